@@ -1,0 +1,272 @@
+#include <VObj/Archive/Archive.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace VObj {
+
+namespace {
+
+constexpr int32_t LargestByte = 253;
+constexpr uint8_t ShortFollows = 254;
+constexpr uint8_t IntFollows = 255;
+
+}  // namespace
+
+CArchive::CArchive(CBaseFile& usedFile, EDirection usedDirection, std::size_t bufferSize)
+    : file(usedFile), direction(usedDirection), capacity(bufferSize), bufferStart(usedFile.GetPosition()) {
+    Verify(bufferSize > 0);
+}
+
+CArchive::~CArchive() = default;
+
+void CArchive::Close() {
+    if (IsStoring()) {
+        FlushBuffer();
+    }
+    file.Seek(Position());
+}
+
+void CArchive::FlushBuffer() {
+    if (!buffer.empty()) {
+        file.Seek(bufferStart);
+        file.Write(buffer.data(), buffer.size());
+        bufferStart += static_cast<int64_t>(buffer.size());
+        buffer.clear();
+        next = 0;
+    }
+}
+
+void CArchive::Refill() {
+    bufferStart = Position();
+    next = 0;
+    buffer.resize(capacity);
+    file.Seek(bufferStart);
+    buffer.resize(file.Read(buffer.data(), capacity));
+}
+
+void CArchive::Read(void* destination, std::size_t count) {
+    Verify(IsLoading());
+    auto* out = static_cast<uint8_t*>(destination);
+    while (count > 0) {
+        if (next == buffer.size()) {
+            if (count >= capacity) {
+                file.Seek(Position());
+                file.ReadExactly(out, count);
+                bufferStart = Position() + static_cast<int64_t>(count);
+                buffer.clear();
+                next = 0;
+                return;
+            }
+            Refill();
+            if (buffer.empty()) {
+                throw CFileException(EFileCause::EndOfFile, 0, Name());
+            }
+        }
+        const std::size_t taken = std::min(count, buffer.size() - next);
+        std::memcpy(out, buffer.data() + next, taken);
+        out += taken;
+        next += taken;
+        count -= taken;
+    }
+}
+
+void CArchive::Write(const void* bytes, std::size_t count) {
+    Verify(IsStoring());
+    if (buffer.size() + count > capacity) {
+        FlushBuffer();
+    }
+    if (count >= capacity) {
+        file.Seek(bufferStart);
+        file.Write(bytes, count);
+        bufferStart += static_cast<int64_t>(count);
+        return;
+    }
+    const auto* const first = static_cast<const uint8_t*>(bytes);
+    buffer.insert(buffer.end(), first, first + count);
+    next = buffer.size();
+}
+
+CBytes CArchive::ReadBytes(int64_t count) {
+    CBytes bytes(CheckCount(count, 1));
+    Read(bytes.data(), bytes.size());
+    return bytes;
+}
+
+int64_t CArchive::Length() const {
+    return std::max(file.GetLength(), IsStoring() ? Position() : 0);
+}
+
+void CArchive::Seek(int64_t offset, EOrigin origin) {
+    const int64_t length = Length();
+    const int64_t base = origin == EOrigin::Start ? 0 : origin == EOrigin::Current ? Position() : length;
+    int64_t target = 0;
+    const bool isInRange = !__builtin_add_overflow(base, offset, &target) && target >= 0;
+    if (IsLoading()) {
+        Check(isInRange && target <= length);
+        if (target >= bufferStart && target <= bufferStart + static_cast<int64_t>(buffer.size())) {
+            next = static_cast<std::size_t>(target - bufferStart);
+            return;
+        }
+        buffer.clear();
+    } else {
+        Verify(isInRange);
+        FlushBuffer();
+        if (target > length) {
+            file.SetLength(target);
+        }
+    }
+    bufferStart = target;
+    next = 0;
+}
+
+int32_t CArchive::SerializeVersion(int32_t current, int32_t oldest) {
+    if (IsStoring()) {
+        WriteSmallValue(current);
+        return current;
+    }
+    const int32_t stored = ReadSmallValue();
+    if (stored > current || stored < oldest) {
+        GenerateCheck(ERR_BAD_ARCHIVE_VERSION, Name());
+    }
+    return stored;
+}
+
+void CArchive::SerializeSmallValue(int32_t& value) {
+    if (IsStoring()) {
+        WriteSmallValue(value);
+    } else {
+        value = ReadSmallValue();
+    }
+}
+
+void CArchive::WriteSmallValue(int32_t value) {
+    if (value >= 0 && value <= LargestByte) {
+        Store(static_cast<uint8_t>(value));
+    } else if (value >= 0 && value <= std::numeric_limits<uint16_t>::max()) {
+        Store(ShortFollows);
+        Store(static_cast<uint16_t>(value));
+    } else {
+        Store(IntFollows);
+        Store(value);
+    }
+}
+
+int32_t CArchive::ReadSmallValue() {
+    const auto first = Load<uint8_t>();
+    return first == ShortFollows ? Load<uint16_t>() : first == IntFollows ? Load<int32_t>() : first;
+}
+
+std::size_t CArchive::SerializeCount(std::size_t count, std::size_t leastElementSize) {
+    if (IsLoading()) {
+        return CheckCount(Load<int32_t>(), leastElementSize);
+    }
+    Verify(count <= std::numeric_limits<int32_t>::max());
+    Store(static_cast<int32_t>(count));
+    return count;
+}
+
+std::size_t CArchive::CheckCount(int64_t count, std::size_t leastElementSize) const {
+    Check(count >= 0 && count <= Remaining() / static_cast<int64_t>(std::max<std::size_t>(leastElementSize, 1)));
+    return static_cast<std::size_t>(count);
+}
+
+void CArchive::Field(bool& value) {
+    auto byte = static_cast<uint8_t>(value);
+    Raw(byte);
+    Check(byte < 2);
+    value = byte != 0;
+}
+
+void CArchive::Field(CBytes& value) {
+    if (IsLoading()) {
+        value = ReadBytes(Load<int32_t>());
+    } else {
+        SerializeCount(value.size());
+        Write(value.data(), value.size());
+    }
+}
+
+void CArchive::Field(CString& value) {
+    if (IsLoading()) {
+        CString text(CheckCount(ReadSmallValue(), 1), '\0');
+        Read(text.data(), text.size());
+        value = std::move(text);
+    } else {
+        WriteSmallValue(static_cast<int32_t>(value.size()));
+        Write(value.data(), value.size());
+    }
+}
+
+void CArchive::Field(CUnicodeString& value) {
+    if (IsLoading()) {
+        CUnicodeString text(CheckCount(ReadSmallValue(), sizeof(char16_t)), u'\0');
+        Read(text.data(), text.size() * sizeof(char16_t));
+        value = std::move(text);
+    } else {
+        WriteSmallValue(static_cast<int32_t>(value.size()));
+        Write(value.data(), value.size() * sizeof(char16_t));
+    }
+}
+
+void CArchive::Field(rational& value) {
+    int32_t numerator = value.Numerator();
+    int32_t denominator = value.Denominator();
+    Serialize(numerator, denominator);
+    Check(denominator > 0);
+    value = rational(numerator, denominator);
+}
+
+void CArchive::SerializeBits(uint32_t* words, std::size_t wordCount) {
+    SerializeVersion(0);
+    if (IsStoring()) {
+        WriteSmallValue(static_cast<int32_t>(wordCount * sizeof(uint32_t)));
+        Write(words, wordCount * sizeof(uint32_t));
+        return;
+    }
+    // Sets of up to 64 values are found in either width, whatever their count was when stored.
+    const auto storedWords = static_cast<std::size_t>(ReadSmallValue()) / sizeof(uint32_t);
+    Check(storedWords == wordCount || (wordCount <= 2 && (storedWords == 1 || storedWords == 2)));
+    for (std::size_t i = 0; i < std::max(storedWords, wordCount); ++i) {
+        const uint32_t word = i < storedWords ? Load<uint32_t>() : 0;
+        if (i < wordCount) {
+            words[i] = word;
+        } else {
+            Check(word == 0);
+        }
+    }
+}
+
+void CArchive::WriteObject(const IObject* object) {
+    CString className;
+    if (object != nullptr) {
+        className = ToUtf8(GetObjectClassName(*object));
+        Verify(!className.empty());
+    }
+    Store(className);
+    if (object != nullptr) {
+        const_cast<IObject*>(object)->Serialize(*this);
+    }
+}
+
+CPtr<IObject> CArchive::ReadObject(bool (*isWanted)(const IObject&)) {
+    const auto className = Load<CString>();
+    if (className.empty()) {
+        return nullptr;
+    }
+    const CNestingScope nesting(Name());
+    CPtr<IObject> object = CreateStoredObject(FromUtf8(className), Name());
+    Check(isWanted(*object));
+    object->Serialize(*this);
+    return object;
+}
+
+void CArchive::RaiseBadArchive() const {
+    GenerateCheck(ERR_BAD_ARCHIVE, Name());
+}
+
+}  // namespace VObj

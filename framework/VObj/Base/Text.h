@@ -1,0 +1,65 @@
+#pragma once
+
+#include <VObj/Base/Api.h>
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+/// Text is held in 16-bit units; files and file names are UTF-8. Any sequence of 16-bit units, also
+/// one with unpaired surrogates, survives the way to UTF-8 and back.
+namespace VObj {
+
+using CUnicodeString = std::u16string;
+using CUnicodeStringView = std::u16string_view;
+using CString = std::string;
+template <class T>
+using CArray = std::vector<T>;
+
+VOBJ_API CString ToUtf8(CUnicodeStringView text);
+/// Bytes that are no UTF-8 become U+FFFD.
+VOBJ_API CUnicodeString FromUtf8(std::string_view bytes);
+/// Nothing when the bytes are no UTF-8.
+VOBJ_API std::optional<CUnicodeString> TryFromUtf8(std::string_view bytes);
+
+/// Code pages by their numbers: 1200 and 1201 UTF-16 little- and big-endian, 65001 UTF-8, 0 the
+/// system's own, which is UTF-8. Nothing when the code page is unknown or cannot hold the text.
+VOBJ_API std::optional<CString> ToCodePage(CUnicodeStringView text, uint32_t codePage);
+VOBJ_API std::optional<CUnicodeString> FromCodePage(std::string_view bytes, uint32_t codePage);
+
+VOBJ_API CUnicodeString UnicodeStr(int64_t value);
+VOBJ_API CUnicodeString UnicodeStr(bool value);
+inline CUnicodeString UnicodeStr(int32_t value) {
+    return UnicodeStr(int64_t{value});
+}
+/// The shortest text that reads back as the same number.
+VOBJ_API CUnicodeString UnicodeStr(double value);
+
+/// Reads the whole text as one value; nothing when it is none or out of range.
+template <class T>
+std::optional<T> Value(CUnicodeStringView text);
+template <>
+VOBJ_API std::optional<int32_t> Value(CUnicodeStringView text);
+template <>
+VOBJ_API std::optional<int64_t> Value(CUnicodeStringView text);
+template <>
+VOBJ_API std::optional<double> Value(CUnicodeStringView text);
+/// "true", "false", "1" and "0", in any case.
+template <>
+VOBJ_API std::optional<bool> Value(CUnicodeStringView text);
+
+enum class EEmptyParts { Drop, Keep };
+VOBJ_API CArray<CUnicodeString> SplitString(CUnicodeStringView text, CUnicodeStringView separator,
+                                            EEmptyParts emptyParts = EEmptyParts::Drop);
+
+/// Compares Latin letters without regard to case.
+VOBJ_API bool EqualsNoCase(CUnicodeStringView a, CUnicodeStringView b);
+
+/// The text with its places "%0", "%1" and "%2" filled in.
+VOBJ_API CUnicodeString SubstParam(CUnicodeStringView text, std::span<const CUnicodeString> parameters);
+
+}  // namespace VObj

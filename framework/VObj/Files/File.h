@@ -1,0 +1,64 @@
+#pragma once
+
+#include <VObj/Files/BaseFile.h>
+
+namespace VObj {
+
+/// How a file is opened. Whoever may write has the file alone: another opening, in this process or
+/// any other, fails with `EFileCause::SharingViolation`, and so does deleting it.
+enum class EOpen {
+    /// An existing file, shared with other readers.
+    Read,
+    /// An existing file, to read and write.
+    Update,
+    /// The same; a missing file is made.
+    UpdateOrCreate,
+    /// An empty file, whatever was there before.
+    Create,
+    /// A file that must not exist yet; otherwise access is denied with `OsError::FileExists`.
+    CreateNew,
+};
+
+/// A file on disk, locked for as long as it is open. A process started meanwhile inherits neither
+/// the file nor its lock. Nothing is buffered.
+class VOBJ_API CFile final : public CBaseFile {
+public:
+    CFile() = default;
+    CFile(CUnicodeStringView path, EOpen mode) { Open(path, mode); }
+    /// Closes; a failure is only a warning.
+    ~CFile() override;
+
+    /// The file must be closed. A path in a missing folder raises `EFileCause::PathNotFound`.
+    void Open(CUnicodeStringView path, EOpen mode);
+    void Close();
+    bool IsOpen() const noexcept { return descriptor >= 0; }
+    /// Returns when all that was written has reached the disk.
+    void Flush();
+
+    /// Gives the lock back but keeps the file open, so that `TryLockAgain` costs little. Between
+    /// the two the file must not be read or written.
+    void Unlock();
+    /// False when the path names another file by now, or none: the file must then be opened anew.
+    /// A file that somebody else holds raises the sharing violation.
+    bool TryLockAgain();
+
+    const CUnicodeString& GetFileName() const override { return name; }
+    int64_t GetPosition() const override { return position; }
+    void Seek(int64_t newPosition) override;
+    int64_t GetLength() const override;
+    void SetLength(int64_t length) override;
+    std::size_t Read(void* buffer, std::size_t count) override;
+    void Write(const void* bytes, std::size_t count) override;
+
+private:
+    int descriptor = -1;
+    bool isExclusive = false;
+    int64_t position = 0;
+    CUnicodeString name;
+
+    bool TakeLock();
+    bool IsStillNamed() const;
+    void CloseDescriptor() noexcept;
+};
+
+}  // namespace VObj

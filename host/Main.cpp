@@ -1,0 +1,5 @@
+#include <VObj/Modules/Module.h>
+
+int main() {
+    return 0;
+}
