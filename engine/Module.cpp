@@ -1,3 +1,3 @@
 #include <VObj/Modules/ModuleMain.h>
 
-VOBJ_MODULE([] {});
+VOBJ_MODULE();

@@ -6,10 +6,13 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
+#include <new>
 
 namespace VObj {
 
 namespace {
+
+static_assert(std::endian::native == std::endian::little, "numbers are stored as they are");
 
 constexpr int32_t LargestByte = 253;
 constexpr uint8_t ShortFollows = 254;
@@ -92,8 +95,15 @@ void CArchive::Write(const void* bytes, std::size_t count) {
 }
 
 CBytes CArchive::ReadBytes(int64_t count) {
-    CBytes bytes(CheckCount(count, 1));
-    Read(bytes.data(), bytes.size());
+    Verify(IsLoading());
+    const std::size_t size = CheckCount(count, 1);
+    CBytes bytes;
+    try {
+        bytes.resize(size);
+    } catch (const std::bad_alloc&) {
+        throw CMemoryException();
+    }
+    Read(bytes.data(), size);
     return bytes;
 }
 
@@ -130,6 +140,7 @@ int32_t CArchive::SerializeVersion(int32_t current, int32_t oldest) {
         return current;
     }
     const int32_t stored = ReadSmallValue();
+    Check(stored >= std::min(oldest, 0));
     if (stored > current || stored < oldest) {
         GenerateCheck(ERR_BAD_ARCHIVE_VERSION, Name());
     }
@@ -144,15 +155,16 @@ void CArchive::SerializeSmallValue(int32_t& value) {
     }
 }
 
-void CArchive::WriteSmallValue(int32_t value) {
+void CArchive::WriteSmallValue(int64_t value) {
     if (value >= 0 && value <= LargestByte) {
         Store(static_cast<uint8_t>(value));
     } else if (value >= 0 && value <= std::numeric_limits<uint16_t>::max()) {
         Store(ShortFollows);
         Store(static_cast<uint16_t>(value));
     } else {
+        Verify(value == static_cast<int32_t>(value));
         Store(IntFollows);
-        Store(value);
+        Store(static_cast<int32_t>(value));
     }
 }
 
@@ -171,7 +183,9 @@ std::size_t CArchive::SerializeCount(std::size_t count, std::size_t leastElement
 }
 
 std::size_t CArchive::CheckCount(int64_t count, std::size_t leastElementSize) const {
-    Check(count >= 0 && count <= Remaining() / static_cast<int64_t>(std::max<std::size_t>(leastElementSize, 1)));
+    // Most counts are met by what is buffered, and then the file need not be asked for its length.
+    const auto fitsInto = [&](int64_t size) { return count <= size / static_cast<int64_t>(leastElementSize); };
+    Check(count >= 0 && (fitsInto(static_cast<int64_t>(buffer.size() - next)) || fitsInto(Remaining())));
     return static_cast<std::size_t>(count);
 }
 
@@ -197,7 +211,7 @@ void CArchive::Field(CString& value) {
         Read(text.data(), text.size());
         value = std::move(text);
     } else {
-        WriteSmallValue(static_cast<int32_t>(value.size()));
+        WriteSmallValue(std::ssize(value));
         Write(value.data(), value.size());
     }
 }
@@ -208,7 +222,7 @@ void CArchive::Field(CUnicodeString& value) {
         Read(text.data(), text.size() * sizeof(char16_t));
         value = std::move(text);
     } else {
-        WriteSmallValue(static_cast<int32_t>(value.size()));
+        WriteSmallValue(std::ssize(value));
         Write(value.data(), value.size() * sizeof(char16_t));
     }
 }
@@ -222,46 +236,43 @@ void CArchive::Field(rational& value) {
 }
 
 void CArchive::SerializeBits(uint32_t* words, std::size_t wordCount) {
+    const std::size_t size = wordCount * sizeof(uint32_t);
     SerializeVersion(0);
     if (IsStoring()) {
-        WriteSmallValue(static_cast<int32_t>(wordCount * sizeof(uint32_t)));
-        Write(words, wordCount * sizeof(uint32_t));
+        WriteSmallValue(static_cast<int64_t>(size));
+        Write(words, size);
         return;
     }
+    const CBytes stored = ReadBytes(ReadSmallValue());
     // Sets of up to 64 values are found in either width, whatever their count was when stored.
-    const auto storedWords = static_cast<std::size_t>(ReadSmallValue()) / sizeof(uint32_t);
-    Check(storedWords == wordCount || (wordCount <= 2 && (storedWords == 1 || storedWords == 2)));
-    for (std::size_t i = 0; i < std::max(storedWords, wordCount); ++i) {
-        const uint32_t word = i < storedWords ? Load<uint32_t>() : 0;
-        if (i < wordCount) {
-            words[i] = word;
-        } else {
-            Check(word == 0);
-        }
-    }
+    Check(stored.size() == size || (size <= 8 && (stored.size() == 4 || stored.size() == 8)));
+    const std::size_t common = std::min(size, stored.size());
+    Check(std::all_of(stored.begin() + common, stored.end(), [](uint8_t byte) { return byte == 0; }));
+    std::fill_n(words, wordCount, 0);
+    std::memcpy(words, stored.data(), common);
 }
 
 void CArchive::WriteObject(const IObject* object) {
-    CString className;
-    if (object != nullptr) {
-        className = ToUtf8(GetObjectClassName(*object));
-        Verify(!className.empty());
+    if (object == nullptr) {
+        Store(CString());
+        return;
     }
-    Store(className);
-    if (object != nullptr) {
-        const_cast<IObject*>(object)->Serialize(*this);
-    }
+    const CNestingScope nesting(*this);
+    const CUnicodeString className = GetObjectClassName(*object);
+    Verify(IsStorableClassName(className));
+    Store(ToUtf8(className));
+    Store(*object);
 }
 
-CPtr<IObject> CArchive::ReadObject(bool (*isWanted)(const IObject&)) {
+CPtr<IObject> CArchive::ReadObject(ObjectTest isWanted) {
     const auto className = Load<CString>();
     if (className.empty()) {
         return nullptr;
     }
-    const CNestingScope nesting(Name());
+    const CNestingScope nesting(*this);
     CPtr<IObject> object = CreateStoredObject(FromUtf8(className), Name());
     Check(isWanted(*object));
-    object->Serialize(*this);
+    Serialize(*object);
     return object;
 }
 

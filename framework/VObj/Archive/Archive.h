@@ -31,6 +31,17 @@
 /// Data that cannot be right raises ERR_BAD_ARCHIVE with the archive's name.
 namespace VObj {
 
+/// Asks whether an object is of the kind that is wanted at its place.
+using ObjectTest = bool (*)(const IObject&);
+template <class Interface>
+bool IsKindOf([[maybe_unused]] const IObject& object) {
+    if constexpr (std::same_as<Interface, IObject>) {
+        return true;
+    } else {
+        return dynamic_cast<const Interface*>(&object) != nullptr;
+    }
+}
+
 class VOBJ_API CArchive {
 public:
     enum class EDirection { Loading, Storing };
@@ -51,7 +62,8 @@ public:
     bool IsStoring() const noexcept { return direction == EDirection::Storing; }
     const CUnicodeString& Name() const { return file.GetFileName(); }
 
-    /// Writes the current version, or reads the stored one, which must lie between the two.
+    /// Writes the current version, or reads the stored one. One that is newer than the current or
+    /// older than the oldest raises ERR_BAD_ARCHIVE_VERSION.
     int32_t SerializeVersion(int32_t current, int32_t oldest = 0);
 
     /// Reads or writes each field in its own form.
@@ -74,12 +86,13 @@ public:
         return value;
     }
     void SerializeSmallValue(int32_t& value);
-    void WriteSmallValue(int32_t value);
+    /// A value beyond the range of int32 is an internal error.
+    void WriteSmallValue(int64_t value);
     int32_t ReadSmallValue();
 
     void Read(void* buffer, std::size_t count);
     void Write(const void* bytes, std::size_t count);
-    /// Reads a block whose length came from the archive.
+    /// Reads a block whose length came from the archive; it is checked before memory is taken.
     CBytes ReadBytes(int64_t count);
 
     /// Reads or writes the number of elements that follow. On loading it raises ERR_BAD_ARCHIVE
@@ -88,10 +101,10 @@ public:
     /// Raises ERR_BAD_ARCHIVE when `count` elements cannot be left in the archive.
     std::size_t CheckCount(int64_t count, std::size_t leastElementSize) const;
 
-    /// Writes the object with its class's name; the class must be registered.
+    /// Writes the object with its class's name, which stored data must be allowed to name.
     virtual void WriteObject(const IObject* object);
     /// Creates the stored object, asks whether it is of the wanted kind, and only then loads it.
-    virtual CPtr<IObject> ReadObject(bool (*isWanted)(const IObject&));
+    virtual CPtr<IObject> ReadObject(ObjectTest isWanted);
 
     int64_t Position() const noexcept { return bufferStart + static_cast<int64_t>(next); }
     int64_t Length() const;
@@ -225,8 +238,7 @@ void CArchive::Field(CMap<Key, T>& value) {
 template <class Interface>
 void CArchive::Field(CPtr<Interface>& value) {
     if (IsLoading()) {
-        value = As<Interface>(
-            ReadObject([](const IObject& object) { return dynamic_cast<const Interface*>(&object) != nullptr; }));
+        value = As<Interface>(ReadObject(IsKindOf<Interface>));
     } else {
         WriteObject(value.Get());
     }

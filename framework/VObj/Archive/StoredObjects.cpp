@@ -8,7 +8,7 @@ namespace VObj {
 
 namespace {
 
-constexpr int DeepestNesting = 64;
+constexpr int DeepestNesting = 200;
 constinit thread_local int nesting = 0;
 
 /// Somebody else's bytes, to be read only.
@@ -41,16 +41,17 @@ private:
 CBytes StoredBytes(const IObject& object) {
     CMemoryFile file(GetObjectClassName(object));
     CArchive archive(file, CArchive::EDirection::Storing);
-    const_cast<IObject&>(object).Serialize(archive);
+    const CNestingScope scope(archive);
+    archive.Store(object);
     archive.Close();
     return file.Detach();
 }
 
 void LoadStoredBytes(IObject& object, std::span<const uint8_t> bytes, CUnicodeString name) {
-    const CNestingScope scope(name);
     CBytesFile file(bytes, std::move(name));
     CArchive archive(file, CArchive::EDirection::Loading);
-    object.Serialize(archive);
+    const CNestingScope scope(archive);
+    archive.Serialize(object);
 }
 
 CPtr<IObject> DuplicateObject(const IObject& object) {
@@ -76,9 +77,10 @@ CPtr<IObject> CreateStoredObject(CUnicodeStringView className, CUnicodeStringVie
     return DoCreateObject(className);
 }
 
-CNestingScope::CNestingScope(CUnicodeStringView archiveName) {
+CNestingScope::CNestingScope(const CArchive& archive) {
     if (nesting == DeepestNesting) {
-        GenerateCheck(ERR_BAD_ARCHIVE, archiveName);
+        Verify(archive.IsLoading());
+        archive.RaiseBadArchive();
     }
     ++nesting;
 }

@@ -20,11 +20,11 @@ VOBJ_API bool IsEqualBySerialization(const IObject& a, const IObject& b);
 /// raises ERR_BAD_ARCHIVE with the archive's name.
 VOBJ_API CPtr<IObject> CreateStoredObject(CUnicodeStringView className, CUnicodeStringView archiveName);
 
-/// Held while one stored object is loaded. Objects nested deeper than any the engine writes raise
-/// ERR_BAD_ARCHIVE before the stack is exhausted.
+/// Held while one object inside another is stored or loaded. Objects nested too deeply for the stack
+/// are refused: on storing, where they may form a ring, as an internal error, on loading as damaged.
 class VOBJ_API CNestingScope {
 public:
-    explicit CNestingScope(CUnicodeStringView archiveName);
+    explicit CNestingScope(const CArchive& archive);
     CNestingScope(const CNestingScope&) = delete;
     CNestingScope& operator=(const CNestingScope&) = delete;
     ~CNestingScope();

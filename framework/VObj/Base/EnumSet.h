@@ -2,6 +2,7 @@
 
 #include <VObj/Base/Text.h>
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <concepts>
@@ -10,20 +11,23 @@
 
 namespace VObj {
 
-/// What the engine knows of an enumeration; specialised beside its declaration:
-///
-///     template <> struct EnumInfo<TBlockType> { static constexpr int Count = 13; };
-///
-/// Values run from 0 to Count - 1. Where the values have names, a second member lists them:
-/// `static std::span<const CEnumName<T>> Names();`. The first name of a value is the one written.
+/// A value's name. Several names may stand for one value; the first one is written.
+template <class T>
+struct CEnumName {
+    T value;
+    CUnicodeStringView name;
+};
+
+/// What the engine knows of an enumeration: `Count`, values running from 0 to Count - 1, and for
+/// one declared with VOBJ_ENUM (Enum.h) also `TypeName` and `Names`.
 template <class T>
 struct EnumInfo;
 
 template <class T>
-struct CEnumName {
-    T value;
-    const char16_t* name;
-};
+requires requires(T value) {
+    EnumInfoOf(value);
+}
+struct EnumInfo<T> : std::remove_pointer_t<decltype(EnumInfoOf(T{}))> {};
 
 template <class T>
 concept CountedEnum = std::is_enum_v<T> && requires {
@@ -35,7 +39,8 @@ concept CountedEnum = std::is_enum_v<T> && requires {
 template <CountedEnum T>
 class CEnumSet {
 public:
-    static constexpr int WordCount = (EnumInfo<T>::Count + 31) / 32;
+    /// At least one: a set over an enumeration without values has a stored form as well.
+    static constexpr int WordCount = std::max(1, (EnumInfo<T>::Count + 31) / 32);
     static constexpr int Places = WordCount * 32;
     using Words = std::array<uint32_t, WordCount>;
 

@@ -22,8 +22,8 @@ void IObject::Release() const noexcept {
     }
 }
 
-void Detail::NullDereferenced(std::source_location where) {
-    GenerateInternalError(where);
+void Detail::NullDereferenced() {
+    GenerateInternalError();
 }
 
 }  // namespace VObj

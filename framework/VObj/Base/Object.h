@@ -6,7 +6,6 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
-#include <source_location>
 #include <utility>
 
 /// The root of every class and the pointer that holds one.
@@ -21,7 +20,7 @@ class CArchive;
 
 namespace Detail {
 struct CMakeTag {};
-[[noreturn]] VOBJ_API void NullDereferenced(std::source_location where);
+[[noreturn]] VOBJ_API void NullDereferenced();
 }  // namespace Detail
 
 class VOBJ_API IObject {
@@ -83,14 +82,14 @@ public:
     T* Detach() noexcept { return std::exchange(object, nullptr); }
 
     T* Get() const noexcept { return object; }
-    T* operator->() const noexcept { return object; }
-    /// Raises an internal error when there is no object.
-    T& operator*() const {
-        if (object == nullptr) {
-            Detail::NullDereferenced(std::source_location::current());
+    /// Using an object that is not there is an internal error, not a crash.
+    T* operator->() const {
+        if (object == nullptr) [[unlikely]] {
+            Detail::NullDereferenced();
         }
-        return *object;
+        return object;
     }
+    T& operator*() const { return *operator->(); }
     explicit operator bool() const noexcept { return object != nullptr; }
 
     friend bool operator==(const CPtr& a, const CPtr& b) noexcept { return a.object == b.object; }
@@ -109,6 +108,7 @@ private:
 
 template <std::derived_from<IObject> T, class... Arguments>
 CPtr<T> Make(Arguments&&... arguments) {
+    static_assert(alignof(T) <= __STDCPP_DEFAULT_NEW_ALIGNMENT__);
     return CPtr<T>::Adopt(new (Detail::CMakeTag{}) T(std::forward<Arguments>(arguments)...));
 }
 

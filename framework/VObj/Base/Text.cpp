@@ -119,12 +119,35 @@ std::optional<CString> Convert(std::string_view source, const CString& from, con
     if (iconv(converter, &in, &inLeft, &out, &outLeft) != 0 || inLeft != 0) {
         return std::nullopt;
     }
+    // A character that a following accent could change is held back until the end is announced.
+    if (iconv(converter, nullptr, nullptr, &out, &outLeft) != 0) {
+        return std::nullopt;
+    }
     result.resize(result.size() - outLeft);
     return result;
 }
 
+/// The name under which the C library knows a code page.
 CString EncodingName(uint32_t codePage) {
-    return "CP" + std::to_string(codePage);
+    switch (codePage) {
+        case 10000:
+            return "MACINTOSH";
+        case 20127:
+            return "ASCII";
+        case 20866:
+            return "KOI8-R";
+        case 21866:
+            return "KOI8-U";
+        case 51932:
+            return "EUC-JP";
+        case 51949:
+            return "EUC-KR";
+        case 54936:
+            return "GB18030";
+        default:
+            return codePage > 28590 && codePage <= 28606 ? "ISO-8859-" + std::to_string(codePage - 28590)
+                                                         : "CP" + std::to_string(codePage);
+    }
 }
 
 std::string_view AsBytes(CUnicodeStringView text) {
@@ -210,14 +233,6 @@ std::optional<CUnicodeString> FromCodePage(std::string_view bytes, uint32_t code
     }
 }
 
-CUnicodeString UnicodeStr(int64_t value) {
-    return FromUtf8(std::to_string(value));
-}
-
-CUnicodeString UnicodeStr(bool value) {
-    return value ? u"true" : u"false";
-}
-
 CUnicodeString UnicodeStr(double value) {
     char digits[32];
     const auto [end, error] = std::to_chars(std::begin(digits), std::end(digits), value);
@@ -232,6 +247,16 @@ std::optional<int32_t> Value(CUnicodeStringView text) {
 template <>
 std::optional<int64_t> Value(CUnicodeStringView text) {
     return ParseNumber<int64_t>(text);
+}
+
+template <>
+std::optional<uint32_t> Value(CUnicodeStringView text) {
+    return ParseNumber<uint32_t>(text);
+}
+
+template <>
+std::optional<uint16_t> Value(CUnicodeStringView text) {
+    return ParseNumber<uint16_t>(text);
 }
 
 template <>

@@ -2,6 +2,7 @@
 
 #include <VObj/Base/Api.h>
 
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -31,10 +32,14 @@ VOBJ_API std::optional<CUnicodeString> TryFromUtf8(std::string_view bytes);
 VOBJ_API std::optional<CString> ToCodePage(CUnicodeStringView text, uint32_t codePage);
 VOBJ_API std::optional<CUnicodeString> FromCodePage(std::string_view bytes, uint32_t codePage);
 
-VOBJ_API CUnicodeString UnicodeStr(int64_t value);
-VOBJ_API CUnicodeString UnicodeStr(bool value);
-inline CUnicodeString UnicodeStr(int32_t value) {
-    return UnicodeStr(int64_t{value});
+/// Decimal digits; a bool is "true" or "false".
+template <std::integral T>
+CUnicodeString UnicodeStr(T value) {
+    if constexpr (std::same_as<T, bool>) {
+        return value ? u"true" : u"false";
+    } else {
+        return FromUtf8(std::to_string(value));
+    }
 }
 /// The shortest text that reads back as the same number.
 VOBJ_API CUnicodeString UnicodeStr(double value);
@@ -46,6 +51,10 @@ template <>
 VOBJ_API std::optional<int32_t> Value(CUnicodeStringView text);
 template <>
 VOBJ_API std::optional<int64_t> Value(CUnicodeStringView text);
+template <>
+VOBJ_API std::optional<uint32_t> Value(CUnicodeStringView text);
+template <>
+VOBJ_API std::optional<uint16_t> Value(CUnicodeStringView text);
 template <>
 VOBJ_API std::optional<double> Value(CUnicodeStringView text);
 /// "true", "false", "1" and "0", in any case.

@@ -4,6 +4,7 @@
 
 #include <sys/random.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 
@@ -32,7 +33,7 @@ CTime CTime::GetTickCount() {
 CGuid CGuid::Create() {
     CGuid guid;
     if (getrandom(guid.bytes.data(), guid.bytes.size(), 0) != static_cast<ssize_t>(guid.bytes.size())) {
-        throw CFileException::FromErrno(errno, u"getrandom");
+        throw CCOMException(errno);
     }
     guid.bytes[7] = static_cast<uint8_t>((guid.bytes[7] & 0x0F) | 0x40);  // version 4: random
     guid.bytes[8] = static_cast<uint8_t>((guid.bytes[8] & 0x3F) | 0x80);
@@ -73,6 +74,40 @@ CUnicodeString CGuid::UnicodeStr() const {
         }
     }
     return text;
+}
+
+CUnicodeString NumbersToText(std::span<const int32_t> numbers) {
+    CUnicodeString text = u"[";
+    for (const int32_t number : numbers) {
+        text += text.size() > 1 ? u", " : u"";
+        text += VObj::UnicodeStr(number);
+    }
+    return text + u"]";
+}
+
+bool TextToNumbers(CUnicodeStringView text, std::span<int32_t> numbers) {
+    const auto trim = [](CUnicodeStringView part) {
+        const std::size_t start = std::min(part.find_first_not_of(u' '), part.size());
+        return part.substr(start, part.find_last_not_of(u' ') + 1 - start);
+    };
+    text = trim(text);
+    if (text.size() < 2 || text.front() != u'[' || text.back() != u']') {
+        return false;
+    }
+    const auto parts = SplitString(text.substr(1, text.size() - 2), u",", EEmptyParts::Keep);
+    if (parts.size() != numbers.size()) {
+        return false;
+    }
+    std::vector<int32_t> read;
+    for (const CUnicodeString& part : parts) {
+        const auto number = Value<int32_t>(trim(part));
+        if (!number) {
+            return false;
+        }
+        read.push_back(*number);
+    }
+    std::ranges::copy(read, numbers.begin());
+    return true;
 }
 
 }  // namespace VObj

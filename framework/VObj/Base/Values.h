@@ -42,15 +42,11 @@ struct CRect {
     friend auto operator<=>(const CRect&, const CRect&) = default;
 };
 
-/// Covers begin <= x < end; all empty intervals are equal.
+/// Covers begin <= x < end.
 struct CInterval {
     int32_t begin = 0;
     int32_t end = 0;
-
-    bool IsEmpty() const noexcept { return begin == end; }
-    friend bool operator==(const CInterval& a, const CInterval& b) noexcept {
-        return (a.begin == b.begin && a.end == b.end) || (a.IsEmpty() && b.IsEmpty());
-    }
+    friend auto operator<=>(const CInterval&, const CInterval&) = default;
 };
 
 /// Nanoseconds since 1970 UTC by the wall clock; 0 is no time.
@@ -76,5 +72,10 @@ struct VOBJ_API CGuid {
     bool IsNull() const noexcept { return *this == CGuid{}; }
     friend auto operator<=>(const CGuid&, const CGuid&) = default;
 };
+
+/// Numbers as text, "[10, 20]", and back; blanks may stand anywhere between them.
+VOBJ_API CUnicodeString NumbersToText(std::span<const int32_t> numbers);
+/// False, and nothing changed, unless the text holds exactly that many numbers.
+VOBJ_API bool TextToNumbers(CUnicodeStringView text, std::span<int32_t> numbers);
 
 }  // namespace VObj

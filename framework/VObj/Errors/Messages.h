@@ -3,6 +3,7 @@
 #include <VObj/Base/Text.h>
 
 #include <array>
+#include <bit>
 
 /// Errors and messages by name.
 ///
@@ -11,15 +12,18 @@
 /// message knows how many places its text has: filling in another number does not compile.
 namespace VObj {
 
-/// The places "%0", "%1", ... of a text: one more than the highest number used.
-consteval int CountPlaces(CUnicodeStringView text) {
-    int places = 0;
-    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
-        if (text[i] == u'%' && text[i + 1] >= u'0' && text[i + 1] <= u'9') {
-            places = std::max(places, text[i + 1] - u'0' + 1);
+/// How many of the places "%0", "%1", ... a text has. One that skips a place does not compile.
+consteval int CountPlaces(const char16_t* text) {
+    uint32_t used = 0;
+    for (; *text != 0; ++text) {
+        if (text[0] == u'%' && text[1] >= u'0' && text[1] <= u'9') {
+            used |= 1u << (text[1] - u'0');
         }
     }
-    return places;
+    if (!std::has_single_bit(used + 1)) {
+        throw "The text skips a place.";
+    }
+    return std::countr_one(used);
 }
 
 class VOBJ_API CMessage {

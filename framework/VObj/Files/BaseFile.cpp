@@ -12,4 +12,11 @@ void CBaseFile::ReadExactly(void* buffer, std::size_t count) {
     }
 }
 
+void CopyRest(CBaseFile& from, CBaseFile& to) {
+    std::vector<char> buffer(65536);
+    while (const std::size_t count = from.Read(buffer.data(), buffer.size())) {
+        to.Write(buffer.data(), count);
+    }
+}
+
 }  // namespace VObj

@@ -31,4 +31,7 @@ public:
     void ReadExactly(void* buffer, std::size_t count);
 };
 
+/// Writes the rest of the first file to the second, each at its position.
+VOBJ_API void CopyRest(CBaseFile& from, CBaseFile& to);
+
 }  // namespace VObj

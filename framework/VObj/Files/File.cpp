@@ -1,7 +1,6 @@
 #include <VObj/Files/File.h>
 
 #include <VObj/Errors/Exceptions.h>
-#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
 #include <fcntl.h>
@@ -13,6 +12,8 @@
 namespace VObj {
 
 namespace {
+
+constexpr int MostOpenAttempts = 100;
 
 int OpenFlags(EOpen mode) {
     switch (mode) {
@@ -29,11 +30,20 @@ int OpenFlags(EOpen mode) {
     return O_RDWR | O_CREAT | O_EXCL;
 }
 
-[[noreturn]] void RaiseOpenFailure(int errorNumber, CUnicodeStringView path) {
-    if (errorNumber == ENOENT && !FileSystem::AccessDir(FileSystem::GetDrivePath(path))) {
-        errorNumber = ENOTDIR;
+struct stat StatusOf(int descriptor, CUnicodeStringView path) {
+    struct stat status {};
+    if (fstat(descriptor, &status) != 0) {
+        SystemCalls::Raise(errno, path);
     }
-    throw CFileException::FromErrno(errorNumber, path);
+    return status;
+}
+
+std::pair<uint64_t, uint64_t> DeviceAndNumber(const struct stat& status) {
+    return {status.st_dev, status.st_ino};
+}
+
+CTime ChangeTime(const struct stat& status) {
+    return {status.st_ctim.tv_sec * int64_t{1'000'000'000} + status.st_ctim.tv_nsec};
 }
 
 }  // namespace
@@ -47,28 +57,27 @@ CFile::~CFile() {
 void CFile::Open(CUnicodeStringView path, EOpen mode) {
     Verify(!IsOpen());
     name = path;
+    nativeName = SystemCalls::NativePath(path);
     position = 0;
-    isExclusive = mode != EOpen::Read;
+    isWritable = isExclusive = mode != EOpen::Read;
+    CRollback closing([this] { CloseDescriptor(); });
     // A file that was deleted or replaced between opening and locking is not the one asked for.
+    int attempts = 0;
     do {
         CloseDescriptor();
         descriptor = SystemCalls::Open(path, OpenFlags(mode));
         if (descriptor < 0) {
-            RaiseOpenFailure(errno, path);
+            SystemCalls::Raise(errno, path);
         }
-        if (!TakeLock()) {
-            CloseDescriptor();
+        deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
+        if (++attempts > MostOpenAttempts || !TakeLock()) {
             throw CFileException(EFileCause::SharingViolation, OsError::SharingViolation, name);
         }
     } while (!IsStillNamed());
     if (mode == EOpen::Create && GetLength() != 0) {
-        try {
-            SetLength(0);
-        } catch (...) {
-            CloseDescriptor();
-            throw;
-        }
+        SetLength(0);
     }
+    closing.Commit();
 }
 
 void CFile::Close() {
@@ -82,6 +91,16 @@ void CFile::Close() {
 
 void CFile::Flush() {
     SystemCalls::Sync(descriptor, name);
+}
+
+void CFile::Delete() {
+    Verify(IsOpen());
+    SystemCalls::Unlink(name);
+    Close();
+}
+
+void CFile::CopyRightsOf(const CFile& other) {
+    SystemCalls::CopyRights(other.descriptor, descriptor, name);
 }
 
 void CFile::Unlock() {
@@ -103,6 +122,23 @@ bool CFile::TryLockAgain() {
     return true;
 }
 
+bool CFile::TryLockAgain(EOpen mode) {
+    const bool isToWrite = mode != EOpen::Read;
+    if (isToWrite && !isWritable) {
+        return false;
+    }
+    isExclusive = isToWrite;
+    return TryLockAgain();
+}
+
+bool CFile::IsDeleted() const {
+    return StatusOf(descriptor, name).st_nlink == 0;
+}
+
+CTime CFile::GetChangeTime() const {
+    return ChangeTime(StatusOf(descriptor, name));
+}
+
 /// The lock belongs to this opening, not to the process. False when somebody else is in the way.
 bool CFile::TakeLock() {
     struct flock lock {};
@@ -116,16 +152,16 @@ bool CFile::TakeLock() {
     if (!isExclusive) {
         return true;  // a file system without locks can still be read
     }
-    const int error = errno;
-    CloseDescriptor();
-    throw CFileException::FromErrno(error, name);
+    throw CFileException::FromErrno(errno, name);
 }
 
-bool CFile::IsStillNamed() const {
-    struct stat opened {};
+bool CFile::IsStillNamed() {
     struct stat named {};
-    return fstat(descriptor, &opened) == 0 && stat(ToUtf8(name).c_str(), &named) == 0 &&
-           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
+    if (stat(nativeName.c_str(), &named) != 0 || DeviceAndNumber(named) != deviceAndNumber) {
+        return false;
+    }
+    changeTimeWhenLocked = ChangeTime(named);
+    return true;
 }
 
 void CFile::CloseDescriptor() noexcept {

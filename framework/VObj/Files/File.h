@@ -1,5 +1,6 @@
 #pragma once
 
+#include <VObj/Base/Values.h>
 #include <VObj/Files/BaseFile.h>
 
 namespace VObj {
@@ -34,13 +35,27 @@ public:
     bool IsOpen() const noexcept { return descriptor >= 0; }
     /// Returns when all that was written has reached the disk.
     void Flush();
+    /// Deletes the file while nobody else can get hold of it, and closes.
+    void Delete();
+    /// Gives the file the access rights of another.
+    void CopyRightsOf(const CFile& other);
 
     /// Gives the lock back but keeps the file open, so that `TryLockAgain` costs little. Between
-    /// the two the file must not be read or written.
+    /// the two the file is read and written only by whoever holds another lock that guards it.
     void Unlock();
     /// False when the path names another file by now, or none: the file must then be opened anew.
     /// A file that somebody else holds raises the sharing violation.
     bool TryLockAgain();
+    /// The same with the lock of another mode, so that a file opened for writing can be shared with
+    /// readers for a while. False also when a file opened for reading is to be written.
+    bool TryLockAgain(EOpen mode);
+    /// Whether the file was deleted since it was opened.
+    bool IsDeleted() const;
+    bool IsWritable() const noexcept { return isWritable; }
+    /// When the file was last changed in any way; to be compared, not shown.
+    CTime GetChangeTime() const;
+    /// The same as it was when the lock was taken last, which need not be looked up.
+    CTime GetChangeTimeWhenLocked() const noexcept { return changeTimeWhenLocked; }
 
     const CUnicodeString& GetFileName() const override { return name; }
     int64_t GetPosition() const override { return position; }
@@ -52,12 +67,17 @@ public:
 
 private:
     int descriptor = -1;
+    bool isWritable = false;
     bool isExclusive = false;
     int64_t position = 0;
     CUnicodeString name;
+    CString nativeName;
+    /// Tell one file from another as long as it is open.
+    std::pair<uint64_t, uint64_t> deviceAndNumber;
+    CTime changeTimeWhenLocked;
 
     bool TakeLock();
-    bool IsStillNamed() const;
+    bool IsStillNamed();
     void CloseDescriptor() noexcept;
 };
 

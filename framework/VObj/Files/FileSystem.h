@@ -2,11 +2,15 @@
 
 #include <VObj/Base/Values.h>
 
-/// Files and folders by their paths. Paths take both "/" and "\" and are given out with "/".
-/// Failures are `CFileException`s with the path.
+/// Files and folders by their paths. Paths take both "/" and "\" and are given out with "/", folders
+/// without one at the end. Failures are `CFileException`s with the path.
+///
+/// Whatever deletes, moves or replaces files leaves alone what somebody has open with `CFile`: it
+/// raises the sharing violation before it changes anything.
 namespace VObj::FileSystem {
 
-/// Parts of a path: "/a/b.c.txt" has the folder "/a/", the name "b.c" and the extension ".txt".
+/// Parts of a path, which together make it up: "/a/b.c.txt" has the folder "/a/", the name "b.c" and
+/// the extension ".txt".
 VOBJ_API CUnicodeString GetDrivePath(CUnicodeStringView path);
 VOBJ_API CUnicodeString GetNameExt(CUnicodeStringView path);
 VOBJ_API CUnicodeString GetName(CUnicodeStringView path);
@@ -17,6 +21,8 @@ VOBJ_API CUnicodeString ReplaceExt(CUnicodeStringView path, CUnicodeStringView e
 VOBJ_API CUnicodeString MergePath(CUnicodeStringView folder, CUnicodeStringView path);
 /// Absolute, without "." and "..", by text alone: links are not followed.
 VOBJ_API CUnicodeString CanonicalizePath(CUnicodeStringView path);
+/// Where a link to a file leads; any other path stands for itself.
+VOBJ_API CUnicodeString ResolveLinks(CUnicodeStringView path);
 /// 0 when both paths name the same file or folder, also through links; otherwise their order.
 VOBJ_API int CmpNames(CUnicodeStringView a, CUnicodeStringView b);
 /// Whether the text can be one entry of a folder: no separators, control characters, "." or "..".
@@ -24,6 +30,7 @@ VOBJ_API bool IsPlainName(CUnicodeStringView name);
 /// Whether the path begins with a network host, as in "//host/share".
 VOBJ_API bool IsUNCRootPath(CUnicodeStringView path);
 
+/// Whether there is a file, or a folder, at the path.
 VOBJ_API bool AccessFile(CUnicodeStringView path);
 VOBJ_API bool AccessDir(CUnicodeStringView path);
 
@@ -50,30 +57,41 @@ VOBJ_API CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask 
 VOBJ_API void MakeDir(CUnicodeStringView path);
 /// Replaces the target as a whole; a failure leaves it as it was.
 VOBJ_API void Copy(CUnicodeStringView from, CUnicodeStringView to);
-/// Replaces the target; also between file systems.
+/// Replaces the target. Between file systems it is a copy: a source that cannot be deleted then stays,
+/// with a warning.
 VOBJ_API void Move(CUnicodeStringView from, CUnicodeStringView to);
-/// The target folder must not exist.
+/// The same for a folder with all it holds, whole or not at all. The target must not exist.
 VOBJ_API void MoveTree(CUnicodeStringView from, CUnicodeStringView to);
-/// A file that somebody has open raises the sharing violation and stays.
+/// Deletes a file, or a link alone.
 VOBJ_API void Remove(CUnicodeStringView path);
 VOBJ_API void RemoveIgnoreErrors(CUnicodeStringView path) noexcept;
 /// Deletes an empty folder.
 VOBJ_API void DelDir(CUnicodeStringView path);
-/// Deletes a folder with all it holds; links are deleted, not followed. An empty path and the root
-/// are internal errors. Stops at the first file that somebody has open.
+/// Deletes a folder with all it holds; links are deleted, not followed. A missing folder is fine,
+/// an empty path and the root are internal errors.
 VOBJ_API void DelTree(CUnicodeStringView path);
 
-/// The folder of the host program, and those that belong to it.
+/// The host program, and the folder beside it that holds the engine's modules and resources.
 VOBJ_API CUnicodeString GetEXEFileName();
 VOBJ_API CUnicodeString GetBinariesDir();
 VOBJ_API CUnicodeString GetResourcesDir();
 /// The file of the module that holds the address.
 VOBJ_API CUnicodeString GetModuleFileName(const void* address);
-enum class EApplicationData { User, AllUsers };
-VOBJ_API CUnicodeString GetApplicationDataPath(EApplicationData whose);
+/// The user's folders for what the engine keeps and for what it can make again; they may not exist yet.
+enum class EApplicationData { Kept = 1, Cached = 2 };
+VOBJ_API CUnicodeString GetApplicationDataPath(EApplicationData kind);
 
 /// A folder in memory that other processes see too, private to the user and gone with this process.
 VOBJ_API CUnicodeString GetVirtualRootDir();
+/// Whether the path lies in such a folder, of this process or another.
 VOBJ_API bool IsVirtualObject(CUnicodeStringView path);
 
 }  // namespace VObj::FileSystem
+
+namespace VObj {
+
+/// The folder of the given name beside a module; the other folder when that one does not exist.
+VOBJ_API CUnicodeString GetSharedFilesFolder(CUnicodeStringView moduleFolder, CUnicodeStringView name,
+                                             CUnicodeStringView otherFolder = {});
+
+}  // namespace VObj

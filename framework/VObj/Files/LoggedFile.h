@@ -1,51 +1,100 @@
 #pragma once
 
-#include <VObj/Files/File.h>
+#include <VObj/Files/ChangeLog.h>
+#include <VObj/Files/PatchedContent.h>
 
-#include <memory>
+#include <functional>
 
 namespace VObj {
 
-/// A file that many processes change in place, a little at a time. Each commit is whole or it never
-/// was, whatever stops the writer.
+/// A file that many processes change in place, a little at a time.
 ///
 /// Between `Lock` and `Unlock` the object is a file like any other: reads see what everybody
-/// committed, writes stay in memory until `Commit`. Committed changes go to a log beside the file
-/// and reach the file itself later, at the latest in `Close`; a file at rest is complete alone.
-/// Used by one thread at a time.
+/// committed, writes stay in memory until `Commit`. Commits go to a log beside the file, NAME.changes.
+/// A checkpoint brings them to the file itself, each time the log has grown by 16 MB and in `Close`.
+/// At rest there is no log, and the file alone is the whole.
+///
+/// Each commit is whole or it never was. What lasts, whatever stops a writer:
+///
+/// - When a process is killed: every commit. Others go on at once.
+/// - When a call fails, on a full disk say: every commit before. A commit that fails leaves the old
+///   content, or the new if even its traces cannot be removed.
+/// - When the system crashes or loses power: every commit before the last checkpoint, whoever made it.
+///   Of the later ones the newest may be missing. So what other files hold for the content of the last
+///   checkpoint must stay there until the next.
+///
+/// Whoever changes the file must do so through this class. A log that meets another content than it
+/// was made for, as after a backup was restored, is dropped with a warning. Used by one thread at a
+/// time.
 class VOBJ_API CLoggedFile final : public CBaseFile {
 public:
-    explicit CLoggedFile(CUnicodeStringView path);
-    /// Unlocks and closes; failures are warnings.
+    /// The function is called at the start of each checkpoint that this object makes, while the file
+    /// can be read: to bring other files that it relies on to the disk, or to keep a copy. When it
+    /// raises, the checkpoint fails.
+    explicit CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint = {});
+    /// Closes; failures are warnings.
     ~CLoggedFile() override;
 
-    /// Takes the file, once; a file that somebody else holds raises the sharing violation. With
-    /// `EOpen::Read` readers share it and nothing on disk changes.
+    /// Takes the file, in a single attempt; one that somebody else holds raises the sharing violation.
+    /// With `EOpen::Read` readers share it and nothing on disk changes. With `EOpen::Create` it is
+    /// empty, but the old content stays until the first commit. The position is 0.
     void Lock(EOpen mode);
     /// Gives the file back. What was not committed is forgotten.
     void Unlock();
-    bool IsLocked() const noexcept;
-    /// Makes all writes since the last commit permanent together. After a failure the file holds
-    /// the old content and the object must be unlocked.
+    bool IsLocked() const noexcept { return isLocked; }
+    /// Makes all writes since the last commit permanent together. After a failure it may be called
+    /// again.
     void Commit();
-    /// Brings the file itself up to date and removes the log unless somebody else uses it.
+    /// Brings the file itself up to date and removes the log, if this object ever locked the file for
+    /// writing; waits up to a second for others who hold it. After a failure nothing committed is
+    /// lost, the file is unlocked, and `Close` may be called again.
     void Close();
 
-    /// Changes whenever the path names another file than before, or the content did not follow
-    /// from what was read earlier: whoever remembers parts of it must read everything again.
-    int64_t Identity() const noexcept;
+    /// To be compared after `Lock`: while this stays the same, all that changed since the last time
+    /// are commits. When it differs, whoever remembers parts of the content must read them again: the
+    /// path names another file, somebody else made a checkpoint, or writes were forgotten here.
+    int64_t Identity() const noexcept { return identity; }
 
-    const CUnicodeString& GetFileName() const override;
-    int64_t GetPosition() const override;
-    void Seek(int64_t position) override;
+    const CUnicodeString& GetFileName() const override { return path; }
+    int64_t GetPosition() const override { return position; }
+    void Seek(int64_t newPosition) override;
     int64_t GetLength() const override;
     void SetLength(int64_t length) override;
     std::size_t Read(void* buffer, std::size_t count) override;
     void Write(const void* bytes, std::size_t count) override;
 
+    /// Deletes the file and its log; one that somebody holds raises the sharing violation.
+    static void Remove(CUnicodeStringView path);
+
 private:
-    class CImpl;
-    std::unique_ptr<CImpl> impl;
+    using CRecord = CChangeLog::CRecord;
+
+    const CUnicodeString path;
+    const std::function<void()> onCheckpoint;
+    CUnicodeString logPath;
+    CFile file;
+    CChangeLog log;
+    int64_t position = 0;
+    bool isLocked = false;
+    bool isWritable = false;
+    bool wasWritable = false;
+
+    /// What all commits made of the file, and the writes since the last.
+    CPatchedContent content{file};
+    CArray<CChangeLog::CChange> changes;
+    int64_t identity = 0;
+    /// When the file itself was changed, as this object last saw it.
+    CTime lastChange;
+
+    bool TakeFile(EOpen mode);
+    bool LockToClose();
+    void Refresh();
+    void Forget();
+    void ReadLog();
+    void DropLog();
+    void Apply(const CRecord& record);
+    std::span<const uint8_t> FindChanged(std::span<const uint8_t> bytes);
+    void Checkpoint();
 };
 
 }  // namespace VObj

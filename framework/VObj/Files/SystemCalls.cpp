@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 
@@ -14,16 +15,37 @@ namespace VObj::SystemCalls {
 namespace {
 
 constinit std::atomic<FaultFunction> currentFaults = nullptr;
+constinit std::atomic<WitnessFunction> currentWitness = nullptr;
 
-[[noreturn]] void Raise(int errorNumber, CUnicodeStringView path) {
-    throw CFileException::FromErrno(errorNumber, path);
+void Tell(const CChange& change) {
+    if (const WitnessFunction witness = currentWitness.load(std::memory_order_relaxed)) {
+        witness(change);
+    }
+}
+
+/// The errno that the next change is to fail with, or 0.
+int AskForFault(std::size_t& count) {
+    const FaultFunction faults = currentFaults.load(std::memory_order_relaxed);
+    return faults != nullptr ? faults(count) : 0;
 }
 
 void RaiseAskedFault(CUnicodeStringView path) {
     std::size_t count = 0;
-    const FaultFunction faults = currentFaults.load(std::memory_order_relaxed);
-    if (const int fault = faults != nullptr ? faults(count) : 0) {
+    if (const int fault = AskForFault(count)) {
         Raise(fault, path);
+    }
+}
+
+CUnicodeStringView FolderOf(CUnicodeStringView path) {
+    const std::size_t end = path.find_last_of(u"/\\");
+    return end == CUnicodeStringView::npos ? u"." : path.substr(0, end + 1);
+}
+
+template <class Call>
+void Change(CUnicodeStringView path, Call&& call) {
+    RaiseAskedFault(path);
+    if (call(NativePath(path).c_str()) != 0) {
+        Raise(errno, path);
     }
 }
 
@@ -55,9 +77,33 @@ void SetFaults(FaultFunction faults) noexcept {
     currentFaults.store(faults);
 }
 
+void SetWitness(WitnessFunction witness) noexcept {
+    currentWitness.store(witness);
+}
+
+CString NativePath(CUnicodeStringView path) {
+    CString native = ToUtf8(path);
+    std::ranges::replace(native, '\\', '/');
+    return native;
+}
+
+void Raise(int errorNumber, CUnicodeStringView path) {
+    const bool isFolderMissing = errorNumber == ENOENT && access(NativePath(FolderOf(path)).c_str(), F_OK) != 0;
+    throw CFileException::FromErrno(isFolderMissing ? ENOTDIR : errorNumber, path);
+}
+
 int Open(CUnicodeStringView path, int flags) {
-    const CString name = ToUtf8(path);
-    return RetryAfterSignals([&] { return open(name.c_str(), flags | O_CLOEXEC, 0666); });
+    std::size_t count = 0;
+    if (const int fault = (flags & O_CREAT) != 0 ? AskForFault(count) : 0) {
+        errno = fault;
+        return -1;
+    }
+    const CString name = NativePath(path);
+    const int file = RetryAfterSignals([&] { return open(name.c_str(), flags | O_CLOEXEC, 0666); });
+    if (file >= 0 && (flags & O_CREAT) != 0) {
+        Tell({CChange::EKind::Create, path});
+    }
+    return file;
 }
 
 std::size_t ReadAt(int file, void* buffer, std::size_t count, int64_t position, CUnicodeStringView path) {
@@ -79,9 +125,9 @@ std::size_t ReadAt(int file, void* buffer, std::size_t count, int64_t position, 
 
 void WriteAt(int file, const void* bytes, std::size_t count, int64_t position, CUnicodeStringView path) {
     std::size_t allowed = count;
-    const FaultFunction faults = currentFaults.load(std::memory_order_relaxed);
-    const int fault = faults != nullptr ? faults(allowed) : 0;
+    const int fault = AskForFault(allowed);
     WriteWhole(file, bytes, allowed, position, path);
+    Tell({CChange::EKind::Write, path, bytes, allowed, position});
     if (fault != 0) {
         Raise(fault, path);
     }
@@ -92,6 +138,7 @@ void Truncate(int file, int64_t length, CUnicodeStringView path) {
     if (RetryAfterSignals([&] { return ftruncate(file, length); }) != 0) {
         Raise(errno, path);
     }
+    Tell({.kind = CChange::EKind::SetLength, .path = path, .position = length});
 }
 
 int64_t Length(int file, CUnicodeStringView path) {
@@ -107,12 +154,12 @@ void Sync(int file, CUnicodeStringView path) {
     if (RetryAfterSignals([&] { return fdatasync(file); }) != 0) {
         Raise(errno, path);
     }
+    Tell({CChange::EKind::Sync, path});
 }
 
 void SyncFolderOf(CUnicodeStringView path) {
     RaiseAskedFault(path);
-    const std::size_t end = path.rfind(u'/');
-    const CUnicodeStringView folder = end == CUnicodeStringView::npos ? u"." : path.substr(0, end + 1);
+    const CUnicodeStringView folder = FolderOf(path);
     const int opened = Open(folder, O_RDONLY | O_DIRECTORY);
     if (opened < 0) {
         Raise(errno, folder);
@@ -124,18 +171,47 @@ void SyncFolderOf(CUnicodeStringView path) {
     if (result != 0 && error != EINVAL) {
         Raise(error, folder);
     }
+    Tell({CChange::EKind::SyncFolder, path});
 }
 
-void Rename(CUnicodeStringView from, CUnicodeStringView to) {
+bool Rename(CUnicodeStringView from, CUnicodeStringView to) {
     RaiseAskedFault(to);
-    if (rename(ToUtf8(from).c_str(), ToUtf8(to).c_str()) != 0) {
+    if (rename(NativePath(from).c_str(), NativePath(to).c_str()) == 0) {
+        Tell({.kind = CChange::EKind::Rename, .path = from, .newPath = to});
+        return true;
+    }
+    if (errno != EXDEV) {
         Raise(errno, to);
     }
+    return false;
 }
 
 void Unlink(CUnicodeStringView path) {
+    Change(path, unlink);
+    Tell({CChange::EKind::Unlink, path});
+}
+
+void MakeFolder(CUnicodeStringView path) {
+    Change(path, [](const char* native) { return mkdir(native, 0777); });
+}
+
+void RemoveFolder(CUnicodeStringView path) {
+    Change(path, rmdir);
+}
+
+void ChangeMode(CUnicodeStringView path, uint32_t mode) {
+    Change(path, [mode](const char* native) { return chmod(native, mode); });
+}
+
+void CopyRights(int from, int to, CUnicodeStringView path) {
     RaiseAskedFault(path);
-    if (unlink(ToUtf8(path).c_str()) != 0) {
+    struct stat status {};
+    // The rights come last, since a new owner drops some. Only the administrator may give files
+    // away, and some file systems know no rights.
+    const bool isCopied = fstat(from, &status) == 0 &&
+                          (fchown(to, status.st_uid, status.st_gid) == 0 || errno == EPERM) &&
+                          (fchmod(to, status.st_mode & 07777) == 0 || errno == EPERM);
+    if (!isCopied) {
         Raise(errno, path);
     }
 }

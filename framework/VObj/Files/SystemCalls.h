@@ -14,6 +14,26 @@ namespace VObj::SystemCalls {
 using FaultFunction = int (*)(std::size_t& count);
 VOBJ_API void SetFaults(FaultFunction faults) noexcept;
 
+/// A change that was made. A test that knows them all can tell what a lost power supply may leave.
+struct CChange {
+    enum class EKind { Create, Write, SetLength, Sync, SyncFolder, Rename, Unlink };
+    EKind kind;
+    /// For a renamed file the old path.
+    CUnicodeStringView path;
+    const void* bytes = nullptr;
+    std::size_t count = 0;
+    /// Of the first byte written, or the new length.
+    int64_t position = 0;
+    CUnicodeStringView newPath = {};
+};
+using WitnessFunction = void (*)(const CChange& change);
+VOBJ_API void SetWitness(WitnessFunction witness) noexcept;
+
+/// The path as the system takes it.
+VOBJ_API CString NativePath(CUnicodeStringView path);
+/// Raises the failure that errno describes; a missing folder is told from a missing file.
+[[noreturn]] VOBJ_API void Raise(int errorNumber, CUnicodeStringView path);
+
 /// Answers -1 and sets errno when the file cannot be opened; never truncates.
 VOBJ_API int Open(CUnicodeStringView path, int flags);
 VOBJ_API std::size_t ReadAt(int file, void* buffer, std::size_t count, int64_t position, CUnicodeStringView path);
@@ -24,7 +44,13 @@ VOBJ_API int64_t Length(int file, CUnicodeStringView path);
 VOBJ_API void Sync(int file, CUnicodeStringView path);
 /// The same for the folder's entries, which renaming, creating and deleting change.
 VOBJ_API void SyncFolderOf(CUnicodeStringView path);
-VOBJ_API void Rename(CUnicodeStringView from, CUnicodeStringView to);
+/// False, and nothing changed, when the two lie on different file systems.
+VOBJ_API bool Rename(CUnicodeStringView from, CUnicodeStringView to);
 VOBJ_API void Unlink(CUnicodeStringView path);
+VOBJ_API void MakeFolder(CUnicodeStringView path);
+VOBJ_API void RemoveFolder(CUnicodeStringView path);
+VOBJ_API void ChangeMode(CUnicodeStringView path, uint32_t mode);
+/// Gives a file the access rights of another, and its owner where that is allowed.
+VOBJ_API void CopyRights(int from, int to, CUnicodeStringView path);
 
 }  // namespace VObj::SystemCalls

@@ -8,10 +8,11 @@ namespace VObj::TempFile {
 /// A new empty file in the folder, named prefix + unique part + "." + extension.
 VOBJ_API CUnicodeString NewInDir(CUnicodeStringView folder, CUnicodeStringView prefix, CUnicodeStringView extension);
 /// A new empty folder in the folder, its name beginning with the prefix.
-VOBJ_API CUnicodeString NewDirInDir(CUnicodeStringView folder, CUnicodeStringView prefix);
+VOBJ_API CUnicodeString NewDirInDir(CUnicodeStringView folder, CUnicodeStringView prefix = {});
 
 VOBJ_API bool IsTempFile(CUnicodeStringView path);
 VOBJ_API bool IsTempDir(CUnicodeStringView path);
+/// Any other file or folder than a temporary one is an internal error.
 VOBJ_API void Delete(CUnicodeStringView path);
 VOBJ_API void DeleteDir(CUnicodeStringView path);
 /// Moves it to its target, which may be its own path; it is no longer temporary then.

@@ -3,6 +3,7 @@
 #include <VObj/Modules/Module.h>
 
 #include <map>
+#include <mutex>
 #include <shared_mutex>
 #include <typeindex>
 
@@ -10,16 +11,12 @@ namespace VObj {
 
 namespace {
 
-struct CRegisteredClass {
-    CreateFunction create;
-    EStoredData storedData;
-};
-
 struct CRegistry {
     std::shared_mutex mutex;
-    std::map<CUnicodeString, CRegisteredClass, std::less<>> classes;
-    std::map<std::type_index, CUnicodeString> names;
-    std::map<CUnicodeString, CUnicodeString, std::less<>> delayLoadedModules;
+    std::map<CUnicodeStringView, const CClassEntry*> byName;
+    std::map<std::type_index, const CClassEntry*> byType;
+    /// Names and the files of the modules that provide them.
+    std::map<CUnicodeString, CUnicodeString, std::less<>> delayLoaded;
 };
 
 /// Never destroyed: modules withdraw their classes while the process ends.
@@ -28,101 +25,94 @@ CRegistry& Registry() {
     return *registry;
 }
 
-/// What a name stands for; nothing for an unknown one.
-std::optional<CRegisteredClass> Find(CUnicodeStringView name) {
-    CRegistry& registry = Registry();
-    const std::shared_lock lock(registry.mutex);
-    const auto found = registry.classes.find(name);
-    return found != registry.classes.end() ? std::optional(found->second) : std::nullopt;
+/// Null for an unknown key.
+template <class Key>
+const CClassEntry* Find(const std::map<Key, const CClassEntry*>& classes, const Key& key) {
+    const std::shared_lock lock(Registry().mutex);
+    const auto found = classes.find(key);
+    return found != classes.end() ? found->second : nullptr;
 }
 
-/// The class after the module that provides it, if one is known, was loaded.
-std::optional<CRegisteredClass> FindOrLoad(CUnicodeStringView name) {
-    if (const auto found = Find(name)) {
-        return found;
+CUnicodeString FindProvider(CUnicodeStringView name) {
+    const std::shared_lock lock(Registry().mutex);
+    const auto found = Registry().delayLoaded.find(name);
+    return found != Registry().delayLoaded.end() ? found->second : CUnicodeString();
+}
+
+/// Loads the module that provides the name if need be.
+const CClassEntry* FindOrLoad(CUnicodeStringView name) {
+    const CClassEntry* const loaded = Find(Registry().byName, name);
+    if (loaded != nullptr) {
+        return loaded;
     }
-    CUnicodeString modulePath;
-    {
-        CRegistry& registry = Registry();
-        const std::shared_lock lock(registry.mutex);
-        const auto module = registry.delayLoadedModules.find(name);
-        if (module == registry.delayLoadedModules.end()) {
-            return std::nullopt;
-        }
-        modulePath = module->second;
+    const CUnicodeString modulePath = FindProvider(name);
+    if (modulePath.empty()) {
+        return nullptr;
     }
     LoadModule(modulePath);
-    return Find(name);
+    return Find(Registry().byName, name);
 }
 
 }  // namespace
 
-void RegisterCreateObjectFunction(CreateFunction create, const std::type_info& type, CUnicodeStringView name,
-                                  EStoredData storedData) {
-    Verify(create != nullptr && !name.empty());
+void RegisterCreateObjectFunction(const CClassEntry& entry) {
     CRegistry& registry = Registry();
     const std::unique_lock lock(registry.mutex);
-    Verify(!registry.classes.contains(name) && !registry.names.contains(type));
-    registry.names.emplace(type, name);
-    registry.classes.emplace(name, CRegisteredClass{create, storedData});
+    Verify(!registry.byName.contains(entry.name) && !registry.byType.contains(*entry.type));
+    registry.byName.emplace(entry.name, &entry);
+    registry.byType.emplace(*entry.type, &entry);
 }
 
-void UnregisterCreateObjectFunction(const std::type_info& type) noexcept {
+void UnregisterCreateObjectFunction(const CClassEntry& entry) noexcept {
     CRegistry& registry = Registry();
     const std::unique_lock lock(registry.mutex);
-    if (const auto found = registry.names.find(type); found != registry.names.end()) {
-        registry.classes.erase(found->second);
-        registry.names.erase(found);
-    }
+    const auto isEntry = [&entry](const auto& registered) { return registered.second == &entry; };
+    std::erase_if(registry.byName, isEntry);
+    std::erase_if(registry.byType, isEntry);
+}
+
+void RegisterDelayLoadedObjectModule(CUnicodeStringView name, CUnicodeStringView modulePath) {
+    const std::unique_lock lock(Registry().mutex);
+    Registry().delayLoaded.insert_or_assign(CUnicodeString(name), CUnicodeString(modulePath));
 }
 
 bool IsRegisteredClassName(CUnicodeStringView name) {
-    return Find(name).has_value();
+    return Find(Registry().byName, name) != nullptr || !FindProvider(name).empty();
 }
 
 bool IsStorableClassName(CUnicodeStringView name) {
-    const auto found = FindOrLoad(name);
-    return found && found->storedData == EStoredData::Allowed;
+    const CClassEntry* entry = nullptr;
+    WarnAndContinue([&] { entry = FindOrLoad(name); });
+    return entry != nullptr && entry->storedData == EStoredData::Allowed;
 }
 
 bool HasRegisteredClassName(const std::type_info& type) {
-    CRegistry& registry = Registry();
-    const std::shared_lock lock(registry.mutex);
-    return registry.names.contains(type);
+    return Find(Registry().byType, std::type_index(type)) != nullptr;
 }
 
 CUnicodeString GetObjectClassName(const IObject& object) {
-    CRegistry& registry = Registry();
-    const std::shared_lock lock(registry.mutex);
-    const auto found = registry.names.find(typeid(object));
-    return found != registry.names.end() ? found->second : CUnicodeString();
+    const CClassEntry* const entry = Find(Registry().byType, std::type_index(typeid(object)));
+    return entry != nullptr ? entry->name : CUnicodeString();
 }
 
 CreateFunction GetRegisteredCreateFunction(CUnicodeStringView name) {
-    const auto found = Find(name);
-    return found ? found->create : nullptr;
+    const CClassEntry* const entry = FindOrLoad(name);
+    return entry != nullptr ? entry->create : nullptr;
 }
 
 CArray<CUnicodeString> GetRegisteredClassesNames() {
-    CRegistry& registry = Registry();
-    const std::shared_lock lock(registry.mutex);
+    const std::shared_lock lock(Registry().mutex);
     CArray<CUnicodeString> names;
-    for (const auto& [name, registeredClass] : registry.classes) {
-        names.push_back(name);
+    for (const auto& [name, entry] : Registry().byName) {
+        names.emplace_back(name);
     }
     return names;
 }
 
-void RegisterDelayLoadedObjectModule(CUnicodeStringView name, CUnicodeStringView modulePath) {
-    CRegistry& registry = Registry();
-    const std::unique_lock lock(registry.mutex);
-    registry.delayLoadedModules.insert_or_assign(CUnicodeString(name), CUnicodeString(modulePath));
-}
-
 CPtr<IObject> DoCreateObject(CUnicodeStringView name, std::source_location where) {
-    const auto found = FindOrLoad(name);
-    Verify(found.has_value(), where);
-    return found->create();
+    const CreateFunction create = GetRegisteredCreateFunction(name);
+    Verify(create != nullptr, where);
+    return create();
 }
 
 }  // namespace VObj

@@ -1,12 +1,13 @@
 #include <VObj/Modules/Module.h>
 
-#include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ModuleMain.h>
 
 #include <dlfcn.h>
+#include <link.h>
 
 #include <algorithm>
 #include <cstdlib>
-#include <map>
 #include <mutex>
 #include <ranges>
 
@@ -16,30 +17,85 @@ constinit const TError<2> ERR_MODULE_NOT_LOADED{u"ERR_MODULE_NOT_LOADED", u"The 
 
 namespace {
 
-struct CLoadedModule {
-    ModuleHandle handle;
-    ModuleCallback release;
+struct CLoadedFile {
+    CUnicodeString path;
+    void* library;
 };
 
+/// The lock is never held while a module runs: the system's loader has a lock of its own, which is
+/// held then.
 struct CModules {
-    /// Held while modules load and unload; a module may load others from its start-up.
-    std::recursive_mutex mutex;
-    std::vector<CLoadedModule> modules;
-    std::map<CUnicodeString, std::vector<void*>, std::less<>> libraries;
-    std::vector<CUnicodeString> resourcePrefixes;
-    std::vector<ModuleHandle> resourceModules;
-    std::optional<CUnicodeString> startupError;
+    std::mutex mutex;
+    std::vector<ModuleHandle> started;
+    std::vector<CLoadedFile> files;
 };
 
-/// Never destroyed: modules unload while the process ends.
+/// Never destroyed: modules stop while the process ends.
 CModules& Modules() {
     static auto* const modules = new CModules;
     return *modules;
 }
 
-[[noreturn]] void RaiseNotLoaded(CUnicodeStringView path) {
-    const char* const reason = dlerror();
-    GenerateCheck(ERR_MODULE_NOT_LOADED, path, FromUtf8(reason != nullptr ? reason : ""));
+/// The reason why a start-up failed, for the `LoadModule` that this thread is in.
+constinit thread_local std::optional<CUnicodeString>* startupError = nullptr;
+
+bool HasStartupError() noexcept {
+    return startupError != nullptr && startupError->has_value();
+}
+
+/// The modules that have started, the last one first.
+std::vector<ModuleHandle> StartedModules() {
+    const std::lock_guard lock(Modules().mutex);
+    return {Modules().started.rbegin(), Modules().started.rend()};
+}
+
+/// Whether the library is a module that has started.
+bool HasStarted(void* library) {
+    const auto isInLibrary = [library](ModuleHandle module) {
+        Dl_info unused;
+        void* owner = nullptr;
+        return dladdr1(module, &unused, &owner, RTLD_DL_LINKMAP) != 0 && owner == library;
+    };
+    return std::ranges::any_of(StartedModules(), isInLibrary);
+}
+
+template <class Action>
+void ForEachClassBackwards(const CModule& module, Action&& action) noexcept {
+    for (const CClassTable& table : std::span(module.firstTable, module.endTable) | std::views::reverse) {
+        std::ranges::for_each(table | std::views::reverse, action);
+    }
+}
+
+void ReleaseSingletons(const CModule& module, EInstanceLife life) noexcept {
+    ForEachClassBackwards(module, [life](const CClassEntry& entry) {
+        if (entry.releaseInstance != nullptr && entry.instanceLife == life) {
+            entry.releaseInstance();
+        }
+    });
+}
+
+/// While the process ends, singletons go as long as the libraries they use still work. The names
+/// stay, since others may have something to clear away that needs them.
+void OnProcessExit() {
+    for (const ModuleHandle module : StartedModules()) {
+        ReleaseSingletons(*module, EInstanceLife::UntilModuleRelease);
+        ReleaseSingletons(*module, EInstanceLife::UntilUnload);
+    }
+}
+
+void Start(const CModule& module) {
+    Verify(module.requiredVersion == GetVeskObjectsVersion());
+    for (const CClassTable& table : std::span(module.firstTable, module.endTable)) {
+        std::ranges::for_each(table, RegisterCreateObjectFunction);
+    }
+    {
+        const std::lock_guard lock(Modules().mutex);
+        Modules().started.push_back(&module);
+    }
+    if (module.initialise != nullptr) {
+        module.initialise();
+    }
+    std::atexit(OnProcessExit);
 }
 
 }  // namespace
@@ -48,106 +104,72 @@ int32_t GetVeskObjectsVersion() noexcept {
     return 12014;
 }
 
+void StartModule(const CModule& module) noexcept {
+    if (HasStartupError()) {
+        return;  // a module that this one needs has failed
+    }
+    try {
+        Start(module);
+    } catch (const std::exception& exception) {
+        StopModule(module);
+        if (startupError != nullptr) {
+            *startupError = FromUtf8(exception.what());
+        } else {
+            Warning(exception);
+        }
+    }
+}
+
+void StopModule(const CModule& module) noexcept {
+    // First those whose end still needs the others.
+    ReleaseSingletons(module, EInstanceLife::UntilModuleRelease);
+    {
+        const std::lock_guard lock(Modules().mutex);
+        std::erase(Modules().started, &module);
+    }
+    ForEachClassBackwards(module, [](const CClassEntry& entry) {
+        if (entry.releaseInstance != nullptr) {
+            entry.releaseInstance();
+        }
+        UnregisterCreateObjectFunction(entry);
+    });
+}
+
 void LoadModule(CUnicodeStringView path) {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    all.startupError.reset();
-    void* const library = dlopen(ToUtf8(path).c_str(), RTLD_NOW | RTLD_LOCAL);
+    CUnicodeString file = FileSystem::MergePath(FileSystem::GetBinariesDir(), path);
+    std::optional<CUnicodeString> error;
+    auto* const outerError = std::exchange(startupError, &error);
+    void* const library = dlopen(ToUtf8(file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    startupError = outerError;
     if (library == nullptr) {
-        RaiseNotLoaded(path);
+        GenerateCheck(ERR_MODULE_NOT_LOADED, file, FromUtf8(dlerror()));
     }
-    if (const auto error = std::exchange(all.startupError, std::nullopt)) {
+    if (!HasStarted(library)) {
         dlclose(library);
-        GenerateCheck(ERR_MODULE_NOT_LOADED, path, *error);
+        GenerateCheck(ERR_MODULE_NOT_LOADED, file, error.value_or(u"It is no module, or its start-up failed before."));
     }
-    all.libraries[CUnicodeString(path)].push_back(library);
-    // Registered after the module's own exit handlers, so that it runs before them.
-    std::atexit([] { ReleaseModules(); });
+    const std::lock_guard lock(Modules().mutex);
+    Modules().files.push_back({std::move(file), library});
 }
 
 void UnloadModule(CUnicodeStringView path) {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    const auto found = all.libraries.find(path);
-    Verify(found != all.libraries.end());
-    void* const library = found->second.back();
-    found->second.pop_back();
-    if (found->second.empty()) {
-        all.libraries.erase(found);
+    const CUnicodeString file = FileSystem::MergePath(FileSystem::GetBinariesDir(), path);
+    void* library = nullptr;
+    {
+        const std::lock_guard lock(Modules().mutex);
+        auto& files = Modules().files;
+        const auto found = std::ranges::find(files, file, &CLoadedFile::path);
+        Verify(found != files.end());
+        library = found->library;
+        files.erase(found);
     }
     dlclose(library);
 }
 
-void BeginStaticPart() noexcept {
-    Modules().mutex.lock();
-}
-
-void EndStaticPart() noexcept {
-    Modules().mutex.unlock();
-}
-
-void SetStaticPartError(const std::exception& exception) noexcept {
-    CModules& all = Modules();
-    if (!all.startupError) {
-        all.startupError = FromUtf8(exception.what());
-    }
-}
-
-bool HasStaticPartError() noexcept {
-    return Modules().startupError.has_value();
-}
-
-void RegisterModule(ModuleHandle module, ModuleCallback initialise, ModuleCallback release) {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    Verify(std::ranges::find(all.modules, module, &CLoadedModule::handle) == all.modules.end());
-    initialise();
-    all.modules.push_back({module, release});
-}
-
-void UnregisterModule(ModuleHandle module) noexcept {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    const auto found = std::ranges::find(all.modules, module, &CLoadedModule::handle);
-    if (found != all.modules.end()) {
-        found->release();
-        all.modules.erase(found);
-    }
-}
-
 void ReleaseModules() noexcept {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    for (const CLoadedModule& module : all.modules | std::views::reverse) {
-        module.release();
+    for (const ModuleHandle module : StartedModules()) {
+        ReleaseSingletons(*module, EInstanceLife::UntilModuleRelease);
     }
-}
-
-void AddResourcePrefix(CUnicodeStringView folder, CUnicodeStringView name) {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    CUnicodeString prefix = CUnicodeString(folder) + u"/" + CUnicodeString(name);
-    if (std::ranges::find(all.resourcePrefixes, prefix) == all.resourcePrefixes.end()) {
-        all.resourcePrefixes.push_back(std::move(prefix));
-    }
-}
-
-CArray<CUnicodeString> GetResourcePrefixes() {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    return all.resourcePrefixes;
-}
-
-void AddNotUnloadingResourceModule(ModuleHandle module) {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    all.resourceModules.push_back(module);
-}
-
-void RemoveResourceModule(ModuleHandle module) noexcept {
-    CModules& all = Modules();
-    const std::lock_guard lock(all.mutex);
-    std::erase(all.resourceModules, module);
 }
 
 }  // namespace VObj

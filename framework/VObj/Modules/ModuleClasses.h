@@ -2,6 +2,7 @@
 
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <mutex>
 #include <span>
 
 /// A module's class tables. Each source folder has one, in its Registry.cpp:
@@ -16,32 +17,39 @@
 /// first row to its last, and withdraws them backwards.
 namespace VObj {
 
-struct CClassEntry {
-    const char16_t* name;
-    const std::type_info* type;
-    CreateFunction create;
-    EStoredData storedData;
-    /// Singletons only.
-    void (*releaseInstance)() noexcept;
-    /// Whether the instance goes already when the framework releases the module, before it unloads.
-    bool releasedWithModule;
+/// The process-wide object of a class, made on first need under a lock of its own. A constructor
+/// that throws leaves nothing; the next call tries again. The lock outlives every instance.
+template <class C>
+class TSingleton {
+public:
+    static CPtr<IObject> Get() {
+        const std::lock_guard lock(guard);
+        if (instance == nullptr) {
+            instance = Make<C>().Detach();
+        }
+        return CPtr<C>(instance);
+    }
+    /// Drops the process-wide reference; the next `Get` makes a new object.
+    static void ReleaseInstance() noexcept {
+        CPtr<C> last;
+        const std::lock_guard lock(guard);
+        last = CPtr<C>::Adopt(std::exchange(instance, nullptr));
+    }
+
+private:
+    static inline constinit std::recursive_mutex guard;
+    static inline constinit C* instance = nullptr;
 };
 
 template <class C>
 constexpr CClassEntry Creatable(const char16_t* name, EStoredData storedData = EStoredData::Allowed) {
-    return {name, &typeid(C), [] { return CPtr<IObject>(Make<C>()); }, storedData, nullptr, false};
+    return {name, &typeid(C), [] { return CPtr<IObject>(Make<C>()); }, storedData, nullptr, EInstanceLife::UntilUnload};
 }
 
-enum class EInstanceLife { UntilUnload, UntilModuleRelease };
-
+/// Stored data may not name a singleton: loading it would change what the whole process uses.
 template <class C>
 constexpr CClassEntry Singleton(const char16_t* name, EInstanceLife life = EInstanceLife::UntilUnload) {
-    return {name,
-            &typeid(C),
-            &TSingleton<C>::Get,
-            EStoredData::Refused,
-            &TSingleton<C>::ReleaseInstance,
-            life == EInstanceLife::UntilModuleRelease};
+    return {name, &typeid(C), &TSingleton<C>::Get, EStoredData::Refused, &TSingleton<C>::ReleaseInstance, life};
 }
 
 using CClassTable = std::span<const CClassEntry>;

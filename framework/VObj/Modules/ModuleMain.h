@@ -1,56 +1,53 @@
 #pragma once
 
-#include <VObj/Modules/Module.h>
 #include <VObj/Modules/ModuleClasses.h>
 
 /// A module's start-up and shut-down. One source file of each module says
 ///
-///     VOBJ_MODULE(InitModuleResources);
+///     VOBJ_MODULE(.initialise = InitModuleResources);
 ///
-/// with the callback that runs once the module's classes are registered. A module keeps no static
-/// objects with destructors: what they guard may be needed after they are gone.
+/// with a function that runs once the module's classes are registered, or with nothing. A module
+/// keeps no static objects with destructors: what they guard may be needed after they are gone.
+///
+/// The start-up runs inside the system's loader, where no exception may escape. What fails there is
+/// kept for `LoadModule`, which raises it, or is a warning when nobody called that: the module was
+/// linked to the program.
 namespace VObj {
 
 constexpr int32_t RequiredVeskObjectsVersion = 12014;
+/// The framework's own version. Modules that require another one are refused.
+VOBJ_API int32_t GetVeskObjectsVersion() noexcept;
 
-struct CModuleDescription {
-    ModuleHandle handle;
-    std::span<const CClassTable> classTables;
-    ModuleCallback initialise;
-    ModuleCallback release;
+struct CModule {
+    const CClassTable* firstTable;
+    const CClassTable* endTable;
     int32_t requiredVersion = RequiredVeskObjectsVersion;
+    void (*initialise)() = nullptr;
 };
+/// Identifies a module while it is loaded; an address inside its file.
+using ModuleHandle = const CModule*;
 
-/// Registers the module's classes and the module. What fails is recorded for `LoadModule`.
-VOBJ_API void StartModule(const CModuleDescription& module) noexcept;
-/// Releases the module's singletons and withdraws all that its start-up registered, backwards.
-VOBJ_API void StopModule(const CModuleDescription& module) noexcept;
-/// Drops the singletons that go when the framework releases the module, last registered first.
-VOBJ_API void ReleaseModuleSingletons(std::span<const CClassTable> classTables) noexcept;
+VOBJ_API void StartModule(const CModule& module) noexcept;
+VOBJ_API void StopModule(const CModule& module) noexcept;
 
 }  // namespace VObj
 
 extern "C" {
-/// The module's only exported symbol; nothing reads it.
+/// Marks a module's file; its only exported symbol. Nothing reads it.
 extern VOBJ_API const int32_t __VeskObjUsed;
 // Set by the linker around the tables of VOBJ_MODULE_CLASSES; null in a module without any.
 [[gnu::weak, gnu::visibility("hidden")]] extern const VObj::CClassTable __start_vobj_module_classes[];
 [[gnu::weak, gnu::visibility("hidden")]] extern const VObj::CClassTable __stop_vobj_module_classes[];
 }
 
-#define VOBJ_MODULE(initialise)                                              \
-    extern "C" const int32_t __VeskObjUsed = 0;                              \
-    static std::span<const VObj::CClassTable> ModuleClassTables() {          \
-        return {__start_vobj_module_classes, __stop_vobj_module_classes};    \
-    }                                                                        \
-    static VObj::CModuleDescription ThisModule() {                           \
-        return {&__VeskObjUsed, ModuleClassTables(), initialise,             \
-                [] { VObj::ReleaseModuleSingletons(ModuleClassTables()); }}; \
-    }                                                                        \
-    [[gnu::constructor]] static void OnModuleLoaded() {                      \
-        VObj::StartModule(ThisModule());                                     \
-    }                                                                        \
-    [[gnu::destructor]] static void OnModuleUnloading() {                    \
-        VObj::StopModule(ThisModule());                                      \
-    }                                                                        \
+#define VOBJ_MODULE(...)                                                                                               \
+    extern "C" const int32_t __VeskObjUsed = 0;                                                                        \
+    static constinit const VObj::CModule thisModule{                                                                   \
+        .firstTable = __start_vobj_module_classes, .endTable = __stop_vobj_module_classes __VA_OPT__(, ) __VA_ARGS__}; \
+    [[gnu::constructor]] static void OnLoad() {                                                                        \
+        VObj::StartModule(thisModule);                                                                                 \
+    }                                                                                                                  \
+    [[gnu::destructor]] static void OnUnload() {                                                                       \
+        VObj::StopModule(thisModule);                                                                                  \
+    }                                                                                                                  \
     static_assert(true)

@@ -2,6 +2,7 @@
 
 #include <VObj/Archive/Archive.h>
 
+#include <memory>
 #include <mutex>
 
 namespace Kavari {
@@ -16,22 +17,28 @@ public:
     CBufferedObject() = default;
     explicit CBufferedObject(const VObj::IObject* object) { SetObject(object); }
 
-    /// Stores the object here; null empties. The old content stays when storing fails.
+    /// Stores the object here; null empties. The class must be registered. The old content stays
+    /// when storing fails.
     void SetObject(const VObj::IObject* object);
-    /// A new live object of the held class.
+    /// A new live object of the held class. A class that stored data may not name raises
+    /// ERR_BAD_ARCHIVE.
     VObj::CPtr<VObj::IObject> CreateObject() const;
     /// Loads the held bytes into an existing object, whatever its class. Damaged bytes are reported
     /// under the held class's name in angle brackets.
     void LoadObject(VObj::IObject& object) const;
 
     bool HasObject() const;
+    /// Empty when nothing is held.
     VObj::CUnicodeString GetClassName() const;
     int32_t GetDataSize() const;
+    /// The held bytes, which never change. Another object may be held by now.
+    std::shared_ptr<const VObj::CBytes> GetData() const;
 
     /// Appends the held bytes alone.
     void WriteData(VObj::CArchive& archive) const;
     void WriteDataToFile(VObj::CBaseFile& file) const;
-    /// Holds the next `count` bytes as an object of the class; a count below 1 means no bytes.
+    /// Holds the next `count` bytes as an object of the class; a count below 1 means no bytes. More
+    /// bytes than are left raise ERR_BAD_ARCHIVE, and the old content stays.
     void ReadData(VObj::CArchive& archive, int32_t count, VObj::CUnicodeStringView className);
     void ReadDataFromFile(VObj::CBaseFile& file, int32_t count, VObj::CUnicodeStringView className);
     /// Takes the file's content over and leaves the file empty.
@@ -45,11 +52,22 @@ public:
     static void Skip(VObj::CArchive& archive);
 
 private:
-    mutable std::recursive_mutex lock;
-    VObj::CUnicodeString className;
-    VObj::CBytes bytes;
+    struct CContent {
+        VObj::CUnicodeString className;
+        VObj::CBytes bytes;
 
-    void Hold(VObj::CUnicodeStringView newClassName, VObj::CBytes newBytes);
+        void Load(VObj::IObject& object) const;
+        friend bool operator==(const CContent&, const CContent&) = default;
+    };
+
+    mutable std::mutex lock;
+    /// Null when nothing is held. The content itself never changes, only which one is held, so the
+    /// lock is never kept while bytes are copied or other objects are called.
+    std::shared_ptr<const CContent> content;
+
+    void Hold(VObj::CUnicodeStringView className, VObj::CBytes bytes);
+    std::shared_ptr<const CContent> FindContent() const;
+    std::shared_ptr<const CContent> GetContent() const;
 };
 
 /// Loads the target from the source's stored bytes unless it stores the same ones already.

@@ -1,0 +1,176 @@
+/// Items of all pages of a document, kept in containers or in an SQLite database. Both make every
+/// change permanent by itself, against a killed process but not against a loss of power.
+
+#include "Bench.h"
+#include "Foundation/Serialization/MultiFileDataAccessor.h"
+
+#include <VObj/Files/TempFile.h>
+
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <random>
+
+namespace {
+
+constexpr int Kinds = 10;
+constexpr int PagesInRound = 100;
+constexpr int ItemSize = 4096;
+
+/// Random bytes that begin with what they are.
+VObj::CBytes Item(int kind, int page, int edition) {
+    static const auto& random = *new VObj::CBytes([] {
+        VObj::CBytes bytes(ItemSize);
+        std::ranges::generate(bytes, std::minstd_rand());
+        return bytes;
+    }());
+    VObj::CBytes item = random;
+    const std::array head{kind, page, edition};
+    std::memcpy(item.data(), head.data(), sizeof(head));
+    return item;
+}
+
+class CContainers {
+public:
+    explicit CContainers(const VObj::CUnicodeString& folder) {
+        for (int kind = 0; kind < Kinds; ++kind) {
+            paths[kind] = folder + u"/" + VObj::UnicodeStr(kind);
+        }
+    }
+
+    void Store(int kind, int page, const VObj::CBytes& bytes) {
+        VObj::CMemoryFile file(bytes);
+        Kavari::CBufferedObject object;
+        object.AttachData(file, u"Item");
+        Kavari::CMultiFileDataAccessor accessor;
+        Open(accessor, kind, VObj::EOpen::Update);
+        accessor.WriteObject(static_cast<uint32_t>(page), object);
+        accessor.Close();
+    }
+    VObj::CBytes Load(int kind, int page) {
+        Kavari::CMultiFileDataAccessor accessor;
+        Open(accessor, kind, VObj::EOpen::Read);
+        const auto object = accessor.ReadObject(static_cast<uint32_t>(page), u"Item");
+        accessor.Close();
+        return *object->GetData();
+    }
+
+private:
+    std::array<Kavari::CMultiFileFile, Kinds> containers;
+    std::array<VObj::CUnicodeString, Kinds> paths;
+
+    void Open(Kavari::CMultiFileDataAccessor& accessor, int kind, VObj::EOpen mode) {
+        accessor.Open(containers[kind], paths[kind] + u".hdr", paths[kind] + u".dat", mode);
+    }
+};
+
+class CDatabase {
+public:
+    explicit CDatabase(const VObj::CUnicodeString& folder) {
+        Check(sqlite3_open(VObj::ToUtf8(folder + u"/items.db").c_str(), &database) == SQLITE_OK);
+        Run("PRAGMA journal_mode = WAL");
+        Run("PRAGMA synchronous = OFF");
+        for (int kind = 0; kind < Kinds; ++kind) {
+            const std::string table = "items" + std::to_string(kind);
+            Run("CREATE TABLE " + table + " (page INTEGER PRIMARY KEY, item BLOB)");
+            stores[kind] = Prepare("INSERT OR REPLACE INTO " + table + " VALUES (?, ?)");
+            loads[kind] = Prepare("SELECT item FROM " + table + " WHERE page = ?");
+        }
+    }
+    CDatabase(const CDatabase&) = delete;
+    CDatabase& operator=(const CDatabase&) = delete;
+    ~CDatabase() {
+        for (int kind = 0; kind < Kinds; ++kind) {
+            sqlite3_finalize(stores[kind]);
+            sqlite3_finalize(loads[kind]);
+        }
+        sqlite3_close(database);
+    }
+
+    void Store(int kind, int page, const VObj::CBytes& bytes) {
+        sqlite3_stmt* const store = stores[kind];
+        sqlite3_bind_int(store, 1, page);
+        sqlite3_bind_blob(store, 2, bytes.data(), static_cast<int>(bytes.size()), SQLITE_STATIC);
+        Check(sqlite3_step(store) == SQLITE_DONE);
+        sqlite3_reset(store);
+    }
+    VObj::CBytes Load(int kind, int page) {
+        sqlite3_stmt* const load = loads[kind];
+        sqlite3_bind_int(load, 1, page);
+        Check(sqlite3_step(load) == SQLITE_ROW);
+        const auto* const first = static_cast<const uint8_t*>(sqlite3_column_blob(load, 0));
+        VObj::CBytes bytes(first, first + sqlite3_column_bytes(load, 0));
+        sqlite3_reset(load);
+        return bytes;
+    }
+
+private:
+    sqlite3* database = nullptr;
+    std::array<sqlite3_stmt*, Kinds> stores{};
+    std::array<sqlite3_stmt*, Kinds> loads{};
+
+    static void Check(bool condition) { VObj::Verify(condition); }
+    void Run(const std::string& command) {
+        Check(sqlite3_exec(database, command.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK);
+    }
+    sqlite3_stmt* Prepare(const std::string& command) {
+        sqlite3_stmt* statement = nullptr;
+        Check(sqlite3_prepare_v2(database, command.c_str(), -1, &statement, nullptr) == SQLITE_OK);
+        return statement;
+    }
+};
+
+struct CResults {
+    Bench::CTimes store;
+    Bench::CTimes load;
+    Bench::CTimes rewrite;
+};
+
+CResults Measure(int pages) {
+    const VObj::CUnicodeString folder = VObj::TempFile::NewDirInDir(u"/tmp", u"kavari-bench.");
+    CResults results;
+    {
+        CContainers ours(folder);
+        CDatabase theirs(folder);
+        // The work on each page, with both.
+        const auto race = [&](int itemsOfPage, auto work) {
+            const auto round = [&](auto& storage) {
+                return [&storage, work](int number) {
+                    for (int page = number * PagesInRound; page < (number + 1) * PagesInRound; ++page) {
+                        work(storage, page);
+                    }
+                };
+            };
+            return Bench::Race(pages / PagesInRound, PagesInRound * itemsOfPage, round(ours), round(theirs));
+        };
+        results.store = race(Kinds, [](auto& storage, int page) {
+            for (int kind = 0; kind < Kinds; ++kind) {
+                storage.Store(kind, page, Item(kind, page, 0));
+            }
+        });
+        results.load = race(Kinds, [](auto& storage, int page) {
+            for (int kind = 0; kind < Kinds; ++kind) {
+                VObj::Verify(storage.Load(kind, page) == Item(kind, page, 0));
+            }
+        });
+        results.rewrite =
+            race(1, [](auto& storage, int page) { storage.Store(page % Kinds, page, Item(page % Kinds, page, 1)); });
+    }
+    VObj::TempFile::DeleteDir(folder);
+    return results;
+}
+
+const Bench::CSubject containers("containers", [] {
+    const CResults few = Measure(1000);
+    const CResults many = Measure(10000);
+    Bench::Report("Store an item of 4 KB, against SQLite", many.store.ours, many.store.others, 1.5);
+    Bench::Report("Read it back, against SQLite", many.load.ours, many.load.others, 1.5);
+    Bench::Report("Rewrite it, against SQLite", many.rewrite.ours, many.rewrite.others, 1.5);
+    Bench::Report("Store with 10,000 pages, against 1,000", many.store.ours, few.store.ours, 1.5);
+    Bench::Report("Read back with 10,000 pages, against 1,000", many.load.ours, few.load.ours, 1.5);
+    Bench::Report("Rewrite with 10,000 pages, against 1,000", many.rewrite.ours, few.rewrite.ours, 1.5);
+});
+
+}  // namespace

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <VObj/Archive/Archive.h>
+#include <VObj/Files/File.h>
+
+namespace VObj {
+
+/// The log beside a file that is changed in place (`CLoggedFile`): a row of records, each of which is
+/// whole or not there. Whoever uses it holds the file that it belongs to.
+class CChangeLog {
+public:
+    /// What the file holds, in short.
+    struct CState {
+        int64_t length = 0;
+        uint64_t checksum = 0;
+
+        static CState Of(CBaseFile& file);
+        void Serialize(CArchive& archive) { archive.Serialize(length, checksum); }
+        friend bool operator==(const CState&, const CState&) = default;
+    };
+    /// Bytes that were written, or, when there are none, a new length.
+    struct CChange {
+        int64_t position = 0;
+        CBytes bytes;
+
+        void Serialize(CArchive& archive) { archive.Serialize(position, bytes); }
+    };
+    struct CRecord {
+        /// Before the changes; the first record and each checkpoint have one.
+        COptional<CState> state;
+        CArray<CChange> changes;
+
+        void Serialize(CArchive& archive) { archive.Serialize(state, changes); }
+    };
+
+    bool IsOpen() const noexcept { return file.IsOpen(); }
+    /// The log must be there.
+    void Open(CUnicodeStringView path, EOpen mode);
+    /// False when the log that is open is no longer the one at its path.
+    bool TryLockAgain(EOpen mode) { return !IsOpen() || file.TryLockAgain(mode); }
+    void Unlock();
+    void Close();
+    void Delete() { file.Delete(); }
+    void Flush() { file.Flush(); }
+
+    /// The records that others have added since the last time.
+    CArray<CRecord> ReadNew();
+    /// Takes all that the log holds as read.
+    void SkipAll() { end = file.GetLength(); }
+
+    /// Whether the next record is the first; it must have a state.
+    bool IsEmpty() const noexcept { return !IsOpen() || nextNumber == 0; }
+    /// Makes a log with the access rights of the other file, unless an empty one is open.
+    void Begin(CUnicodeStringView path, const CFile& rightsOf);
+    /// Adds a record, which lasts from then on unless the system crashes. A failure takes back what
+    /// was written, if it can.
+    void Append(CRecord& record);
+    /// Behind the last record.
+    int64_t GetEnd() const noexcept { return end; }
+
+private:
+    CFile file;
+    uint64_t id = 0;
+    int32_t nextNumber = 0;
+    int64_t end = 0;
+};
+
+}  // namespace VObj

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/Options.h>
+
+namespace Kavari {
+
+/// What is looked for in barcode blocks, and how it is read.
+class IBarcodeBlockOptions : public IOptionsBase<TBarcodeBlockOptions> {
+public:
+    KAVARI_OPTION(VObj::CEnumSet<TBarcodeOrientation>, AllowedOrientation);
+    /// 0, or a code page that the language library knows; any other is an internal error.
+    KAVARI_OPTION(uint32_t, TextCodePage);
+    KAVARI_OPTION(VObj::CEnumSet<TBarcodeType>, AllowedTypes);
+    KAVARI_OPTION(VObj::CEnumSet<TBarcodeSupplementType>, AllowedSupplementTypes);
+
+    virtual void CopyFrom(const IBarcodeBlockOptions& other) = 0;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,193 @@
+/// The header file holds a version, 0, and the stream table (MultiFileFileHeader.cpp). The data file
+/// holds the regions of the table's entries, one after the other, each with its stream at the start.
+/// It is never shortened, and what lies behind a stream means nothing.
+///
+/// A stream always goes to a region that is free in the header file too. So the data file fits the
+/// header file at any moment, and a new header file is all it takes to exchange the streams.
+
+#include "Foundation/Serialization/MultiFileFile.h"
+
+#include <Zlib/ZlibFile.h>
+
+namespace Kavari {
+
+using VObj::CArchive;
+using VObj::EOpen;
+using VObj::Verify;
+
+namespace {
+
+constexpr int64_t SmallestRegion = 512;
+constexpr std::size_t InflatedStep = 1 << 20;
+
+/// Room for a stream that may grow by a fifth.
+int64_t GrowthSize(int64_t size) {
+    return (size + 2 * size / 10 + SmallestRegion - 1) / SmallestRegion * SmallestRegion;
+}
+
+VObj::CBytes Compress(std::span<const uint8_t> bytes) {
+    VObj::CMemoryFile compressed;
+    Zlib::CZlibFile file(compressed, Zlib::EDirection::Writing);
+    file.Write(bytes.data(), bytes.size());
+    file.Finish();
+    return compressed.Detach();
+}
+
+VObj::CBytes Expand(VObj::CBytes bytes, const VObj::CUnicodeString& name) {
+    VObj::CMemoryFile compressed(std::move(bytes), name);
+    Zlib::CZlibFile file(compressed, Zlib::EDirection::Reading);
+    VObj::CBytes expanded;
+    std::size_t length = 0;
+    do {
+        expanded.resize(length + InflatedStep);
+        length += file.Read(expanded.data() + length, InflatedStep);
+    } while (length == expanded.size());
+    expanded.resize(length);
+    return expanded;
+}
+
+}  // namespace
+
+CMultiFileFile::~CMultiFileFile() {
+    VObj::WarnAndContinue([this] { Close(); });
+    VObj::WarnAndContinue([this] { ReleaseFiles(); });
+}
+
+void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, EOpen mode,
+                          VeskTools::CBusyFileAccessSettings settings) {
+    Verify(!IsOpen() && (mode == EOpen::Read || mode == EOpen::Update || mode == EOpen::UpdateOrCreate));
+    if (!header || header->GetFileName() != headerPath) {
+        ReleaseFiles();
+        header.emplace(headerPath);
+    }
+    VeskTools::AccessBusyFile(settings, [&] { header->Lock(mode); });
+    VObj::CRollback unlocking([this] { Unlock(); });
+    if (!IsDataOpen(dataPath, mode)) {
+        if (data.IsOpen()) {
+            data.Close();
+        }
+        VeskTools::OpenBusyFile(settings, data, dataPath, mode);
+        data.Unlock();  // whoever has the header file has both
+    }
+    LoadTable(mode);
+    unlocking.Commit();
+    isOpen = true;
+    isWritable = mode != EOpen::Read;
+}
+
+/// Whether the data file of the last time will do.
+bool CMultiFileFile::IsDataOpen(VObj::CUnicodeStringView path, EOpen mode) const {
+    return data.IsOpen() && data.GetFileName() == path && tableIdentity == header->Identity() &&
+           (mode == EOpen::Read || data.IsWritable());
+}
+
+void CMultiFileFile::LoadTable(EOpen mode) {
+    if (std::exchange(tableIdentity, {}) != header->Identity()) {
+        table.Reset();
+    }
+    if (mode == EOpen::UpdateOrCreate && header->GetLength() == 0 && data.GetLength() == 0) {
+        SaveTable();
+        return;
+    }
+    CArchive archive(*header, CArchive::EDirection::Loading);
+    archive.SerializeVersion(0);
+    table.Serialize(archive);
+    tableIdentity = header->Identity();
+}
+
+void CMultiFileFile::SaveTable() {
+    tableIdentity.reset();
+    header->Seek(0);
+    CArchive archive(*header, CArchive::EDirection::Storing);
+    archive.SerializeVersion(0);
+    table.Serialize(archive);
+    archive.Close();
+    header->Commit();
+    table.OnSaved();
+    tableIdentity = header->Identity();
+}
+
+void CMultiFileFile::Close() {
+    if (IsOpen()) {
+        const VObj::CRollback unlocking([this] { Unlock(); });
+        if (table.IsChanged()) {
+            SaveTable();
+        }
+    }
+}
+
+void CMultiFileFile::Unlock() {
+    isOpen = false;
+    header->Unlock();
+}
+
+void CMultiFileFile::ReleaseFiles() {
+    if (data.IsOpen()) {
+        if (hasWritten) {
+            data.Flush();  // before the header file relies on it
+        }
+        data.Close();
+    }
+    header.reset();
+    hasWritten = false;
+}
+
+bool CMultiFileFile::Has(uint32_t id) const {
+    Verify(IsOpen());
+    return table.Find(id) >= 0;
+}
+
+void CMultiFileFile::Remove(uint32_t id) {
+    Verify(IsOpen() && isWritable);
+    table.FreeEntry(id);
+}
+
+VObj::CMemoryFile CMultiFileFile::ReadStream(uint32_t id) {
+    Verify(Has(id));
+    const auto& entry = table.GetEntry(table.Find(id));
+    VObj::CBytes bytes;
+    if (entry.used > 0) {
+        data.Seek(entry.offset);
+        bytes = CArchive(data, CArchive::EDirection::Loading).ReadBytes(entry.used);
+        if (isCompressed) {
+            bytes = Expand(std::move(bytes), data.GetFileName());
+        }
+    }
+    return VObj::CMemoryFile(std::move(bytes), data.GetFileName());
+}
+
+VObj::CPtr<CBufferedObject> CMultiFileFile::ReadObject(uint32_t id, VObj::CUnicodeStringView className) {
+    VObj::CMemoryFile stream = ReadStream(id);
+    auto object = VObj::Make<CBufferedObject>();
+    object->AttachData(stream, className);
+    return object;
+}
+
+void CMultiFileFile::WriteStream(const VObj::CMemoryFile& stream, uint32_t id, bool mayCreate) {
+    Write(stream.Bytes(), id, mayCreate);
+}
+
+void CMultiFileFile::WriteObject(const CBufferedObject& object, uint32_t id, bool mayCreate) {
+    Write(*object.GetData(), id, mayCreate);
+}
+
+void CMultiFileFile::Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreate) {
+    Verify(IsOpen() && isWritable && id != CMultiFileFileHeader::FreeId && (mayCreate || Has(id)));
+    const VObj::CBytes compressed = isCompressed ? Compress(bytes) : VObj::CBytes();
+    const VObj::CBytes& stored = isCompressed ? compressed : bytes;
+    const int index = Allocate(id, std::ssize(stored));
+    data.Seek(table.GetEntry(index).offset);
+    hasWritten = true;
+    data.Write(stored.data(), stored.size());
+    table.AssignId(index, id, std::ssize(stored));
+}
+
+/// A free entry for the next content of the stream.
+int CMultiFileFile::Allocate(uint32_t id, int64_t size) {
+    const int held = table.Find(id);
+    const int64_t heldRegion = held < 0 ? SmallestRegion : table.GetEntry(held).allocated;
+    const int free = table.TakeFreeRegion(size);
+    return free >= 0 ? free : table.AppendEntry(size <= heldRegion ? heldRegion : GrowthSize(size));
+}
+
+}  // namespace Kavari

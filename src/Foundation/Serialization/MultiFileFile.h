@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Foundation/Serialization/BufferedObject.h"
+#include "Foundation/Serialization/MultiFileFileHeader.h"
+#include "Foundation/Tools/BusyFiles.h"
+
+#include <VObj/Files/LoggedFile.h>
+
+namespace Kavari {
+
+/// Many numbered streams, each the stored bytes of one object, in two files: the streams in a data
+/// file, where they lie in a header file. Several processes may use the same files; whoever writes
+/// has them alone while the container is open.
+///
+/// `Close` makes all changes permanent together; until then the files still hold every stream as it
+/// was. A closed container remembers what it knows of its files, so that opening it again costs
+/// little. Used by one thread at a time.
+class CMultiFileFile {
+public:
+    /// Either all streams of a container are compressed, or none.
+    explicit CMultiFileFile(bool compressStreams = false) noexcept : isCompressed(compressStreams) {}
+    CMultiFileFile(const CMultiFileFile&) = delete;
+    CMultiFileFile& operator=(const CMultiFileFile&) = delete;
+    /// Closes the container and lets go of its files, which are then whole on the disk. Failures are
+    /// warnings.
+    ~CMultiFileFile();
+
+    /// Opens the files to read, to update, or to update and make when they are missing. Waits for
+    /// files that somebody else holds as the settings say. A header file that is empty beside data is
+    /// damaged and not written anew.
+    void Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, VObj::EOpen mode,
+              VeskTools::CBusyFileAccessSettings settings);
+    /// Closes an open container. When it fails, the container is closed and nothing has changed.
+    void Close();
+    bool IsOpen() const noexcept { return isOpen; }
+
+    bool Has(uint32_t id) const;
+    /// The stream must be there.
+    void Remove(uint32_t id);
+
+    /// The stream must be there.
+    VObj::CMemoryFile ReadStream(uint32_t id);
+    /// The stream as an object of the class, which the container doesn't know.
+    VObj::CPtr<CBufferedObject> ReadObject(uint32_t id, VObj::CUnicodeStringView className);
+    /// The stream must be there unless it may be created. A failure leaves it as it was.
+    void WriteStream(const VObj::CMemoryFile& stream, uint32_t id, bool mayCreate);
+    void WriteObject(const CBufferedObject& object, uint32_t id, bool mayCreate);
+
+private:
+    const bool isCompressed;
+    bool isOpen = false;
+    bool isWritable = false;
+    bool hasWritten = false;
+    std::optional<VObj::CLoggedFile> header;
+    VObj::CFile data;
+    CMultiFileFileHeader table;
+    /// Which state of the header file the table follows from.
+    VObj::COptional<int64_t> tableIdentity;
+
+    bool IsDataOpen(VObj::CUnicodeStringView path, VObj::EOpen mode) const;
+    void LoadTable(VObj::EOpen mode);
+    void SaveTable();
+    void Unlock();
+    void ReleaseFiles();
+    int Allocate(uint32_t id, int64_t size);
+    void Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreate);
+};
+
+}  // namespace Kavari

@@ -1,0 +1,187 @@
+/// The stored form:
+///
+///     version        0
+///     change record  of CFastSerializeHelper, around the rest
+///     slots          of CChangeTree, two below each; an entry's record is
+///         version    0
+///         id         uint32, 0xFFFFFFFF without a stream
+///         offset     int64, where the entry before ends
+///         allocated  int64, the length of the region
+///         used       int64, the length of the stream
+
+#include "Foundation/Serialization/MultiFileFileHeader.h"
+
+namespace Kavari {
+
+using VObj::Verify;
+
+namespace {
+
+void SerializeEntry(VObj::CArchive& archive, CMultiFileFileHeader::CEntry& entry) {
+    archive.SerializeVersion(0);
+    archive.Serialize(entry.id, entry.offset, entry.allocated, entry.used);
+}
+
+}  // namespace
+
+int CMultiFileFileHeader::Find(uint32_t id) const {
+    const auto found = ids.find(id);
+    return found == ids.end() ? -1 : found->second;
+}
+
+int CMultiFileFileHeader::TakeFreeRegion(int64_t size) {
+    const auto shortest = freeLengths.lower_bound({size, 0});
+    if (shortest == freeLengths.end()) {
+        return -1;
+    }
+    const int first = shortest->second;
+    int last = first;
+    while (Entry(last).End() - Entry(first).offset < size) {
+        ++last;
+    }
+    if (last != first) {
+        const int64_t end = Entry(last).End();
+        for (int joined = first + 1; joined <= last; ++joined) {
+            Entry(joined).offset = end;
+            Entry(joined).allocated = 0;
+            slots.MarkChanged(joined);
+        }
+        Entry(first).allocated = end - Entry(first).offset;
+        slots.MarkChanged(first);
+    }
+    return first;
+}
+
+int CMultiFileFileHeader::AppendEntry(int64_t allocated) {
+    const int64_t offset = entries.empty() ? 0 : entries.back().End();
+    entries.push_back({FreeId, offset, allocated, 0});
+    const int index = slots.Append();
+    AddFree(index);
+    return index;
+}
+
+void CMultiFileFileHeader::AssignId(int index, uint32_t id, int64_t used) {
+    Verify(id != FreeId && GetEntry(index).id == FreeId && used <= GetEntry(index).allocated);
+    if (Find(id) >= 0) {
+        FreeEntry(id);
+    }
+    RemoveFree(index);
+    ids.emplace(id, index);
+    Entry(index).id = id;
+    Entry(index).used = used;
+    slots.MarkChanged(index);
+    unsaved.insert(index);
+}
+
+void CMultiFileFileHeader::FreeEntry(uint32_t id) {
+    const int index = Find(id);
+    Verify(index >= 0);
+    ids.erase(id);
+    Entry(index).id = FreeId;
+    slots.MarkChanged(index);
+    if (unsaved.erase(index) > 0) {
+        AddFree(index);
+    } else {
+        freeOnceSaved.push_back(index);
+    }
+}
+
+void CMultiFileFileHeader::OnSaved() {
+    for (const int index : freeOnceSaved) {
+        AddFree(index);
+    }
+    freeOnceSaved.clear();
+    unsaved.clear();
+}
+
+void CMultiFileFileHeader::Reset() {
+    *this = CMultiFileFileHeader();
+}
+
+void CMultiFileFileHeader::Serialize(VObj::CArchive& archive) {
+    archive.SerializeVersion(0);
+    if (slots.IsChanged()) {
+        record.MarkChanged();
+    }
+    CLoadedEntries loaded;
+    record.Serialize(archive, CFastSerializeHelper::EGrowth::Exact, [&](CFastSerializeHelper::EContent content) {
+        slots.Serialize(archive, content == CFastSerializeHelper::EContent::Moved, [&](int index) {
+            SerializeEntry(archive, archive.IsStoring() ? Entry(index) : loaded.emplace_back(index, CEntry{}).second);
+        });
+    });
+    TakeOver(loaded, archive);
+}
+
+/// Puts entries, in the order of the table, in the place of those that were there. The new slots are
+/// always among them.
+void CMultiFileFileHeader::TakeOver(const CLoadedEntries& loaded, const VObj::CArchive& archive) {
+    for (const auto& [index, entry] : loaded) {
+        if (index < static_cast<int>(entries.size())) {
+            if (Entry(index).id == FreeId) {
+                RemoveFree(index);
+            } else {
+                ids.erase(Entry(index).id);
+            }
+        }
+    }
+    entries.resize(static_cast<std::size_t>(slots.Count()));
+    for (const auto& [index, entry] : loaded) {
+        Entry(index) = entry;
+    }
+    for (const auto& [index, entry] : loaded) {
+        archive.Check(IsInPlace(index) && (index + 1 == slots.Count() || IsInPlace(index + 1)));
+        if (entry.id == FreeId) {
+            AddFree(index);
+        } else {
+            archive.Check(entry.used >= 0 && entry.used <= entry.allocated && ids.emplace(entry.id, index).second);
+        }
+    }
+}
+
+bool CMultiFileFileHeader::IsInPlace(int index) const noexcept {
+    const CEntry& entry = entries[static_cast<std::size_t>(index)];
+    const int64_t offset = index == 0 ? 0 : entries[static_cast<std::size_t>(index) - 1].End();
+    return entry.offset == offset && entry.allocated >= 0 &&
+           entry.allocated <= std::numeric_limits<int64_t>::max() - offset;
+}
+
+void CMultiFileFileHeader::AddFree(int index) {
+    int first = index;
+    int end = index + 1;
+    auto next = freeRuns.lower_bound(index);
+    if (next != freeRuns.end() && next->first == end) {
+        end = next->second;
+        next = RemoveRun(next);
+    }
+    if (next != freeRuns.begin() && std::prev(next)->second == index) {
+        first = std::prev(next)->first;
+        RemoveRun(std::prev(next));
+    }
+    AddRun(first, end);
+}
+
+void CMultiFileFileHeader::RemoveFree(int index) {
+    const auto run = std::prev(freeRuns.upper_bound(index));
+    const auto [first, end] = *run;
+    RemoveRun(run);
+    AddRun(first, index);
+    AddRun(index + 1, end);
+}
+
+void CMultiFileFileHeader::AddRun(int first, int end) {
+    if (first < end) {
+        freeRuns.emplace(first, end);
+        freeLengths.emplace(RunLength(first, end), first);
+    }
+}
+
+CMultiFileFileHeader::CRuns::iterator CMultiFileFileHeader::RemoveRun(CRuns::iterator run) {
+    freeLengths.erase({RunLength(run->first, run->second), run->first});
+    return freeRuns.erase(run);
+}
+
+int64_t CMultiFileFileHeader::RunLength(int first, int end) const {
+    return GetEntry(end - 1).End() - GetEntry(first).offset;
+}
+
+}  // namespace Kavari

@@ -1,0 +1,169 @@
+/// The stored form: the eight values in the order of `CValues`, each as an optional value, then the
+/// document options in their binary form.
+
+#include "Tools/KavariActualInitParams.h"
+
+#include "Foundation/Messages.h"
+#include "Options/DefaultOptions.h"
+
+#include <VObj/Files/FileSystem.h>
+
+#include <algorithm>
+#include <atomic>
+
+namespace Kavari {
+
+namespace {
+
+constinit std::atomic<DocumentOptionsFactory> documentOptionsFactory = nullptr;
+
+constexpr VObj::CUnicodeStringView HostClassPrefix = u"Kavari.KavariInitParams";
+
+/// The host's object to ask, or null.
+VObj::CPtr<IKavariInitParams> FindHostInitParams() {
+    struct CCandidate {
+        int32_t order;
+        VObj::CUnicodeString name;
+        VObj::CPtr<IKavariInitParams> params;
+    };
+    std::vector<CCandidate> candidates;
+    for (VObj::CUnicodeString& name : VObj::GetRegisteredClassesNames()) {
+        if (name.starts_with(HostClassPrefix)) {
+            auto params = VObj::CreateObject<IKavariInitParams>(name);
+            const int32_t order = params->GetOrder();
+            candidates.push_back({order, std::move(name), std::move(params)});
+        }
+    }
+    const auto first = std::ranges::min_element(candidates, {}, [](const CCandidate& candidate) {
+        return std::pair(candidate.order, VObj::CUnicodeStringView(candidate.name));
+    });
+    return first != candidates.end() ? first->params : nullptr;
+}
+
+VObj::CUnicodeString DataFolder(VObj::FileSystem::EApplicationData whose, VObj::CUnicodeStringView name) {
+    return VObj::FileSystem::MergePath(VObj::FileSystem::GetApplicationDataPath(whose), name);
+}
+
+VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
+    const DocumentOptionsFactory factory = documentOptionsFactory.load();
+    if (factory == nullptr) {
+        VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"This build of the library has no document options.");
+    }
+    return factory();
+}
+
+bool IsTrue() {
+    return true;
+}
+
+}  // namespace
+
+void SetDocumentOptionsFactory(DocumentOptionsFactory factory) noexcept {
+    documentOptionsFactory.store(factory);
+}
+
+const IDocumentOptions& DefaultDocumentOptions() {
+    return VObj::CreateObject<CKavariActualInitParams>(u"Kavari.KavariDefaultInitParams")->GetDefaultDocumentOptions();
+}
+
+template <class T>
+T CKavariActualInitParams::Resolve(T CValues::*parameter, T (IKavariInitParams::*getter)(),
+                                   typename T::value_type (*builtIn)()) {
+    {
+        const std::lock_guard lock(valuesMutex);
+        if (values.*parameter) {
+            return values.*parameter;
+        }
+    }
+    // The host is asked without the lock, since it may need other objects of the library meanwhile.
+    const VObj::CPtr<IKavariInitParams> host = FindHostInitParams();
+    T resolved = host ? ((*host).*getter)() : T();
+    if (!resolved) {
+        resolved = builtIn();
+    }
+    const std::lock_guard lock(valuesMutex);
+    if (!(values.*parameter)) {
+        values.*parameter = std::move(resolved);
+    }
+    return values.*parameter;
+}
+
+VObj::COptional<VObj::CUnicodeString> CKavariActualInitParams::GetMorphologyCacheFolder() {
+    return Resolve(&CValues::morphologyCacheFolder, &IKavariInitParams::GetMorphologyCacheFolder,
+                   [] { return DataFolder(VObj::FileSystem::EApplicationData::Kept, u"MorphologyCache"); });
+}
+
+VObj::COptional<VObj::CUnicodeString> CKavariActualInitParams::GetUserDictionariesFolder() {
+    return Resolve(&CValues::userDictionariesFolder, &IKavariInitParams::GetUserDictionariesFolder,
+                   [] { return DataFolder(VObj::FileSystem::EApplicationData::Kept, u"UserDictionaries"); });
+}
+
+VObj::COptional<VObj::CUnicodeString> CKavariActualInitParams::GetFontCacheFolder() {
+    return Resolve(&CValues::fontCacheFolder, &IKavariInitParams::GetFontCacheFolder,
+                   [] { return DataFolder(VObj::FileSystem::EApplicationData::Cached, u"FontCache"); });
+}
+
+VObj::COptional<int32_t> CKavariActualInitParams::GetIntParameter() {
+    return Resolve(&CValues::intParameter, &IKavariInitParams::GetIntParameter, [] { return 1; });
+}
+
+VObj::COptional<VObj::CUnicodeString> CKavariActualInitParams::GetExtraFontsFolder() {
+    return Resolve(&CValues::extraFontsFolder, &IKavariInitParams::GetExtraFontsFolder,
+                   [] { return VObj::CUnicodeString(); });
+}
+
+VObj::COptional<VObj::CEnumSet<TKavariOptions>> CKavariActualInitParams::GetFlagsParameter() {
+    return Resolve(&CValues::flags, &IKavariInitParams::GetFlagsParameter, [] {
+        return VObj::CEnumSet<TKavariOptions>{TKavariOptions::AutomaticallyConvertOldBatches,
+                                              TKavariOptions::NoLanguageRestrictions};
+    });
+}
+
+VObj::COptional<bool> CKavariActualInitParams::GetPdfFlagA() {
+    return Resolve(&CValues::pdfFlagA, &IKavariInitParams::GetPdfFlagA, IsTrue);
+}
+
+VObj::COptional<bool> CKavariActualInitParams::GetPdfFlagB() {
+    return Resolve(&CValues::pdfFlagB, &IKavariInitParams::GetPdfFlagB, IsTrue);
+}
+
+IDocumentOptions& CKavariActualInitParams::GetDefaultDocumentOptions() {
+    const std::lock_guard lock(optionsMutex);
+    if (documentOptions) {
+        return *documentOptions;
+    }
+    if (!unfinishedOptions) {
+        const auto forget = [this] { unfinishedOptions = nullptr; };
+        const VObj::CRollback finished(forget);
+        unfinishedOptions = MakeDocumentOptions();
+        dynamic_cast<IInternalOptionsReset&>(*unfinishedOptions).Reset();
+        if (const VObj::CPtr<IKavariInitParams> host = FindHostInitParams()) {
+            host->AdjustDefaultDocumentOptions(*unfinishedOptions);
+        }
+        documentOptions = unfinishedOptions;
+        return *documentOptions;
+    }
+    return *unfinishedOptions;
+}
+
+void CKavariActualInitParams::Serialize(VObj::CArchive& archive) {
+    CValues stored;
+    VObj::CPtr<IDocumentOptions> options;
+    if (archive.IsStoring()) {
+        stored = {GetMorphologyCacheFolder(), GetUserDictionariesFolder(), GetFontCacheFolder(), GetIntParameter(),
+                  GetExtraFontsFolder(),      GetFlagsParameter(),         GetPdfFlagA(),        GetPdfFlagB()};
+        options = VObj::CPtr<IDocumentOptions>(&GetDefaultDocumentOptions());
+    } else {
+        options = MakeDocumentOptions();
+    }
+    archive.Serialize(stored.morphologyCacheFolder, stored.userDictionariesFolder, stored.fontCacheFolder,
+                      stored.intParameter, stored.extraFontsFolder, stored.flags, stored.pdfFlagA, stored.pdfFlagB);
+    options->Serialize(archive);
+    if (archive.IsLoading()) {
+        const std::scoped_lock lock(valuesMutex, optionsMutex);
+        values = std::move(stored);
+        documentOptions = std::move(options);
+    }
+}
+
+}  // namespace Kavari

@@ -1,0 +1,248 @@
+#include "Foundation/Serialization/MultiFileDataAccessor.h"
+#include "Foundation/Serialization/MultiFileFile.h"
+#include "support/Damage.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Files.h"
+#include "support/OtherProcess.h"
+#include "support/StoredNumber.h"
+
+#include <fstream>
+
+namespace Kavari {
+namespace {
+
+using VObj::CBytes;
+using VObj::EOpen;
+using Streams = std::map<uint32_t, std::string>;
+
+/// Containers over the same two files.
+struct MultiFileFile : testing::Test {
+    Tests::CTestFolder folder;
+    VObj::CUnicodeString header = folder / u"item.hdr";
+    VObj::CUnicodeString data = folder / u"item.dat";
+
+    void Open(CMultiFileFile& file, EOpen mode) const {
+        file.Open(header, data, mode, VeskTools::CBusyFileAccessSettings(0));
+    }
+    static void Write(CMultiFileFile& file, uint32_t id, const std::string& text) {
+        file.WriteStream(VObj::CMemoryFile(CBytes(text.begin(), text.end())), id, true);
+    }
+    static std::string Read(CMultiFileFile& file, uint32_t id) {
+        const VObj::CMemoryFile stream = file.ReadStream(id);
+        return {stream.Bytes().begin(), stream.Bytes().end()};
+    }
+
+    /// Makes all changes in one go; an empty text removes the stream.
+    void Store(CMultiFileFile& file, const Streams& changes) const {
+        Open(file, EOpen::UpdateOrCreate);
+        const VObj::CRollback closing([&] { file.Close(); });
+        for (const auto& [id, text] : changes) {
+            text.empty() ? file.Remove(id) : Write(file, id, text);
+        }
+        file.Close();
+    }
+    Streams Load(CMultiFileFile& file) const {
+        Open(file, EOpen::Read);
+        Streams streams;
+        for (uint32_t id = 0; id < 200; ++id) {
+            if (file.Has(id)) {
+                streams[id] = Read(file, id);
+            }
+        }
+        file.Close();
+        return streams;
+    }
+    Streams Load() const {
+        CMultiFileFile file;
+        return Load(file);
+    }
+    /// The file as it is now, whoever has it open.
+    static std::string Content(const VObj::CUnicodeString& path) {
+        std::ifstream file(VObj::ToUtf8(path), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+};
+
+TEST_F(MultiFileFile, StoredForm) {
+    { Store(*std::make_unique<CMultiFileFile>(), {}); }
+    const auto bytes = [](std::initializer_list<int> values) { return std::string(values.begin(), values.end()); };
+    EXPECT_EQ(Content(header), bytes({0, 0, 0, 12, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(Content(data), "");
+
+    { Store(*std::make_unique<CMultiFileFile>(), {{7, "abc"}}); }
+    EXPECT_EQ(Content(header), bytes({0, 0, 0, 56, 0,  0, 0, 2, 0, 0, 0,  // room and changes of the table
+                                      1, 0, 0, 0,  40, 0, 0, 0,           // entries and their width
+                                      2, 0, 0, 0,  1,  0, 0, 0,           // changes of the entry and below
+                                      0, 7, 0, 0,  0,                     // version and id
+                                      0, 0, 0, 0,  0,  0, 0, 0,           // offset
+                                      0, 2, 0, 0,  0,  0, 0, 0,           // allocated
+                                      3, 0, 0, 0,  0,  0, 0, 0,           // used
+                                      0, 0, 0}));
+    EXPECT_EQ(Content(data), "abc");
+}
+
+TEST_F(MultiFileFile, NeverOverwritesWhatTheHeaderFileKnows) {
+    CMultiFileFile file;
+    Store(file, {{7, "old"}});
+    Open(file, EOpen::Update);
+    Write(file, 7, "new");
+    EXPECT_EQ(Read(file, 7), "new");
+    EXPECT_EQ(Content(data).substr(0, 3), "old");
+    file.Close();
+
+    for (int i = 0; i < 10; ++i) {
+        Store(file, {{7, "text " + std::to_string(i)}});
+    }
+    EXPECT_EQ(Content(data).size(), 512u + 6u);
+    EXPECT_EQ(Load(), (Streams{{7, "text 9"}}));
+}
+
+TEST_F(MultiFileFile, UsesFreeSpaceAgain) {
+    CMultiFileFile file;
+    Streams streams;
+    for (uint32_t id = 0; id < 100; ++id) {
+        streams[id] = std::string(400, 'a');
+    }
+    Store(file, streams);
+    const auto length = Content(data).size();
+    Store(file, {{10, ""}, {11, ""}, {12, ""}, {50, ""}});
+    Store(file, {{110, std::string(3 * 512, 'b')}, {111, "c"}});
+    EXPECT_EQ(Content(data).size(), length);
+
+    for (const uint32_t id : {10, 11, 12, 50}) {
+        streams.erase(id);
+    }
+    streams[110] = std::string(3 * 512, 'b');
+    streams[111] = "c";
+    EXPECT_EQ(Load(), streams);
+}
+
+TEST_F(MultiFileFile, SeesWhatOthersStore) {
+    CMultiFileFile one;
+    CMultiFileFile two;
+    Store(one, {{1, "one"}, {2, "one"}, {3, "one"}});
+    Store(two, {{2, "two"}, {3, ""}, {4, "two"}});
+    Store(one, {{1, "one again"}, {3, "one again"}});
+    const Streams expected{{1, "one again"}, {2, "two"}, {3, "one again"}, {4, "two"}};
+    EXPECT_EQ(Load(one), expected);
+    EXPECT_EQ(Load(two), expected);
+
+    // Two readers share the files; a writer has them alone.
+    Open(one, EOpen::Read);
+    EXPECT_EQ(Load(two), expected);
+    EXPECT_THROW(Open(two, EOpen::Update), VObj::CFileException);
+    one.Close();
+
+    VObj::FileSystem::Remove(header);
+    VObj::FileSystem::Remove(data);
+    Store(two, {{5, "anew"}});
+    EXPECT_EQ(Load(one), (Streams{{5, "anew"}}));
+}
+
+TEST_F(MultiFileFile, KeepsTheEditsOfManyProcesses) {
+    constexpr int Processes = 4;
+    constexpr int Rounds = 50;
+    const auto text = [](int process, int round) {
+        return std::string(static_cast<std::size_t>(round) * 30 + 1, static_cast<char>('a' + process));
+    };
+    std::vector<std::unique_ptr<Tests::COtherProcess>> others;
+    for (int process = 0; process < Processes; ++process) {
+        others.push_back(std::make_unique<Tests::COtherProcess>([&, process] {
+            CMultiFileFile file;
+            const auto id = static_cast<uint32_t>(process);
+            for (int round = 0; round < Rounds; ++round) {
+                file.Open(header, data, EOpen::UpdateOrCreate,
+                          VeskTools::CBusyFileAccessSettings(60000, nullptr, 1, 4));
+                if (round > 0 && Read(file, id) != text(process, round - 1)) {
+                    return false;
+                }
+                Write(file, id, text(process, round));
+                file.Close();
+            }
+            return true;
+        }));
+    }
+    for (const auto& other : others) {
+        EXPECT_TRUE(other->Wait());
+    }
+    Streams expected;
+    for (int process = 0; process < Processes; ++process) {
+        expected[static_cast<uint32_t>(process)] = text(process, Rounds - 1);
+    }
+    EXPECT_EQ(Load(), expected);
+}
+
+TEST_F(MultiFileFile, FailuresLeaveTheOldStreamsOrTheNew) {
+    const Streams oldStreams{{1, "old 1"}, {2, "old 2"}, {3, "old 3"}};
+    const Streams newStreams{{1, "new 1"}, {2, std::string(5000, 'n')}, {4, "new 4"}};
+    std::unique_ptr<CMultiFileFile> file;
+    Tests::ForEveryFailure(
+        [&] {
+            file = std::make_unique<CMultiFileFile>();
+            Store(*file, {{1, "older"}, {2, "older"}, {3, "older"}, {4, "older"}});
+            Store(*file, {{1, "old 1"}, {2, "old 2"}, {3, "old 3"}, {4, ""}});
+        },
+        [&] {
+            Store(*file, {{1, "new 1"}, {2, std::string(5000, 'n')}, {3, ""}, {4, "new 4"}});
+        },
+        [&](bool hasSucceeded) {
+            const Streams found = Load(*file);
+            EXPECT_EQ(found, Load());
+            EXPECT_TRUE(found == newStreams || (!hasSucceeded && found == oldStreams));
+            file.reset();
+            EXPECT_EQ(found, Load());
+        });
+}
+
+TEST_F(MultiFileFile, SurvivesDamage) {
+    CMultiFileFileHeader table;
+    for (uint32_t id = 0; id < 6; ++id) {
+        table.AssignId(table.AppendEntry(512), id, 100);
+    }
+    table.OnSaved();
+    table.FreeEntry(2);
+    table.FreeEntry(3);
+    Tests::ExpectSurvivesDamage(Tests::Stored(table), [](VObj::CArchive& archive) {
+        CMultiFileFileHeader loaded;
+        archive.Serialize(loaded);
+        loaded.TakeFreeRegion(1000);
+        Tests::Stored(loaded);
+    });
+
+    Store(*std::make_unique<CMultiFileFile>(), {{7, std::string(600, 'a')}});
+    Tests::WriteText(data, "cut");
+    EXPECT_RAISES(Load(), VObj::ERR_BAD_ARCHIVE);
+    Tests::WriteText(header, "");
+    CMultiFileFile file;
+    EXPECT_THROW(Store(file, {}), VObj::CFileException);
+    EXPECT_EQ(Content(data), "cut");
+}
+
+TEST_F(MultiFileFile, CompressesStreams) {
+    CMultiFileFile file(true);
+    const Streams streams{{1, std::string(3 << 20, 'a')}, {2, "short"}};
+    Store(file, streams);
+    EXPECT_EQ(Load(file), streams);
+    EXPECT_LT(Content(data).size(), 100000u);
+}
+
+TEST_F(MultiFileFile, AccessorReadsAndWritesObjects) {
+    CMultiFileFile file;
+    {
+        CMultiFileDataAccessor accessor;
+        accessor.Open(file, header, data, EOpen::Update);
+        accessor.WriteObject(7, CBufferedObject(VObj::Make<Tests::CStoredNumber>(42).Get()));
+    }
+    EXPECT_FALSE(file.IsOpen());
+    CMultiFileDataAccessor accessor;
+    EXPECT_INTERNAL_ERROR(accessor.Has(7));
+    accessor.Open(file, header, data, EOpen::Read);
+    EXPECT_TRUE(
+        accessor.ReadObject(7, u"Test.Number")->IsEqual(CBufferedObject(VObj::Make<Tests::CStoredNumber>(42).Get())));
+    EXPECT_INTERNAL_ERROR(accessor.ReadObject(8, u"Test.Number"));
+    EXPECT_INTERNAL_ERROR(accessor.Remove(7));
+}
+
+}  // namespace
+}  // namespace Kavari

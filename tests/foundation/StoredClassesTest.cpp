@@ -1,0 +1,23 @@
+#include "support/Damage.h"
+#include "support/Expect.h"
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace {
+
+/// Damaged data may name any class that stored data may name, so even an object that has just been
+/// made must cope with it. Tests of the classes themselves do the same with filled objects.
+TEST(StoredClasses, AllSurviveDamage) {
+    for (const VObj::CUnicodeString& name : VObj::GetRegisteredClassesNames()) {
+        SCOPED_TRACE(VObj::ToUtf8(name));
+        VObj::CBytes stored;
+        const auto store = [&] { stored = VObj::StoredBytes(*VObj::DoCreateObject(name)); };
+        if (VObj::IsStorableClassName(name) && VObj::Swallow<VObj::CInternalError>(store)) {
+            Tests::ExpectSurvivesDamage(
+                stored, [&](VObj::CArchive& archive) { archive.Serialize(*VObj::DoCreateObject(name)); });
+        }
+    }
+}
+
+}  // namespace

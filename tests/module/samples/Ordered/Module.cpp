@@ -1,0 +1,3 @@
+#include <VObj/Modules/ModuleMain.h>
+
+VOBJ_MODULE();

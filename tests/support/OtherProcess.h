@@ -1,0 +1,47 @@
+#pragma once
+
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <cstdlib>
+
+#include <exception>
+
+namespace Tests {
+
+/// A process forked from the test that runs a step and ends. It is killed when the test is done
+/// with it first.
+class COtherProcess {
+public:
+    template <class Step>
+    explicit COtherProcess(Step&& step) : id(fork()) {
+        if (id == 0) {
+            try {
+                _exit(step() ? EXIT_SUCCESS : EXIT_FAILURE);
+            } catch (const std::exception&) {
+                _exit(EXIT_FAILURE);
+            }
+        }
+    }
+    COtherProcess(const COtherProcess&) = delete;
+    COtherProcess& operator=(const COtherProcess&) = delete;
+    ~COtherProcess() {
+        if (id > 0) {
+            kill(id, SIGKILL);
+            Wait();
+        }
+    }
+
+    /// Waits for the end; answers whether the step answered true.
+    bool Wait() {
+        int status = 0;
+        waitpid(id, &status, 0);
+        id = -1;
+        return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
+    }
+
+private:
+    pid_t id;
+};
+
+}  // namespace Tests

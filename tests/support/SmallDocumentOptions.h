@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Options/OptionsObject.h"
+#include "Options/TextDocumentOptions.h"
+
+#include <Kavari/IDocumentOptions.h>
+
+namespace Tests {
+
+struct CSmallDocumentOptionsValues {
+    VObj::CEnumSet<Kavari::TDocumentOptions> attributes;
+    int32_t recognizerThreadsCount = -1;
+};
+
+/// Document options with one group, as the default object of the tests.
+class CSmallDocumentOptions final : public Kavari::TOptions<Kavari::IDocumentOptions, CSmallDocumentOptionsValues> {
+public:
+    CSmallDocumentOptions() : textDocumentOptions(VObj::Make<Kavari::CTextDocumentOptions>(this)) {}
+
+    KAVARI_OPTION_FIELD(Attributes, attributes)
+    KAVARI_OPTION_FIELD(RecognizerThreadsCount, recognizerThreadsCount)
+
+    Kavari::IImagePreprocessOptions* GetPreprocessOptions() const override { return nullptr; }
+    Kavari::IPageAnalysisOptions* GetPageAnalysisOptions() const override { return nullptr; }
+    Kavari::IOcrOptions* GetOcrOptions() const override { return nullptr; }
+    Kavari::IObjectsExtractionOptions* GetObjectsExtractionOptions() const override { return nullptr; }
+    Kavari::ITextBlockOptions* GetTextBlockOptions() const override { return nullptr; }
+    Kavari::IBarcodeBlockOptions* GetBarcodeBlockOptions() const override { return nullptr; }
+    Kavari::ILayoutOptions* GetLayoutOptions() const override { return nullptr; }
+    Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return nullptr; }
+    Kavari::IExportOptions* GetExportOptions() const override { return nullptr; }
+    Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override { return nullptr; }
+    Kavari::IBusinessCardSynthesisOptions* GetBusinessCardSynthesisOptions() const override { return nullptr; }
+    Kavari::IUserPatterns* GetUserPatterns() const override { return nullptr; }
+    Kavari::IDocumentMetadata* GetDocumentMetadata() const override { return nullptr; }
+    Kavari::IFontsOptions* GetFontsOptions() const override { return nullptr; }
+    Kavari::IOrientationDetectionOptions* GetOrientationOptions() const override { return nullptr; }
+    Kavari::ITextDocumentOptions* GetTextDocumentOptions() const override { return textDocumentOptions.Get(); }
+    Kavari::IUserDictionaries* GetUserDictionaries() const override { return nullptr; }
+    Kavari::ILanguageDatabase* GetLanguageDatabase() override { return nullptr; }
+    void SetLanguageDatabase(Kavari::ILanguageDatabase&) override {}
+    VObj::CPtr<Kavari::ILanguageDatabase> CreateFilteredLanguageDatabase(VObj::CUnicodeStringView) override;
+    void ResetLanguageDatabase() override {}
+    void ResetPartsToDefaults(Kavari::CDocumentOptionsParts, Kavari::COcrOptionsParts) override { ResetToDefaults(); }
+    void SerializeNamed(Kavari::CDocumentOptionsParts, Kavari::CArchiveNode& node, Kavari::COcrOptionsParts) override {
+        Serialize(node);
+    }
+    void SerializeBinary(Kavari::CDocumentOptionsParts, VObj::CArchive& archive, Kavari::COcrOptionsParts) override {
+        Serialize(archive);
+    }
+    void CopyTo(IDocumentOptions& target, Kavari::CDocumentOptionsParts, Kavari::COcrOptionsParts) const override;
+    int32_t GetSerializedVersion() const override { return 0; }
+
+    Kavari::CKeyValues ApplyTaskOptionsText(VObj::CUnicodeStringView) override { return {}; }
+    Kavari::CKeyValues ApplyKeyValues(const Kavari::CKeyValues&) override { return {}; }
+    Kavari::CKeyValues ApplyHostKeyValues() override { return {}; }
+    Kavari::CKeyValues GetChangedKeyValues() override { return {}; }
+
+private:
+    VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions;
+
+    const Kavari::COptionTable& Table() const override;
+    const IDocumentOptions& Defaults() const override;
+};
+
+/// The default document options of this test program, at their built-in values.
+Kavari::IDocumentOptions& ResetDefaultDocumentOptions();
+
+}  // namespace Tests
