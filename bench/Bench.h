@@ -6,12 +6,11 @@
 /// has one subject:
 ///
 ///     static Bench::CSubject subject("containers", [] {
-///         const auto [ours, others] = Bench::Race(rounds, itemsPerRound, storeOurs, storeTheirs);
-///         Bench::Report("Store an item", ours, others, 1.5);
+///         Bench::Report("Store an item", Bench::Race(rounds, itemsPerRound, storeOurs, storeTheirs), 1.5);
 ///     });
 namespace Bench {
 
-/// Microseconds for an item.
+/// Microseconds of an item.
 struct CTimes {
     double ours = 0;
     double others = 0;
@@ -36,7 +35,7 @@ CTimes Race(int rounds, int itemsPerRound, Ours&& ours, Others&& others) {
 }
 
 /// Prints a line: the name, our figure, the other's, their ratio and the largest ratio wanted.
-void Report(const char* name, double ours, double others, double wantedRatio);
+void Report(const char* name, const CTimes& times, double wantedRatio);
 
 /// What `./benchmark` runs, one subject after the other.
 class CSubject {

@@ -20,23 +20,24 @@ constexpr int PagesInRound = 100;
 constexpr int ItemSize = 4096;
 
 /// Random bytes that begin with what they are.
-VObj::CBytes Item(int kind, int page, int edition) {
+VObj::CBytes Item(int kind, int page) {
     static const auto& random = *new VObj::CBytes([] {
         VObj::CBytes bytes(ItemSize);
         std::ranges::generate(bytes, std::minstd_rand());
         return bytes;
     }());
     VObj::CBytes item = random;
-    const std::array head{kind, page, edition};
+    const std::array head{kind, page};
     std::memcpy(item.data(), head.data(), sizeof(head));
     return item;
 }
 
 class CContainers {
 public:
-    explicit CContainers(const VObj::CUnicodeString& folder) {
+    /// The path begins the names of the files.
+    explicit CContainers(const VObj::CUnicodeString& path) {
         for (int kind = 0; kind < Kinds; ++kind) {
-            paths[kind] = folder + u"/" + VObj::UnicodeStr(kind);
+            paths[kind] = path + VObj::UnicodeStr(kind);
         }
     }
 
@@ -68,8 +69,8 @@ private:
 
 class CDatabase {
 public:
-    explicit CDatabase(const VObj::CUnicodeString& folder) {
-        Check(sqlite3_open(VObj::ToUtf8(folder + u"/items.db").c_str(), &database) == SQLITE_OK);
+    explicit CDatabase(const VObj::CUnicodeString& path) {
+        Check(sqlite3_open(VObj::ToUtf8(path).c_str(), &database) == SQLITE_OK);
         Run("PRAGMA journal_mode = WAL");
         Run("PRAGMA synchronous = OFF");
         for (int kind = 0; kind < Kinds; ++kind) {
@@ -122,55 +123,57 @@ private:
     }
 };
 
-struct CResults {
-    Bench::CTimes store;
-    Bench::CTimes load;
-    Bench::CTimes rewrite;
+constexpr int Few = 1000;
+constexpr int Many = 10000;
+
+// The work on one page, with either kind of storage.
+
+constexpr auto StorePage = [](auto& storage, int page) {
+    for (int kind = 0; kind < Kinds; ++kind) {
+        storage.Store(kind, page, Item(kind, page));
+    }
+};
+constexpr auto LoadPage = [](auto& storage, int page) {
+    for (int kind = 0; kind < Kinds; ++kind) {
+        VObj::Verify(storage.Load(kind, page) == Item(kind, page));
+    }
+};
+constexpr auto RewriteItem = [](auto& storage, int page) {
+    storage.Store(page % Kinds, page, Item(page % Kinds, page));
 };
 
-CResults Measure(int pages) {
-    const VObj::CUnicodeString folder = VObj::TempFile::NewDirInDir(u"/tmp", u"kavari-bench.");
-    CResults results;
-    {
-        CContainers ours(folder);
-        CDatabase theirs(folder);
-        // The work on each page, with both.
-        const auto race = [&](int itemsOfPage, auto work) {
-            const auto round = [&](auto& storage) {
-                return [&storage, work](int number) {
-                    for (int page = number * PagesInRound; page < (number + 1) * PagesInRound; ++page) {
-                        work(storage, page);
-                    }
-                };
-            };
-            return Bench::Race(pages / PagesInRound, PagesInRound * itemsOfPage, round(ours), round(theirs));
+/// Does the work on the pages in both storages.
+Bench::CTimes Race(auto& ours, auto& others, int firstPage, int pages, int itemsOfPage, auto work) {
+    const auto round = [&](auto& storage) {
+        return [&](int number) {
+            const int first = firstPage + number * PagesInRound;
+            for (int page = first; page < first + PagesInRound; ++page) {
+                work(storage, page);
+            }
         };
-        results.store = race(Kinds, [](auto& storage, int page) {
-            for (int kind = 0; kind < Kinds; ++kind) {
-                storage.Store(kind, page, Item(kind, page, 0));
-            }
-        });
-        results.load = race(Kinds, [](auto& storage, int page) {
-            for (int kind = 0; kind < Kinds; ++kind) {
-                VObj::Verify(storage.Load(kind, page) == Item(kind, page, 0));
-            }
-        });
-        results.rewrite =
-            race(1, [](auto& storage, int page) { storage.Store(page % Kinds, page, Item(page % Kinds, page, 1)); });
-    }
-    VObj::TempFile::DeleteDir(folder);
-    return results;
+    };
+    return Bench::Race(pages / PagesInRound, PagesInRound * itemsOfPage, round(ours), round(others));
 }
 
 const Bench::CSubject containers("containers", [] {
-    const CResults few = Measure(1000);
-    const CResults many = Measure(10000);
-    Bench::Report("Store an item of 4 KB, against SQLite", many.store.ours, many.store.others, 1.5);
-    Bench::Report("Read it back, against SQLite", many.load.ours, many.load.others, 1.5);
-    Bench::Report("Rewrite it, against SQLite", many.rewrite.ours, many.rewrite.others, 1.5);
-    Bench::Report("Store with 10,000 pages, against 1,000", many.store.ours, few.store.ours, 1.5);
-    Bench::Report("Read back with 10,000 pages, against 1,000", many.load.ours, few.load.ours, 1.5);
-    Bench::Report("Rewrite with 10,000 pages, against 1,000", many.rewrite.ours, few.rewrite.ours, 1.5);
+    const VObj::CUnicodeString folder = VObj::TempFile::NewDirInDir(u"/tmp", u"kavari-bench.");
+    {
+        CContainers many(folder + u"/many");
+        CDatabase database(folder + u"/database");
+        Bench::Report("Store an item of 4 KB, and SQLite", Race(many, database, 0, Many, Kinds, StorePage), 1.5);
+        Bench::Report("Read it back, and SQLite", Race(many, database, 0, Many, Kinds, LoadPage), 1.5);
+        Bench::Report("Rewrite it, and SQLite", Race(many, database, 0, Many, 1, RewriteItem), 1.5);
+
+        CContainers few(folder + u"/few");
+        for (int page = 0; page < Few; ++page) {
+            StorePage(few, page);
+        }
+        Bench::Report("Store an item, with 10,000 pages and 1,000", Race(many, few, Many, Few / 5, Kinds, StorePage),
+                      1.5);
+        Bench::Report("Read it back, with 10,000 pages and 1,000", Race(many, few, 0, Few, Kinds, LoadPage), 1.5);
+        Bench::Report("Rewrite it, with 10,000 pages and 1,000", Race(many, few, 0, Few, 1, RewriteItem), 1.5);
+    }
+    VObj::TempFile::DeleteDir(folder);
 });
 
 }  // namespace

@@ -12,8 +12,9 @@ CSubject::CSubject(const char* subjectName, void (*compare)()) : name(subjectNam
     subjects = this;
 }
 
-void Report(const char* name, double ours, double others, double wantedRatio) {
-    std::printf("%-52s %9.2f us %9.2f us %7.2f  wanted %.2f\n", name, ours, others, ours / others, wantedRatio);
+void Report(const char* name, const CTimes& times, double wantedRatio) {
+    std::printf("%-52s %9.2f us %9.2f us %7.2f  wanted %.2f\n", name, times.ours, times.others,
+                times.ours / times.others, wantedRatio);
     std::fflush(stdout);
 }
 

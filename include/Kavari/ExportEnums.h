@@ -8,6 +8,9 @@ namespace Kavari {
 
 // All formats
 
+/// What a document is exported as. Several formats may share their options.
+VOBJ_ENUM(TDocumentExportFormat, 18, Rtf_A, Rtf_B, Rtf_C, XL_A, XL_B, Pdf, Text, Csv, Html, Ppt, Xml, Rtf_D, Ebook,
+          Epub, Djvu, Xps, Alto, Json);
 VOBJ_ENUM(TExportOptions, 3, WriteToFilePdfImagesUsingExporter, ForbidSynthesisBeforeExport, KeepPagesInMemory);
 VOBJ_ENUM(TExportPageOrientation, 4, Portrait, Landscape, Auto, MostFrequent);
 VOBJ_ENUM(TPaperSizeExportOptions, 0);

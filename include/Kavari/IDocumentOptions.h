@@ -1,10 +1,12 @@
 #pragma once
 
+#include <Kavari/KeyValue.h>
 #include <Kavari/OptionEnums.h>
 #include <Kavari/Options.h>
 
 namespace Kavari {
 
+class CArchiveNode;
 class IBarcodeBlockOptions;
 class IBusinessCardSynthesisOptions;
 class IDocumentMetadata;
@@ -30,15 +32,12 @@ VOBJ_ENUM(TDocumentOptionsPart, 18, PreprocessOptions, PageAnalysisOptions, OcrO
           TextBlockOptions, BarcodeBlockOptions, LayoutOptions, SynthesisOptions, ExportOptions, UserPatterns,
           DocumentMetadata, LanguageDatabase, Properties, EmptyPageDetectionOptions, FontsOptions,
           BusinessCardSynthesisOptions, UserDictionaries, General);
-VOBJ_ENUM(TOcrOptionsPart, 9, Language, TextTypes, SuspiciousHighlightLevel, PatternName, PatternMode, General,
-          SpeedQualityMode, LanguageDetectionMode, RecognizerParamsScript);
 
 using CDocumentOptionsParts = VObj::CEnumSet<TDocumentOptionsPart>;
-using COcrOptionsParts = VObj::CEnumSet<TOcrOptionsPart>;
 
 /// The root of a document's options. A change anywhere below it reaches its listeners. The objects
 /// that the getters give out belong to it. One thread uses a tree at a time.
-class IDocumentOptions : public IOptionsBase<TDocumentOptions>, public IKeyValueConfigurable {
+class IDocumentOptions : public IOptionsBase<TDocumentOptions>, public virtual IKeyValueConfigurable {
 public:
     virtual IImagePreprocessOptions* GetPreprocessOptions() const = 0;
     virtual IPageAnalysisOptions* GetPageAnalysisOptions() const = 0;

@@ -16,6 +16,7 @@ struct CKeyValue {
 using CKeyValues = VObj::CArray<CKeyValue>;
 
 /// What hosts configure by pairs: the document options ("Options") and the engine options ("Library").
+/// Derived from virtually, so that `CKeyValueConfigurable` can implement it beside other interfaces.
 class IKeyValueConfigurable : public virtual VObj::IObject {
 public:
     // Each answers the pairs that it did not recognise, in their order. Pairs for others are passed

@@ -39,12 +39,18 @@ VOBJ_ENUM(TTextType, 13, Normal, Typewriter, Fax, Matrix, Index = 5, Ocr_A, Ocr_
           Receipt, HandWritten);
 VOBJ_ENUM(TOcrSpeedQualityMode, 4, Accurate, Normal, Fast, Balanced);
 VOBJ_ENUM(TOcrLanguageDetectionMode, 4, Auto, Detect, DoNotDetect = 3);
+/// The same together with the switch `UseFastLanguageDetectionMode`.
+VOBJ_ENUM(TCombinedLanguageDetectionMode, 4, Auto, Detect, DetectFast, DoNotDetect);
 VOBJ_ENUM(THandwritingRecognizer, 3, Auto, Legacy, Modern);
 VOBJ_ENUM(TUserPatternMode, 3, DontUseUserPattern, ReadWithTraining, ReadWithUserPattern);
 VOBJ_ENUM(TCaseRecognitionMode, 3, AutoCase, SmallCase, CapitalCase);
 VOBJ_ENUM(TFieldMarkingType, 8, SimpleText, UnderlinedText, TextInFrame, GrayBoxes, CharBoxSeries, SimpleComb,
           CombInFrame, PartitionedFrame);
 VOBJ_ENUM(TSuspiciousHighlightLevel, 4, None, Scanty, Standard, Thorough);
+/// What is reset and stored selectively. "General" holds the switches and whatever has no part of its own.
+VOBJ_ENUM(TOcrOptionsPart, 9, Language, TextTypes, SuspiciousHighlightLevel, PatternName, PatternMode, General,
+          SpeedQualityMode, LanguageDetectionMode, RecognizerParamsScript);
+using COcrOptionsParts = VObj::CEnumSet<TOcrOptionsPart>;
 
 // Page analysis
 
@@ -133,6 +139,7 @@ VOBJ_ENUM(TImageContentType, 12, Unknown, Receipt, BusinessCard, Document, Book,
 VOBJ_ENUM(TImageContentForm, 6, Unknown, Photo, Scan, ScreenShot, Synthetic, ImageWithText);
 VOBJ_ENUM(TImageBinarizationOptions, 1, FastBinarization);
 VOBJ_ENUM(TImageCorrectResolutionOptions, 3, UseCnnTextDetector, UseClassicObjectExtractor, AssumeCommonDocumentSize);
+VOBJ_ENUM(TImageOrientationDetectionOptions, 0);
 VOBJ_ENUM(TImagePreprocessColorName, 7, Red, Orange, Yellow, Green, LightBlue, Blue, Purple);
 VOBJ_ENUM(TSkewSearchMode, 8, ByBlackSquaresHorizontally, ByBlackSquaresVertically, ByHorizontalSeparators,
           ByVerticalSeparators, ByHorizontalText, ByVerticalText, ByFFT, Precise);

@@ -1,7 +1,8 @@
 #pragma once
 
-#include <Kavari/KeyValue.h>
-#include <Kavari/NamedArchive.h>
+#include <VObj/Base/EnumSet.h>
+#include <VObj/Base/Object.h>
+#include <VObj/Base/Values.h>
 
 /// What all option objects have in common.
 namespace Kavari {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Kavari/Color.h>
+
 #include <VObj/Base/Enum.h>
 #include <VObj/Base/Values.h>
 
@@ -27,6 +29,16 @@ struct TValueText<uint32_t> : TNumberText<uint32_t> {
 template <>
 struct TValueText<uint16_t> : TNumberText<uint16_t> {
     static constexpr VObj::CUnicodeStringView TypeName = u"unsigned short";
+};
+
+template <>
+struct TValueText<CColor> {
+    static constexpr VObj::CUnicodeStringView TypeName = u"unsigned long";
+    static VObj::CUnicodeString Write(CColor value) { return TValueText<uint32_t>::Write(value.value); }
+    static std::optional<CColor> Read(VObj::CUnicodeStringView text) {
+        const auto read = TValueText<uint32_t>::Read(text);
+        return read ? std::optional(CColor{*read}) : std::nullopt;
+    }
 };
 
 template <>

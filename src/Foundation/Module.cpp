@@ -3,17 +3,7 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/Resources.h>
 
-namespace {
-
-void InitModuleResources() {
-    const VObj::CUnicodeString folder = VObj::FileSystem::GetResourcesDir();
-    VObj::AddResourcePrefix(folder, u"TechResources");
-    VObj::AddResourcePrefix(folder, u"MorphoRes");
-}
-
-}  // namespace
-
-VOBJ_MODULE(.initialise = InitModuleResources);
+VOBJ_MODULE(.initialise = Kavari::AddModuleResources);
 
 namespace Kavari {
 
@@ -23,6 +13,12 @@ VObj::ModuleHandle GetOwnModuleHandle() noexcept {
 
 VObj::CUnicodeString GetOwnModuleFileName() {
     return VObj::FileSystem::GetModuleFileName(GetOwnModuleHandle());
+}
+
+void AddModuleResources() {
+    const VObj::CUnicodeString folder = VObj::FileSystem::GetResourcesDir();
+    VObj::AddResourcePrefix(folder, u"TechResources");
+    VObj::AddResourcePrefix(folder, u"MorphoRes");
 }
 
 VObj::CUnicodeString GetModuleSharedFilesFolder(VObj::CUnicodeStringView name, VObj::CUnicodeStringView defaultFolder) {

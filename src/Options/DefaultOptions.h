@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Options/OptionsObject.h"
+#include "Tools/KavariLibrary.h"
 
 #include <Kavari/IDocumentOptions.h>
 
@@ -8,12 +9,12 @@
 
 namespace Kavari {
 
-/// The host's default document options, from which every option class takes its defaults.
+/// The host's default document options, from which every option class takes its
+/// defaults.
 const IDocumentOptions& DefaultDocumentOptions();
-/// Starts the library's shared services unless they run.
-void EnsureKavariLibrary();
 
-/// The registry row of an option class: an object created by name holds the defaults.
+/// The registry row of an option class: an object created by name holds the
+/// defaults.
 template <class C>
 constexpr VObj::CClassEntry OptionClass(const char16_t* name) {
     VObj::CClassEntry entry = VObj::Creatable<C>(name);

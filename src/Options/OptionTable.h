@@ -4,116 +4,224 @@
 
 #include <Kavari/NamedArchive.h>
 
-/// The kernel of the option classes. A class lists its fields once:
-///
-///     static constexpr COptionField fields[] = {
-///         KAVARI_FIELD(Attributes, attributes),
-///         KAVARI_FIELD(PagePoolSize, pagePoolSize),
-///         KAVARI_FIELD(DetectWordBackgroundColor, detectWordBackgroundColor).Since(3),
-///     };
-///
-/// and its table of rules. Copying, resetting, comparing, the binary form, the named form and the
-/// key/value settings all walk that list (OptionsObject.cpp). Whatever is peculiar to a field stands
-/// in its row; what is peculiar to the class stands in the table or in a hook of the class.
+#include <functional>
+
+/// The fields of an option class, listed once. Copying, resetting, comparing, the binary form, the named form and
+/// the settings by pairs all walk the list (OptionsObject.cpp). Whatever is peculiar to a field stands in its row,
+/// and what is peculiar to the class in the table or in a hook of `COptionsObject`.
 namespace Kavari {
 
-class COptionsObject;
 struct COptionField;
 
-/// A field's behaviour in each operation, one object for each type of value. `options` is an object
-/// seen through the class's options interface, possibly of another implementation; `values` is the
-/// record that holds the fields of this one.
+/// Where values are copied from, or compared with: an object seen through the options interface of the class,
+/// whatever its own class is, or else a record of values.
+struct COptionSource {
+    const void* options = nullptr;
+    const void* values = nullptr;
+};
+
+/// The object that the table belongs to, seen through its options interface, and the record of its values.
+struct COptionTarget {
+    void* options;
+    void* values;
+};
+
+/// Parts of an object, as a mask.
+using OptionParts = uint32_t;
+constexpr OptionParts AllParts = ~0u;
+
+/// What a kind of field does in each operation; one object for each type of value. A field that none of the rows
+/// below fits brings a kind of its own.
 class IFieldKind {
 public:
-    /// Copies the field through the source's getter and the target's setter.
-    virtual void Copy(const COptionField& field, const void* source, void* options) const = 0;
-    /// Gives the field its built-in value through the setter.
-    virtual void Reset(const COptionField& field, const void* builtInValues, void* options) const = 0;
-    virtual bool IsEqual(const COptionField& field, const void* options, const void* others) const = 0;
-    virtual bool IsBuiltIn(const COptionField& field, const void* options, const void* builtInValues) const = 0;
-    virtual void Serialize(const COptionField& field, VObj::CArchive& archive, void* options, void* values) const = 0;
-    virtual void Serialize(const COptionField& field, CArchiveNode& node, void* options, void* values) const = 0;
-    /// Answers whether the request was for this field. `defaults` is null unless changes are listed.
-    virtual bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
-                         CDebugOptionOutput& output, void* options, const void* defaults) const = 0;
+    /// Through the setter. `parts` are those of a child object.
+    virtual void Copy(const COptionField&, const COptionSource&, void* /*options*/, OptionParts /*parts*/) const {}
+    virtual bool IsEqual(const COptionField&, const void* /*options*/, const COptionSource&) const { return true; }
+    // Both read and write the record itself.
+    virtual void Serialize(const COptionField&, VObj::CArchive&, const COptionTarget&, OptionParts parts) const = 0;
+    virtual void Serialize(const COptionField&, CArchiveNode&, const COptionTarget&, OptionParts parts) const = 0;
+    /// Answers whether the request was for this field.
+    virtual bool Process(const COptionField&, const CDebugOptionRequest&, std::size_t /*depth*/, CDebugOptionOutput&,
+                         void* /*options*/, const COptionSource& /*defaults*/) const {
+        return false;
+    }
 
 protected:
     ~IFieldKind() = default;
 };
 
-/// How an integer or enumeration is stored in the binary form.
-enum class EBinaryForm : uint8_t { FourBytes, SmallValue };
+/// How a number is stored in the binary form.
+enum class EBinaryForm : uint8_t { OwnWidth, SmallValue };
 /// What a field becomes when the stored version lacks it.
 enum class EWhenAbsent : uint8_t { Kept, Default, BuiltIn };
 /// What `IsDefault` compares a field with.
 enum class EDefaultTest : uint8_t { Default, BuiltIn, Nothing };
 
+/// How a field stands in one of the two stored forms.
+struct CStoredField {
+    bool isStored = true;
+    /// The versions that hold the field: from `since` to the one before `until`.
+    int8_t since = 0;
+    int8_t until = INT8_MAX;
+    EWhenAbsent whenAbsent = EWhenAbsent::Kept;
+    /// Versions below this one hold a value of another type in the field's place.
+    int8_t oldBelow = 0;
+};
+
+/// A row. KAVARI_FIELD and KAVARI_CHILD make the usual ones; the functions that follow tell what is peculiar.
 struct COptionField {
     const IFieldKind* kind = nullptr;
-    /// Null: no setting of its own.
     const char16_t* key = nullptr;
     /// Null: the key with a small first letter.
     const char16_t* item = nullptr;
-    bool isStored = true;
-    bool isNamed = true;
-
-    EBinaryForm binaryForm = EBinaryForm::FourBytes;
-    EWhenAbsent whenAbsent = EWhenAbsent::Kept;
+    CStoredField binary;
+    CStoredField named;
+    EBinaryForm binaryForm = EBinaryForm::OwnWidth;
     EDefaultTest defaultTest = EDefaultTest::Default;
-    int8_t sinceBinary = 0;
-    int8_t sinceNamed = 0;
-    /// The part of the class that the field belongs to, where parts are copied and stored alone.
+    bool isSetting = true;
+    bool isCounted = false;
     uint8_t part = 0;
-    /// Records below this version hold the field in an older form, which these read instead.
-    int8_t oldBelow = 0;
-    void (*readOld)(VObj::CArchive& archive, int32_t version, COptionsObject& object) = nullptr;
-    void (*readOldNamed)(CArchiveNode& node, int32_t version, COptionsObject& object) = nullptr;
+    uint8_t firstChildPart = 0;
 
-    // Set by the row's maker.
-    void (*get)(const void* options, void* value) = nullptr;
+    // Set by the row's maker, and by `Old` and `OnLoad`.
+    const void* (*get)(const void* options, void* buffer) = nullptr;
     void (*set)(void* options, const void* value) = nullptr;
     void* (*member)(void* values) = nullptr;
-    COptionsObject* (*child)(const void* options) = nullptr;
+    class COptionsObject* (*child)(void* options) = nullptr;
+    const void* (*childOptions)(const void* options) = nullptr;
+    bool (*mend)(void* value) = nullptr;
+    void (*takeOld)(VObj::CArchive& archive, void* options) = nullptr;
+    void (*takeOldNamed)(CArchiveNode& node, VObj::CUnicodeStringView item, void* options) = nullptr;
 
+    /// The key of the settings where it isn't the field's name.
+    constexpr COptionField Key(const char16_t* name) const { return With(&COptionField::key, name); }
+    constexpr COptionField NoKey() const { return With(&COptionField::isSetting, false); }
+    /// The item of the named form where it isn't the key with a small first letter. With an empty name the value's
+    /// own items stand among those of the object.
     constexpr COptionField Item(const char16_t* name) const { return With(&COptionField::item, name); }
-    constexpr COptionField NoItem() const { return With(&COptionField::isNamed, false); }
-    constexpr COptionField NoKey() const { return With(&COptionField::key, nullptr); }
-    constexpr COptionField NotStored() const { return With(&COptionField::isStored, false); }
+    constexpr COptionField NotStored() const { return NotBinary().NotNamed(); }
+    constexpr COptionField NotBinary() const { return With(&COptionField::binary, &CStoredField::isStored, false); }
+    constexpr COptionField NotNamed() const { return With(&COptionField::named, &CStoredField::isStored, false); }
+    /// The number takes as few bytes as it needs.
     constexpr COptionField Small() const { return With(&COptionField::binaryForm, EBinaryForm::SmallValue); }
-    constexpr COptionField Part(auto value) const { return With(&COptionField::part, static_cast<uint8_t>(value)); }
-    constexpr COptionField Test(EDefaultTest value) const { return With(&COptionField::defaultTest, value); }
+
+    /// The first version that holds the field, and what it becomes when an older one is loaded.
     constexpr COptionField Since(int version, EWhenAbsent absent = EWhenAbsent::Kept) const {
         return SinceBinary(version, absent).SinceNamed(version, absent);
     }
     constexpr COptionField SinceBinary(int version, EWhenAbsent absent = EWhenAbsent::Kept) const {
-        return With(&COptionField::sinceBinary, static_cast<int8_t>(version)).With(&COptionField::whenAbsent, absent);
+        return With(&COptionField::binary, &CStoredField::since, static_cast<int8_t>(version))
+            .With(&COptionField::binary, &CStoredField::whenAbsent, absent);
     }
     constexpr COptionField SinceNamed(int version, EWhenAbsent absent = EWhenAbsent::Kept) const {
-        return With(&COptionField::sinceNamed, static_cast<int8_t>(version)).With(&COptionField::whenAbsent, absent);
+        return With(&COptionField::named, &CStoredField::since, static_cast<int8_t>(version))
+            .With(&COptionField::named, &CStoredField::whenAbsent, absent);
     }
-    constexpr COptionField Old(int below, decltype(readOld) reader, decltype(readOldNamed) namedReader) const {
-        return With(&COptionField::oldBelow, static_cast<int8_t>(below))
-            .With(&COptionField::readOld, reader)
-            .With(&COptionField::readOldNamed, namedReader);
+
+    /// In versions below `version` the field had another type: `Take`, a member function of the class, is called
+    /// with the old value. It may answer false for one that cannot be right.
+    template <auto Take>
+    constexpr COptionField Old(int version) const {
+        return OldBinary<Take>(version).template OldNamed<Take>(version);
+    }
+    template <auto Take>
+    constexpr COptionField OldBinary(int version) const;
+    template <auto Take>
+    constexpr COptionField OldNamed(int version) const;
+
+    /// `Mend`, a function `bool(T&)`, is called with each loaded value before the field takes it. It may change the
+    /// value, or answer false for one that cannot be right.
+    template <auto Mend>
+    constexpr COptionField OnLoad() const;
+    /// Refuses stored numbers beyond those of the enumeration. Setters and most records take any.
+    constexpr COptionField Counted() const { return With(&COptionField::isCounted, true); }
+
+    constexpr COptionField Test(EDefaultTest value) const { return With(&COptionField::defaultTest, value); }
+
+    /// The part that the field belongs to, in a class whose parts are copied and stored alone.
+    constexpr COptionField Part(auto value) const { return With(&COptionField::part, static_cast<uint8_t>(value)); }
+    /// Where the parts of the child object begin among those that the operations of its owner name.
+    constexpr COptionField ChildParts(int first) const {
+        return With(&COptionField::firstChildPart, static_cast<uint8_t>(first));
     }
 
     VObj::CUnicodeString ItemName() const;
 
 private:
     template <class T>
-    constexpr COptionField With(T COptionField::*rule, T value) const {
+    constexpr COptionField With(T COptionField::*rule, std::type_identity_t<T> value) const {
         COptionField changed = *this;
         changed.*rule = value;
         return changed;
     }
-    constexpr COptionField With(const char16_t* COptionField::*rule, std::nullptr_t) const {
+    template <class T>
+    constexpr COptionField With(CStoredField COptionField::*form, T CStoredField::*rule, T value) const {
         COptionField changed = *this;
-        changed.*rule = nullptr;
+        (changed.*form).*rule = value;
         return changed;
     }
 };
 
-struct COptionTable {
+namespace Detail {
+
+/// The class and the first argument of a member function, or the argument of a plain one.
+template <class>
+struct TFunction;
+template <class C, class Result, class Argument>
+struct TFunction<Result (C::*)(Argument)> {
+    using Class = C;
+    using Value = std::remove_cvref_t<Argument>;
+};
+template <class Result, class Argument>
+struct TFunction<Result (*)(Argument)> {
+    using Value = std::remove_cvref_t<Argument>;
+};
+
+/// Hands a value of an older type to the class; answers whether it can be right.
+template <auto Take, class T>
+bool TakeOld(void* options, T&& value) {
+    using Class = typename TFunction<decltype(Take)>::Class;
+    auto& object = static_cast<Class&>(*static_cast<typename Class::IInterface*>(options));
+    if constexpr (std::is_void_v<decltype((object.*Take)(std::forward<T>(value)))>) {
+        (object.*Take)(std::forward<T>(value));
+        return true;
+    } else {
+        return (object.*Take)(std::forward<T>(value));
+    }
+}
+
+}  // namespace Detail
+
+template <auto Take>
+constexpr COptionField COptionField::OldBinary(int version) const {
+    COptionField changed = With(&COptionField::binary, &CStoredField::oldBelow, static_cast<int8_t>(version));
+    changed.takeOld = [](VObj::CArchive& archive, void* options) {
+        using T = typename Detail::TFunction<decltype(Take)>::Value;
+        archive.Check(Detail::TakeOld<Take>(options, archive.Load<T>()));
+    };
+    return changed;
+}
+
+template <auto Take>
+constexpr COptionField COptionField::OldNamed(int version) const {
+    COptionField changed = With(&COptionField::named, &CStoredField::oldBelow, static_cast<int8_t>(version));
+    changed.takeOldNamed = [](CArchiveNode& node, VObj::CUnicodeStringView itemName, void* options) {
+        typename Detail::TFunction<decltype(Take)>::Value value{};
+        if (node.SerializeValue(itemName, value) && !Detail::TakeOld<Take>(options, std::move(value))) {
+            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, itemName);
+        }
+    };
+    return changed;
+}
+
+template <auto Mend>
+constexpr COptionField COptionField::OnLoad() const {
+    return With(&COptionField::mend, [](void* value) {
+        return Mend(*static_cast<typename Detail::TFunction<decltype(Mend)>::Value*>(value));
+    });
+}
+
+struct COptionRules {
     std::span<const COptionField> fields;
     int32_t binaryVersion = 0;
     int32_t namedVersion = binaryVersion;
@@ -123,166 +231,53 @@ struct COptionTable {
     std::span<const uint8_t> copyOrder = {};
     std::span<const uint8_t> binaryOrder = {};
     std::span<const uint8_t> keyOrder = {};
-    /// Whether resetting opens a change of its own around those of the fields.
+    /// Whether copying and resetting open a change of their own around those of the fields.
     bool resetIsChange = true;
     /// Whether writing the named form counts as a change.
     bool namedStoreIsChange = false;
 };
 
-/// The set of all parts, as most operations use it.
-constexpr uint32_t AllParts = ~0u;
-
-/// Single values, sets and optional values.
-template <class T>
-class TValueField final : public IFieldKind {
-public:
-    static const TValueField Instance;
-
-    void Copy(const COptionField& field, const void* source, void* options) const override {
-        const T value = Get(field, source);
-        field.set(options, &value);
+/// The rules of a class, checked while it is compiled.
+struct COptionTable : COptionRules {
+    consteval COptionTable(const COptionRules& rules) : COptionRules(rules) {
+        for (const auto& order : {copyOrder, binaryOrder, keyOrder}) {
+            if (!order.empty() && !HoldsEachField(order)) {
+                throw "an order holds the index of each field once";
+            }
+        }
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            for (std::size_t j = 0; j < i; ++j) {
+                if (HaveSameName(fields[i], fields[j])) {
+                    throw "two fields have the same key or item";
+                }
+            }
+        }
     }
-    void Reset(const COptionField& field, const void* builtInValues, void* options) const override {
-        field.set(options, &Member(field, builtInValues));
-    }
-    bool IsEqual(const COptionField& field, const void* options, const void* others) const override {
-        return Get(field, options) == Get(field, others);
-    }
-    bool IsBuiltIn(const COptionField& field, const void* options, const void* builtInValues) const override {
-        return Get(field, options) == Member(field, builtInValues);
-    }
-    void Serialize(const COptionField& field, VObj::CArchive& archive, void*, void* values) const override {
-        SerializeStored(archive, Member(field, values), field.binaryForm);
-    }
-    void Serialize(const COptionField& field, CArchiveNode& node, void*, void* values) const override {
-        node.SerializeValue(field.ItemName(), Member(field, values));
-    }
-    bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
-                 CDebugOptionOutput& output, void* options, const void* defaults) const override;
 
 private:
-    static T Get(const COptionField& field, const void* options) {
-        T value{};
-        field.get(options, &value);
-        return value;
-    }
-    static T& Member(const COptionField& field, void* values) { return *static_cast<T*>(field.member(values)); }
-    static const T& Member(const COptionField& field, const void* values) {
-        return Member(field, const_cast<void*>(values));
-    }
-
-    /// Setters take any number for an enumeration, so loading does as well.
-    template <class Value>
-    static void SerializeStored(VObj::CArchive& archive, Value& value, EBinaryForm form) {
-        if constexpr (std::is_enum_v<Value> || std::same_as<Value, int32_t>) {
-            auto number = static_cast<int32_t>(value);
-            if (form == EBinaryForm::SmallValue) {
-                archive.SerializeSmallValue(number);
-            } else {
-                archive.Serialize(number);
-            }
-            value = static_cast<Value>(number);
-        } else {
-            archive.Serialize(value);
+    constexpr bool HoldsEachField(std::span<const uint8_t> order) const {
+        bool isFound = order.size() == fields.size();
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            isFound = isFound && std::ranges::find(order, i) != order.end();
         }
+        return isFound;
     }
-    template <class Value>
-    static void SerializeStored(VObj::CArchive& archive, VObj::COptional<Value>& value, EBinaryForm form) {
-        archive.SerializeVersion(0);
-        bool isAbsent = !value.has_value();
-        archive.Serialize(isAbsent);
-        if (isAbsent) {
-            value.reset();
-        } else {
-            SerializeStored(archive, archive.IsLoading() ? value.emplace() : *value, form);
-        }
+    static constexpr bool HaveSameName(const COptionField& a, const COptionField& b) {
+        return (a.isSetting && b.isSetting && AreSame(a.key, b.key)) ||
+               (a.named.isStored && b.named.isStored &&
+                AreSame(a.item != nullptr ? a.item : a.key, b.item != nullptr ? b.item : b.key));
+    }
+    /// Compares two names without their case; missing and empty ones differ from all.
+    static constexpr bool AreSame(const char16_t* a, const char16_t* b) {
+        const VObj::CUnicodeStringView first(a != nullptr ? a : u"");
+        const VObj::CUnicodeStringView second(b != nullptr ? b : u"");
+        const auto lower = [](char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; };
+        return !first.empty() && std::ranges::equal(first, second, {}, lower, lower);
     }
 };
-template <class T>
-inline constexpr TValueField<T> TValueField<T>::Instance{};
 
-/// An option object that the owner holds. Its key is matched exactly.
-class CChildField final : public IFieldKind {
-public:
-    static const CChildField Instance;
-
-    void Copy(const COptionField& field, const void* source, void* options) const override;
-    void Reset(const COptionField& field, const void* builtInValues, void* options) const override;
-    bool IsEqual(const COptionField& field, const void* options, const void* others) const override;
-    bool IsBuiltIn(const COptionField& field, const void* options, const void* builtInValues) const override;
-    void Serialize(const COptionField& field, VObj::CArchive& archive, void* options, void* values) const override;
-    void Serialize(const COptionField& field, CArchiveNode& node, void* options, void* values) const override;
-    bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
-                 CDebugOptionOutput& output, void* options, const void* defaults) const override;
-};
-inline constexpr CChildField CChildField::Instance{};
-
-/// The key of a field of the object that is being processed.
-VObj::CUnicodeString MakeKeyPath(const CDebugOptionOutput& output, VObj::CUnicodeStringView name);
-/// Whether the request's last path entry names the field.
-bool IsSettingFor(const CDebugOptionRequest& request, std::size_t depth, VObj::CUnicodeStringView name);
-/// Passes a request on to a child object under its key.
-bool ProcessChild(VObj::CUnicodeStringView key, const CDebugOptionRequest& request, std::size_t depth,
-                  CDebugOptionOutput& output, IDebugOptionObject& child);
-
-template <class T>
-bool TValueField<T>::Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
-                             CDebugOptionOutput& output, void* options, const void* defaults) const {
-    if (request.mode == TDebugOptionMode::Set) {
-        T value = Get(field, options);
-        const bool isRead =
-            IsSettingFor(request, depth, field.key) && TSettingForm<T>::Read(request.path[depth], request.value, value);
-        if (isRead) {
-            field.set(options, &value);
-        }
-        return isRead;
-    }
-    const VObj::CUnicodeString key = MakeKeyPath(output, field.key);
-    if (request.mode == TDebugOptionMode::Describe) {
-        TSettingForm<T>::Describe(key, output);
-    } else {
-        TSettingForm<T>::List(key, Get(field, options), Get(field, defaults), output);
-    }
-    return true;
-}
-
-/// Makes the rows of a class with the options interface `Options` and the record `Values`.
-template <class Options, class Values>
-struct TOptionFields {
-    template <auto Member, auto Getter, auto Setter>
-    static constexpr COptionField Value(const char16_t* key) {
-        using T = std::remove_cvref_t<decltype(std::declval<Values&>().*Member)>;
-        COptionField field;
-        field.kind = &TValueField<T>::Instance;
-        field.key = key;
-        field.get = [](const void* options, void* value) {
-            *static_cast<T*>(value) = (static_cast<const Options*>(options)->*Getter)();
-        };
-        field.set = [](void* options, const void* value) {
-            (static_cast<Options*>(options)->*Setter)(*static_cast<const T*>(value));
-        };
-        field.member = [](void* values) -> void* { return &(static_cast<Values*>(values)->*Member); };
-        return field;
-    }
-
-    /// `Child` is the class's member that holds the object.
-    template <class Class, auto Child>
-    static constexpr COptionField ChildObject(const char16_t* key) {
-        COptionField field;
-        field.kind = &CChildField::Instance;
-        field.key = key;
-        field.child = [](const void* options) -> COptionsObject* {
-            return (static_cast<const Class*>(static_cast<const Options*>(options))->*Child).Get();
-        };
-        return field;
-    }
-};
+/// Runs a request over the fields; answers whether one of them handled it.
+bool ProcessFields(const COptionTable& table, const CDebugOptionRequest& request, std::size_t depth,
+                   CDebugOptionOutput& output, void* options, const COptionSource& defaults);
 
 }  // namespace Kavari
-
-/// A row for the field with `GetName` and `SetName` and its member in the record of values. For use
-/// in member functions of classes made from `TOptions`.
-#define KAVARI_FIELD(Name, memberName) \
-    CFields::template Value<&CValues::memberName, &IInterface::Get##Name, &IInterface::Set##Name>(u"" #Name)
-/// A row for a child object that the class holds in `memberName`.
-#define KAVARI_CHILD(Class, Name, memberName) CFields::template ChildObject<Class, &Class::memberName>(u"" #Name)

@@ -19,15 +19,16 @@ public:
 
     COptionsNotify* GetNotifyParent() const noexcept { return parent; }
 
-    /// Opens a change. When a listener throws, nothing is left open.
-    void BeginChange();
-    /// Closes a change. What a listener throws is only a warning.
-    void EndChange(bool notify) noexcept;
-
 private:
     COptionsNotify* parent;
     VObj::CArray<COptionsNotify*> children;
     int32_t openChanges = 0;
+
+    friend class COptionsNotifySender;
+    /// Opens a change. When a listener throws, nothing is left open.
+    void BeginChange();
+    /// Closes a change. What a listener throws is only a warning.
+    void EndChange(bool notify) noexcept;
 };
 
 /// The scope of one change. When an exception is in flight at its end, no after-change notice is sent.

@@ -4,192 +4,180 @@ namespace Kavari {
 
 namespace {
 
-/// Calls the function with each field of the parts, in the given order or that of the list.
+/// Calls the function with each field, in the given order or that of the list.
 template <class Function>
-void ForEachField(const COptionTable& table, std::span<const uint8_t> order, uint32_t parts, Function&& function) {
+void ForEachField(const COptionTable& table, std::span<const uint8_t> order, Function&& function) {
     for (std::size_t i = 0; i < table.fields.size(); ++i) {
-        const COptionField& field = table.fields[order.empty() ? i : order[i]];
-        if ((parts >> field.part & 1) != 0) {
-            function(field);
-        }
+        function(table.fields[order.empty() ? i : order[i]]);
     }
+}
+
+bool HasPart(OptionParts parts, const COptionField& field) {
+    return (parts >> field.part & 1) != 0;
+}
+
+OptionParts ChildParts(OptionParts parts, const COptionField& field) {
+    return field.firstChildPart != 0 ? parts >> field.firstChildPart : AllParts;
+}
+
+/// The same child of the object that the owner's values are taken from.
+COptionSource ChildSource(const COptionField& field, const COptionSource& source) {
+    const COptionSource child{.options = field.childOptions(source.options)};
+    VObj::Verify(child.options != nullptr);
+    return child;
+}
+
+void TakeOld(const COptionField& field, VObj::CArchive& archive, void* options) {
+    field.takeOld(archive, options);
+}
+void TakeOld(const COptionField& field, CArchiveNode& node, void* options) {
+    field.takeOldNamed(node, field.ItemName(), options);
 }
 
 }  // namespace
 
 VObj::CUnicodeString COptionField::ItemName() const {
     VObj::CUnicodeString name(item != nullptr ? item : key);
-    if (item == nullptr && !name.empty() && name.front() >= u'A' && name.front() <= u'Z') {
+    if (item == nullptr && name.front() >= u'A' && name.front() <= u'Z') {
         name.front() = static_cast<char16_t>(name.front() + 32);
     }
     return name;
 }
 
-VObj::CUnicodeString MakeKeyPath(const CDebugOptionOutput& output, VObj::CUnicodeStringView name) {
-    VObj::CUnicodeString path;
-    for (const VObj::CUnicodeString& part : output.keyPrefix) {
-        path += part + u".";
-    }
-    return path + VObj::CUnicodeString(name);
+// A record of values has no children: theirs are reset, or compared with their own defaults.
+
+void CChildField::Copy(const COptionField& field, const COptionSource& source, void* options, OptionParts parts) const {
+    COptionsObject& child = *field.child(options);
+    source.options != nullptr ? child.CopyParts(ChildSource(field, source), parts) : child.Reset();
 }
 
-bool IsSettingFor(const CDebugOptionRequest& request, std::size_t depth, VObj::CUnicodeStringView name) {
-    return depth + 1 == request.path.size() && VObj::EqualsNoCase(request.path[depth].name, name);
+bool CChildField::IsEqual(const COptionField& field, const void* options, const COptionSource& source) const {
+    const COptionsObject& child = *field.child(const_cast<void*>(options));
+    return source.options != nullptr ? child.IsLike(ChildSource(field, source)) : child.IsDefault();
 }
 
-bool ProcessChild(VObj::CUnicodeStringView key, const CDebugOptionRequest& request, std::size_t depth,
-                  CDebugOptionOutput& output, IDebugOptionObject& child) {
-    if (request.mode == TDebugOptionMode::Set) {
-        return depth + 1 < request.path.size() && request.path[depth].name == key &&
-               child.Process(request, depth + 1, output);
-    }
-    output.keyPrefix.emplace_back(key);
-    child.Process(request, depth + 1, output);
-    output.keyPrefix.pop_back();
-    return true;
+void CChildField::Serialize(const COptionField& field, VObj::CArchive& archive, const COptionTarget& target,
+                            OptionParts parts) const {
+    field.child(target.options)->SerializeParts(archive, parts);
 }
 
-void CChildField::Copy(const COptionField& field, const void*, void* options) const {
-    field.child(options)->ResetPartsToDefaults(AllParts);
-}
-
-void CChildField::Reset(const COptionField& field, const void*, void* options) const {
-    field.child(options)->Reset();
-}
-
-bool CChildField::IsEqual(const COptionField& field, const void* options, const void*) const {
-    return field.child(options)->IsDefault();
-}
-
-bool CChildField::IsBuiltIn(const COptionField& field, const void* options, const void*) const {
-    return field.child(options)->IsDefault();
-}
-
-void CChildField::Serialize(const COptionField& field, VObj::CArchive& archive, void* options, void*) const {
-    field.child(options)->Serialize(archive);
-}
-
-void CChildField::Serialize(const COptionField& field, CArchiveNode& node, void* options, void*) const {
-    node.SerializeObject(field.ItemName(), *field.child(options));
+void CChildField::Serialize(const COptionField& field, CArchiveNode& node, const COptionTarget& target,
+                            OptionParts parts) const {
+    struct CParts {
+        COptionsObject& object;
+        OptionParts parts;
+        void Serialize(CArchiveNode& childNode) { object.SerializeParts(childNode, parts); }
+    };
+    CParts child{*field.child(target.options), parts};
+    node.SerializeValue(field.ItemName(), child);
 }
 
 bool CChildField::Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
-                          CDebugOptionOutput& output, void* options, const void*) const {
-    return ProcessChild(field.key, request, depth, output, *field.child(options));
+                          CDebugOptionOutput& output, void* options, const COptionSource& defaults) const {
+    return Settings::Descend(field.key, request, depth, output, [&](std::size_t nextDepth) {
+        COptionsObject& child = *field.child(options);
+        return defaults.options != nullptr
+                   ? child.ProcessFields(request, nextDepth, output, ChildSource(field, defaults))
+                   : child.Process(request, nextDepth, output);
+    });
 }
 
-void COptionsObject::CopyFields(const void* source, uint32_t parts) {
+bool ProcessFields(const COptionTable& table, const CDebugOptionRequest& request, std::size_t depth,
+                   CDebugOptionOutput& output, void* options, const COptionSource& defaults) {
+    bool isHandled = false;
+    ForEachField(table, table.keyOrder, [&](const COptionField& field) {
+        if (field.isSetting) {
+            isHandled = field.kind->Process(field, request, depth, output, options, defaults) || isHandled;
+        }
+    });
+    return isHandled;
+}
+
+void COptionsObject::CopyParts(const COptionSource& source, OptionParts parts) {
     std::optional<COptionsNotifySender> change;
     if (Table().resetIsChange) {
         change.emplace(*this);
     }
-    ForEachField(Table(), Table().copyOrder, parts,
-                 [&](const COptionField& field) { field.kind->Copy(field, source, Options()); });
-}
-
-void COptionsObject::ResetPartsToDefaults(uint32_t parts) {
-    CopyFields(DefaultOptions(), parts);
+    ForEachField(Table(), Table().copyOrder, [&](const COptionField& field) {
+        if (HasPart(parts, field)) {
+            field.kind->Copy(field, source, Target().options, ChildParts(parts, field));
+        }
+    });
 }
 
 void COptionsObject::Reset() {
-    std::optional<COptionsNotifySender> change;
-    if (Table().resetIsChange) {
-        change.emplace(*this);
-    }
-    ForEachField(Table(), Table().copyOrder, AllParts,
-                 [&](const COptionField& field) { field.kind->Reset(field, BuiltInValues(), Options()); });
+    CopyParts({.values = BuiltInValues().get()}, AllParts);
 }
 
-bool COptionsObject::AreFieldsEqual(const void* other) const {
+bool COptionsObject::AreFieldsEqual(const COptionSource& other) const {
     return std::ranges::all_of(Table().fields,
                                [&](const COptionField& field) { return field.kind->IsEqual(field, Options(), other); });
 }
 
-bool COptionsObject::IsDefault() const {
-    const void* const defaults = DefaultOptions();
-    return std::ranges::all_of(Table().fields,
-                               [&](const COptionField& field) { return IsFieldDefault(field, defaults); });
-}
-
-bool COptionsObject::IsFieldDefault(const COptionField& field, const void* defaults) const {
-    switch (field.defaultTest) {
-        case EDefaultTest::BuiltIn:
-            return field.kind->IsBuiltIn(field, Options(), BuiltInValues());
-        case EDefaultTest::Nothing:
-            return true;
-        case EDefaultTest::Default:
-            break;
-    }
-    return field.kind->IsEqual(field, Options(), defaults);
-}
-
-void COptionsObject::FillAbsent(const COptionField& field) {
-    if (field.whenAbsent == EWhenAbsent::Default) {
-        field.kind->Copy(field, DefaultOptions(), Options());
-    } else if (field.whenAbsent == EWhenAbsent::BuiltIn) {
-        field.kind->Reset(field, BuiltInValues(), Options());
-    }
+bool COptionsObject::IsLike(const COptionSource& defaults) const {
+    return std::ranges::all_of(Table().fields, [&](const COptionField& field) {
+        if (field.defaultTest == EDefaultTest::BuiltIn) {
+            return field.kind->IsEqual(field, Options(), {.values = BuiltInValues().get()});
+        }
+        return field.defaultTest == EDefaultTest::Nothing || field.kind->IsEqual(field, Options(), defaults);
+    });
 }
 
 template <class Archive>
-void COptionsObject::LoadOrStore(const COptionField& field, Archive& archive, int32_t version, int32_t since) {
-    if (version < field.oldBelow) {
-        if constexpr (std::same_as<Archive, VObj::CArchive>) {
-            field.readOld(archive, version, *this);
-        } else {
-            field.readOldNamed(archive, version, *this);
+void COptionsObject::SerializeFields(Archive& archive, OptionParts parts, EStoredForm form) {
+    const COptionTable& table = Table();
+    const bool isBinary = form == EStoredForm::Binary;
+    const int32_t current = isBinary ? table.binaryVersion : table.namedVersion;
+    const int32_t version = archive.SerializeVersion(current);
+    const bool isOld = version < current;
+    const COptionSource defaults = isOld ? DefaultSource() : COptionSource();
+    if (isOld && version < table.resetBelow) {
+        CopyParts(defaults, parts);
+    }
+    ForEachField(table, isBinary ? table.binaryOrder : std::span<const uint8_t>(), [&](const COptionField& field) {
+        const CStoredField& rules = isBinary ? field.binary : field.named;
+        if (!rules.isStored || !HasPart(parts, field)) {
+            return;
         }
-    } else if (version < since) {
-        FillAbsent(field);
-    } else {
-        field.kind->Serialize(field, archive, Options(), Values());
-    }
-}
-
-void COptionsObject::SerializeParts(VObj::CArchive& archive, uint32_t parts) {
-    const COptionsNotifySender change(*this, archive);
-    const int32_t version = archive.SerializeVersion(Table().binaryVersion);
-    if (version < Table().resetBelow) {
-        ResetPartsToDefaults(parts);
-    }
-    ForEachField(Table(), Table().binaryOrder, parts, [&](const COptionField& field) {
-        if (field.isStored) {
-            LoadOrStore(field, archive, version, field.sinceBinary);
+        const OptionParts childParts = ChildParts(parts, field);
+        if (isOld && version < rules.oldBelow) {
+            TakeOld(field, archive, Target().options);
+        } else if (!isOld || version >= rules.since) {
+            if (version < rules.until) {
+                field.kind->Serialize(field, archive, Target(), childParts);
+            }
+        } else if (rules.whenAbsent == EWhenAbsent::Default) {
+            field.kind->Copy(field, defaults, Target().options, childParts);
+        } else if (rules.whenAbsent == EWhenAbsent::BuiltIn) {
+            field.kind->Copy(field, {.values = BuiltInValues().get()}, Target().options, childParts);
         }
     });
-    if (archive.IsLoading()) {
-        AfterLoad(version, EStoredForm::Binary);
+    if (!archive.IsStoring()) {
+        AfterLoad(version, form);
     }
 }
 
-void COptionsObject::SerializeParts(CArchiveNode& node, uint32_t parts) {
+void COptionsObject::SerializeParts(VObj::CArchive& archive, OptionParts parts) {
+    const COptionsNotifySender change(*this, archive);
+    SerializeFields(archive, parts, EStoredForm::Binary);
+}
+
+void COptionsObject::SerializeParts(CArchiveNode& node, OptionParts parts) {
     std::optional<COptionsNotifySender> change;
     if (!node.IsStoring() || Table().namedStoreIsChange) {
         change.emplace(*this);
     }
-    const int32_t version = node.SerializeVersion(Table().namedVersion);
-    if (version < Table().resetBelow) {
-        ResetPartsToDefaults(parts);
-    }
-    ForEachField(Table(), {}, parts, [&](const COptionField& field) {
-        if (field.isNamed) {
-            LoadOrStore(field, node, version, field.sinceNamed);
-        }
-    });
-    if (!node.IsStoring()) {
-        AfterLoad(version, EStoredForm::Named);
-    }
+    SerializeFields(node, parts, EStoredForm::Named);
 }
 
 bool COptionsObject::Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output) {
-    const void* const defaults = request.mode == TDebugOptionMode::ListChanges ? DefaultOptions() : nullptr;
-    bool isHandled = false;
-    ForEachField(Table(), Table().keyOrder, AllParts, [&](const COptionField& field) {
-        if (field.key != nullptr) {
-            isHandled = field.kind->Process(field, request, depth, output, Options(), defaults) || isHandled;
-        }
-    });
-    return isHandled;
+    const bool isListed = request.mode == TDebugOptionMode::ListChanges;
+    return ProcessFields(request, depth, output, isListed ? DefaultSource() : COptionSource());
+}
+
+bool COptionsObject::ProcessFields(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output,
+                                   const COptionSource& defaults) {
+    return Kavari::ProcessFields(Table(), request, depth, output, Target().options, defaults);
 }
 
 }  // namespace Kavari

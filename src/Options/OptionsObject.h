@@ -1,14 +1,17 @@
 #pragma once
 
-#include "Options/OptionTable.h"
+#include "Options/FieldKinds.h"
 #include "Options/OptionsNotify.h"
 
 #include <Kavari/Options.h>
 
+#include <memory>
+
 namespace Kavari {
 
-/// What every option object does with its table of fields. Each operation is one change of the
-/// object, announced once, however many fields it touches; storing is none.
+/// What every option object does with its table of fields. Each operation is one change of the object, announced
+/// once, however many fields it touches; storing is none. The default object is asked for once in each operation,
+/// and an owner hands that of a child on to it.
 class COptionsObject : public COptionsNotify,
                        public ISerializable,
                        public IInternalOptionsReset,
@@ -18,73 +21,64 @@ public:
 
     void Serialize(VObj::CArchive& archive) override { SerializeParts(archive, AllParts); }
     void Serialize(CArchiveNode& node) override { SerializeParts(node, AllParts); }
-    bool IsDefault() const override;
+    bool IsDefault() const final { return IsLike(DefaultSource()); }
     void Reset() override;
-    bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output) override;
-    void ResetPartsToDefaults(uint32_t parts);
+    bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output) final;
+
+    void CopyParts(const COptionSource& source, OptionParts parts);
+    void SerializeParts(VObj::CArchive& archive, OptionParts parts);
+    void SerializeParts(CArchiveNode& node, OptionParts parts);
+    /// Compares with the defaults, each field as its row says.
+    virtual bool IsLike(const COptionSource& defaults) const;
+    bool ProcessFields(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output,
+                       const COptionSource& defaults);
 
 protected:
     enum class EStoredForm { Binary, Named };
 
     virtual const COptionTable& Table() const = 0;
-    /// This object as its own options interface.
-    virtual void* Options() = 0;
-    virtual void* Values() = 0;
-    virtual const void* BuiltInValues() const = 0;
-    /// The same interface of the default object. It is asked once in each operation.
-    virtual const void* DefaultOptions() const = 0;
+    virtual COptionTarget Target() = 0;
+    /// The record that `Reset` takes its values from.
+    virtual std::shared_ptr<const void> BuiltInValues() const = 0;
+    virtual COptionSource DefaultSource() const = 0;
     /// Runs after every load, inside its change.
     virtual void AfterLoad(int32_t /*version*/, EStoredForm /*form*/) {}
 
-    void CopyFields(const void* source, uint32_t parts);
-    bool AreFieldsEqual(const void* other) const;
-    void SerializeParts(VObj::CArchive& archive, uint32_t parts);
-    void SerializeParts(CArchiveNode& node, uint32_t parts);
+    /// Compares all fields, whatever their rows say of the defaults.
+    bool AreFieldsEqual(const COptionSource& other) const;
 
 private:
-    const void* Options() const { return const_cast<COptionsObject*>(this)->Options(); }
-    bool IsFieldDefault(const COptionField& field, const void* defaults) const;
-    void FillAbsent(const COptionField& field);
+    const void* Options() const { return const_cast<COptionsObject*>(this)->Target().options; }
     template <class Archive>
-    void LoadOrStore(const COptionField& field, Archive& archive, int32_t version, int32_t since);
+    void SerializeFields(Archive& archive, OptionParts parts, EStoredForm form);
 };
 
-/// The base of an option class: its interface and the record that holds its fields, each with its
-/// built-in value. The class adds a getter and a setter for each field, its table, and the way to
-/// its default object:
-///
-///     struct CTextDocumentOptionsValues {
-///         VObj::CEnumSet<TTextDocumentOptions> attributes{TTextDocumentOptions::RunLexicalAnalysis};
-///         int32_t alternativesQuality = 50;
-///     };
-///     class CTextDocumentOptions final : public TOptions<ITextDocumentOptions, CTextDocumentOptionsValues> {
-///     public:
-///         using TOptions::TOptions;
-///         KAVARI_OPTION_FIELD(Attributes, attributes)
-///         KAVARI_OPTION_FIELD(AlternativesQuality, alternativesQuality)
-///         ...
-///
-/// A new object holds the built-in values; `ResetToDefaults` takes those of the default object.
+/// The base of an option class: its interface and the record that holds its fields. How to write one stands in
+/// docs/options.md.
 template <class OptionsInterface, class OptionValues>
 class TOptions : public COptionsObject, public OptionsInterface {
 public:
+    using IInterface = OptionsInterface;
+
     explicit TOptions(COptionsNotify* notifyParent = nullptr) : COptionsObject(notifyParent) {}
 
-    void ResetToDefaults() override { ResetPartsToDefaults(AllParts); }
-    /// Both read the other object through its getters, whatever its class.
-    void CopyFrom(const OptionsInterface& other) { CopyFields(&other, AllParts); }
-    bool IsEqual(const OptionsInterface& other) const { return AreFieldsEqual(&other); }
+    void ResetToDefaults() override { CopyParts(DefaultSource(), AllParts); }
+    // Both read the other object through its getters, whatever its class.
+    void CopyFrom(const OptionsInterface& other) { CopyParts({.options = &other}, AllParts); }
+    bool IsEqual(const OptionsInterface& other) const { return AreFieldsEqual({.options = &other}); }
 
 protected:
-    using IInterface = OptionsInterface;
     using CValues = OptionValues;
     using CFields = TOptionFields<IInterface, CValues>;
 
     CValues values;
 
-    virtual const OptionsInterface& Defaults() const = 0;
+    /// The object in the host's default document options that this one takes its defaults from.
+    virtual const OptionsInterface* Defaults() const = 0;
+    /// What `Reset` restores, where that differs from the values of a new object.
+    virtual CValues BuiltIn() const { return {}; }
 
-    /// The body of a plain setter.
+    /// The body of a setter.
     template <class T>
     void Assign(T& field, const T& value) {
         if (!(field == value)) {
@@ -95,21 +89,24 @@ protected:
     }
 
 private:
-    void* Options() override { return static_cast<OptionsInterface*>(this); }
-    void* Values() override { return &values; }
-    const void* DefaultOptions() const override { return &Defaults(); }
-    const void* BuiltInValues() const override {
-        static const auto* const builtIn = new OptionValues;  // lives as long as the process
-        return builtIn;
+    COptionTarget Target() override { return {static_cast<OptionsInterface*>(this), &values}; }
+    std::shared_ptr<const void> BuiltInValues() const override { return std::make_shared<const CValues>(BuiltIn()); }
+    COptionSource DefaultSource() const override {
+        const OptionsInterface* const defaults = Defaults();
+        VObj::Verify(defaults != nullptr);
+        return {.options = defaults};
     }
 };
 
-/// Defines the getter and the plain setter of a field; a setter with checks is written out.
-#define KAVARI_OPTION_FIELD(Name, member)                                            \
+/// Defines the getter and the setter of a field.
+#define KAVARI_OPTION_FIELD(Name, member) KAVARI_CHECKED_OPTION_FIELD(Name, member, true)
+/// The same with a condition on `value` that callers must keep.
+#define KAVARI_CHECKED_OPTION_FIELD(Name, member, condition)                         \
     Kavari::TOptionValue<decltype(CValues::member)> Get##Name() const override {     \
         return this->values.member;                                                  \
     }                                                                                \
     void Set##Name(Kavari::TOptionValue<decltype(CValues::member)> value) override { \
+        VObj::Verify(condition);                                                     \
         this->Assign(this->values.member, value);                                    \
     }
 

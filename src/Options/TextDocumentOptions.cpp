@@ -9,12 +9,12 @@ const COptionTable& CTextDocumentOptions::Table() const {
         KAVARI_FIELD(Attributes, attributes),
         KAVARI_FIELD(AlternativesQuality, alternativesQuality),
     };
-    static constexpr COptionTable table{.fields = fields, .binaryVersion = 2, .namedStoreIsChange = true};
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 2, .namedStoreIsChange = true});
     return table;
 }
 
-const ITextDocumentOptions& CTextDocumentOptions::Defaults() const {
-    return *DefaultDocumentOptions().GetTextDocumentOptions();
+const ITextDocumentOptions* CTextDocumentOptions::Defaults() const {
+    return DefaultDocumentOptions().GetTextDocumentOptions();
 }
 
 void CTextDocumentOptions::AfterLoad(int32_t version, EStoredForm) {

@@ -20,7 +20,7 @@ public:
 
 private:
     const COptionTable& Table() const override;
-    const ITextDocumentOptions& Defaults() const override;
+    const ITextDocumentOptions* Defaults() const override;
     void AfterLoad(int32_t version, EStoredForm form) override;
 };
 

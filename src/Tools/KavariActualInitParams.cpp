@@ -4,7 +4,10 @@
 #include "Tools/KavariActualInitParams.h"
 
 #include "Foundation/Messages.h"
+#include "Foundation/Module.h"
 #include "Options/DefaultOptions.h"
+
+#include <Kw/TaskProcessorHost.h>
 
 #include <VObj/Files/FileSystem.h>
 
@@ -18,9 +21,14 @@ namespace {
 constinit std::atomic<DocumentOptionsFactory> documentOptionsFactory = nullptr;
 
 constexpr VObj::CUnicodeStringView HostClassPrefix = u"Kavari.KavariInitParams";
+constexpr const char16_t* TaskProcessorHost = u"Kw.TaskProcessorHost";
 
-/// The host's object to ask, or null.
+/// The host's object to ask, or null. It is not kept, since the host's module may go before this one.
 VObj::CPtr<IKavariInitParams> FindHostInitParams() {
+    VObj::CPtr<Kw::ITaskProcessorHost> taskHost;
+    if (VObj::IsRegisteredClassName(TaskProcessorHost)) {
+        taskHost = VObj::CreateObject<Kw::ITaskProcessorHost>(TaskProcessorHost);
+    }
     struct CCandidate {
         int32_t order;
         VObj::CUnicodeString name;
@@ -29,6 +37,9 @@ VObj::CPtr<IKavariInitParams> FindHostInitParams() {
     std::vector<CCandidate> candidates;
     for (VObj::CUnicodeString& name : VObj::GetRegisteredClassesNames()) {
         if (name.starts_with(HostClassPrefix)) {
+            if (taskHost) {
+                taskHost->OnHostClassNeeded(GetOwnModuleFileName(), name);
+            }
             auto params = VObj::CreateObject<IKavariInitParams>(name);
             const int32_t order = params->GetOrder();
             candidates.push_back({order, std::move(name), std::move(params)});
@@ -71,7 +82,7 @@ T CKavariActualInitParams::Resolve(T CValues::*parameter, T (IKavariInitParams::
                                    typename T::value_type (*builtIn)()) {
     {
         const std::lock_guard lock(valuesMutex);
-        if (values.*parameter) {
+        if (values.*parameter || isLoaded) {
             return values.*parameter;
         }
     }
@@ -129,21 +140,17 @@ VObj::COptional<bool> CKavariActualInitParams::GetPdfFlagB() {
 
 IDocumentOptions& CKavariActualInitParams::GetDefaultDocumentOptions() {
     const std::lock_guard lock(optionsMutex);
-    if (documentOptions) {
-        return *documentOptions;
+    if (documentOptions || unfinishedOptions) {
+        return documentOptions ? *documentOptions : *unfinishedOptions;
     }
-    if (!unfinishedOptions) {
-        const auto forget = [this] { unfinishedOptions = nullptr; };
-        const VObj::CRollback finished(forget);
-        unfinishedOptions = MakeDocumentOptions();
-        dynamic_cast<IInternalOptionsReset&>(*unfinishedOptions).Reset();
-        if (const VObj::CPtr<IKavariInitParams> host = FindHostInitParams()) {
-            host->AdjustDefaultDocumentOptions(*unfinishedOptions);
-        }
-        documentOptions = unfinishedOptions;
-        return *documentOptions;
+    const VObj::CRollback finished([this] { unfinishedOptions = nullptr; });
+    unfinishedOptions = MakeDocumentOptions();
+    dynamic_cast<IInternalOptionsReset&>(*unfinishedOptions).Reset();
+    if (const VObj::CPtr<IKavariInitParams> host = FindHostInitParams()) {
+        host->AdjustDefaultDocumentOptions(*unfinishedOptions);
     }
-    return *unfinishedOptions;
+    documentOptions = unfinishedOptions;
+    return *documentOptions;
 }
 
 void CKavariActualInitParams::Serialize(VObj::CArchive& archive) {
@@ -162,6 +169,7 @@ void CKavariActualInitParams::Serialize(VObj::CArchive& archive) {
     if (archive.IsLoading()) {
         const std::scoped_lock lock(valuesMutex, optionsMutex);
         values = std::move(stored);
+        isLoaded = true;
         documentOptions = std::move(options);
     }
 }

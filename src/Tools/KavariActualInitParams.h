@@ -40,6 +40,7 @@ private:
 
     std::mutex valuesMutex;
     CValues values;
+    bool isLoaded = false;
     /// A lock of its own: making the options resolves other parameters.
     std::recursive_mutex optionsMutex;
     VObj::CPtr<IDocumentOptions> documentOptions;

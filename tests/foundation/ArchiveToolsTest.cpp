@@ -68,6 +68,28 @@ CBytes SkippableNumber(int32_t number) {
     });
 }
 
+TEST(ArchiveTools, NamedVersionsRefuseWhatIsNewer) {
+    for (const auto serialize : {SerializeNamedVersions, SerializeNamedVersionsText}) {
+        CNamedValue stored;
+        CArchiveNode writer = CArchiveNode::Storing(stored);
+        serialize(u"versions", std::array{3, 0, 12}, writer);
+        const auto read = [&](std::span<const int32_t> currentVersions) {
+            CArchiveNode reader = CArchiveNode::Loading(stored);
+            serialize(u"versions", currentVersions, reader);
+        };
+        read(std::array{3, 1, 12, 5});
+        EXPECT_RAISES(read(std::array{3, 0}), VObj::ERR_BAD_ARCHIVE_VERSION);
+        EXPECT_RAISES(read(std::array{3, 0, 11}), VObj::ERR_BAD_ARCHIVE_VERSION);
+        if (stored.items[0].kind == EValueKind::Text) {
+            EXPECT_EQ(stored.items[0].text, u"3,0,12");
+            stored.items[0].text = u"3,x";
+            EXPECT_RAISES(read(std::array{3, 0, 12}), VObj::ERR_BAD_ARCHIVE_VERSION);
+        }
+        stored.items.clear();
+        read({});
+    }
+}
+
 TEST(ArchiveTools, SkippableObjectIsLoadedOrPassedOver) {
     const CBytes bytes = SkippableNumber(7);
     EXPECT_EQ(bytes, (CBytes{0, 11, 'T', 'e', 's', 't', '.', 'N', 'u', 'm', 'b', 'e', 'r', 4, 0, 0, 0, 7, 0, 0, 0}));

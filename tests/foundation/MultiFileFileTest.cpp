@@ -4,8 +4,10 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
+#include "support/LostPower.h"
 #include "support/OtherProcess.h"
 #include "support/StoredNumber.h"
+#include "support/Warnings.h"
 
 #include <fstream>
 
@@ -18,7 +20,7 @@ using Streams = std::map<uint32_t, std::string>;
 
 /// Containers over the same two files.
 struct MultiFileFile : testing::Test {
-    Tests::CTestFolder folder;
+    Tests::CTestFolder folder{VObj::FileSystem::GetVirtualRootDir()};
     VObj::CUnicodeString header = folder / u"item.hdr";
     VObj::CUnicodeString data = folder / u"item.dat";
 
@@ -42,6 +44,11 @@ struct MultiFileFile : testing::Test {
         }
         file.Close();
     }
+    /// The same with a container of its own, which leaves the files at rest.
+    void Store(const Streams& changes) const {
+        CMultiFileFile file;
+        Store(file, changes);
+    }
     Streams Load(CMultiFileFile& file) const {
         Open(file, EOpen::Read);
         Streams streams;
@@ -57,6 +64,7 @@ struct MultiFileFile : testing::Test {
         CMultiFileFile file;
         return Load(file);
     }
+    int64_t DataLength() const { return VObj::FileSystem::GetStatus(data).length; }
     /// The file as it is now, whoever has it open.
     static std::string Content(const VObj::CUnicodeString& path) {
         std::ifstream file(VObj::ToUtf8(path), std::ios::binary);
@@ -65,12 +73,12 @@ struct MultiFileFile : testing::Test {
 };
 
 TEST_F(MultiFileFile, StoredForm) {
-    { Store(*std::make_unique<CMultiFileFile>(), {}); }
+    Store({});
     const auto bytes = [](std::initializer_list<int> values) { return std::string(values.begin(), values.end()); };
     EXPECT_EQ(Content(header), bytes({0, 0, 0, 12, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_EQ(Content(data), "");
 
-    { Store(*std::make_unique<CMultiFileFile>(), {{7, "abc"}}); }
+    Store({{7, "abc"}});
     EXPECT_EQ(Content(header), bytes({0, 0, 0, 56, 0,  0, 0, 2, 0, 0, 0,  // room and changes of the table
                                       1, 0, 0, 0,  40, 0, 0, 0,           // entries and their width
                                       2, 0, 0, 0,  1,  0, 0, 0,           // changes of the entry and below
@@ -82,33 +90,36 @@ TEST_F(MultiFileFile, StoredForm) {
     EXPECT_EQ(Content(data), "abc");
 }
 
-TEST_F(MultiFileFile, NeverOverwritesWhatTheHeaderFileKnows) {
-    CMultiFileFile file;
-    Store(file, {{7, "old"}});
-    Open(file, EOpen::Update);
-    Write(file, 7, "new");
-    EXPECT_EQ(Read(file, 7), "new");
-    EXPECT_EQ(Content(data).substr(0, 3), "old");
-    file.Close();
-
-    for (int i = 0; i < 10; ++i) {
-        Store(file, {{7, "text " + std::to_string(i)}});
+TEST_F(MultiFileFile, KeepsOldStreamsUntilTheHeaderFileIsOnTheDisk) {
+    auto file = std::make_unique<CMultiFileFile>();
+    Store(*file, {{7, "old"}});
+    for (int i = 0; i < 3; ++i) {
+        Store(*file, {{7, "new"}});
+        EXPECT_EQ(Content(data).substr(0, 3), "old");
     }
-    EXPECT_EQ(Content(data).size(), 512u + 6u);
-    EXPECT_EQ(Load(), (Streams{{7, "text 9"}}));
+    file = std::make_unique<CMultiFileFile>();
+    const auto length = DataLength();
+    Store(*file, {{7, "newer"}});
+    EXPECT_EQ(Content(data).substr(0, 5), "newer");
+    EXPECT_EQ(DataLength(), length);
+
+    // A container that is never let go does so by itself now and then.
+    for (int i = 0; i < 40; ++i) {
+        Store(*file, {{7, std::string(1 << 20, 'a')}});
+    }
+    EXPECT_LT(DataLength(), 20 << 20);
 }
 
 TEST_F(MultiFileFile, UsesFreeSpaceAgain) {
-    CMultiFileFile file;
     Streams streams;
     for (uint32_t id = 0; id < 100; ++id) {
         streams[id] = std::string(400, 'a');
     }
-    Store(file, streams);
-    const auto length = Content(data).size();
-    Store(file, {{10, ""}, {11, ""}, {12, ""}, {50, ""}});
-    Store(file, {{110, std::string(3 * 512, 'b')}, {111, "c"}});
-    EXPECT_EQ(Content(data).size(), length);
+    Store(streams);
+    const auto length = DataLength();
+    Store({{10, ""}, {11, ""}, {12, ""}, {50, ""}});
+    Store({{110, std::string(3 * 512, 'b')}, {111, "c"}});
+    EXPECT_EQ(DataLength(), length);
 
     for (const uint32_t id : {10, 11, 12, 50}) {
         streams.erase(id);
@@ -138,6 +149,11 @@ TEST_F(MultiFileFile, SeesWhatOthersStore) {
     VObj::FileSystem::Remove(data);
     Store(two, {{5, "anew"}});
     EXPECT_EQ(Load(one), (Streams{{5, "anew"}}));
+
+    header = folder / u"other.hdr";
+    data = folder / u"other.dat";
+    Store(one, {{6, "elsewhere"}});
+    EXPECT_EQ(Load(two), (Streams{{6, "elsewhere"}}));
 }
 
 TEST_F(MultiFileFile, KeepsTheEditsOfManyProcesses) {
@@ -195,22 +211,74 @@ TEST_F(MultiFileFile, FailuresLeaveTheOldStreamsOrTheNew) {
         });
 }
 
+TEST_F(MultiFileFile, LostPowerCostsOnlyStreamsWrittenSinceTheLastRest) {
+    static int seed = 0;  // other cuts in each repetition
+    std::mt19937 random(static_cast<unsigned>(++seed));
+    Streams atRest;
+    Streams current;
+    std::set<uint32_t> writtenSince;
+    const Tests::CWarnings warnings;
+    const Tests::CLostPower power(seed, 3, [&](const Tests::CTestFolder& left) {
+        if (atRest.empty()) {
+            return;
+        }
+        const VObj::CUnicodeString leftHeader = left / u"item.hdr";
+        const bool hasLog = VObj::FileSystem::AccessFile(leftHeader + u".changes");
+        CMultiFileFile file;
+        file.Open(leftHeader, left / u"item.dat", EOpen::Update, VeskTools::CBusyFileAccessSettings(0));
+        Streams found;
+        for (uint32_t id = 0; id < 5; ++id) {
+            if (!writtenSince.contains(id)) {
+                EXPECT_EQ(Read(file, id), atRest.at(id));
+            }
+            if (!hasLog) {
+                found[id] = Read(file, id);
+            }
+        }
+        if (!hasLog) {
+            EXPECT_TRUE(found == atRest || found == current);
+        }
+        Write(file, 5, "more");
+        file.Close();
+    });
+    for (int round = 0; round < 6 && !HasFailure(); ++round) {
+        {
+            CMultiFileFile file;
+            for (int i = 0; i < 6; ++i) {
+                Streams changes;
+                for (uint32_t id = round == 0 ? 0 : random() % 3; id < 5; id += 1 + random() % 4 * (round != 0)) {
+                    changes[id] = "stream " + std::to_string(id) +
+                                  std::string(random() % 2000, static_cast<char>('a' + random() % 26));
+                }
+                for (const auto& [id, text] : changes) {
+                    writtenSince.insert(id);
+                    current[id] = text;
+                }
+                Store(file, changes);
+            }
+        }
+        atRest = current;
+        writtenSince.clear();
+    }
+    EXPECT_GT(power.Cuts(), 100);
+}
+
 TEST_F(MultiFileFile, SurvivesDamage) {
     CMultiFileFileHeader table;
     for (uint32_t id = 0; id < 6; ++id) {
         table.AssignId(table.AppendEntry(512), id, 100);
     }
-    table.OnSaved();
     table.FreeEntry(2);
     table.FreeEntry(3);
     Tests::ExpectSurvivesDamage(Tests::Stored(table), [](VObj::CArchive& archive) {
         CMultiFileFileHeader loaded;
         archive.Serialize(loaded);
-        loaded.TakeFreeRegion(1000);
+        loaded.ReuseRegions();
+        loaded.AssignId(std::max(loaded.TakeFreeRegion(1000), loaded.AppendEntry(1000)), 77, 1000);
         Tests::Stored(loaded);
     });
 
-    Store(*std::make_unique<CMultiFileFile>(), {{7, std::string(600, 'a')}});
+    Store({{7, std::string(600, 'a')}});
     Tests::WriteText(data, "cut");
     EXPECT_RAISES(Load(), VObj::ERR_BAD_ARCHIVE);
     Tests::WriteText(header, "");
@@ -224,7 +292,7 @@ TEST_F(MultiFileFile, CompressesStreams) {
     const Streams streams{{1, std::string(3 << 20, 'a')}, {2, "short"}};
     Store(file, streams);
     EXPECT_EQ(Load(file), streams);
-    EXPECT_LT(Content(data).size(), 100000u);
+    EXPECT_LT(DataLength(), 100000);
 }
 
 TEST_F(MultiFileFile, AccessorReadsAndWritesObjects) {

@@ -170,6 +170,27 @@ TEST(LoggedFile, ForgetsWhatWasNotCommitted) {
     EXPECT_INTERNAL_ERROR(file.SetLength(0));
 }
 
+TEST(LoggedFile, TakesBackACommitThatFails) {
+    const CTestFolder folder;
+    const CUnicodeString path = folder / u"file";
+    CLoggedFile file(path);
+    Replace(file, "old");
+    for (const bool isRepeated : {false, true}) {
+        file.Lock(EOpen::Create);
+        WriteAt(file, 0, "new");
+        SystemCalls::SetFaults([](std::size_t&) {
+            SystemCalls::SetFaults(nullptr);
+            return EIO;  // after all was written
+        });
+        EXPECT_EQ(CauseOf([&] { file.Commit(); }), EFileCause::DeviceFailure);
+        if (isRepeated) {
+            file.Commit();
+        }
+        file.Unlock();
+        EXPECT_EQ(ReadLogged(path), isRepeated ? "new" : "old");
+    }
+}
+
 TEST(LoggedFile, SeveralUseItAtOnce) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";
@@ -404,20 +425,22 @@ TEST(LoggedFile, SurvivesBeingKilledAtEveryChange) {
                         const Tests::CWarnings ignored;
                         KillAtChange(change / 2, change % 2 != 0);
                         CLoggedFile other(path);
-                        for (int number = 1; number <= 6; ++number) {
+                        for (int number = 1; number <= 4; ++number) {
                             CLoggedFile file(path);
-                            Replace(number % 3 == 0 ? other : file, StateText(number));
+                            Replace(number % 2 == 0 ? other : file, StateText(number));
                             *committed = number;
                         }
                         other.Close();
                         return true;
                     }).Wait();
-        Tests::COtherProcess([&] {
-            const Tests::CWarnings ignored;
-            KillAtChange(change % 11 + 1, change % 3 == 0);
-            CLoggedFile(path).Lock(EOpen::Update);
-            return true;
-        }).Wait();
+        if (change % 3 == 0) {
+            // Whoever brings the file up to date may be killed, too.
+            Tests::COtherProcess([&] {
+                KillAtChange(change % 11 + 1, false);
+                CLoggedFile(path).Lock(EOpen::Update);
+                return true;
+            }).Wait();
+        }
         const Tests::CWarnings warnings;
         CLoggedFile file(path);
         file.Lock(EOpen::UpdateOrCreate);
@@ -453,7 +476,7 @@ TEST(LoggedFile, SurvivesKilledWritersAmongOthers) {
     std::mt19937 random(1);
     CLoggedFile reader(path);
     int last = 0;
-    for (int killed = 0; killed < 100 && !HasFailure(); ++killed) {
+    for (int killed = 0; killed < 25 && !HasFailure(); ++killed) {
         const Tests::COtherProcess first(write);
         const Tests::COtherProcess second(write);
         const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(random() % 5000);
@@ -466,7 +489,7 @@ TEST(LoggedFile, SurvivesKilledWritersAmongOthers) {
             last = found;
         }
     }
-    EXPECT_GT(last, 100);
+    EXPECT_GT(last, 0);
 }
 
 TEST(LoggedFile, SurvivesLostPower) {

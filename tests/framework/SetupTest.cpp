@@ -1,11 +1,9 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
-#include "support/Files.h"
 #include "support/OtherProcess.h"
+#include "support/UserFolders.h"
 
 #include <VObj/Setups/Setup.h>
-
-#include <cstdlib>
 
 namespace {
 
@@ -16,10 +14,7 @@ constinit const VObj::CSetup<bool> isBold{u"Test\\Fonts", u"Bold", true};
 
 class Setup : public testing::Test {
 protected:
-    Setup() { setenv("XDG_DATA_HOME", VObj::ToUtf8(folder.Path()).c_str(), 1); }
-    ~Setup() override { unsetenv("XDG_DATA_HOME"); }
-
-    const Tests::CTestFolder folder;
+    const Tests::CUserFolders folders;
 };
 
 TEST_F(Setup, KeepsTextsAndValues) {

@@ -1,5 +1,6 @@
 #include "module/Journal.h"
 #include "support/Expect.h"
+#include "support/Output.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/Module.h>
@@ -139,21 +140,10 @@ TEST_F(Module, AHostMayJustEnd) {
     EXPECT_EXIT(std::exit(hostMain()), testing::ExitedWithCode(0), "-Ordered.Beta\n.*-Ordered.Alpha1\n");
 }
 
-/// What `nm` lists of a library's dynamic symbols.
-VObj::CString DynamicSymbols(const char* options) {
-    const VObj::CString library = VObj::ToUtf8(VObj::FileSystem::GetBinariesDir()) + "/Kavari.Document.so";
-    FILE* const pipe = popen(("nm -D --format=just-symbols " + VObj::CString(options) + " " + library).c_str(), "r");
-    VObj::CString symbols;
-    for (int next = std::fgetc(pipe); next != EOF; next = std::fgetc(pipe)) {
-        symbols.push_back(static_cast<char>(next));
-    }
-    EXPECT_EQ(pclose(pipe), 0);
-    return symbols;
-}
-
 TEST(ModuleFile, ExportsItsMarkAndRegistersNoDestructors) {
-    EXPECT_EQ(DynamicSymbols("--defined-only"), "__VeskObjUsed\n");
-    const VObj::CString imported = DynamicSymbols("--undefined-only");
+    const VObj::CString listSymbols = "nm -D --format=just-symbols Kavari.Document.so ";
+    EXPECT_EQ(OutputOf(listSymbols + "--defined-only"), "__VeskObjUsed\n");
+    const VObj::CString imported = OutputOf(listSymbols + "--undefined-only");
     EXPECT_THAT(imported, HasSubstr("VObj"));
     EXPECT_THAT(imported, testing::Not(HasSubstr("__cxa_atexit")));
     EXPECT_THAT(imported, testing::Not(HasSubstr("__cxa_thread_atexit")));

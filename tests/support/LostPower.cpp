@@ -5,16 +5,7 @@ namespace Tests {
 using VObj::SystemCalls::CChange;
 using EKind = CChange::EKind;
 
-namespace {
-
-constexpr std::size_t SectorSize = 512;
-
-void Write(VObj::CBytes& content, std::size_t position, std::span<const uint8_t> bytes) {
-    content.resize(std::max(content.size(), position + bytes.size()));
-    std::ranges::copy(bytes, content.begin() + static_cast<std::ptrdiff_t>(position));
-}
-
-}  // namespace
+static constexpr std::size_t SectorSize = 512;
 
 constinit CLostPower* CLostPower::current = nullptr;
 
@@ -40,13 +31,37 @@ void CLostPower::Witness(const CChange& change) {
     VObj::SystemCalls::SetWitness(Witness);
 }
 
+void CLostPower::CFile::Write(VObj::CBytes& content, std::size_t position, std::span<const uint8_t> bytes) const {
+    for (std::size_t i = content.size(); i < position + bytes.size(); ++i) {
+        content.push_back(i < remains.size() ? remains[i] : 0);
+    }
+    std::ranges::copy(bytes, content.begin() + static_cast<std::ptrdiff_t>(position));
+}
+
+void CLostPower::CFile::Sync() {
+    for (const CWrite& write : later) {
+        const auto position = static_cast<std::size_t>(write.position);
+        if (write.bytes.empty() || position > synced.size()) {
+            synced.resize(position);
+        }
+        Write(synced, position, write.bytes);
+    }
+    later.clear();
+}
+
 void CLostPower::Apply(const CChange& change) {
     const VObj::CUnicodeString name = VObj::FileSystem::GetNameExt(change.path);
     const auto* const bytes = static_cast<const uint8_t*>(change.bytes);
     switch (change.kind) {
         case EKind::Create:
             if (!names.contains(name)) {
-                Rename({{name, std::make_shared<CFile>()}});
+                const auto file = std::make_shared<CFile>();
+                if (deleted.contains(name)) {
+                    CFile old = *deleted.at(name);
+                    old.Sync();
+                    file->remains = std::move(old.synced);
+                }
+                Rename({{name, file}});
             }
             break;
         case EKind::Write:
@@ -55,18 +70,9 @@ void CLostPower::Apply(const CChange& change) {
         case EKind::SetLength:
             names.at(name)->later.push_back({change.position, {}});
             break;
-        case EKind::Sync: {
-            CFile& file = *names.at(name);
-            for (const CWrite& write : file.later) {
-                if (write.bytes.empty()) {
-                    file.synced.resize(static_cast<std::size_t>(write.position));
-                } else {
-                    Write(file.synced, static_cast<std::size_t>(write.position), write.bytes);
-                }
-            }
-            file.later.clear();
+        case EKind::Sync:
+            names.at(name)->Sync();
             break;
-        }
         case EKind::SyncFolder:
             syncedNames = names;
             laterNames.clear();
@@ -75,6 +81,7 @@ void CLostPower::Apply(const CChange& change) {
             Rename({{name, nullptr}, {VObj::FileSystem::GetNameExt(change.newPath), names.at(name)}});
             break;
         case EKind::Unlink:
+            deleted[name] = names.at(name);
             Rename({{name, nullptr}});
             break;
     }
@@ -113,7 +120,7 @@ void CLostPower::Leave(const CTestFolder& folder) {
             for (std::size_t from = 0, to = 0; from < write.bytes.size(); from = to) {
                 to = std::min(write.bytes.size(), from + SectorSize - (start + from) % SectorSize);
                 if (isTorn ? Flip(survivors) : isThere) {
-                    Write(content, start + from, std::span(write.bytes).subspan(from, to - from));
+                    file->Write(content, start + from, std::span(write.bytes).subspan(from, to - from));
                 }
             }
         }

@@ -14,7 +14,8 @@ namespace Tests {
 
 /// Cuts the power after every change that is made to files while this lives: each time it makes a
 /// folder with what the disk may hold then and has it checked. What was not synced is there or not,
-/// in any order and in pieces. All changed files lie in one folder, which is empty at first.
+/// in any order and in pieces, with the remains of a deleted file in between. All changed files lie in
+/// one folder, which is empty at first.
 class CLostPower {
 public:
     using CCheck = std::function<void(const CTestFolder& left)>;
@@ -34,6 +35,11 @@ private:
     struct CFile {
         VObj::CBytes synced;
         std::vector<CWrite> later;
+        /// What its place on the disk held before.
+        VObj::CBytes remains;
+
+        void Sync();
+        void Write(VObj::CBytes& content, std::size_t position, std::span<const uint8_t> bytes) const;
     };
     using CNames = std::map<VObj::CUnicodeString, std::shared_ptr<CFile>>;
 
@@ -45,6 +51,7 @@ private:
     std::mt19937 random;
     CNames names;
     CNames syncedNames;
+    CNames deleted;
     /// Each of them happens as a whole or not at all.
     std::vector<CNames> laterNames;
 

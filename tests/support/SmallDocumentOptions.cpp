@@ -11,14 +11,14 @@ const Kavari::COptionTable& CSmallDocumentOptions::Table() const {
     static constexpr Kavari::COptionField fields[] = {
         KAVARI_FIELD(Attributes, attributes),
         KAVARI_FIELD(RecognizerThreadsCount, recognizerThreadsCount),
-        KAVARI_CHILD(CSmallDocumentOptions, TextDocumentOptions, textDocumentOptions),
+        KAVARI_CHILD(TextDocumentOptions, textDocumentOptions),
     };
-    static constexpr Kavari::COptionTable table{.fields = fields};
+    static constexpr Kavari::COptionTable table({.fields = fields});
     return table;
 }
 
-const Kavari::IDocumentOptions& CSmallDocumentOptions::Defaults() const {
-    return Kavari::DefaultDocumentOptions();
+const Kavari::IDocumentOptions* CSmallDocumentOptions::Defaults() const {
+    return &Kavari::DefaultDocumentOptions();
 }
 
 VObj::CPtr<Kavari::ILanguageDatabase> CSmallDocumentOptions::CreateFilteredLanguageDatabase(VObj::CUnicodeStringView) {

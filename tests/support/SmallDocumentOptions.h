@@ -60,7 +60,7 @@ private:
     VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions;
 
     const Kavari::COptionTable& Table() const override;
-    const IDocumentOptions& Defaults() const override;
+    const IDocumentOptions* Defaults() const override;
 };
 
 /// The default document options of this test program, at their built-in values.

@@ -68,6 +68,7 @@ CChangeLog::CState CChangeLog::CState::Of(CBaseFile& file) {
 
 void CChangeLog::Open(CUnicodeStringView path, EOpen mode) {
     file.Open(path, mode);
+    file.Unlock();
     nextNumber = 0;
     end = 0;
 }
@@ -79,12 +80,6 @@ void CChangeLog::Begin(CUnicodeStringView path, const CFile& rightsOf) {
     file.CopyRightsOf(rightsOf);
     const CGuid random = CGuid::Create();
     std::memcpy(&id, random.bytes.data(), sizeof(id));
-}
-
-void CChangeLog::Unlock() {
-    if (IsOpen()) {
-        file.Unlock();
-    }
 }
 
 void CChangeLog::Close() {

@@ -36,9 +36,10 @@ public:
     bool IsOpen() const noexcept { return file.IsOpen(); }
     /// The log must be there.
     void Open(CUnicodeStringView path, EOpen mode);
-    /// False when the log that is open is no longer the one at its path.
-    bool TryLockAgain(EOpen mode) { return !IsOpen() || file.TryLockAgain(mode); }
-    void Unlock();
+    /// False when the log that is open was deleted meanwhile, or was opened to be read only.
+    bool CanGoOn(EOpen mode) const {
+        return !IsOpen() || (!file.IsDeleted() && (mode == EOpen::Read || file.IsWritable()));
+    }
     void Close();
     void Delete() { file.Delete(); }
     void Flush() { file.Flush(); }

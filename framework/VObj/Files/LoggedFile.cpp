@@ -97,7 +97,6 @@ void CLoggedFile::Unlock() {
         Forget();
     }
     isLocked = false;
-    log.Unlock();
     file.Unlock();
 }
 
@@ -139,8 +138,8 @@ bool CLoggedFile::LockToClose() {
 /// Brings what is in memory up to date.
 void CLoggedFile::Refresh() {
     const EOpen mode = isWritable ? EOpen::Update : EOpen::Read;
-    const CTime change = file.GetChangeTime();
-    if (change != lastChange || !log.TryLockAgain(mode)) {
+    const CTime change = file.GetChangeTimeWhenLocked();
+    if (change != lastChange || !log.CanGoOn(mode)) {
         Forget();
         content.Restart(file.GetLength());
         lastChange = change;

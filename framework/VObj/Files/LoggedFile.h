@@ -54,6 +54,8 @@ public:
     /// are commits. When it differs, whoever remembers parts of the content must read them again: the
     /// path names another file, somebody else made a checkpoint, or writes were forgotten here.
     int64_t Identity() const noexcept { return identity; }
+    /// Whether the file itself holds the content, as after a checkpoint.
+    bool IsAtRest() const noexcept { return log.IsEmpty(); }
 
     const CUnicodeString& GetFileName() const override { return path; }
     int64_t GetPosition() const override { return position; }

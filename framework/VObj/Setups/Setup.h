@@ -17,7 +17,7 @@ VOBJ_API CUnicodeString GetSetupFileName();
 /// A setup object is made at load and must need no destructor, so it only refers to its name.
 class VOBJ_API CSetupBase {
 public:
-    constexpr CSetupBase(const char16_t* setupSection, const char16_t* setupName) noexcept
+    constexpr CSetupBase(CUnicodeStringView setupSection, CUnicodeStringView setupName) noexcept
         : section(setupSection), name(setupName) {}
 
     /// Nothing when no value is stored.
@@ -25,8 +25,8 @@ public:
     void SetString(CUnicodeStringView value) const;
 
 private:
-    const char16_t* section;
-    const char16_t* name;
+    CUnicodeStringView section;
+    CUnicodeStringView name;
 
     CString Key() const;
 };
@@ -35,7 +35,7 @@ private:
 template <class T>
 class CSetup : public CSetupBase {
 public:
-    constexpr CSetup(const char16_t* setupSection, const char16_t* setupName, T defaultValue) noexcept
+    constexpr CSetup(CUnicodeStringView setupSection, CUnicodeStringView setupName, T defaultValue) noexcept
         : CSetupBase(setupSection, setupName), initial(defaultValue) {}
 
     T GetDefault() const noexcept { return initial; }

@@ -12,6 +12,7 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
+#include <limits>
 
 namespace Kavari {
 
@@ -46,6 +47,40 @@ void SerializeVersions(VObj::CArchive& archive, std::span<const int32_t> current
     for (const int32_t version : currentVersions.first(static_cast<std::size_t>(count))) {
         archive.SerializeVersion(version);
     }
+}
+
+namespace {
+
+void CheckVersions(VObj::CUnicodeStringView name, const VObj::CArray<int32_t>& versions,
+                   std::span<const int32_t> currentVersions) {
+    if (versions.size() > currentVersions.size() ||
+        !std::ranges::equal(versions, currentVersions.first(versions.size()), std::less_equal())) {
+        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE_VERSION, name);
+    }
+}
+
+}  // namespace
+
+void SerializeNamedVersions(VObj::CUnicodeStringView name, std::span<const int32_t> currentVersions,
+                            CArchiveNode& node) {
+    VObj::CArray<int32_t> versions(currentVersions.begin(), currentVersions.end());
+    node.SerializeValue(name, versions);
+    CheckVersions(name, versions, currentVersions);
+}
+
+void SerializeNamedVersionsText(VObj::CUnicodeStringView name, std::span<const int32_t> currentVersions,
+                                CArchiveNode& node) {
+    VObj::CUnicodeString text;
+    for (const int32_t version : currentVersions) {
+        text += (text.empty() ? u"" : u",") + VObj::UnicodeStr(version);
+    }
+    node.SerializeValue(name, text);
+    VObj::CArray<int32_t> versions;
+    for (const VObj::CUnicodeString& part : VObj::SplitString(text, u",")) {
+        constexpr int32_t unknown = std::numeric_limits<int32_t>::max();
+        versions.push_back(VObj::Value<int32_t>(part).value_or(unknown));
+    }
+    CheckVersions(name, versions, currentVersions);
 }
 
 namespace {

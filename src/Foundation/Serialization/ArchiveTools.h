@@ -1,6 +1,6 @@
 #pragma once
 
-#include <VObj/Archive/Archive.h>
+#include <Kavari/NamedArchive.h>
 
 /// What several stored formats use on top of the archive's own encodings. Data that cannot be right
 /// raises ERR_BAD_ARCHIVE with the archive's name.
@@ -15,6 +15,11 @@ void SerializeFixedNarrowString(VObj::CArchive& archive, VObj::CString& text, st
 /// The versions of a format's components. Data with more components, or with a newer one, raises
 /// ERR_BAD_ARCHIVE_VERSION; the stored versions have no other use.
 void SerializeVersions(VObj::CArchive& archive, std::span<const int32_t> currentVersions);
+/// The same in an item of the named form: a collection of numbers, or a text as in "3,0,12".
+void SerializeNamedVersions(VObj::CUnicodeStringView name, std::span<const int32_t> currentVersions,
+                            CArchiveNode& node);
+void SerializeNamedVersionsText(VObj::CUnicodeStringView name, std::span<const int32_t> currentVersions,
+                                CArchiveNode& node);
 
 using CClassNames = std::span<const VObj::CUnicodeStringView>;
 

@@ -2,8 +2,9 @@
 /// holds the regions of the table's entries, one after the other, each with its stream at the start.
 /// It is never shortened, and what lies behind a stream means nothing.
 ///
-/// A stream always goes to a region that is free in the header file too. So the data file fits the
-/// header file at any moment, and a new header file is all it takes to exchange the streams.
+/// A stream is always written to a free region, and the one it leaves stays as it is until the header
+/// file is at rest. So whichever of its states the header file returns to after a failure, the data
+/// file still has the streams. Only a loss of power can cost some, of those written since the rest.
 
 #include "Foundation/Serialization/MultiFileFile.h"
 
@@ -18,7 +19,9 @@ using VObj::Verify;
 namespace {
 
 constexpr int64_t SmallestRegion = 512;
-constexpr std::size_t InflatedStep = 1 << 20;
+constexpr std::size_t ExpandedStep = 1 << 20;
+/// When streams have left so much space, the header file is brought to rest to have it back.
+constexpr int64_t LargestSizeLeft = 16 << 20;
 
 /// Room for a stream that may grow by a fifth.
 int64_t GrowthSize(int64_t size) {
@@ -39,8 +42,8 @@ VObj::CBytes Expand(VObj::CBytes bytes, const VObj::CUnicodeString& name) {
     VObj::CBytes expanded;
     std::size_t length = 0;
     do {
-        expanded.resize(length + InflatedStep);
-        length += file.Read(expanded.data() + length, InflatedStep);
+        expanded.resize(length + ExpandedStep);
+        length += file.Read(expanded.data() + length, ExpandedStep);
     } while (length == expanded.size());
     expanded.resize(length);
     return expanded;
@@ -50,15 +53,14 @@ VObj::CBytes Expand(VObj::CBytes bytes, const VObj::CUnicodeString& name) {
 
 CMultiFileFile::~CMultiFileFile() {
     VObj::WarnAndContinue([this] { Close(); });
-    VObj::WarnAndContinue([this] { ReleaseFiles(); });
 }
 
 void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, EOpen mode,
                           VeskTools::CBusyFileAccessSettings settings) {
     Verify(!IsOpen() && (mode == EOpen::Read || mode == EOpen::Update || mode == EOpen::UpdateOrCreate));
     if (!header || header->GetFileName() != headerPath) {
-        ReleaseFiles();
-        header.emplace(headerPath);
+        header.emplace(headerPath, [this] { FlushData(); });
+        tableIdentity.reset();
     }
     VeskTools::AccessBusyFile(settings, [&] { header->Lock(mode); });
     VObj::CRollback unlocking([this] { Unlock(); });
@@ -66,6 +68,7 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
         if (data.IsOpen()) {
             data.Close();
         }
+        dataLength = 0;
         VeskTools::OpenBusyFile(settings, data, dataPath, mode);
         data.Unlock();  // whoever has the header file has both
     }
@@ -82,7 +85,8 @@ bool CMultiFileFile::IsDataOpen(VObj::CUnicodeStringView path, EOpen mode) const
 }
 
 void CMultiFileFile::LoadTable(EOpen mode) {
-    if (std::exchange(tableIdentity, {}) != header->Identity()) {
+    const bool isKnown = std::exchange(tableIdentity, {}) == header->Identity();
+    if (!isKnown) {
         table.Reset();
     }
     if (mode == EOpen::UpdateOrCreate && header->GetLength() == 0 && data.GetLength() == 0) {
@@ -92,9 +96,13 @@ void CMultiFileFile::LoadTable(EOpen mode) {
     CArchive archive(*header, CArchive::EDirection::Loading);
     archive.SerializeVersion(0);
     table.Serialize(archive);
+    if (!isKnown && header->IsAtRest()) {
+        table.ReuseRegions();
+    }
     tableIdentity = header->Identity();
 }
 
+/// A failure leaves the table ahead of the file, and then it is read anew.
 void CMultiFileFile::SaveTable() {
     tableIdentity.reset();
     header->Seek(0);
@@ -103,33 +111,34 @@ void CMultiFileFile::SaveTable() {
     table.Serialize(archive);
     archive.Close();
     header->Commit();
-    table.OnSaved();
     tableIdentity = header->Identity();
 }
 
 void CMultiFileFile::Close() {
-    if (IsOpen()) {
-        const VObj::CRollback unlocking([this] { Unlock(); });
-        if (table.IsChanged()) {
-            SaveTable();
+    if (!IsOpen()) {
+        return;
+    }
+    const VObj::CRollback unlocking([this] { Unlock(); });
+    if (table.IsChanged()) {
+        SaveTable();
+        if (table.GetSizeLeft() > LargestSizeLeft) {
+            VObj::WarnAndContinue([this] { header->Close(); });
         }
+    }
+}
+
+/// Called before the header file on the disk comes to rely on the data.
+void CMultiFileFile::FlushData() {
+    if (data.IsOpen()) {
+        data.Flush();
     }
 }
 
 void CMultiFileFile::Unlock() {
     isOpen = false;
-    header->Unlock();
-}
-
-void CMultiFileFile::ReleaseFiles() {
-    if (data.IsOpen()) {
-        if (hasWritten) {
-            data.Flush();  // before the header file relies on it
-        }
-        data.Close();
+    if (header->IsLocked()) {
+        header->Unlock();
     }
-    header.reset();
-    hasWritten = false;
 }
 
 bool CMultiFileFile::Has(uint32_t id) const {
@@ -143,15 +152,20 @@ void CMultiFileFile::Remove(uint32_t id) {
 }
 
 VObj::CMemoryFile CMultiFileFile::ReadStream(uint32_t id) {
-    Verify(Has(id));
-    const auto& entry = table.GetEntry(table.Find(id));
-    VObj::CBytes bytes;
-    if (entry.used > 0) {
-        data.Seek(entry.offset);
-        bytes = CArchive(data, CArchive::EDirection::Loading).ReadBytes(entry.used);
-        if (isCompressed) {
-            bytes = Expand(std::move(bytes), data.GetFileName());
+    const int index = table.Find(id);
+    Verify(IsOpen() && index >= 0);
+    const auto& entry = table.GetEntry(index);
+    if (entry.offset + entry.used > dataLength) {
+        dataLength = data.GetLength();
+        if (entry.offset + entry.used > dataLength) {
+            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, data.GetFileName());
         }
+    }
+    VObj::CBytes bytes(static_cast<std::size_t>(entry.used));
+    data.Seek(entry.offset);
+    data.ReadExactly(bytes.data(), bytes.size());
+    if (isCompressed && !bytes.empty()) {
+        bytes = Expand(std::move(bytes), data.GetFileName());
     }
     return VObj::CMemoryFile(std::move(bytes), data.GetFileName());
 }
@@ -177,7 +191,6 @@ void CMultiFileFile::Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreat
     const VObj::CBytes& stored = isCompressed ? compressed : bytes;
     const int index = Allocate(id, std::ssize(stored));
     data.Seek(table.GetEntry(index).offset);
-    hasWritten = true;
     data.Write(stored.data(), stored.size());
     table.AssignId(index, id, std::ssize(stored));
 }

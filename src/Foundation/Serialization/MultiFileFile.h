@@ -8,9 +8,9 @@
 
 namespace Kavari {
 
-/// Many numbered streams, each the stored bytes of one object, in two files: the streams in a data
-/// file, where they lie in a header file. Several processes may use the same files; whoever writes
-/// has them alone while the container is open.
+/// Many numbered streams, each the stored bytes of one object, in two files: a data file with the
+/// streams and a header file that says where they lie. Several processes may use the same files;
+/// whoever writes has them alone while the container is open.
 ///
 /// `Close` makes all changes permanent together; until then the files still hold every stream as it
 /// was. A closed container remembers what it knows of its files, so that opening it again costs
@@ -50,18 +50,18 @@ private:
     const bool isCompressed;
     bool isOpen = false;
     bool isWritable = false;
-    bool hasWritten = false;
-    std::optional<VObj::CLoggedFile> header;
     VObj::CFile data;
+    int64_t dataLength = 0;  // as last looked up; the file never gets shorter
+    VObj::COptional<VObj::CLoggedFile> header;
     CMultiFileFileHeader table;
-    /// Which state of the header file the table follows from.
+    /// The header file's, as long as the table is what that file holds.
     VObj::COptional<int64_t> tableIdentity;
 
     bool IsDataOpen(VObj::CUnicodeStringView path, VObj::EOpen mode) const;
     void LoadTable(VObj::EOpen mode);
     void SaveTable();
+    void FlushData();
     void Unlock();
-    void ReleaseFiles();
     int Allocate(uint32_t id, int64_t size);
     void Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreate);
 };

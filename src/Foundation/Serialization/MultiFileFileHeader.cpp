@@ -17,6 +17,8 @@ using VObj::Verify;
 
 namespace {
 
+constexpr int64_t LargestDataLength = int64_t{1} << 62;
+
 void SerializeEntry(VObj::CArchive& archive, CMultiFileFileHeader::CEntry& entry) {
     archive.SerializeVersion(0);
     archive.Serialize(entry.id, entry.offset, entry.allocated, entry.used);
@@ -54,23 +56,22 @@ int CMultiFileFileHeader::TakeFreeRegion(int64_t size) {
 
 int CMultiFileFileHeader::AppendEntry(int64_t allocated) {
     const int64_t offset = entries.empty() ? 0 : entries.back().End();
-    entries.push_back({FreeId, offset, allocated, 0});
+    entries.push_back({.offset = offset, .allocated = allocated});
     const int index = slots.Append();
-    AddFree(index);
+    AddReusable(index);
     return index;
 }
 
 void CMultiFileFileHeader::AssignId(int index, uint32_t id, int64_t used) {
-    Verify(id != FreeId && GetEntry(index).id == FreeId && used <= GetEntry(index).allocated);
+    Verify(id != FreeId && GetEntry(index).isReusable && used <= GetEntry(index).allocated);
     if (Find(id) >= 0) {
         FreeEntry(id);
     }
-    RemoveFree(index);
+    RemoveReusable(index);
     ids.emplace(id, index);
     Entry(index).id = id;
     Entry(index).used = used;
     slots.MarkChanged(index);
-    unsaved.insert(index);
 }
 
 void CMultiFileFileHeader::FreeEntry(uint32_t id) {
@@ -79,19 +80,16 @@ void CMultiFileFileHeader::FreeEntry(uint32_t id) {
     ids.erase(id);
     Entry(index).id = FreeId;
     slots.MarkChanged(index);
-    if (unsaved.erase(index) > 0) {
-        AddFree(index);
-    } else {
-        freeOnceSaved.push_back(index);
-    }
+    sizeLeft += Entry(index).allocated;
 }
 
-void CMultiFileFileHeader::OnSaved() {
-    for (const int index : freeOnceSaved) {
-        AddFree(index);
+void CMultiFileFileHeader::ReuseRegions() {
+    for (int index = 0; index < slots.Count(); ++index) {
+        if (Entry(index).id == FreeId && !Entry(index).isReusable) {
+            AddReusable(index);
+        }
     }
-    freeOnceSaved.clear();
-    unsaved.clear();
+    sizeLeft = 0;
 }
 
 void CMultiFileFileHeader::Reset() {
@@ -117,11 +115,10 @@ void CMultiFileFileHeader::Serialize(VObj::CArchive& archive) {
 void CMultiFileFileHeader::TakeOver(const CLoadedEntries& loaded, const VObj::CArchive& archive) {
     for (const auto& [index, entry] : loaded) {
         if (index < static_cast<int>(entries.size())) {
-            if (Entry(index).id == FreeId) {
-                RemoveFree(index);
-            } else {
-                ids.erase(Entry(index).id);
+            if (Entry(index).isReusable) {
+                RemoveReusable(index);
             }
+            ids.erase(Entry(index).id);
         }
     }
     entries.resize(static_cast<std::size_t>(slots.Count()));
@@ -131,7 +128,7 @@ void CMultiFileFileHeader::TakeOver(const CLoadedEntries& loaded, const VObj::CA
     for (const auto& [index, entry] : loaded) {
         archive.Check(IsInPlace(index) && (index + 1 == slots.Count() || IsInPlace(index + 1)));
         if (entry.id == FreeId) {
-            AddFree(index);
+            sizeLeft += entry.allocated;
         } else {
             archive.Check(entry.used >= 0 && entry.used <= entry.allocated && ids.emplace(entry.id, index).second);
         }
@@ -141,11 +138,11 @@ void CMultiFileFileHeader::TakeOver(const CLoadedEntries& loaded, const VObj::CA
 bool CMultiFileFileHeader::IsInPlace(int index) const noexcept {
     const CEntry& entry = entries[static_cast<std::size_t>(index)];
     const int64_t offset = index == 0 ? 0 : entries[static_cast<std::size_t>(index) - 1].End();
-    return entry.offset == offset && entry.allocated >= 0 &&
-           entry.allocated <= std::numeric_limits<int64_t>::max() - offset;
+    return entry.offset == offset && entry.allocated >= 0 && entry.allocated <= LargestDataLength - offset;
 }
 
-void CMultiFileFileHeader::AddFree(int index) {
+void CMultiFileFileHeader::AddReusable(int index) {
+    Entry(index).isReusable = true;
     int first = index;
     int end = index + 1;
     auto next = freeRuns.lower_bound(index);
@@ -160,7 +157,8 @@ void CMultiFileFileHeader::AddFree(int index) {
     AddRun(first, end);
 }
 
-void CMultiFileFileHeader::RemoveFree(int index) {
+void CMultiFileFileHeader::RemoveReusable(int index) {
+    Entry(index).isReusable = false;
     const auto run = std::prev(freeRuns.upper_bound(index));
     const auto [first, end] = *run;
     RemoveRun(run);

@@ -12,9 +12,8 @@ namespace Kavari {
 /// The stream table of a container: which streams there are and where they lie in its data file.
 ///
 /// The data file is divided into regions without gaps, one for each entry in the order of the table.
-/// An entry without a stream keeps its region for later use. A region that the stored table still
-/// gives to a stream is not used again before the next save, so that the data file always fits the
-/// table on disk.
+/// An entry without a stream keeps its region for later use. It is not used at once, because after a
+/// failure the table may be what it was before, and then the stream must still be there.
 class CMultiFileFileHeader {
 public:
     /// The id of an entry without a stream.
@@ -25,6 +24,8 @@ public:
         int64_t offset = 0;
         int64_t allocated = 0;
         int64_t used = 0;
+        /// Whether the region of an entry without a stream may be used.
+        bool isReusable = false;
 
         int64_t End() const noexcept { return offset + allocated; }
     };
@@ -33,12 +34,12 @@ public:
     int Find(uint32_t id) const;
     const CEntry& GetEntry(int index) const { return entries.at(static_cast<std::size_t>(index)); }
 
-    /// A free entry with a region of at least that size, joined from neighbours when need be; -1 when
-    /// there is none. The entry stays free until it is given to a stream.
+    /// An entry whose region may be used and has at least that size, joined from neighbours when need
+    /// be; -1 when there is none. It stays free until it is given to a stream.
     int TakeFreeRegion(int64_t size);
-    /// A new free entry, with its region at the end of the data file.
+    /// A new free entry with its region at the end of the data file.
     int AppendEntry(int64_t allocated);
-    /// The stream now lies in this free entry's region. The entry it had before becomes free.
+    /// Gives the region of a free entry to a stream, which leaves the one it had.
     void AssignId(int index, uint32_t id, int64_t used);
     /// Removes a stream; an unknown id is an internal error.
     void FreeEntry(uint32_t id);
@@ -47,8 +48,10 @@ public:
     bool IsChanged() const noexcept { return record.IsChanged() || slots.IsChanged(); }
     /// Writes what changed, or reads what somebody else wrote. After a failure the table must be reset.
     void Serialize(VObj::CArchive& archive);
-    /// To be called when a written table has become the one on disk.
-    void OnSaved();
+    /// Lets all regions without a stream be used: the table is on the disk, and no other can return.
+    void ReuseRegions();
+    /// How much space waits for that, at most.
+    int64_t GetSizeLeft() const noexcept { return sizeLeft; }
     /// Forgets everything; the next reading starts anew.
     void Reset();
 
@@ -60,21 +63,19 @@ private:
     CChangeTree slots{2, 32, 8};
     VObj::CArray<CEntry> entries;
     std::unordered_map<uint32_t, int> ids;
+    int64_t sizeLeft = 0;
 
-    // Free neighbours make one piece of space. Such a run is known by its first entry, with the one
+    // Reusable neighbours make one piece of space. Such a run is known by its first entry, with the one
     // behind its last, and by its length.
     CRuns freeRuns;
     std::set<std::pair<int64_t, int>> freeLengths;
-
-    std::set<int> unsaved;            // entries whose streams the stored table does not know yet
-    VObj::CArray<int> freeOnceSaved;  // entries whose streams it still knows
 
     CEntry& Entry(int index) noexcept { return entries[static_cast<std::size_t>(index)]; }
     void TakeOver(const CLoadedEntries& loaded, const VObj::CArchive& archive);
     bool IsInPlace(int index) const noexcept;
 
-    void AddFree(int index);
-    void RemoveFree(int index);
+    void AddReusable(int index);
+    void RemoveReusable(int index);
     void AddRun(int first, int end);
     CRuns::iterator RemoveRun(CRuns::iterator run);
     int64_t RunLength(int first, int end) const;

@@ -1,6 +1,79 @@
 #include "Options/DebugOption/SettingForm.h"
 
-namespace Kavari::Settings {
+#include <VObj/Errors/Exceptions.h>
+
+#include <functional>
+
+namespace Kavari {
+
+namespace Settings {
+
+bool IsLastName(const CDebugOptionRequest& request, std::size_t depth, VObj::CUnicodeStringView name) {
+    return depth + 1 == request.path.size() && VObj::EqualsNoCase(request.path[depth].name, name);
+}
+
+VObj::CUnicodeString KeyPath(const CDebugOptionOutput& output, VObj::CUnicodeStringView name) {
+    VObj::CUnicodeString path;
+    for (const VObj::CUnicodeString& part : output.keyPrefix) {
+        path += part + u".";
+    }
+    return path.append(name);
+}
+
+VObj::CUnicodeStringView Trim(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView blanks = u" \t\r\n";
+    const std::size_t start = std::min(text.find_first_not_of(blanks), text.size());
+    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+}
+
+CNames SplitItems(VObj::CUnicodeStringView text) {
+    CNames items = VObj::SplitString(text, u",");
+    for (VObj::CUnicodeString& item : items) {
+        item = VObj::CUnicodeString(Trim(item));
+    }
+    std::erase(items, VObj::CUnicodeString());
+    return items;
+}
+
+VObj::CUnicodeString JoinItems(const CNames& items) {
+    VObj::CUnicodeString text;
+    for (const VObj::CUnicodeString& item : items) {
+        text += (text.empty() ? u"" : u",") + item;
+    }
+    return text;
+}
+
+std::optional<CItemsSetting> ReadItemsSetting(const CDebugOptionPathEntry& entry, VObj::CUnicodeStringView text) {
+    if (entry.groups.size() == 1) {
+        const std::optional<bool> isAdded = VObj::Value<bool>(text);
+        if (!isAdded && text != Null) {
+            return std::nullopt;
+        }
+        const EItemsAction action = !isAdded   ? EItemsAction::Unspecify
+                                    : *isAdded ? EItemsAction::Add
+                                               : EItemsAction::Remove;
+        return CItemsSetting{action, entry.groups.front()};
+    }
+    text = Trim(text);
+    const bool isInBraces = text.starts_with(u'{');
+    if (!entry.groups.empty() || (isInBraces && !text.ends_with(u'}'))) {
+        return std::nullopt;
+    }
+    return CItemsSetting{EItemsAction::Replace, SplitItems(isInBraces ? text.substr(1, text.size() - 2) : text)};
+}
+
+void ListItems(const VObj::CUnicodeString& key, const VObj::CUnicodeString& items, VObj::CUnicodeStringView text,
+               CDebugOptionOutput& output) {
+    if (!items.empty()) {
+        output.pairs.push_back({key + u"[" + items + u"]", VObj::CUnicodeString(text)});
+    }
+}
+
+void DescribeItems(const VObj::CUnicodeString& key, const VObj::CUnicodeString& itemType,
+                   VObj::CUnicodeStringView texts, CDebugOptionOutput& output) {
+    output.pairs.push_back({key, itemType + u"\\+"});
+    output.pairs.push_back({key + u"[" + itemType + u"\\+]", VObj::CUnicodeString(texts)});
+}
 
 VObj::CUnicodeString TypeLink(VObj::CUnicodeStringView typeName) {
     const VObj::CUnicodeString name(typeName);
@@ -11,48 +84,71 @@ VObj::CUnicodeString TypeLink(VObj::CUnicodeStringView typeName) {
     return u"[" + name + u"](#" + anchor + u")";
 }
 
-VObj::CUnicodeStringView Trim(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView blanks = u" \t\r\n";
-    const std::size_t start = std::min(text.find_first_not_of(blanks), text.size());
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+namespace {
+
+/// The names of one list that another lacks.
+CNames Difference(const CNames& names, const CNames& others) {
+    CNames difference;
+    std::ranges::copy_if(names, std::back_inserter(difference), [&others](const VObj::CUnicodeString& name) {
+        return std::ranges::find(others, name) == others.end();
+    });
+    return difference;
 }
 
-std::optional<VObj::CArray<VObj::CUnicodeString>> SplitSet(VObj::CUnicodeStringView text) {
-    text = Trim(text);
-    if (text.starts_with(u'{')) {
-        if (!text.ends_with(u'}') || text.size() < 2) {
-            return std::nullopt;
+/// Whether the name comes back as it is from a list of names.
+bool IsItem(const VObj::CUnicodeString& name) {
+    return SplitItems(name) == CNames{name};
+}
+
+/// Whether the name can also stand in a key's brackets.
+bool IsKeyItem(const VObj::CUnicodeString& name) {
+    return IsItem(name) && name.find_first_of(u".[]") == VObj::CUnicodeString::npos;
+}
+
+}  // namespace
+
+}  // namespace Settings
+
+bool TSettingForm<Settings::CNames>::Read(const CDebugOptionPathEntry& entry, VObj::CUnicodeStringView text,
+                                          CNames& value) {
+    const auto setting = Settings::ReadItemsSetting(entry, text);
+    if (!setting || setting->items.empty() || setting->action == Settings::EItemsAction::Unspecify) {
+        return false;
+    }
+    if (setting->action == Settings::EItemsAction::Replace) {
+        value = setting->items;
+    } else if (setting->action == Settings::EItemsAction::Add) {
+        value.insert(value.end(), setting->items.begin(), setting->items.end());
+    } else {
+        for (const VObj::CUnicodeString& name : setting->items) {
+            if (const auto found = std::ranges::find(value, name); found != value.end()) {
+                value.erase(found);
+            }
         }
-        text = text.substr(1, text.size() - 2);
     }
-    auto items = VObj::SplitString(text, u",");
-    for (VObj::CUnicodeString& item : items) {
-        item = VObj::CUnicodeString(Trim(item));
-    }
-    return items;
+    return true;
 }
 
-VObj::CUnicodeString Join(const VObj::CArray<VObj::CUnicodeString>& items) {
-    VObj::CUnicodeString text;
-    for (const VObj::CUnicodeString& item : items) {
-        text += (text.empty() ? u"" : u",") + item;
+void TSettingForm<Settings::CNames>::List(const VObj::CUnicodeString& key, const CNames& value,
+                                          const CNames& defaultValue, CDebugOptionOutput& output) {
+    const CNames added = Settings::Difference(value, defaultValue);
+    const CNames removed = Settings::Difference(defaultValue, value);
+    if (std::ranges::all_of(added, Settings::IsKeyItem) && std::ranges::all_of(removed, Settings::IsKeyItem)) {
+        Settings::ListItems(key, Settings::JoinItems(added), u"true", output);
+        Settings::ListItems(key, Settings::JoinItems(removed), u"false", output);
+        return;
     }
-    return text;
-}
-
-void ListSetChanges(const VObj::CUnicodeString& key, const VObj::CUnicodeString& added,
-                    const VObj::CUnicodeString& removed, CDebugOptionOutput& output) {
-    if (!added.empty()) {
-        output.pairs.push_back({key + u"[" + added + u"]", u"true"});
+    CNames carried = value;
+    if (std::erase_if(carried, std::not_fn(Settings::IsItem)) > 0) {
+        VObj::Trace(u"A name that no setting can carry was left out of " + key);
     }
-    if (!removed.empty()) {
-        output.pairs.push_back({key + u"[" + removed + u"]", u"false"});
+    if (!carried.empty()) {
+        output.pairs.push_back({key, u"{" + Settings::JoinItems(carried) + u"}"});
     }
 }
 
-void DescribeSet(const VObj::CUnicodeString& key, const VObj::CUnicodeString& itemType, CDebugOptionOutput& output) {
-    output.pairs.push_back({key, itemType + u"\\+"});
-    output.pairs.push_back({key + u"[" + itemType + u"\\+]", u"true | false"});
+void TSettingForm<Settings::CNames>::Describe(const VObj::CUnicodeString& key, CDebugOptionOutput& output) {
+    Settings::DescribeItems(key, Settings::TypeText<VObj::CUnicodeString>(output), u"true | false", output);
 }
 
-}  // namespace Kavari::Settings
+}  // namespace Kavari

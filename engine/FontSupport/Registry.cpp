@@ -1,0 +1,13 @@
+#include "FontSupport/FontServices.h"
+
+#include <VObj/Modules/ModuleClasses.h>
+
+namespace Fonts {
+
+static constinit const VObj::CClassEntry classes[] = {
+    VObj::Creatable<CFontServices>(u"FontSupport.FontServices", VObj::EStoredData::Refused),
+    VObj::Singleton<CCachedFontServices>(u"FontSupport.CacheFontServices"),
+};
+VOBJ_MODULE_CLASSES(classes);
+
+}  // namespace Fonts

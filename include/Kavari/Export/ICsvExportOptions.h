@@ -1,0 +1,15 @@
+#pragma once
+
+#include <Kavari/Export/IExportFormatOptions.h>
+
+namespace Kavari {
+
+class ICsvExportOptions : public IExportFormatOptions<TCsvExportOptions> {
+public:
+    KAVARI_OPTION(TExportTextEncodingType, EncodingType);
+    KAVARI_OPTION(uint32_t, CodePageId);
+    /// The character between values, from 1 to 126; any other is an internal error.
+    KAVARI_OPTION(char16_t, TabSeparator);
+};
+
+}  // namespace Kavari

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/Options.h>
+
+namespace Kavari {
+
+class IOcrLanguage;
+
+/// How business cards are read.
+class IBusinessCardSynthesisOptions : public IOptionsBase<TBusinessCardSynthesisOptions> {
+public:
+    /// Set as a copy. An equal language changes nothing.
+    virtual const IOcrLanguage& GetLanguage() const = 0;
+    virtual void SetLanguage(const IOcrLanguage& language) = 0;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/Options.h>
+
+namespace Kavari {
+
+/// How the blocks of a page are kept in order.
+class ILayoutOptions : public IOptionsBase<TLayoutOptions> {
+public:
+    virtual void CopyFrom(const ILayoutOptions& other) = 0;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/Options.h>
+
+namespace Kavari {
+
+/// How texts, pictures and separators are found on a page's image. The switch `DetectTextOnPictures`
+/// is not kept: setting it sets that of the document's page analysis options.
+class IObjectsExtractionOptions : public IOptionsBase<TObjectsExtractionOptions> {
+public:
+    KAVARI_OPTION(TTextGraphicsType, TextGraphicsType);
+    KAVARI_OPTION(TObjectsExtractionXInfoMode, XInfoMode);
+
+    virtual void CopyFrom(const IObjectsExtractionOptions& other) = 0;
+};
+
+}  // namespace Kavari

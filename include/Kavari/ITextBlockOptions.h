@@ -1,0 +1,17 @@
+#pragma once
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/Options.h>
+
+namespace Kavari {
+
+/// What is assumed of the texts in text blocks.
+class ITextBlockOptions : public IOptionsBase<TTextBlockOptions> {
+public:
+    KAVARI_OPTION(TSkewCorrectionMode, SkewCorrectionMode);
+    KAVARI_OPTION(VObj::CEnumSet<TAllowedParagraphType>, AllowedParagraphTypes);
+
+    virtual void CopyFrom(const ITextBlockOptions& other) = 0;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Document/Add/PreparedImageInfo.h"
+#include "Document/Page/BatchPageStorageAuxData.h"
+
+namespace Kavari {
+
+/// What a new page is made from.
+struct CPageCreateData {
+    TPageCreationKind creationKind = TPageCreationKind::Unknown;
+    /// The user's file, or the name that stands for it.
+    VObj::CUnicodeString sourceName;
+    int32_t indexInSource = -1;
+    /// Shared by the pages that are made from one source.
+    VObj::CGuid sourceGroupId;
+    CSourceImageParams sourceImageParams;
+    /// The document's copy of that file, or where it is; empty for a page without one.
+    CBatchPageSourceImageRef sourceImage;
+    CPreparedImageInfo preparedImage;
+    VObj::COptional<int32_t> storageMode;
+    /// Null unless the page brings such data.
+    VObj::CPtr<CBatchPageStorageAuxData> auxData;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <VObj/Archive/Archive.h>
+
+#include <memory>
+
+namespace Kavari {
+
+/// Somebody at work on a document.
+struct CBatchUser {
+    VObj::CUnicodeString userName;
+    VObj::CUnicodeString workstationName;
+    /// Which opening of the document; its lock file has the same name.
+    VObj::CUnicodeString sessionId;
+
+    friend bool operator==(const CBatchUser&, const CBatchUser&) = default;
+};
+
+/// Who did something to a page, or locked a part of the document, and when. `CBatchLocks::MakeEvent` makes those
+/// of this moment. A small value: copies share the user.
+class CBatchEvent {
+public:
+    /// Something that has not happened.
+    CBatchEvent() = default;
+    CBatchEvent(std::shared_ptr<const CBatchUser> eventUser, const VObj::CTime& eventTime)
+        : user(std::move(eventUser)), time(eventTime) {}
+
+    bool IsEmpty() const noexcept { return *this == CBatchEvent(); }
+    /// With empty texts when nothing has happened.
+    const CBatchUser& User() const noexcept;
+    const VObj::CTime& Time() const noexcept { return time; }
+
+    /// Pages don't care in which session something was done.
+    friend bool operator==(const CBatchEvent& a, const CBatchEvent& b) noexcept;
+
+    /// The form within a page's record. An event that is loaded over one of the same user keeps that user, so
+    /// whoever loads many records does it into the same object and copies it.
+    void Serialize(VObj::CArchive& archive);
+
+private:
+    /// Null for nobody.
+    std::shared_ptr<const CBatchUser> user;
+    VObj::CTime time;
+};
+
+}  // namespace Kavari

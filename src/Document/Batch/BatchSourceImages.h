@@ -1,0 +1,105 @@
+#pragma once
+
+#include "Document/Batch/BatchLocks.h"
+#include "Foundation/Tools/Hashes.h"
+
+#include <map>
+#include <set>
+
+namespace Kavari {
+
+struct CBatchPageSourceImageRef;
+
+/// What becomes of a file that is taken into the document.
+enum class ESourceFile {
+    /// It stays; the document gets a copy, which the next page from the same file finds.
+    Copy,
+    /// A temporary file, which moves into the document. It is never found again.
+    Move,
+};
+
+/// The files that a document's pages were made from, each known by a GUID. The document has a copy, named after that
+/// with the extension "source", or says where the file is.
+///
+/// A file stays while a page refers to it or any session holds a reference (BatchSourceImageLock.h). Operations that
+/// change something are called under the document's lock, those that take an id with one that is registered.
+class CBatchSourceImagesCollection {
+public:
+    CBatchSourceImagesCollection(const CBatchPlace& documentPlace, CBatchLocks& documentLocks)
+        : place(documentPlace), locks(documentLocks) {}
+    CBatchSourceImagesCollection(const CBatchSourceImagesCollection&) = delete;
+    CBatchSourceImagesCollection& operator=(const CBatchSourceImagesCollection&) = delete;
+
+    /// The password opens a PDF file; it is kept here and in the pages, and must reach no message or trace. When the
+    /// file cannot be registered, the document's copy is deleted again.
+    VObj::CGuid AddFileCopy(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isPdf,
+                            ESourceFile source);
+    /// Registers a file that stays where it is.
+    VObj::CGuid AddFileReference(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isPdf);
+    /// The copy that stands for the file already: it has the same content, or it is that file. A null id when there
+    /// is none, or its file is gone.
+    VObj::CGuid FindExisting(VObj::CUnicodeStringView path) const;
+
+    bool Has(const VObj::CGuid& id) const { return images.contains(id); }
+    /// Empty in a document that was opened again: pages know their passwords.
+    VObj::CUnicodeString GetPassword(const VObj::CGuid& id) const;
+    VObj::CUnicodeString GetFilePath(const VObj::CGuid& id) const;
+    /// Whether the document has no copy.
+    bool IsReference(const VObj::CGuid& id) const;
+    bool IsPdfSource(const VObj::CGuid& id) const;
+
+    void MakeCopy(const VObj::CGuid& id);
+    /// A file that cannot be copied stays a reference, with a warning.
+    void MakeCopiesOfReferences();
+    /// Registers what a page refers to that was found without a document. False when there is no such file: the page
+    /// then drops its reference.
+    bool RegisterFromPage(const CBatchPageSourceImageRef& reference);
+
+    // References, which this object counts; the first and the last change the table of locks.
+
+    int32_t GetReferenceCount(const VObj::CGuid& id) const;
+    void AddReference(const VObj::CGuid& id);
+    void RemoveReference(const VObj::CGuid& id);
+
+    using CIds = std::set<VObj::CGuid>;
+    /// Forgets what no page uses and nobody holds. Answers the copies that go with it: the document deletes them when
+    /// the header on the disk no longer names them.
+    VObj::CArray<VObj::CUnicodeString> RemoveUnreferenced(const CIds& usedByPages);
+    /// The same for all, whoever uses them.
+    VObj::CArray<VObj::CUnicodeString> RemoveAll();
+    /// Fills an empty collection with those of another document that this one's pages use, and copies their files. One
+    /// that cannot be copied is a warning.
+    void CopyFrom(const CBatchSourceImagesCollection& source, const CIds& usedByPages);
+
+    void Serialize(VObj::CArchive& archive);
+    /// See `CBatchLocks`.
+    void ForgetFile() noexcept { record.Reset(); }
+
+private:
+    struct CImage {
+        /// In memory only.
+        VObj::CUnicodeString password;
+        VeskTools::CMD5Context::Hash digest{};
+        uint64_t fileSize = 0;
+        /// What PDF files are told apart by; nothing until such files can be looked into.
+        VObj::CBytes pdfIdentity;
+        /// By which the image is locked.
+        int32_t number = 0;
+        /// Empty when the document has a copy.
+        VObj::CUnicodeString referencePath;
+        bool isTemporary = false;
+        bool isPdf = false;
+    };
+
+    const CBatchPlace& place;
+    CBatchLocks& locks;
+    CFastSerializeHelper record;
+    std::map<VObj::CGuid, CImage> images;
+    int32_t lastNumber = 0;
+    std::map<VObj::CGuid, int32_t> references;
+};
+
+/// Whether the file's content says that it is a PDF file.
+bool IsPdfFile(VObj::CUnicodeStringView path);
+
+}  // namespace Kavari

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <Kavari/IEntireDocumentData.h>
+
+namespace Kavari {
+
+class CBatch;
+
+/// The document-wide data, in the folder "docdata" (IEntireDocumentData.h). Until the parts that work with them are
+/// there, the folder is only kept, copied and moved as it is.
+class CEntireDocumentData final : public IEntireDocumentData {
+public:
+    explicit CEntireDocumentData(CBatch& owningDocument) noexcept : document(owningDocument) {}
+
+    VObj::CPtr<IDocumentSynthesisData> GetSynthesisData() override;
+    VObj::CPtr<ITextDocumentData> GetTextDocumentData() override;
+    void Lock(bool forWriting, CEntireDocumentDataParts parts) override;
+    bool TryLockForWrite(CEntireDocumentDataParts parts) override;
+    bool IsLocked() const override { return lockCount > 0; }
+    void Unlock() override;
+    bool IsLockedForWriting() const noexcept { return lockCount > 0 && isWriting; }
+
+    /// "docdata" in the folder.
+    static VObj::CUnicodeString GetFolder(VObj::CUnicodeStringView workingFolder);
+    /// Takes over the data of another document. This one is locked for writing, the other for reading.
+    void CopyFrom(const CEntireDocumentData& source);
+
+private:
+    CBatch& document;
+    int32_t lockCount = 0;
+    bool isWriting = false;
+};
+
+/// Holds the lock of a document's data for a scope.
+class CEntireDocumentDataLock {
+public:
+    /// Locks nothing yet.
+    explicit CEntireDocumentDataLock(IEntireDocumentData& lockedData) : data(&lockedData) {}
+    CEntireDocumentDataLock(IEntireDocumentData& lockedData, bool forWriting, CEntireDocumentDataParts parts);
+    CEntireDocumentDataLock(const CEntireDocumentDataLock&) = delete;
+    CEntireDocumentDataLock& operator=(const CEntireDocumentDataLock&) = delete;
+    /// A failure to unlock is a warning.
+    ~CEntireDocumentDataLock();
+
+    /// For writing; false when somebody else has the lock.
+    bool TryLock(CEntireDocumentDataParts parts);
+    void Unlock();
+
+private:
+    VObj::CPtr<IEntireDocumentData> data;
+    bool isLocked = false;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,243 @@
+#pragma once
+
+#include "Document/Page/BatchPageAttributes.h"
+#include "Document/Page/BatchPageOwner.h"
+#include "Document/Unavailable.h"
+#include "Options/PageForOptions.h"
+
+#include <map>
+
+namespace Kavari {
+
+struct CPageCreateData;
+
+/// Items by their kinds, in stored form.
+using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedObject>>;
+
+/// A page, as its collection and the rest of the library see it.
+///
+/// All that is known of a page without its data is one record, which is never changed in place: `Edit` copies, changes
+/// and commits it, with an undo event and a notice. The data are items of the kinds of PageDataTypes.h. An item is
+/// loaded when it is first asked for, changed in memory, and stored by `Save`, at the latest when the last lock goes.
+///
+/// Others see the record that was last stored: while the page is held, what describes an item that has changed in
+/// memory keeps its old value there.
+class CBatchPage final : public IDocumentPage, public IPageForOptions {
+public:
+    /// A page over an existing record and storage. It belongs to nobody's list yet.
+    CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
+               VObj::CPtr<IBatchPageDataStorage> pageStorage);
+    ~CBatchPage() override;
+
+    /// A new page. The items are those that the storage has already.
+    static VObj::CPtr<CBatchPage> CreateNew(IBatchPageOwner& pageOwner, CPageId id, const CPageCreateData& data,
+                                            VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items);
+    /// A page with the record of another one, but only these items.
+    static VObj::CPtr<CBatchPage> CreateFromAttributes(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
+                                                       VObj::CPtr<IBatchPageDataStorage> pageStorage,
+                                                       CPageDataTypes items);
+    /// A page as it is described by the restore data of its storage.
+    static VObj::CPtr<CBatchPage> CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
+                                                    VObj::CPtr<IBatchPageDataStorage> pageStorage);
+
+    // What hosts see (IDocumentPage.h)
+
+    IDocument& GetDocument() const override;
+    bool IsDeleted() const override { return owner == nullptr; }
+    CPageId GetId() const override { return GetAttributes().pageId; }
+    int32_t GetIndex() const override;
+    VObj::CGuid GetGuid() const override { return GetAttributes().guid; }
+    CPageChanges GetChanges() const override { return changes; }
+    bool IsLocked() const override;
+    bool IsLockHeld() const override { return owner != nullptr && lockCount > 0; }
+    VObj::CPtr<IDocumentPageEvent> GetLockInfo() override;
+    VObj::CPtr<ICreatePageEvent> GetCreateEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetImageChangeEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetEditEvent() override;
+    VObj::CPtr<IRecognizePageEvent> GetRecognizeEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetLayoutChangeEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetSynthesisEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetExportEvent() override;
+    VObj::CPtr<IDocumentPageEvent> GetMarkEvent() override;
+    VObj::CArray<CErrorText> GetErrors() const override { return GetAttributes().errors; }
+    void RemoveError(int32_t index) override;
+    VObj::CPtr<IDocumentPageWarnings> GetWarnings() override;
+    VObj::CUnicodeString GetLabel() const override { return GetAttributes().label; }
+    void SetLabel(VObj::CUnicodeStringView label) override;
+    int32_t GetCharCount() const override { return GetAttributes().charCount; }
+    int32_t GetSuspiciousCharCount() const override { return GetAttributes().suspiciousCharCount; }
+    bool HasSignificantBlocks() const override;
+    bool IsDocumentSynthesisRequired() const override;
+    VObj::COptional<bool> IsEmptyPage() const override { return GetAttributes().isEmptyPage; }
+    VObj::COptional<bool> GetImageContentFlag() const override;
+    int32_t GetTextLayerType() const override { return GetAttributes().createEvent.textLayerType; }
+    bool HasSourceImage() const override;
+    VObj::CPtr<IPropertySet> GetShellData() override;
+    bool HasAuxData() const override { return !GetAttributes().auxData.IsEmpty(); }
+    int32_t GetAuxDataPageIndex() const override { return GetAttributes().auxData.pageIndex; }
+    void SetUndoManager(Undo::IUndoManager* manager) override;
+
+    // What needs parts of the library that are not there yet
+
+    void UpdateStatistics() override { RaiseUnavailable(u"texts of pages"); }
+    void UpdateOutOfDateBlocks() override { RaiseUnavailable(u"page layouts"); }
+    void ApplyDocumentDataToText() override { RaiseUnavailable(u"texts of pages"); }
+    VObj::CPtr<ILayout> GetLayout() override { RaiseUnavailable(u"page layouts"); }
+    VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() override { RaiseUnavailable(u"texts of pages"); }
+    VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override {
+        RaiseUnavailable(u"texts of pages");
+    }
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { RaiseUnavailable(u"texts of pages"); }
+    VObj::CPtr<IPageObjects> GetPageObjects() override { RaiseUnavailable(u"page objects"); }
+    VObj::CPtr<IDocumentPageImageInfo> GetImageInfo() override { RaiseUnavailable(u"page images"); }
+    VObj::CPtr<IImageDocumentContainer> GetImageDocument() override { RaiseUnavailable(u"page images"); }
+    void ModifyImage(TImageOperation, const IImageOperationData*) override { RaiseUnavailable(u"page images"); }
+    void ResetImageDocumentToPlaceholder() override { RaiseUnavailable(u"page images"); }
+    Undo::IUndoManager* GetImageUndoManager() override { RaiseUnavailable(u"page images"); }
+    VObj::COptional<CPagePreview> GetPreview(const VObj::CSize&, bool) override { RaiseUnavailable(u"page images"); }
+    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override { RaiseUnavailable(u"PDF files"); }
+    VObj::CPtr<AuxInfo::IDocumentAuxData> GetStorageAuxData() override { RaiseUnavailable(u"PDF files"); }
+
+    // What the options ask (PageForOptions.h)
+
+    CUniquePageId GetUniquePageId() const override { return GetAttributes().uniqueId; }
+    /// None: texts are not read yet.
+    VObj::CArray<VObj::CUnicodeString> GetOcrLanguageNames() const override { return {}; }
+
+    // The record
+
+    const CBatchPageAttributes& GetAttributes() const noexcept { return *current; }
+    /// What the document's header says of the page.
+    const CBatchPageAttributes& GetPersistedAttributes() const noexcept { return *persisted; }
+    /// Commits a changed copy. A page of a collection must be held.
+    void SetAttributes(CBatchPageAttributes record);
+    /// The same for a change of some fields.
+    template <class Change>
+    void Edit(Change&& change) {
+        CBatchPageAttributes record = GetAttributes();
+        std::forward<Change>(change)(record);
+        SetAttributes(std::move(record));
+    }
+    /// Takes over what another process made of the page, which nobody holds here. Called while the header is read.
+    void SetAttributesUnlocked(const CBatchPageAttributes& record);
+    /// Gives the page other ids, without a notice. Nobody holds the page.
+    void SetIdAndDataId(CPageId id, CStoredPageId storedId);
+
+    // Each of these is an edit.
+
+    void ClearErrors();
+    void SetMarkEvent(bool isMarked);
+    void SetExportEvent(bool isExported);
+    void SetSourceImageRef(CBatchPageSourceImageRef reference);
+
+    // For the collection
+
+    /// How often the page is held. The first lock and the last release go with a record in the document's table of
+    /// locks, which the collection adds and removes.
+    int32_t GetLockCount() const noexcept { return lockCount; }
+    void AddLock();
+    /// The last release saves the page and lets go of its data. When it cannot be saved, it raises: the page then
+    /// stays held once.
+    void ReleaseLock(int32_t count);
+    /// Somebody else has the page's lock, since ours was never stored. Forgets what has changed since, with a warning.
+    void DropLocks();
+
+    /// Set while the page is in the collection's list: changes then need the page's lock, and are announced.
+    void SetLockRequired(bool isRequired) noexcept { isLockRequired = isRequired; }
+    bool IsLockRequired() const noexcept { return isLockRequired; }
+    /// The page leaves its document for good. It may still be held only if it is as good as released.
+    void Detach();
+
+    /// Adds to the kinds of changes and tells the collection. `Number` makes the page look its number up again.
+    void NotifyChanged(CPageChanges kinds);
+    /// The listeners know of all changes.
+    void ResetChanges() noexcept { changes = {}; }
+    void InvalidatePreview();
+
+    // Where the data are
+
+    IBatchPageDataStorage& GetDataStorage() const { return *storage; }
+    void SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage);
+    int32_t GetStorageMode() const;
+    /// All that is stored of the page; with the restore data unless the document does without.
+    CPageDataTypes GetStoredDataTypes() const;
+    /// Copies the stored items to where the document is kept now, and goes on with those.
+    void MoveToNewStorage();
+    /// Puts the page's data, with what has changed in memory, into another storage. Answers the record that goes with
+    /// them.
+    CBatchPageAttributes CopyTo(IBatchPageDataStorage& target);
+
+    // The data. Unless it says otherwise, the page must be held. Objects are of the classes that PageDataTypes.h names;
+    // images and restore data are internal errors.
+
+    /// The loaded item, never null: an empty object when the page has none.
+    template <class T>
+    VObj::CPtr<T> GetItem(TDocumentPageDataType type) {
+        VObj::CPtr<T> item = VObj::As<T>(LoadItem(type));
+        VObj::Verify(static_cast<bool>(item));
+        return item;
+    }
+    /// Null without the item. The page need not be held.
+    VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) const;
+    /// Replaces the item, which can be undone; null empties it.
+    void SetItem(TDocumentPageDataType type, const VObj::IObject* item);
+    /// Replaces the layout, the text and all that was found with them by what is given; what is missing, the page no
+    /// longer has.
+    void SetBufferedData(const CBufferedPageItems& items);
+    /// Both parts may be null.
+    void SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart);
+
+    // These three lock the page for themselves.
+
+    /// Deletes the layout, the text and all that was found with them.
+    void DeleteLayout();
+    /// Deletes the text, its structure and what the synthesis made of it.
+    void DeleteText();
+    /// Deletes what the synthesis made of the text. With `resetText` the text is set back to what was recognised.
+    void DeletePageStructure(bool resetText);
+
+    /// Stores what has changed. Each item is stored as a whole or as it was before; those that could not be are still
+    /// in memory, and the failure is raised.
+    void Save();
+    CPageDataTypes GetModifiedDataTypes() const noexcept { return modified; }
+    /// Stores the page and lets go of its data. False when somebody still uses them, or it cannot be stored: the page
+    /// then keeps them.
+    bool TrySaveAndUnload();
+
+    /// Spares the page to bring its derived state up to date with each change of a scope.
+    class CBulkUpdate {
+    public:
+        explicit CBulkUpdate(CBatchPage& updatedPage);
+        CBulkUpdate(const CBulkUpdate&) = delete;
+        CBulkUpdate& operator=(const CBulkUpdate&) = delete;
+        ~CBulkUpdate();
+
+    private:
+        VObj::CPtr<CBatchPage> page;
+    };
+
+private:
+    using CRecord = std::shared_ptr<const CBatchPageAttributes>;
+
+    /// Null for a deleted page.
+    IBatchPageOwner* owner;
+    VObj::CPtr<IBatchPageDataStorage> storage;
+    /// Most of the time one and the same.
+    CRecord current;
+    CRecord persisted;
+
+    CPageChanges changes{TDocumentPageChange::New};
+    /// 0 until it is looked up.
+    mutable int32_t cachedIndex = 0;
+    int32_t lockCount = 0;
+    int32_t bulkUpdates = 0;
+    bool isLockRequired = false;
+    bool isRestoreDataOutdated = false;
+
+    std::map<TDocumentPageDataType, VObj::CPtr<VObj::IObject>> loadedItems;
+    CPageDataTypes modified;
+
+    VObj::CPtr<VObj::IObject> LoadItem(TDocumentPageDataType type);
+};
+
+}  // namespace Kavari

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Document/Page/BatchPageDataStorage.h"
+#include "Document/Page/BatchPagesJointDataStorage.h"
+
+namespace Kavari {
+
+/// The storage of a page in a folder of its own: a file for each item, named after its stem, and a folder for the
+/// image. What is kept together for all pages goes to their joint storage, if there is one.
+///
+/// An item is written beside the old one, which it then replaces. Files that somebody else holds are waited for up to
+/// ten seconds. A file of a newer version raises ERR_KV_PAGE_CREATED_BY_NEWER_PL_VERSION.
+class CBatchPageFileDataStorage final : public IBatchPageDataStorage {
+public:
+    /// Touches nothing: the first item makes the folder.
+    CBatchPageFileDataStorage(VObj::CUnicodeString pageFolder, CPageId pageId, int32_t imageStorageMode,
+                              VObj::CPtr<CBatchPagesJointDataStorage> jointStorage);
+
+    VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) override;
+    void SetItemBuffered(TDocumentPageDataType type, const CBufferedObject& item) override;
+    CBatchPageAttributesBase LoadRestoreAttributes() override;
+    void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override;
+    VObj::CUnicodeString GetImageFolderPath() const override;
+    CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool mayMove) override;
+    void Remove(CPageDataTypes types) override;
+
+private:
+    const VObj::CUnicodeString folder;
+    const CPageId page;
+    /// How images are saved.
+    const int32_t storageMode;
+    const VObj::CPtr<CBatchPagesJointDataStorage> joint;
+};
+
+struct CExistingPageStorage {
+    /// Null when nothing of the page can be used.
+    VObj::CPtr<IBatchPageDataStorage> storage;
+    CPageDataTypes types;
+};
+/// Opens a page folder that was found on disk, beside the joint storage that belongs to it, and answers what there is.
+/// A damaged item counts as missing, with a warning; its file stays.
+CExistingPageStorage OpenExistingPageStorage(VObj::CUnicodeStringView folder, CPageId page,
+                                             VObj::CPtr<CBatchPagesJointDataStorage> joint);
+
+/// The name of a page's folder: its id + 1 in at least four digits.
+VObj::CUnicodeString GetPageFolderName(CPageId page);
+/// Nothing for any other name.
+VObj::COptional<CPageId> FindPageOfFolder(VObj::CUnicodeStringView name);
+
+}  // namespace Kavari

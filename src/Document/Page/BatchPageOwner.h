@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Document/Page/BatchPageDataStorage.h"
+
+#include <Kavari/IDocumentPage.h>
+
+namespace Kavari {
+
+class CBatchLocks;
+class CBatchPage;
+class CBatchSourceImagesCollection;
+class CPreviewCache;
+class IDocumentDebugOptions;
+
+/// What a page asks of the document that it belongs to. The page collection answers.
+class IBatchPageOwner {
+public:
+    virtual IDocument& GetDocument() = 0;
+    /// The document's tables, to look things up.
+    virtual const CBatchLocks& GetLocks() = 0;
+    virtual const CBatchSourceImagesCollection& GetSourceImages() = 0;
+    virtual const IDocumentDebugOptions& GetDebugOptions() = 0;
+
+    virtual int32_t GetPageNumberById(CPageId id) = 0;
+    virtual CPreviewCache& GetPreviews() = 0;
+    /// Told of each change, with the kinds that the page's listeners don't know of yet; there may be none.
+    virtual void OnPageChanged(CBatchPage& page, CPageChanges newChanges) = 0;
+
+    /// The mode that a page is stored in when its creator may have chosen one.
+    virtual int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) = 0;
+    /// A storage in the page's folder, as the document is kept now.
+    virtual VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) = 0;
+    /// Keeps a source image in the document as long as the answer lives.
+    virtual VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) = 0;
+
+protected:
+    ~IBatchPageOwner() = default;
+};
+
+}  // namespace Kavari

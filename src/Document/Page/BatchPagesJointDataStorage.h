@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Document/Page/PageDataTypes.h"
+#include "Foundation/Serialization/MultiFileFile.h"
+
+#include <map>
+
+namespace Kavari {
+
+/// The items that are kept together for all pages of a document: a container for each kind in the folder "data", with
+/// an entry for each page. The containers are open only during a call, but remember what they know of their files.
+class CBatchPagesJointDataStorage final : public virtual VObj::IObject {
+public:
+    /// Asking for other kinds than these is an internal error.
+    CBatchPagesJointDataStorage(VObj::CUnicodeString dataFolder, CPageDataTypes types);
+
+    const VObj::CUnicodeString& GetFolder() const noexcept { return folder; }
+    bool Has(TStorageInternalDataType type, CPageId page);
+    /// Null when the page has no such item.
+    VObj::CPtr<CBufferedObject> Read(TStorageInternalDataType type, CPageId page);
+    /// Makes the folder when it is missing.
+    void Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item);
+    /// Removes those that are there.
+    void Delete(CPageId page, CStorageInternalDataTypes types);
+
+    /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
+    /// The next call opens them again.
+    void Close();
+    /// Copies everything into another folder, which must not have such data yet.
+    void CopyTo(VObj::CUnicodeStringView otherFolder);
+
+private:
+    const VObj::CUnicodeString folder;
+    const CStorageInternalDataTypes kinds;
+    std::map<TStorageInternalDataType, CMultiFileFile> containers;
+};
+
+}  // namespace Kavari
