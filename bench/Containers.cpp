@@ -50,12 +50,12 @@ public:
         accessor.WriteObject(static_cast<uint32_t>(page), object);
         accessor.Close();
     }
-    VObj::CBytes Load(int kind, int page) {
+    std::shared_ptr<const VObj::CBytes> Load(int kind, int page) {
         Kavari::CMultiFileDataAccessor accessor;
         Open(accessor, kind, VObj::EOpen::Read);
         const auto object = accessor.ReadObject(static_cast<uint32_t>(page), u"Item");
         accessor.Close();
-        return *object->GetData();
+        return object->GetData();
     }
 
 private:
@@ -97,12 +97,12 @@ public:
         Check(sqlite3_step(store) == SQLITE_DONE);
         sqlite3_reset(store);
     }
-    VObj::CBytes Load(int kind, int page) {
+    std::shared_ptr<const VObj::CBytes> Load(int kind, int page) {
         sqlite3_stmt* const load = loads[kind];
         sqlite3_bind_int(load, 1, page);
         Check(sqlite3_step(load) == SQLITE_ROW);
         const auto* const first = static_cast<const uint8_t*>(sqlite3_column_blob(load, 0));
-        VObj::CBytes bytes(first, first + sqlite3_column_bytes(load, 0));
+        const auto bytes = std::make_shared<const VObj::CBytes>(first, first + sqlite3_column_bytes(load, 0));
         sqlite3_reset(load);
         return bytes;
     }
@@ -135,7 +135,7 @@ constexpr auto StorePage = [](auto& storage, int page) {
 };
 constexpr auto LoadPage = [](auto& storage, int page) {
     for (int kind = 0; kind < Kinds; ++kind) {
-        VObj::Verify(storage.Load(kind, page) == Item(kind, page));
+        VObj::Verify(*storage.Load(kind, page) == Item(kind, page));
     }
 };
 constexpr auto RewriteItem = [](auto& storage, int page) {
@@ -160,18 +160,18 @@ const Bench::CSubject containers("containers", [] {
     {
         CContainers many(folder + u"/many");
         CDatabase database(folder + u"/database");
-        Bench::Report("Store an item of 4 KB, and SQLite", Race(many, database, 0, Many, Kinds, StorePage), 1.5);
-        Bench::Report("Read it back, and SQLite", Race(many, database, 0, Many, Kinds, LoadPage), 1.5);
-        Bench::Report("Rewrite it, and SQLite", Race(many, database, 0, Many, 1, RewriteItem), 1.5);
+        Bench::Report("Store an item of 4 KB, against SQLite", Race(many, database, 0, Many, Kinds, StorePage), 1.5);
+        Bench::Report("Read it back, against SQLite", Race(many, database, 0, Many, Kinds, LoadPage), 1.5);
+        Bench::Report("Rewrite it, against SQLite", Race(many, database, 0, Many, 1, RewriteItem), 1.5);
 
         CContainers few(folder + u"/few");
         for (int page = 0; page < Few; ++page) {
             StorePage(few, page);
         }
-        Bench::Report("Store an item, with 10,000 pages and 1,000", Race(many, few, Many, Few / 5, Kinds, StorePage),
+        Bench::Report("Store an item, 10,000 pages against 1,000", Race(many, few, Many, Few / 5, Kinds, StorePage),
                       1.5);
-        Bench::Report("Read it back, with 10,000 pages and 1,000", Race(many, few, 0, Few, Kinds, LoadPage), 1.5);
-        Bench::Report("Rewrite it, with 10,000 pages and 1,000", Race(many, few, 0, Few, 1, RewriteItem), 1.5);
+        Bench::Report("Read it back, 10,000 pages against 1,000", Race(many, few, 0, Few, Kinds, LoadPage), 1.5);
+        Bench::Report("Rewrite it, 10,000 pages against 1,000", Race(many, few, 0, Few, 1, RewriteItem), 1.5);
     }
     VObj::TempFile::DeleteDir(folder);
 });

@@ -1,8 +1,10 @@
-/// The example host. It loads the library, shows the texts that earlier runs kept in a property set
-/// beside this program, and keeps those it is given:
+/// The example host. It loads the library, changes the engine options as it is told, shows those that
+/// differ from their defaults and the texts that earlier runs kept in a property set beside this
+/// program, and keeps the other texts that it is given:
 ///
-///     kavari-host [NAME=TEXT]...
+///     kavari-host [Kavari.Library.OPTION=VALUE | NAME=TEXT]...
 
+#include <Kavari/IKavariOptions.h>
 #include <Kavari/PropertySet.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
@@ -16,6 +18,8 @@
 namespace {
 
 using namespace VObj;
+using Kavari::CKeyValue;
+using Kavari::CKeyValues;
 using Kavari::IPropertySet;
 
 /// The values of a property set are objects of registered classes. This one is the host's own.
@@ -47,35 +51,43 @@ void Save(IPropertySet& properties, const CUnicodeString& path) {
     file.Commit();
 }
 
-void Show(IPropertySet& properties) {
-    for (const CUnicodeString& name : properties.GetPropertyNames()) {
-        if (const CPtr<CText> value = As<CText>(properties.GetProperty(name))) {
-            std::printf("%s=%s\n", ToUtf8(name).c_str(), ToUtf8(value->text).c_str());
-        }
+CKeyValue ParsePair(const char* argument) {
+    const CUnicodeString text = FromUtf8(argument);
+    const std::size_t length = std::min(text.find(u'='), text.size());
+    return {text.substr(0, length), text.substr(std::min(length + 1, text.size()))};
+}
+
+void Show(const CKeyValue& pair) {
+    std::printf("%s=%s\n", ToUtf8(pair.key).c_str(), ToUtf8(pair.value).c_str());
+}
+
+void ChangeOptions(const CKeyValues& settings) {
+    const auto options = CreateObject<Kavari::IKavariOptions>(u"Kavari.KavariOptions");
+    for (const CKeyValue& unknown : options->ApplyKeyValues(settings)) {
+        std::printf("There is no such option or value: ");
+        Show(unknown);
     }
+    std::ranges::for_each(options->GetChangedKeyValues(), Show);
 }
 
-/// An empty text ends the keeping.
-void Keep(IPropertySet& properties, CUnicodeStringView assignment) {
-    const CUnicodeStringView name = assignment.substr(0, assignment.find(u'='));
-    const CUnicodeString text(assignment.substr(std::min(name.size() + 1, assignment.size())));
-    properties.SetProperty(name, text.empty() ? nullptr : Make<CText>(text));
-}
-
-void Run(const CArray<CUnicodeString>& assignments) {
+void KeepTexts(const CKeyValues& texts) {
     const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"properties");
     const auto properties = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
     if (FileSystem::AccessFile(path)) {
         Load(*properties, path);
     }
-    if (assignments.empty() && !properties->HasProperties()) {
+    if (texts.empty() && !properties->HasProperties()) {
         std::puts("Nothing is kept yet. Give me something to keep: greeting=hello");
     }
-    Show(*properties);
-    for (const CUnicodeString& assignment : assignments) {
-        Keep(*properties, assignment);
+    for (const CUnicodeString& name : properties->GetPropertyNames()) {
+        if (const CPtr<CText> kept = As<CText>(properties->GetProperty(name))) {
+            Show({name, kept->text});
+        }
     }
-    if (!assignments.empty()) {
+    for (const auto& [name, text] : texts) {
+        properties->SetProperty(name, text.empty() ? nullptr : Make<CText>(text));  // an empty text ends the keeping
+    }
+    if (!texts.empty()) {
         Save(*properties, path);
     }
 }
@@ -86,10 +98,15 @@ VOBJ_MODULE();
 
 int main(int argumentCount, char** arguments) {
     const bool hasSucceeded = WarnAndContinue([&] {
-        CArray<CUnicodeString> assignments;
-        std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(assignments), FromUtf8);
+        CKeyValues settings;
+        CKeyValues texts;
+        for (const char* const argument : std::span(arguments, static_cast<std::size_t>(argumentCount)).subspan(1)) {
+            CKeyValue pair = ParsePair(argument);
+            (pair.key.starts_with(u"Kavari.") ? settings : texts).push_back(std::move(pair));
+        }
         LoadModule(u"Kavari.Document.so");
-        Run(assignments);
+        ChangeOptions(settings);
+        KeepTexts(texts);
         UnloadModule(u"Kavari.Document.so");
     });
     return hasSucceeded ? EXIT_SUCCESS : EXIT_FAILURE;

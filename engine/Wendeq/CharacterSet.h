@@ -11,20 +11,35 @@ public:
     constexpr CCharacterSet(const char16_t* characters, const char16_t* moreCharacters = u"") noexcept
         : first(characters), second(moreCharacters) {}
 
-    constexpr bool Has(char16_t c) const noexcept { return IsListed(first, c) || IsListed(second, c); }
+    constexpr bool Has(char16_t c) const noexcept {
+        return HasRange([&](char16_t begin, char16_t end) { return begin <= c && c <= end; });
+    }
+    VObj::CUnicodeString GetCharacters() const {
+        VObj::CUnicodeString characters;
+        HasRange([&](int32_t begin, int32_t end) {
+            for (int32_t c = begin; c <= end; ++c) {
+                characters += static_cast<char16_t>(c);
+            }
+            return false;
+        });
+        return characters;
+    }
 
 private:
     VObj::CUnicodeStringView first;
     VObj::CUnicodeStringView second;
 
-    static constexpr bool IsListed(VObj::CUnicodeStringView list, char16_t c) noexcept {
-        while (!list.empty()) {
-            const bool isRange = list.size() > 2 && list[1] == u'-';
-            const char16_t last = isRange ? list[2] : list[0];
-            if (list[0] <= c && c <= last) {
-                return true;
+    /// Asks for one range after another until the answer is true.
+    template <class Predicate>
+    constexpr bool HasRange(Predicate&& predicate) const {
+        for (VObj::CUnicodeStringView list : {first, second}) {
+            while (!list.empty()) {
+                const bool isRange = list.size() > 2 && list[1] == u'-';
+                if (predicate(list[0], isRange ? list[2] : list[0])) {
+                    return true;
+                }
+                list.remove_prefix(isRange ? 3 : 1);
             }
-            list.remove_prefix(isRange ? 3 : 1);
         }
         return false;
     }

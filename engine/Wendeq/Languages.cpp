@@ -288,6 +288,14 @@ bool IsValidId(uint16_t id) {
            FindNamed([&](const CLanguage& named) { return named.id == id || PrimaryOf(named.id) == id; }) != nullptr;
 }
 
+VObj::CArray<VObj::CUnicodeString> GetValidNames() {
+    VObj::CArray<VObj::CUnicodeString> names;
+    for (const CLanguage& language : Named) {
+        names.emplace_back(language.name);
+    }
+    return names;
+}
+
 VObj::CArray<uint16_t> GetValidIds() {
     VObj::CArray<uint16_t> ids(std::begin(Unnamed), std::end(Unnamed));
     for (const CLanguage& language : Named) {

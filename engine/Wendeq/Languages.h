@@ -13,6 +13,8 @@ namespace Wendeq::Languages {
 VOBJ_API uint16_t GetId(VObj::CUnicodeStringView name);
 VOBJ_API bool IsValidName(VObj::CUnicodeStringView name);
 VOBJ_API bool IsValidId(uint16_t id);
+/// Every language that has a name.
+VOBJ_API VObj::CArray<VObj::CUnicodeString> GetValidNames();
 /// Every id that is valid, each once. They include the primary languages.
 VOBJ_API VObj::CArray<uint16_t> GetValidIds();
 /// The id of the language without its variant.

@@ -42,6 +42,12 @@ struct CUserLanguage {
     /// The language whose letters and dictionary it has, unless it has members.
     uint16_t languageId = 0;
     VObj::CArray<VObj::CUnicodeString> memberNames;
+
+    /// The fields in this order.
+    template <std::same_as<VObj::CArchive> Archive>
+    void Serialize(Archive& archive) {
+        archive.Serialize(name, languageId, memberNames);
+    }
 };
 
 class IStdLanguages : public IArray<IStdLanguage> {

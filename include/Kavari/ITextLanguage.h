@@ -1,11 +1,12 @@
 #pragma once
 
+#include <VObj/Base/Enum.h>
 #include <VObj/Base/Object.h>
 #include <VObj/Base/Values.h>
 
 namespace Kavari {
 
-enum class TLanguageDictionaryKind : int32_t { Standard = 1, User = 2 };
+VOBJ_ENUM(TLanguageDictionaryKind, 3, Standard = 1, User);
 
 /// A dictionary that a language is recognised with.
 struct CLanguageDictionary {
@@ -16,15 +17,26 @@ struct CLanguageDictionary {
     int32_t weight = 100;
     bool isEnabled = true;
 
+    /// The fields in this order.
+    template <std::same_as<VObj::CArchive> Archive>
+    void Serialize(Archive& archive) {
+        archive.Serialize(kind, filePath, weight, isEnabled);
+        archive.Check(kind != TLanguageDictionaryKind{} && weight >= 1 && weight <= 100);
+    }
     friend bool operator==(const CLanguageDictionary&, const CLanguageDictionary&) = default;
 };
 
 struct CRecognitionLanguage {
     VObj::CUnicodeString name;
-    /// Every character that texts in the language are written with.
+    /// Every letter that texts in the language are written with.
     VObj::CUnicodeString alphabet;
     VObj::CArray<CLanguageDictionary> dictionaries;
 
+    /// The fields in this order.
+    template <std::same_as<VObj::CArchive> Archive>
+    void Serialize(Archive& archive) {
+        archive.Serialize(name, alphabet, dictionaries);
+    }
     friend bool operator==(const CRecognitionLanguage&, const CRecognitionLanguage&) = default;
 };
 

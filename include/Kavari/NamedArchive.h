@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Kavari/OptionalEnumSet.h>
 #include <Kavari/ValueText.h>
 
 #include <VObj/Archive/Archive.h>
@@ -295,6 +296,29 @@ private:
         for (const T member : members) {
             value.Add(member);
         }
+        return true;
+    }
+};
+
+/// An object with the collections "set" and "clear": the switches that are on and those that are off.
+/// A missing one stays as it was.
+template <VObj::NamedEnum T>
+struct TNamedForm<COptionalEnumSet<T>> {
+    using Set = VObj::CEnumSet<T>;
+
+    static bool Write(const COptionalEnumSet<T>& value, CNamedValue& named) {
+        return named.Add(u"set", value.specified & value.values) && named.Add(u"clear", value.specified - value.values);
+    }
+    static bool Read(const CNamedValue& named, COptionalEnumSet<T>& value) {
+        const CNamedValue* const storedOn = named.Find(u"set");
+        const CNamedValue* const storedOff = named.Find(u"clear");
+        Set on = value.specified & value.values;
+        Set off = value.specified - value.values;
+        if (!named.CanBe(EValueKind::Object) || (storedOn != nullptr && !TNamedForm<Set>::Read(*storedOn, on)) ||
+            (storedOff != nullptr && !TNamedForm<Set>::Read(*storedOff, off))) {
+            return false;
+        }
+        value = {on, on | off};
         return true;
     }
 };

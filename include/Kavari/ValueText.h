@@ -3,6 +3,7 @@
 #include <Kavari/Color.h>
 
 #include <VObj/Base/Enum.h>
+#include <VObj/Base/Rational.h>
 #include <VObj/Base/Values.h>
 
 /// How single values are written as text, in settings and in option files alike. A text that is no
@@ -29,6 +30,16 @@ struct TValueText<uint32_t> : TNumberText<uint32_t> {
 template <>
 struct TValueText<uint16_t> : TNumberText<uint16_t> {
     static constexpr VObj::CUnicodeStringView TypeName = u"unsigned short";
+};
+
+template <>
+struct TValueText<uint8_t> {
+    static constexpr VObj::CUnicodeStringView TypeName = u"unsigned char";
+    static VObj::CUnicodeString Write(uint8_t value) { return TValueText<uint16_t>::Write(value); }
+    static std::optional<uint8_t> Read(VObj::CUnicodeStringView text) {
+        const auto read = TValueText<uint16_t>::Read(text);
+        return read && *read <= UINT8_MAX ? std::optional(static_cast<uint8_t>(*read)) : std::nullopt;
+    }
 };
 
 template <>
@@ -70,6 +81,21 @@ struct TValueText<char16_t> {
         }
         const auto code = VObj::Value<uint16_t>(text);
         return code ? std::optional(static_cast<char16_t>(*code)) : std::nullopt;
+    }
+};
+
+/// As in "3/4".
+template <>
+struct TValueText<VObj::rational> {
+    static VObj::CUnicodeString Write(const VObj::rational& value) {
+        return VObj::UnicodeStr(value.Numerator()) + u"/" + VObj::UnicodeStr(value.Denominator());
+    }
+    static std::optional<VObj::rational> Read(VObj::CUnicodeStringView text) {
+        const std::size_t bar = std::min(text.find(u'/'), text.size());
+        const auto numerator = VObj::Value<int32_t>(text.substr(0, bar));
+        const auto denominator = VObj::Value<int32_t>(text.substr(std::min(bar + 1, text.size())));
+        return numerator && denominator && *denominator > 0 ? std::optional(VObj::rational(*numerator, *denominator))
+                                                            : std::nullopt;
     }
 };
 

@@ -9,6 +9,11 @@ namespace Kavari {
 
 namespace Detail {
 
+template <class T>
+inline constexpr bool IsOptionalEnum = false;
+template <class T>
+inline constexpr bool IsOptionalEnum<VObj::COptional<T>> = std::is_enum_v<T>;
+
 /// A value in its record. What is loaded replaces it only when it is whole and can be right.
 template <class T>
 struct TStoredValue {
@@ -51,6 +56,13 @@ private:
             SerializeNumber(field, archive, number);
             archive.Check(!field.isCounted || (number >= 0 && number < VObj::EnumInfo<Value>::Count));
             value = static_cast<Value>(number);
+        } else if constexpr (IsOptionalEnum<Value>) {
+            VObj::COptional<int32_t> number;
+            if (value) {
+                number = static_cast<int32_t>(*value);
+            }
+            archive.Serialize(number);
+            value = number ? Value(static_cast<typename Value::value_type>(*number)) : std::nullopt;
         } else if constexpr (std::same_as<Value, int32_t>) {
             field.binaryForm == EBinaryForm::SmallValue ? archive.SerializeSmallValue(value) : archive.Serialize(value);
         } else {
@@ -182,6 +194,7 @@ struct TOptionFields {
         field.kind = &TValueField<T>::Instance;
         field.key = key;
         field.isSetting = HasSettingForm<T> || HasInnerSettings<T>;
+        field.optionsType = &Detail::TypeTag<Options>;
         field.get = [](const void* options, void* buffer) -> const void* {
             const auto& object = *static_cast<const Options*>(options);
             if constexpr (std::same_as<std::invoke_result_t<decltype(Getter), const Options&>, const T&>) {

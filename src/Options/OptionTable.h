@@ -68,6 +68,12 @@ struct CStoredField {
     int8_t oldBelow = 0;
 };
 
+namespace Detail {
+/// Its address stands for the type.
+template <class T>
+inline constexpr char TypeTag = 0;
+}  // namespace Detail
+
 /// A row. KAVARI_FIELD and KAVARI_CHILD make the usual ones; the functions that follow tell what is peculiar.
 struct COptionField {
     const IFieldKind* kind = nullptr;
@@ -84,6 +90,7 @@ struct COptionField {
     uint8_t firstChildPart = 0;
 
     // Set by the row's maker, and by `Old` and `OnLoad`.
+    const char* optionsType = nullptr;
     const void* (*get)(const void* options, void* buffer) = nullptr;
     void (*set)(void* options, const void* value) = nullptr;
     void* (*member)(void* values) = nullptr;
@@ -118,8 +125,8 @@ struct COptionField {
             .With(&COptionField::named, &CStoredField::whenAbsent, absent);
     }
 
-    /// In versions below `version` the field had another type: `Take`, a member function of the class, is called
-    /// with the old value. It may answer false for one that cannot be right.
+    /// In versions below `version` the field had another type. `Take`, a function `void(IOptions&, T)`, sets the
+    /// options as the old value asks; one that answers a bool refuses values that cannot be right.
     template <auto Take>
     constexpr COptionField Old(int version) const {
         return OldBinary<Take>(version).template OldNamed<Take>(version);
@@ -164,29 +171,28 @@ private:
 
 namespace Detail {
 
-/// The class and the first argument of a member function, or the argument of a plain one.
+/// The value that a function takes last, and the object before it, if any.
 template <class>
 struct TFunction;
-template <class C, class Result, class Argument>
-struct TFunction<Result (C::*)(Argument)> {
-    using Class = C;
-    using Value = std::remove_cvref_t<Argument>;
-};
 template <class Result, class Argument>
 struct TFunction<Result (*)(Argument)> {
     using Value = std::remove_cvref_t<Argument>;
 };
+template <class Result, class Options, class Argument>
+struct TFunction<Result (*)(Options&, Argument)> {
+    using Object = Options;
+    using Value = std::remove_cvref_t<Argument>;
+};
 
-/// Hands a value of an older type to the class; answers whether it can be right.
+/// Hands a value of an older type to the object; answers whether it can be right.
 template <auto Take, class T>
 bool TakeOld(void* options, T&& value) {
-    using Class = typename TFunction<decltype(Take)>::Class;
-    auto& object = static_cast<Class&>(*static_cast<typename Class::IInterface*>(options));
-    if constexpr (std::is_void_v<decltype((object.*Take)(std::forward<T>(value)))>) {
-        (object.*Take)(std::forward<T>(value));
+    auto& object = *static_cast<typename TFunction<decltype(Take)>::Object*>(options);
+    if constexpr (std::is_void_v<decltype(Take(object, std::forward<T>(value)))>) {
+        Take(object, std::forward<T>(value));
         return true;
     } else {
-        return (object.*Take)(std::forward<T>(value));
+        return Take(object, std::forward<T>(value));
     }
 }
 
@@ -194,24 +200,25 @@ bool TakeOld(void* options, T&& value) {
 
 template <auto Take>
 constexpr COptionField COptionField::OldBinary(int version) const {
+    using Function = Detail::TFunction<decltype(Take)>;
     COptionField changed = With(&COptionField::binary, &CStoredField::oldBelow, static_cast<int8_t>(version));
     changed.takeOld = [](VObj::CArchive& archive, void* options) {
-        using T = typename Detail::TFunction<decltype(Take)>::Value;
-        archive.Check(Detail::TakeOld<Take>(options, archive.Load<T>()));
+        archive.Check(Detail::TakeOld<Take>(options, archive.Load<typename Function::Value>()));
     };
-    return changed;
+    return optionsType == &Detail::TypeTag<typename Function::Object> ? changed : throw "another options interface";
 }
 
 template <auto Take>
 constexpr COptionField COptionField::OldNamed(int version) const {
+    using Function = Detail::TFunction<decltype(Take)>;
     COptionField changed = With(&COptionField::named, &CStoredField::oldBelow, static_cast<int8_t>(version));
     changed.takeOldNamed = [](CArchiveNode& node, VObj::CUnicodeStringView itemName, void* options) {
-        typename Detail::TFunction<decltype(Take)>::Value value{};
+        typename Function::Value value{};
         if (node.SerializeValue(itemName, value) && !Detail::TakeOld<Take>(options, std::move(value))) {
             VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, itemName);
         }
     };
-    return changed;
+    return optionsType == &Detail::TypeTag<typename Function::Object> ? changed : throw "another options interface";
 }
 
 template <auto Mend>

@@ -2,8 +2,6 @@
 #include "Foundation/Serialization/FastSerializeHelper.h"
 #include "support/Expect.h"
 
-#include <numeric>
-
 namespace Kavari {
 namespace {
 
@@ -60,6 +58,9 @@ TEST(FastSerializeHelper, WritesAndReadsOnlyWhatChanged) {
     EXPECT_EQ(file.Bytes(), (CBytes{0, 14, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 7, 6, 0xEE}));
     EXPECT_EQ(reader.Load(file), EContent::Changed);
 
+    writer.record.ForgetPlace();
+    EXPECT_EQ(writer.Store(file), EContent::Moved);
+    EXPECT_EQ(reader.Load(file), EContent::Changed);
     EXPECT_EQ(writer.Store(file, 3), EContent::Moved);
 }
 

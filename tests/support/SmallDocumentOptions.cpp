@@ -11,6 +11,8 @@ const Kavari::COptionTable& CSmallDocumentOptions::Table() const {
     static constexpr Kavari::COptionField fields[] = {
         KAVARI_FIELD(Attributes, attributes),
         KAVARI_FIELD(RecognizerThreadsCount, recognizerThreadsCount),
+        KAVARI_CHILD(BarcodeBlockOptions, barcodeBlockOptions),
+        KAVARI_CHILD(SynthesisOptions, synthesisOptions),
         KAVARI_CHILD(TextDocumentOptions, textDocumentOptions),
     };
     static constexpr Kavari::COptionTable table({.fields = fields});

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Options/OptionsObject.h"
+#include "Options/BarcodeBlockOptions.h"
+#include "Options/DebugOption/KeyValueConfigurable.h"
+#include "Options/SynthesisOptions.h"
 #include "Options/TextDocumentOptions.h"
 
 #include <Kavari/IDocumentOptions.h>
@@ -12,10 +14,11 @@ struct CSmallDocumentOptionsValues {
     int32_t recognizerThreadsCount = -1;
 };
 
-/// Document options with one group, as the default object of the tests.
-class CSmallDocumentOptions final : public Kavari::TOptions<Kavari::IDocumentOptions, CSmallDocumentOptionsValues> {
+/// Document options with a few groups, as the default object of tests and benchmarks.
+class CSmallDocumentOptions final : public Kavari::TOptions<Kavari::IDocumentOptions, CSmallDocumentOptionsValues>,
+                                    public Kavari::CKeyValueConfigurable {
 public:
-    CSmallDocumentOptions() : textDocumentOptions(VObj::Make<Kavari::CTextDocumentOptions>(this)) {}
+    CSmallDocumentOptions() : CKeyValueConfigurable(*this, u"Options") {}
 
     KAVARI_OPTION_FIELD(Attributes, attributes)
     KAVARI_OPTION_FIELD(RecognizerThreadsCount, recognizerThreadsCount)
@@ -25,9 +28,9 @@ public:
     Kavari::IOcrOptions* GetOcrOptions() const override { return nullptr; }
     Kavari::IObjectsExtractionOptions* GetObjectsExtractionOptions() const override { return nullptr; }
     Kavari::ITextBlockOptions* GetTextBlockOptions() const override { return nullptr; }
-    Kavari::IBarcodeBlockOptions* GetBarcodeBlockOptions() const override { return nullptr; }
+    Kavari::IBarcodeBlockOptions* GetBarcodeBlockOptions() const override { return barcodeBlockOptions.Get(); }
     Kavari::ILayoutOptions* GetLayoutOptions() const override { return nullptr; }
-    Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return nullptr; }
+    Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return synthesisOptions.Get(); }
     Kavari::IExportOptions* GetExportOptions() const override { return nullptr; }
     Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override { return nullptr; }
     Kavari::IBusinessCardSynthesisOptions* GetBusinessCardSynthesisOptions() const override { return nullptr; }
@@ -51,13 +54,10 @@ public:
     void CopyTo(IDocumentOptions& target, Kavari::CDocumentOptionsParts, Kavari::COcrOptionsParts) const override;
     int32_t GetSerializedVersion() const override { return 0; }
 
-    Kavari::CKeyValues ApplyTaskOptionsText(VObj::CUnicodeStringView) override { return {}; }
-    Kavari::CKeyValues ApplyKeyValues(const Kavari::CKeyValues&) override { return {}; }
-    Kavari::CKeyValues ApplyHostKeyValues() override { return {}; }
-    Kavari::CKeyValues GetChangedKeyValues() override { return {}; }
-
 private:
-    VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions;
+    VObj::CPtr<Kavari::CBarcodeBlockOptions> barcodeBlockOptions = VObj::Make<Kavari::CBarcodeBlockOptions>(this);
+    VObj::CPtr<Kavari::CSynthesisOptions> synthesisOptions = VObj::Make<Kavari::CSynthesisOptions>(this);
+    VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions = VObj::Make<Kavari::CTextDocumentOptions>(this);
 
     const Kavari::COptionTable& Table() const override;
     const IDocumentOptions* Defaults() const override;

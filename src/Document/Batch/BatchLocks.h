@@ -46,7 +46,7 @@ private:
 /// The document hands the table out to be changed only while its own lock is held (`CBatch::ChangeLocks`).
 class CBatchLocks {
 public:
-    explicit CBatchLocks(const CBatchPlace& documentPlace);
+    explicit CBatchLocks(const CBatchPlace& documentPlace) : place(documentPlace) {}
     CBatchLocks(const CBatchLocks&) = delete;
     CBatchLocks& operator=(const CBatchLocks&) = delete;
 
@@ -90,7 +90,8 @@ private:
     /// Null without a session.
     std::shared_ptr<const CBatchUser> user;
     CLockFile lockFile;
-    CFastSerializeHelper record;
+    /// With room for the locks of many pages, so that the first of them does not move the whole header.
+    CFastSerializeHelper record{64 * 1024};
     CRecords records;
     std::set<VObj::CUnicodeString> foreignSessions;
 };

@@ -9,6 +9,8 @@
 #include "Foundation/Messages.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 
+#include <limits>
+
 namespace Kavari {
 
 int32_t SerializeDocumentVersion(VObj::CArchive& archive) {

@@ -36,7 +36,10 @@ class CEntireDocumentDataLock {
 public:
     /// Locks nothing yet.
     explicit CEntireDocumentDataLock(IEntireDocumentData& lockedData) : data(&lockedData) {}
-    CEntireDocumentDataLock(IEntireDocumentData& lockedData, bool forWriting, CEntireDocumentDataParts parts);
+    CEntireDocumentDataLock(IEntireDocumentData& lockedData, bool forWriting, CEntireDocumentDataParts parts)
+        : data(&lockedData), isLocked(true) {
+        data->Lock(forWriting, parts);
+    }
     CEntireDocumentDataLock(const CEntireDocumentDataLock&) = delete;
     CEntireDocumentDataLock& operator=(const CEntireDocumentDataLock&) = delete;
     /// A failure to unlock is a warning.

@@ -14,7 +14,8 @@ class CBatchPageFileDataStorage final : public IBatchPageDataStorage {
 public:
     /// Touches nothing: the first item makes the folder.
     CBatchPageFileDataStorage(VObj::CUnicodeString pageFolder, CPageId pageId, int32_t imageStorageMode,
-                              VObj::CPtr<CBatchPagesJointDataStorage> jointStorage);
+                              VObj::CPtr<CBatchPagesJointDataStorage> jointStorage)
+        : folder(std::move(pageFolder)), page(pageId), storageMode(imageStorageMode), joint(std::move(jointStorage)) {}
 
     VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) override;
     void SetItemBuffered(TDocumentPageDataType type, const CBufferedObject& item) override;

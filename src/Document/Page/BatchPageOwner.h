@@ -23,8 +23,8 @@ public:
 
     virtual int32_t GetPageNumberById(CPageId id) = 0;
     virtual CPreviewCache& GetPreviews() = 0;
-    /// Told of each change, with the kinds that the page's listeners don't know of yet; there may be none.
-    virtual void OnPageChanged(CBatchPage& page, CPageChanges newChanges) = 0;
+    /// Told of every change, also when listeners have yet to hear of the last one of its kind.
+    virtual void OnPageChanged(CBatchPage& page, CPageChanges kinds) = 0;
 
     /// The mode that a page is stored in when its creator may have chosen one.
     virtual int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) = 0;

@@ -3,6 +3,8 @@
 #include "Document/Page/PageDataTypes.h"
 #include "Foundation/Serialization/MultiFileFile.h"
 
+#include <Kavari/PageIds.h>
+
 #include <map>
 
 namespace Kavari {
@@ -12,7 +14,8 @@ namespace Kavari {
 class CBatchPagesJointDataStorage final : public virtual VObj::IObject {
 public:
     /// Asking for other kinds than these is an internal error.
-    CBatchPagesJointDataStorage(VObj::CUnicodeString dataFolder, CPageDataTypes types);
+    CBatchPagesJointDataStorage(VObj::CUnicodeString dataFolder, CPageDataTypes types)
+        : folder(std::move(dataFolder)), kinds(StorageInternalDataTypesOf(types)) {}
 
     const VObj::CUnicodeString& GetFolder() const noexcept { return folder; }
     bool Has(TStorageInternalDataType type, CPageId page);

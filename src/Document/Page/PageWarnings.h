@@ -77,7 +77,8 @@ CErrorText MakeErrorText(const std::exception& exception);
 class CBatchPageErrorTranslator {
 public:
     /// Without a copy it changes nothing.
-    CBatchPageErrorTranslator(VObj::CUnicodeString copyPath, VObj::CUnicodeString sourcePath);
+    CBatchPageErrorTranslator(VObj::CUnicodeString copyPath, VObj::CUnicodeString sourcePath)
+        : copy(std::move(copyPath)), source(std::move(sourcePath)) {}
 
     VObj::CUnicodeString TranslateText(VObj::CUnicodeStringView text) const;
     CErrorText Translate(CErrorText error) const;

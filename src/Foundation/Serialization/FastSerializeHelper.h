@@ -28,7 +28,7 @@ public:
         /// As last written or read by this record; there is nothing to do.
         Unchanged,
         Changed,
-        /// Written to a new place, where nothing of the table stands yet.
+        /// To be written whole: nothing of the table stands at its place yet.
         Moved,
     };
     /// How the room grows when the table has outgrown it. What lies behind the table in the file
@@ -43,6 +43,8 @@ public:
     /// To be called after each change of the table.
     void MarkChanged() noexcept { isChanged = true; }
     bool IsChanged() const noexcept { return isChanged; }
+    /// Has the whole table written next time, as in a new file or after one of an older format.
+    void ForgetPlace() noexcept { start = -1; }
 
     /// Reads or writes the table at the archive's position and leaves the archive behind its room.
     /// Calls `body` with the kind of change, unless there is none; answers whether it did.

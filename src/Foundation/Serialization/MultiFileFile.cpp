@@ -85,7 +85,11 @@ bool CMultiFileFile::IsDataOpen(VObj::CUnicodeStringView path, EOpen mode) const
 }
 
 void CMultiFileFile::LoadTable(EOpen mode) {
-    const bool isKnown = std::exchange(tableIdentity, {}) == header->Identity();
+    const bool isKnown = tableIdentity == header->Identity();
+    if (isKnown && header->IsAtRest()) {
+        return;  // nobody has committed anything since
+    }
+    tableIdentity.reset();
     if (!isKnown) {
         table.Reset();
     }

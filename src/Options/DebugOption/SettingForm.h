@@ -228,7 +228,7 @@ struct TSettingForm<COptionalEnumSet<T>> {
 };
 
 /// "null" stands for no value.
-template <class T>
+template <HasSettingForm T>
 struct TSettingForm<VObj::COptional<T>> {
     static bool Read(const CDebugOptionPathEntry& entry, VObj::CUnicodeStringView text, VObj::COptional<T>& value) {
         if (text == Settings::Null) {

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "Document/Batch/BatchFolderExclusiveLock.h"
+#include "Document/Batch/BatchLocks.h"
+#include "Document/Batch/BatchSourceImages.h"
+#include "Document/Unavailable.h"
+
+#include <Kavari/GenericNotifySource.h>
+#include <Kavari/IDocument.h>
+
+#include <VObj/Files/LoggedFile.h>
+
+namespace Kavari {
+
+class CBatchPages;
+class CEntireDocumentData;
+class CLazyPropertySet;
+class IDocumentDebugOptions;
+
+/// The document ("Kavari.Document", see IDocument.h).
+///
+/// Its parts exist while it is open. Their tables are one file, the header: the first level of the document's lock
+/// reads it, the last one writes what has changed (BatchLock.h). Whoever has the header has the document to himself.
+class CBatch final : public IDocument, private IGenericNotifySink {
+public:
+    CBatch();
+    ~CBatch() override;
+
+    // What hosts see
+
+    void Create(VObj::CUnicodeStringView folder) override;
+    void Open(VObj::CUnicodeStringView folder) override;
+    CPageSetResult SaveCopyAs(VObj::CUnicodeStringView folder, IProcessingCallback* callback,
+                              IPageProcessingListener* listener, VObj::CPtr<IDocument>* copy) override;
+    CPageSetResult SavePagesAs(VObj::CUnicodeStringView folder, const CDocumentPagesArray& copiedPages,
+                               IProcessingCallback* callback, IPageProcessingListener* listener,
+                               VObj::CPtr<IDocument>* copy) override;
+    void Close() override;
+    void Delete() override;
+    bool Synchronize() override;
+    void SaveOptions() override;
+    const CGuidBasedIdentifier& GetIdentifier() const override { return identifier; }
+    VObj::CUnicodeString GetFolder() const override { return place.workingFolder; }
+    VObj::CUnicodeString GetPath() const override { return place.folder; }
+    bool IsOpen() const override { return !place.folder.empty(); }
+    VObj::CUnicodeString GetTempFolder() override;
+    const CDocumentSettings& GetSettings() const override { return place.settings; }
+    void SetSettings(const CDocumentSettings& settings) override;
+    void SetSettingsFlags(VObj::CEnumSet<TDocumentSettingsFlag> flags) override;
+    TFlushingPolicy GetFlushingPolicy() const override { return flushingPolicy; }
+    void SetFlushingPolicy(TFlushingPolicy policy) override;
+    IDocumentPages& GetPages() override;
+    IDocumentOptions& GetOptions() override;
+    IEntireDocumentData& GetEntireDocumentData() override;
+    IPropertySet& GetUserProperties() override;
+    VObj::CArray<VObj::CUnicodeString> GetPdfFontNames() const override;
+    void CopyReferencedSourceImages() override;
+    bool IsDocumentSynthesisCurrent() override;
+
+    // What needs parts of the library that are not there yet
+
+    IDocumentProcessor& GetProcessor() override { RaiseUnavailable(u"page processing"); }
+    ICharRecognizer& GetCharRecognizer() override { RaiseUnavailable(u"recognition"); }
+    IDocumentExporter& GetExporter() override { RaiseUnavailable(u"export"); }
+    IDocumentProcessesAdjuster& GetProcessesAdjuster() override { RaiseUnavailable(u"background processing"); }
+    IRecognizerSessionHolder& GetRecognizerSessionHolder() override { RaiseUnavailable(u"recognition"); }
+    void SetRecognizerSessionHolder(IRecognizerSessionHolder&) override { RaiseUnavailable(u"recognition"); }
+    IPdfAttachments& GetPdfAttachments(IPdfProcessingCallback*) override { RaiseUnavailable(u"PDF attachments"); }
+
+    // The document's lock, one level at a time. `CBatchLock` holds it for a scope.
+
+    /// The first level waits for whoever has the document, a minute at a time, and takes over what others changed.
+    /// Raises ERR_CANT_ACCEESS_BATCH_HEADER when the document stays busy, ERR_KV_BATCH_DAMAGED once its header was
+    /// found damaged.
+    void Lock();
+    /// The last level shows the others what has changed, and sends the notices that have waited. Raises when the
+    /// changes could not be stored; they are lost then, but for those of pages that are still held.
+    void Unlock();
+    int32_t GetLockCount() const noexcept { return lockCount; }
+    /// Whether the header is out of reach or damaged. Long work ends then.
+    bool HasHeaderError() const noexcept { return headerState != EHeaderState::Clean; }
+
+    // The parts
+
+    const CBatchPlace& GetPlace() const noexcept { return place; }
+    CBatchPages& Pages() const;
+    CEntireDocumentData& EntireDocumentData() const;
+    const IDocumentDebugOptions& GetDocumentDebugOptions() const;
+    const CBatchLocks& GetLocks() const;
+    const CBatchSourceImagesCollection& GetSourceImages() const;
+    /// The same to be changed. The document must be locked and its header not being read.
+    CBatchLocks& ChangeLocks();
+    CBatchSourceImagesCollection& ChangeSourceImages();
+    /// Runs the clean-up of data that the header no longer names, once that is certain: until the next checkpoint a
+    /// system that crashes may come back to a header that still does. Failures are warnings; a process that is killed
+    /// leaves the data behind.
+    void CleanUpLater(std::function<void()> cleanUp);
+
+    // The document's folder
+
+    /// Makes this the only session that works in the folder, and removes the locks of dead ones. Waits and asks, and
+    /// raises ERR_KV_BATCH_FOLDER_BUSY or ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED.
+    void AcquireFolderExclusive();
+    /// The same in one attempt; false when somebody else is there.
+    bool TryAcquireFolderExclusive();
+    void ReleaseFolderExclusive();
+
+    /// Gives every page the id of its place in the list, and its data the folder of that name.
+    void RunSynchronizer();
+
+private:
+    enum class EState { Constructed, Working, Ready };
+    enum class EHeaderState { Clean, NotAccessible, Damaged };
+    /// Everything that exists only while the document is open.
+    struct CParts;
+
+    const CGuidBasedIdentifier identifier = CGuidBasedIdentifier::Create();
+    CBatchPlace place;
+    TFlushingPolicy flushingPolicy = TFlushingPolicy::OnDisk;
+    EState state = EState::Constructed;
+    EHeaderState headerState = EHeaderState::Clean;
+    int32_t lockCount = 0;
+    std::unique_ptr<CParts> parts;
+
+    void OnBeforeChange(VObj::IObject& source) override;
+    void OnAfterChange(VObj::IObject& source) override;
+    void OnSourceDestroyed(VObj::IObject& source, int32_t index) override;
+};
+
+}  // namespace Kavari
