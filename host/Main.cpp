@@ -1,10 +1,12 @@
-/// The example host. It loads the library, changes the engine options as it is told, shows those that
-/// differ from their defaults and the texts that earlier runs kept in a property set beside this
-/// program, and keeps the other texts that it is given:
+/// The example host. It loads the library, changes the engine options that it
+/// is told to, and shows all that differ from their defaults:
 ///
-///     kavari-host [Kavari.Library.OPTION=VALUE | NAME=TEXT]...
+///     kavari-host [KEY=VALUE]...
+///
+/// Changes are kept for the next run, in a property set in a file beside this
+/// program. An empty value ends the keeping.
 
-#include <Kavari/IKavariOptions.h>
+#include <Kavari/KeyValue.h>
 #include <Kavari/PropertySet.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
@@ -18,11 +20,10 @@
 namespace {
 
 using namespace VObj;
-using Kavari::CKeyValue;
-using Kavari::CKeyValues;
 using Kavari::IPropertySet;
 
-/// The values of a property set are objects of registered classes. This one is the host's own.
+/// The values of a property set are objects of registered classes. This one is
+/// the host's own.
 class CText final : public virtual IObject {
 public:
     explicit CText(CUnicodeString initialText = {}) : text(std::move(initialText)) {}
@@ -37,9 +38,11 @@ constinit const CClassEntry classes[] = {
 VOBJ_MODULE_CLASSES(classes);
 
 void Load(IPropertySet& properties, const CUnicodeString& path) {
-    CFile file(path, EOpen::Read);
-    CArchive archive(file, CArchive::EDirection::Loading);
-    properties.Serialize(archive);
+    if (FileSystem::AccessFile(path)) {
+        CFile file(path, EOpen::Read);
+        CArchive archive(file, CArchive::EDirection::Loading);
+        properties.Serialize(archive);
+    }
 }
 
 /// Whatever happens meanwhile, the file holds the old properties or the new.
@@ -51,45 +54,37 @@ void Save(IPropertySet& properties, const CUnicodeString& path) {
     file.Commit();
 }
 
-CKeyValue ParsePair(const char* argument) {
-    const CUnicodeString text = FromUtf8(argument);
-    const std::size_t length = std::min(text.find(u'='), text.size());
-    return {text.substr(0, length), text.substr(std::min(length + 1, text.size()))};
+void Keep(IPropertySet& properties, CUnicodeStringView argument) {
+    const CUnicodeStringView key = argument.substr(0, argument.find(u'='));
+    const CUnicodeString value(argument.substr(std::min(key.size() + 1, argument.size())));
+    properties.SetProperty(key, value.empty() ? nullptr : Make<CText>(value));
 }
 
-void Show(const CKeyValue& pair) {
-    std::printf("%s=%s\n", ToUtf8(pair.key).c_str(), ToUtf8(pair.value).c_str());
+Kavari::CKeyValues PairsOf(IPropertySet& properties) {
+    Kavari::CKeyValues pairs;
+    for (const CUnicodeString& key : properties.GetPropertyNames()) {
+        pairs.push_back({key, As<CText>(properties.GetProperty(key))->text});
+    }
+    return pairs;
 }
 
-void ChangeOptions(const CKeyValues& settings) {
-    const auto options = CreateObject<Kavari::IKavariOptions>(u"Kavari.KavariOptions");
-    for (const CKeyValue& unknown : options->ApplyKeyValues(settings)) {
-        std::printf("There is no such option or value: ");
-        Show(unknown);
+void Print(const char* prefix, const Kavari::CKeyValues& pairs) {
+    for (const auto& [key, value] : pairs) {
+        std::printf("%s%s=%s\n", prefix, ToUtf8(key).c_str(), ToUtf8(value).c_str());
     }
-    std::ranges::for_each(options->GetChangedKeyValues(), Show);
 }
 
-void KeepTexts(const CKeyValues& texts) {
-    const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"properties");
-    const auto properties = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
-    if (FileSystem::AccessFile(path)) {
-        Load(*properties, path);
+void Run(int argumentCount, char** arguments) {
+    const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
+    const auto settings = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
+    Load(*settings, path);
+    for (int i = 1; i < argumentCount; ++i) {
+        Keep(*settings, FromUtf8(arguments[i]));
     }
-    if (texts.empty() && !properties->HasProperties()) {
-        std::puts("Nothing is kept yet. Give me something to keep: greeting=hello");
-    }
-    for (const CUnicodeString& name : properties->GetPropertyNames()) {
-        if (const CPtr<CText> kept = As<CText>(properties->GetProperty(name))) {
-            Show({name, kept->text});
-        }
-    }
-    for (const auto& [name, text] : texts) {
-        properties->SetProperty(name, text.empty() ? nullptr : Make<CText>(text));  // an empty text ends the keeping
-    }
-    if (!texts.empty()) {
-        Save(*properties, path);
-    }
+    const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
+    Print("unknown: ", options->ApplyKeyValues(PairsOf(*settings)));
+    Print("", options->GetChangedKeyValues());
+    Save(*settings, path);
 }
 
 }  // namespace
@@ -98,15 +93,8 @@ VOBJ_MODULE();
 
 int main(int argumentCount, char** arguments) {
     const bool hasSucceeded = WarnAndContinue([&] {
-        CKeyValues settings;
-        CKeyValues texts;
-        for (const char* const argument : std::span(arguments, static_cast<std::size_t>(argumentCount)).subspan(1)) {
-            CKeyValue pair = ParsePair(argument);
-            (pair.key.starts_with(u"Kavari.") ? settings : texts).push_back(std::move(pair));
-        }
         LoadModule(u"Kavari.Document.so");
-        ChangeOptions(settings);
-        KeepTexts(texts);
+        Run(argumentCount, arguments);
         UnloadModule(u"Kavari.Document.so");
     });
     return hasSucceeded ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -1,3 +1,4 @@
+#include "Image/ImagePreprocessorParams.h"
 #include "Image/ImageServices.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -5,6 +6,7 @@
 namespace Image {
 
 static constinit const VObj::CClassEntry classes[] = {
+    VObj::Creatable<CImagePreprocessorParams>(u"Image.ImagePreprocessorParams"),
     VObj::Singleton<CImageServices>(u"Image.ImageServices"),
 };
 VOBJ_MODULE_CLASSES(classes);

@@ -4,6 +4,7 @@
 #include <Kavari/PropertySet.h>
 
 #include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
 

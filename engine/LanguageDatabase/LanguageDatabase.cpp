@@ -68,12 +68,15 @@ void CLanguageDatabase::Reset() {
     }
 }
 
+/// A language of the user that the engine itself knows by now is dropped.
 void CLanguageDatabase::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
     VObj::CArray<CUserLanguage> stored = userLanguages;
     archive.Serialize(stored);
     if (archive.IsLoading()) {
         archive.Check(std::ranges::all_of(stored, IsValid));
+        languages.resize(builtInCount);
+        std::erase_if(stored, [&](const CUserLanguage& language) { return Find(language.name) >= 0; });
         userLanguages = std::move(stored);
         ShowUserLanguages();
     }
@@ -149,9 +152,6 @@ VObj::CArray<const IStdSimpleLanguage*> CLanguageDatabase::FindSimpleLanguages(N
 void CLanguageDatabase::ShowUserLanguages() {
     languages.resize(builtInCount);
     for (const CUserLanguage& language : userLanguages) {
-        if (Find(language.name) >= 0) {
-            continue;  // stored before the engine itself knew a language of that name
-        }
         if (language.memberNames.empty()) {
             languages.push_back(VObj::Make<CSimpleLanguage>(language.name, language.languageId, true));
         } else {

@@ -36,8 +36,8 @@ struct CPageNewNumber {
 class IDocumentPages : public IArray<IDocumentPage> {
 public:
     /// Takes a lock on each page of the first list and gives one on each of the second back. Locks count: a
-    /// page stays locked until each was given back, and is stored then. A page that cannot be stored stays
-    /// locked, and with its data in memory; the next call tries again.
+    /// page stays locked until each was given back, and is stored then. When that fails, this raises; the page
+    /// stays locked, with its data in memory, and the next call tries again.
     virtual void LockAndUnlockPages(const CDocumentPagesArray& toLock, const CDocumentPagesArray& toUnlock) = 0;
 
     virtual CDocumentPagesArray GetAllPages() const = 0;

@@ -7,6 +7,8 @@
 
 namespace Kavari {
 
+class CArchiveNode;
+
 /// What is known of the pages' geometry; 0 where nothing is.
 struct CPageDescription {
     VObj::rational xMargin;
@@ -20,6 +22,15 @@ struct CPageDescription {
     void Serialize(Archive& archive) {
         archive.SerializeVersion(0);
         archive.Serialize(xMargin, yMargin, pageHeight, pageWidth, heightWidthRatio);
+    }
+    template <std::same_as<CArchiveNode> Node>
+    void Serialize(Node& node) {
+        node.SerializeVersion(0);
+        node.SerializeValue(u"XMargin", xMargin);
+        node.SerializeValue(u"YMargin", yMargin);
+        node.SerializeValue(u"PageHeight", pageHeight);
+        node.SerializeValue(u"PageWidth", pageWidth);
+        node.SerializeValue(u"HeightWidthRatio", heightWidthRatio);
     }
     friend bool operator==(const CPageDescription&, const CPageDescription&) = default;
 };

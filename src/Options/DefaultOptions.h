@@ -13,15 +13,19 @@ namespace Kavari {
 /// defaults.
 const IDocumentOptions& DefaultDocumentOptions();
 
-/// The registry row of an option class: an object created by name holds the
-/// defaults.
-template <class C>
+enum class EFirstValues { Defaults, BuiltIn };
+
+/// The registry row of an option class, whose objects created by name hold the
+/// defaults unless it says otherwise.
+template <class C, EFirstValues FirstValues = EFirstValues::Defaults>
 constexpr VObj::CClassEntry OptionClass(const char16_t* name) {
     VObj::CClassEntry entry = VObj::Creatable<C>(name);
     entry.create = [] {
         EnsureKavariLibrary();
         VObj::CPtr<C> options = VObj::Make<C>();
-        options->ResetToDefaults();
+        if constexpr (FirstValues == EFirstValues::Defaults) {
+            options->ResetToDefaults();
+        }
         return VObj::CPtr<VObj::IObject>(std::move(options));
     };
     return entry;

@@ -126,7 +126,8 @@ struct COptionField {
     }
 
     /// In versions below `version` the field had another type. `Take`, a function `void(IOptions&, T)`, sets the
-    /// options as the old value asks; one that answers a bool refuses values that cannot be right.
+    /// options as the old value asks; one that answers a bool refuses values that cannot be right. One that takes a
+    /// pointer, `void(IOptions&, const T*)`, is called with null where the item of a named form is missing.
     template <auto Take>
     constexpr COptionField Old(int version) const {
         return OldBinary<Take>(version).template OldNamed<Take>(version);
@@ -182,17 +183,35 @@ template <class Result, class Options, class Argument>
 struct TFunction<Result (*)(Options&, Argument)> {
     using Object = Options;
     using Value = std::remove_cvref_t<Argument>;
+    static constexpr bool TakesNull = false;
+};
+template <class Result, class Options, class T>
+struct TFunction<Result (*)(Options&, const T*)> {
+    using Object = Options;
+    using Value = T;
+    static constexpr bool TakesNull = true;
 };
 
-/// Hands a value of an older type to the object; answers whether it can be right.
-template <auto Take, class T>
-bool TakeOld(void* options, T&& value) {
-    auto& object = *static_cast<typename TFunction<decltype(Take)>::Object*>(options);
-    if constexpr (std::is_void_v<decltype(Take(object, std::forward<T>(value)))>) {
-        Take(object, std::forward<T>(value));
+/// Hands a value of an older type to the object; null for a missing one. Answers whether it can be right.
+template <auto Take>
+bool TakeOld(void* options, typename TFunction<decltype(Take)>::Value* value) {
+    using Function = TFunction<decltype(Take)>;
+    auto& object = *static_cast<typename Function::Object*>(options);
+    const auto take = [&] {
+        if constexpr (Function::TakesNull) {
+            return Take(object, value);
+        } else {
+            return Take(object, std::move(*value));
+        }
+    };
+    if (value == nullptr && !Function::TakesNull) {
+        return true;
+    }
+    if constexpr (std::is_void_v<decltype(take())>) {
+        take();
         return true;
     } else {
-        return Take(object, std::forward<T>(value));
+        return take();
     }
 }
 
@@ -203,7 +222,8 @@ constexpr COptionField COptionField::OldBinary(int version) const {
     using Function = Detail::TFunction<decltype(Take)>;
     COptionField changed = With(&COptionField::binary, &CStoredField::oldBelow, static_cast<int8_t>(version));
     changed.takeOld = [](VObj::CArchive& archive, void* options) {
-        archive.Check(Detail::TakeOld<Take>(options, archive.Load<typename Function::Value>()));
+        auto value = archive.Load<typename Function::Value>();
+        archive.Check(Detail::TakeOld<Take>(options, &value));
     };
     return optionsType == &Detail::TypeTag<typename Function::Object> ? changed : throw "another options interface";
 }
@@ -214,7 +234,7 @@ constexpr COptionField COptionField::OldNamed(int version) const {
     COptionField changed = With(&COptionField::named, &CStoredField::oldBelow, static_cast<int8_t>(version));
     changed.takeOldNamed = [](CArchiveNode& node, VObj::CUnicodeStringView itemName, void* options) {
         typename Function::Value value{};
-        if (node.SerializeValue(itemName, value) && !Detail::TakeOld<Take>(options, std::move(value))) {
+        if (!Detail::TakeOld<Take>(options, node.SerializeValue(itemName, value) ? &value : nullptr)) {
             VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, itemName);
         }
     };
@@ -232,8 +252,9 @@ struct COptionRules {
     std::span<const COptionField> fields;
     int32_t binaryVersion = 0;
     int32_t namedVersion = binaryVersion;
-    /// Records below this version are loaded over the defaults.
+    /// Binary records below this version are loaded over the defaults, and named ones where `resetsNamed` says so.
     int32_t resetBelow = 0;
+    bool resetsNamed = false;
     /// Where an operation's order differs from that of the list: the fields' indexes.
     std::span<const uint8_t> copyOrder = {};
     std::span<const uint8_t> binaryOrder = {};

@@ -131,7 +131,7 @@ void COptionsObject::SerializeFields(Archive& archive, OptionParts parts, EStore
     const int32_t version = archive.SerializeVersion(current);
     const bool isOld = version < current;
     const COptionSource defaults = isOld ? DefaultSource() : COptionSource();
-    if (isOld && version < table.resetBelow) {
+    if (isOld && version < table.resetBelow && (isBinary || table.resetsNamed)) {
         CopyParts(defaults, parts);
     }
     ForEachField(table, isBinary ? table.binaryOrder : std::span<const uint8_t>(), [&](const COptionField& field) {

@@ -5,6 +5,7 @@
 #include "Tools/KavariLibrary.h"
 #include "Tools/KavariOptions.h"
 #include "Tools/MorphologyHolder.h"
+#include "Tools/PdfExportProfileLoader.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -13,6 +14,7 @@ namespace Kavari {
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Singleton<CKavariActualInitParams>(u"Kavari.KavariDefaultInitParams"),
     VObj::Singleton<CMorphologyHolder>(u"Kavari.MorphologyHolder"),
+    VObj::Singleton<CPdfExportProfileLoader>(u"Kavari.PdfExportProfileLoader"),
     // These two are released backwards: the engine options first.
     VObj::Singleton<CKavariLibrary>(u"Kavari.KavariLibrary", VObj::EInstanceLife::UntilModuleRelease),
     VObj::Singleton<CKavariOptions>(u"Kavari.KavariOptions", VObj::EInstanceLife::UntilModuleRelease),

@@ -1,5 +1,6 @@
 #include "support/Expect.h"
 
+#include <VObj/Base/InterfaceLanguage.h>
 #include <Wendeq/CodePages.h>
 #include <Wendeq/Languages.h>
 #include <Wendeq/Letters.h>
@@ -31,6 +32,9 @@ TEST(Languages, HaveValidPrimaryLanguages) {
         EXPECT_TRUE(Languages::IsValidId(id)) << id;
         EXPECT_TRUE(Languages::IsValidId(Languages::GetPrimaryLanguage(id))) << id;
     }
+    for (int32_t code = 0; VObj::GetSystemLanguageIdFromInterfaceCode(code) != 0; ++code) {
+        EXPECT_TRUE(Languages::IsValidId(VObj::GetSystemLanguageIdFromInterfaceCode(code))) << code;
+    }
     EXPECT_FALSE(Languages::IsValidId(0));
     EXPECT_FALSE(Languages::IsValidId(0x03FF));
     EXPECT_FALSE(Languages::GetAlphabet(0x03FF).Has(u'a'));
@@ -49,6 +53,7 @@ TEST(Languages, AreWrittenInTheirOwnScript) {
         EXPECT_TRUE(Languages::GetAlphabet(id).Has(letter)) << id;
         EXPECT_FALSE(Languages::GetAlphabet(id).Has(foreign)) << id;
     }
+    EXPECT_EQ(Languages::GetAlphabet(0x0437).GetCharacters().size(), 66u);
     EXPECT_TRUE(Languages::GetInterwordPunctuators(0x0C0A).Has(u'¿'));
     EXPECT_FALSE(Languages::GetInterwordPunctuators(0x0409).Has(u'¿'));
     for (const char16_t c : u"-,.;:!?\"'()…—“”"sv) {

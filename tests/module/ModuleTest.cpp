@@ -5,6 +5,7 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/Module.h>
 #include <VObj/Modules/ModuleMain.h>
+#include <VObj/Modules/Resources.h>
 
 #include <dlfcn.h>
 
@@ -62,6 +63,8 @@ TEST_F(Module, TheLibraryLoadsAndLeavesAgainAndAgain) {
         EXPECT_FALSE(IsInMemory("Kavari.Document.so"));
         EXPECT_FALSE(IsInMemory("libKavariEngine.so"));
     }
+    const VObj::CUnicodeString resources = VObj::FileSystem::GetResourcesDir();
+    EXPECT_THAT(VObj::GetResourcePrefixes(), ElementsAre(resources + u"/TechResources", resources + u"/MorphoRes"));
     EXPECT_INTERNAL_ERROR(VObj::UnloadModule(u"Kavari.Document.so"));
     EXPECT_INTERNAL_ERROR(VObj::DoCreateObject(u"Kavari.BufferedObject"));
 }
@@ -93,6 +96,7 @@ TEST_F(Module, AFailedStartupLeavesNothing) {
 
 TEST_F(Module, ASingletonIsMadeOnceAndWhenItFailedAgain) {
     VObj::LoadModule(u"Ordered.so");
+    EXPECT_FALSE(VObj::IsStorableClassName(u"Ordered.Beta"));
     journal->refusesNext = true;
     EXPECT_INTERNAL_ERROR(VObj::DoCreateObject(u"Ordered.Beta"));
 

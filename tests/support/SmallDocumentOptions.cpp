@@ -12,6 +12,10 @@ const Kavari::COptionTable& CSmallDocumentOptions::Table() const {
         KAVARI_FIELD(Attributes, attributes),
         KAVARI_FIELD(RecognizerThreadsCount, recognizerThreadsCount),
         KAVARI_CHILD(BarcodeBlockOptions, barcodeBlockOptions),
+        KAVARI_CHILD(ExportOptions, exportOptions),
+        KAVARI_CHILD(OcrOptions, ocrOptions),
+        KAVARI_CHILD(PageAnalysisOptions, pageAnalysisOptions),
+        KAVARI_CHILD(PreprocessOptions, preprocessOptions),
         KAVARI_CHILD(SynthesisOptions, synthesisOptions),
         KAVARI_CHILD(TextDocumentOptions, textDocumentOptions),
     };

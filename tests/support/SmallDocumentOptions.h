@@ -2,6 +2,10 @@
 
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/DebugOption/KeyValueConfigurable.h"
+#include "Options/Export/ExportOptions.h"
+#include "Options/OcrOptions.h"
+#include "Options/PageAnalysisOptions.h"
+#include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/SynthesisOptions.h"
 #include "Options/TextDocumentOptions.h"
 
@@ -23,15 +27,15 @@ public:
     KAVARI_OPTION_FIELD(Attributes, attributes)
     KAVARI_OPTION_FIELD(RecognizerThreadsCount, recognizerThreadsCount)
 
-    Kavari::IImagePreprocessOptions* GetPreprocessOptions() const override { return nullptr; }
-    Kavari::IPageAnalysisOptions* GetPageAnalysisOptions() const override { return nullptr; }
-    Kavari::IOcrOptions* GetOcrOptions() const override { return nullptr; }
+    Kavari::IImagePreprocessOptions* GetPreprocessOptions() const override { return preprocessOptions.Get(); }
+    Kavari::IPageAnalysisOptions* GetPageAnalysisOptions() const override { return pageAnalysisOptions.Get(); }
+    Kavari::IOcrOptions* GetOcrOptions() const override { return ocrOptions.Get(); }
     Kavari::IObjectsExtractionOptions* GetObjectsExtractionOptions() const override { return nullptr; }
     Kavari::ITextBlockOptions* GetTextBlockOptions() const override { return nullptr; }
     Kavari::IBarcodeBlockOptions* GetBarcodeBlockOptions() const override { return barcodeBlockOptions.Get(); }
     Kavari::ILayoutOptions* GetLayoutOptions() const override { return nullptr; }
     Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return synthesisOptions.Get(); }
-    Kavari::IExportOptions* GetExportOptions() const override { return nullptr; }
+    Kavari::IExportOptions* GetExportOptions() const override { return exportOptions.Get(); }
     Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override { return nullptr; }
     Kavari::IBusinessCardSynthesisOptions* GetBusinessCardSynthesisOptions() const override { return nullptr; }
     Kavari::IUserPatterns* GetUserPatterns() const override { return nullptr; }
@@ -56,6 +60,10 @@ public:
 
 private:
     VObj::CPtr<Kavari::CBarcodeBlockOptions> barcodeBlockOptions = VObj::Make<Kavari::CBarcodeBlockOptions>(this);
+    VObj::CPtr<Kavari::CExportOptions> exportOptions = VObj::Make<Kavari::CExportOptions>(this);
+    VObj::CPtr<Kavari::COcrOptions> ocrOptions = VObj::Make<Kavari::COcrOptions>(this);
+    VObj::CPtr<Kavari::CPageAnalysisOptions> pageAnalysisOptions = VObj::Make<Kavari::CPageAnalysisOptions>(this);
+    VObj::CPtr<Kavari::CImagePreprocessOptions> preprocessOptions = VObj::Make<Kavari::CImagePreprocessOptions>(this);
     VObj::CPtr<Kavari::CSynthesisOptions> synthesisOptions = VObj::Make<Kavari::CSynthesisOptions>(this);
     VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions = VObj::Make<Kavari::CTextDocumentOptions>(this);
 

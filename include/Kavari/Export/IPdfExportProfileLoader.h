@@ -10,7 +10,7 @@ namespace Kavari {
 class IExportPictureOptions;
 
 /// "Kavari.PdfExportProfileLoader": the picture settings of the PDF export profiles. Everybody gets the
-/// same object; it has no lock.
+/// same object, which may be used from any thread.
 class IPdfExportProfileLoader : public virtual VObj::IObject {
 public:
     /// Replaces the folder that the profiles are read from when they are first needed.

@@ -3,9 +3,8 @@
 
 namespace Kavari {
 
-void CPreparedImageInfo::InitFromAttributes(
-    const CBatchPageAttributes &attributes) {
-  NotBuiltYet();
+void CPreparedImageInfo::InitFromAttributes(const CBatchPageAttributes& attributes) {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

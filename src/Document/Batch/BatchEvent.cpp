@@ -3,12 +3,16 @@
 
 namespace Kavari {
 
-const CBatchUser &CBatchEvent::User() const noexcept { NotBuiltYet(); }
-
-bool operator==(const CBatchEvent &a, const CBatchEvent &b) noexcept {
-  NotBuiltYet();
+const CBatchUser& CBatchEvent::User() const noexcept {
+    NotBuiltYet();
 }
 
-void CBatchEvent::Serialize(VObj::CArchive &archive) { NotBuiltYet(); }
+bool operator==(const CBatchEvent& a, const CBatchEvent& b) noexcept {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+void CBatchEvent::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
+}
+
+}  // namespace Kavari

@@ -3,18 +3,24 @@
 
 namespace Kavari {
 
-void CBatchFolderExclusiveLock::Enter() { NotBuiltYet(); }
+void CBatchFolderExclusiveLock::Enter() {
+    NotBuiltYet();
+}
 
-bool CBatchFolderExclusiveLock::TryEnter() { NotBuiltYet(); }
+bool CBatchFolderExclusiveLock::TryEnter() {
+    NotBuiltYet();
+}
 
-void CBatchFolderExclusiveLock::Leave() { NotBuiltYet(); }
+void CBatchFolderExclusiveLock::Leave() {
+    NotBuiltYet();
+}
 
 bool CBatchFolderExclusiveLock::IsNotConcurrentlyAccessed() const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 void CBatchFolderExclusiveLock::CheckNotConcurrentlyAccessed() const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

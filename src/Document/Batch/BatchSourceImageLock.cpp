@@ -3,13 +3,16 @@
 
 namespace Kavari {
 
-CBatchSourceImageLock::CBatchSourceImageLock(CBatch &imageDocument,
-                                             const VObj::CGuid &imageId) {
-  NotBuiltYet();
+CBatchSourceImageLock::CBatchSourceImageLock(CBatch& imageDocument, const VObj::CGuid& imageId) {
+    NotBuiltYet();
 }
 
-CBatchSourceImageLock::~CBatchSourceImageLock() { NotBuiltYet(); }
+CBatchSourceImageLock::~CBatchSourceImageLock() {
+    NotBuiltYet();
+}
 
-void CBatchSourceImageLock::Reset() { NotBuiltYet(); }
+void CBatchSourceImageLock::Reset() {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -3,10 +3,16 @@
 
 namespace Kavari {
 
-bool CBatchSynchronizer::IsSynchronized() const { NotBuiltYet(); }
+bool CBatchSynchronizer::IsSynchronized() const {
+    NotBuiltYet();
+}
 
-void CBatchSynchronizer::SynchronizeStorages() { NotBuiltYet(); }
+void CBatchSynchronizer::SynchronizeStorages() {
+    NotBuiltYet();
+}
 
-void CBatchSynchronizer::RestoreFromFolders() { NotBuiltYet(); }
+void CBatchSynchronizer::RestoreFromFolders() {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

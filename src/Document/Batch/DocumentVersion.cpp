@@ -16,7 +16,7 @@ namespace Kavari {
 int32_t SerializeDocumentVersion(VObj::CArchive& archive) {
     static constexpr int32_t firstSupported = 3;
     static constexpr int32_t firstWithComponents = 93;
-    static constexpr std::array<int32_t, 20> componentVersions{20, 54, 0, 1, 1, 0, 3,  0,  1,  2,
+    static constexpr std::array<int32_t, 20> componentVersions{20, 54, 0, 1, 1, 0, 3, 0,  1,  2,
                                                                1,  0,  3, 8, 0, 3, 7, 25, 21, 3};
 
     const int32_t version = archive.SerializeVersion(DocumentVersion, std::numeric_limits<int32_t>::min());

@@ -5,39 +5,43 @@
 namespace Kavari {
 
 VObj::CPtr<IDocumentSynthesisData> CEntireDocumentData::GetSynthesisData() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 VObj::CPtr<ITextDocumentData> CEntireDocumentData::GetTextDocumentData() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CEntireDocumentData::Lock(bool forWriting,
-                               CEntireDocumentDataParts parts) {
-  NotBuiltYet();
+void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) {
+    NotBuiltYet();
 }
 
 bool CEntireDocumentData::TryLockForWrite(CEntireDocumentDataParts parts) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CEntireDocumentData::Unlock() { NotBuiltYet(); }
-
-VObj::CUnicodeString
-CEntireDocumentData::GetFolder(VObj::CUnicodeStringView workingFolder) {
-  NotBuiltYet();
+void CEntireDocumentData::Unlock() {
+    NotBuiltYet();
 }
 
-void CEntireDocumentData::CopyFrom(const CEntireDocumentData &source) {
-  NotBuiltYet();
+VObj::CUnicodeString CEntireDocumentData::GetFolder(VObj::CUnicodeStringView workingFolder) {
+    NotBuiltYet();
 }
 
-CEntireDocumentDataLock::~CEntireDocumentDataLock() { NotBuiltYet(); }
+void CEntireDocumentData::CopyFrom(const CEntireDocumentData& source) {
+    NotBuiltYet();
+}
+
+CEntireDocumentDataLock::~CEntireDocumentDataLock() {
+    NotBuiltYet();
+}
 
 bool CEntireDocumentDataLock::TryLock(CEntireDocumentDataParts parts) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CEntireDocumentDataLock::Unlock() { NotBuiltYet(); }
+void CEntireDocumentDataLock::Unlock() {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

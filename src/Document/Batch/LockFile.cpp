@@ -3,12 +3,20 @@
 
 namespace Kavari {
 
-bool CLockFile::IsFree(VObj::CUnicodeStringView path) { NotBuiltYet(); }
+bool CLockFile::IsFree(VObj::CUnicodeStringView path) {
+    NotBuiltYet();
+}
 
-bool CLockFile::Create(VObj::CUnicodeStringView path) { NotBuiltYet(); }
+bool CLockFile::Create(VObj::CUnicodeStringView path) {
+    NotBuiltYet();
+}
 
-void CLockFile::Release() noexcept { NotBuiltYet(); }
+void CLockFile::Release() noexcept {
+    NotBuiltYet();
+}
 
-bool CLockFile::IsInPlace() const { NotBuiltYet(); }
+bool CLockFile::IsInPlace() const {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -4,163 +4,233 @@
 
 namespace Kavari {
 
-CBatchPage::CBatchPage(IBatchPageOwner &pageOwner,
-                       const CBatchPageAttributes &record,
+CBatchPage::CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
                        VObj::CPtr<IBatchPageDataStorage> pageStorage) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-CBatchPage::~CBatchPage() { NotBuiltYet(); }
-
-VObj::CPtr<CBatchPage> CBatchPage::CreateNew(
-    IBatchPageOwner &pageOwner, CPageId id, const CPageCreateData &data,
-    VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items) {
-  NotBuiltYet();
+CBatchPage::~CBatchPage() {
+    NotBuiltYet();
 }
 
-VObj::CPtr<CBatchPage> CBatchPage::CreateFromAttributes(
-    IBatchPageOwner &pageOwner, const CBatchPageAttributes &record,
-    VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items) {
-  NotBuiltYet();
+VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId id, const CPageCreateData& data,
+                                             VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items) {
+    NotBuiltYet();
 }
 
-VObj::CPtr<CBatchPage>
-CBatchPage::CreateFromStorage(IBatchPageOwner &pageOwner, CPageId id,
-                              VObj::CPtr<IBatchPageDataStorage> pageStorage) {
-  NotBuiltYet();
+VObj::CPtr<CBatchPage> CBatchPage::CreateFromAttributes(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
+                                                        VObj::CPtr<IBatchPageDataStorage> pageStorage,
+                                                        CPageDataTypes items) {
+    NotBuiltYet();
 }
 
-IDocument &CBatchPage::GetDocument() const { NotBuiltYet(); }
+VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
+                                                     VObj::CPtr<IBatchPageDataStorage> pageStorage) {
+    NotBuiltYet();
+}
 
-int32_t CBatchPage::GetIndex() const { NotBuiltYet(); }
+IDocument& CBatchPage::GetDocument() const {
+    NotBuiltYet();
+}
 
-bool CBatchPage::IsLocked() const { NotBuiltYet(); }
+int32_t CBatchPage::GetIndex() const {
+    NotBuiltYet();
+}
 
-VObj::CPtr<IDocumentPageEvent> CBatchPage::GetLockInfo() { NotBuiltYet(); }
+bool CBatchPage::IsLocked() const {
+    NotBuiltYet();
+}
 
-VObj::CPtr<ICreatePageEvent> CBatchPage::GetCreateEvent() { NotBuiltYet(); }
+VObj::CPtr<IDocumentPageEvent> CBatchPage::GetLockInfo() {
+    NotBuiltYet();
+}
+
+VObj::CPtr<ICreatePageEvent> CBatchPage::GetCreateEvent() {
+    NotBuiltYet();
+}
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetImageChangeEvent() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-VObj::CPtr<IDocumentPageEvent> CBatchPage::GetEditEvent() { NotBuiltYet(); }
+VObj::CPtr<IDocumentPageEvent> CBatchPage::GetEditEvent() {
+    NotBuiltYet();
+}
 
 VObj::CPtr<IRecognizePageEvent> CBatchPage::GetRecognizeEvent() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetLayoutChangeEvent() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetSynthesisEvent() {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-VObj::CPtr<IDocumentPageEvent> CBatchPage::GetExportEvent() { NotBuiltYet(); }
+VObj::CPtr<IDocumentPageEvent> CBatchPage::GetExportEvent() {
+    NotBuiltYet();
+}
 
-VObj::CPtr<IDocumentPageEvent> CBatchPage::GetMarkEvent() { NotBuiltYet(); }
+VObj::CPtr<IDocumentPageEvent> CBatchPage::GetMarkEvent() {
+    NotBuiltYet();
+}
 
-void CBatchPage::RemoveError(int32_t index) { NotBuiltYet(); }
+void CBatchPage::RemoveError(int32_t index) {
+    NotBuiltYet();
+}
 
-VObj::CPtr<IDocumentPageWarnings> CBatchPage::GetWarnings() { NotBuiltYet(); }
+VObj::CPtr<IDocumentPageWarnings> CBatchPage::GetWarnings() {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetLabel(VObj::CUnicodeStringView label) { NotBuiltYet(); }
+void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
+    NotBuiltYet();
+}
 
-bool CBatchPage::HasSignificantBlocks() const { NotBuiltYet(); }
+bool CBatchPage::HasSignificantBlocks() const {
+    NotBuiltYet();
+}
 
-bool CBatchPage::IsDocumentSynthesisRequired() const { NotBuiltYet(); }
+bool CBatchPage::IsDocumentSynthesisRequired() const {
+    NotBuiltYet();
+}
 
-VObj::COptional<bool> CBatchPage::GetImageContentFlag() const { NotBuiltYet(); }
+VObj::COptional<bool> CBatchPage::GetImageContentFlag() const {
+    NotBuiltYet();
+}
 
-bool CBatchPage::HasSourceImage() const { NotBuiltYet(); }
+bool CBatchPage::HasSourceImage() const {
+    NotBuiltYet();
+}
 
-VObj::CPtr<IPropertySet> CBatchPage::GetShellData() { NotBuiltYet(); }
+VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetUndoManager(Undo::IUndoManager *manager) { NotBuiltYet(); }
+void CBatchPage::SetUndoManager(Undo::IUndoManager* manager) {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetAttributes(CBatchPageAttributes record) { NotBuiltYet(); }
+void CBatchPage::SetAttributes(CBatchPageAttributes record) {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetAttributesUnlocked(const CBatchPageAttributes &record) {
-  NotBuiltYet();
+void CBatchPage::SetAttributesUnlocked(const CBatchPageAttributes& record) {
+    NotBuiltYet();
 }
 
 void CBatchPage::SetIdAndDataId(CPageId id, CStoredPageId storedId) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CBatchPage::ClearErrors() { NotBuiltYet(); }
+void CBatchPage::ClearErrors() {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetMarkEvent(bool isMarked) { NotBuiltYet(); }
+void CBatchPage::SetMarkEvent(bool isMarked) {
+    NotBuiltYet();
+}
 
-void CBatchPage::SetExportEvent(bool isExported) { NotBuiltYet(); }
+void CBatchPage::SetExportEvent(bool isExported) {
+    NotBuiltYet();
+}
 
 void CBatchPage::SetSourceImageRef(CBatchPageSourceImageRef reference) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CBatchPage::AddLock() { NotBuiltYet(); }
+void CBatchPage::AddLock() {
+    NotBuiltYet();
+}
 
-void CBatchPage::ReleaseLock(int32_t count) { NotBuiltYet(); }
+void CBatchPage::ReleaseLock(int32_t count) {
+    NotBuiltYet();
+}
 
-void CBatchPage::DropLocks() { NotBuiltYet(); }
+void CBatchPage::DropLocks() {
+    NotBuiltYet();
+}
 
-void CBatchPage::Detach() { NotBuiltYet(); }
+void CBatchPage::Detach() {
+    NotBuiltYet();
+}
 
-void CBatchPage::NotifyChanged(CPageChanges kinds) { NotBuiltYet(); }
+void CBatchPage::NotifyChanged(CPageChanges kinds) {
+    NotBuiltYet();
+}
 
-void CBatchPage::InvalidatePreview() { NotBuiltYet(); }
+void CBatchPage::InvalidatePreview() {
+    NotBuiltYet();
+}
 
 void CBatchPage::SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-int32_t CBatchPage::GetStorageMode() const { NotBuiltYet(); }
-
-CPageDataTypes CBatchPage::GetStoredDataTypes() const { NotBuiltYet(); }
-
-void CBatchPage::MoveToNewStorage() { NotBuiltYet(); }
-
-CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage &target) {
-  NotBuiltYet();
+int32_t CBatchPage::GetStorageMode() const {
+    NotBuiltYet();
 }
 
-VObj::CPtr<CBufferedObject>
-CBatchPage::GetItemBuffered(TDocumentPageDataType type) const {
-  NotBuiltYet();
+CPageDataTypes CBatchPage::GetStoredDataTypes() const {
+    NotBuiltYet();
 }
 
-void CBatchPage::SetItem(TDocumentPageDataType type,
-                         const VObj::IObject *item) {
-  NotBuiltYet();
+void CBatchPage::MoveToNewStorage() {
+    NotBuiltYet();
 }
 
-void CBatchPage::SetBufferedData(const CBufferedPageItems &items) {
-  NotBuiltYet();
+CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
+    NotBuiltYet();
 }
 
-void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart,
-                            VObj::CPtr<CBufferedObject> pagePart) {
-  NotBuiltYet();
+VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(TDocumentPageDataType type) const {
+    NotBuiltYet();
 }
 
-void CBatchPage::DeleteLayout() { NotBuiltYet(); }
+void CBatchPage::SetItem(TDocumentPageDataType type, const VObj::IObject* item) {
+    NotBuiltYet();
+}
 
-void CBatchPage::DeleteText() { NotBuiltYet(); }
+void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
+    NotBuiltYet();
+}
 
-void CBatchPage::DeletePageStructure(bool resetText) { NotBuiltYet(); }
+void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart) {
+    NotBuiltYet();
+}
 
-void CBatchPage::Save() { NotBuiltYet(); }
+void CBatchPage::DeleteLayout() {
+    NotBuiltYet();
+}
 
-bool CBatchPage::TrySaveAndUnload() { NotBuiltYet(); }
+void CBatchPage::DeleteText() {
+    NotBuiltYet();
+}
 
-CBatchPage::CBulkUpdate::CBulkUpdate(CBatchPage &updatedPage) { NotBuiltYet(); }
+void CBatchPage::DeletePageStructure(bool resetText) {
+    NotBuiltYet();
+}
 
-CBatchPage::CBulkUpdate::~CBulkUpdate() { NotBuiltYet(); }
+void CBatchPage::Save() {
+    NotBuiltYet();
+}
+
+bool CBatchPage::TrySaveAndUnload() {
+    NotBuiltYet();
+}
+
+CBatchPage::CBulkUpdate::CBulkUpdate(CBatchPage& updatedPage) {
+    NotBuiltYet();
+}
+
+CBatchPage::CBulkUpdate::~CBulkUpdate() {
+    NotBuiltYet();
+}
 
 VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(TDocumentPageDataType type) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

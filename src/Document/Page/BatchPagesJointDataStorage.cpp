@@ -3,31 +3,28 @@
 
 namespace Kavari {
 
-bool CBatchPagesJointDataStorage::Has(TStorageInternalDataType type,
-                                      CPageId page) {
-  NotBuiltYet();
+bool CBatchPagesJointDataStorage::Has(TStorageInternalDataType type, CPageId page) {
+    NotBuiltYet();
 }
 
-VObj::CPtr<CBufferedObject>
-CBatchPagesJointDataStorage::Read(TStorageInternalDataType type, CPageId page) {
-  NotBuiltYet();
+VObj::CPtr<CBufferedObject> CBatchPagesJointDataStorage::Read(TStorageInternalDataType type, CPageId page) {
+    NotBuiltYet();
 }
 
-void CBatchPagesJointDataStorage::Write(TStorageInternalDataType type,
-                                        CPageId page,
-                                        const CBufferedObject &item) {
-  NotBuiltYet();
+void CBatchPagesJointDataStorage::Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item) {
+    NotBuiltYet();
 }
 
-void CBatchPagesJointDataStorage::Delete(CPageId page,
-                                         CStorageInternalDataTypes types) {
-  NotBuiltYet();
+void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes types) {
+    NotBuiltYet();
 }
 
-void CBatchPagesJointDataStorage::Close() { NotBuiltYet(); }
+void CBatchPagesJointDataStorage::Close() {
+    NotBuiltYet();
+}
 
 void CBatchPagesJointDataStorage::CopyTo(VObj::CUnicodeStringView otherFolder) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

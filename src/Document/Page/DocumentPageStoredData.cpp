@@ -3,12 +3,12 @@
 
 namespace Kavari {
 
-void CDocumentPageStoredData::SetObject(const Image::IRegion *newRegion) {
-  NotBuiltYet();
+void CDocumentPageStoredData::SetObject(const Image::IRegion* newRegion) {
+    NotBuiltYet();
 }
 
-void CDocumentPageStoredData::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CDocumentPageStoredData::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -3,20 +3,20 @@
 
 namespace Kavari {
 
-void CBatchPageRecognitionEvent::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CBatchPageRecognitionEvent::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
-void CBatchPageCreateEvent::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CBatchPageCreateEvent::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
-void CDocumentSynthesisEvent::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CDocumentSynthesisEvent::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
-CPageHash ComputeSynthesisHash(const IDocumentOptions &options) {
-  NotBuiltYet();
+CPageHash ComputeSynthesisHash(const IDocumentOptions& options) {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -4,69 +4,83 @@
 namespace Kavari {
 
 VObj::CUnicodeString CDocumentProcessingTip::GetMessageText() const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-int32_t CDocumentProcessingTip::GetLevel() const { NotBuiltYet(); }
+int32_t CDocumentProcessingTip::GetLevel() const {
+    NotBuiltYet();
+}
 
-int32_t CDocumentProcessingTip::GetWarningType() const { NotBuiltYet(); }
+int32_t CDocumentProcessingTip::GetWarningType() const {
+    NotBuiltYet();
+}
 
-void CDocumentProcessingTip::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CDocumentProcessingTip::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
 CBatchPageWarning::CBatchPageWarning(VObj::CUnicodeStringView message) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 CBatchPageWarning::CBatchPageWarning(CDocumentProcessingTip processingTip) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-int32_t CBatchPageWarning::GetType() const { NotBuiltYet(); }
-
-int32_t CBatchPageWarning::GetSeverity() const { NotBuiltYet(); }
-
-VObj::CUnicodeString CBatchPageWarning::GetText() const { NotBuiltYet(); }
-
-void CBatchPageWarning::Serialize(VObj::CArchive &archive) { NotBuiltYet(); }
-
-void AddMessageWarning(CPageWarnings &warnings, VObj::CUnicodeStringView text) {
-  NotBuiltYet();
+int32_t CBatchPageWarning::GetType() const {
+    NotBuiltYet();
 }
 
-void AddProcessingTipWarnings(
-    CPageWarnings &warnings, const VObj::CArray<CDocumentProcessingTip> &tips) {
-  NotBuiltYet();
+int32_t CBatchPageWarning::GetSeverity() const {
+    NotBuiltYet();
 }
 
-bool AreWarningsEqual(const CPageWarnings &a, const CPageWarnings &b) {
-  NotBuiltYet();
+VObj::CUnicodeString CBatchPageWarning::GetText() const {
+    NotBuiltYet();
 }
 
-bool AreErrorsEqual(const CPageErrors &a, const CPageErrors &b) {
-  NotBuiltYet();
+void CBatchPageWarning::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
 }
 
-void SerializePageWarnings(VObj::CArchive &archive, CPageWarnings &warnings) {
-  NotBuiltYet();
+void AddMessageWarning(CPageWarnings& warnings, VObj::CUnicodeStringView text) {
+    NotBuiltYet();
 }
 
-void SerializePageErrors(VObj::CArchive &archive, CPageErrors &errors) {
-  NotBuiltYet();
+void AddProcessingTipWarnings(CPageWarnings& warnings, const VObj::CArray<CDocumentProcessingTip>& tips) {
+    NotBuiltYet();
 }
 
-CErrorText MakeErrorText(const std::exception &exception) { NotBuiltYet(); }
+bool AreWarningsEqual(const CPageWarnings& a, const CPageWarnings& b) {
+    NotBuiltYet();
+}
 
-VObj::CUnicodeString
-CBatchPageErrorTranslator::TranslateText(VObj::CUnicodeStringView text) const {
-  NotBuiltYet();
+bool AreErrorsEqual(const CPageErrors& a, const CPageErrors& b) {
+    NotBuiltYet();
+}
+
+void SerializePageWarnings(VObj::CArchive& archive, CPageWarnings& warnings) {
+    NotBuiltYet();
+}
+
+void SerializePageErrors(VObj::CArchive& archive, CPageErrors& errors) {
+    NotBuiltYet();
+}
+
+CErrorText MakeErrorText(const std::exception& exception) {
+    NotBuiltYet();
+}
+
+VObj::CUnicodeString CBatchPageErrorTranslator::TranslateText(VObj::CUnicodeStringView text) const {
+    NotBuiltYet();
 }
 
 CErrorText CBatchPageErrorTranslator::Translate(CErrorText error) const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CBatchPageErrorTranslator::Rethrow() const { NotBuiltYet(); }
+void CBatchPageErrorTranslator::Rethrow() const {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -3,12 +3,12 @@
 
 namespace Kavari {
 
-void CBatchPagesArrayImpl::SetPages(const CDocumentPagesArray &pages) {
-  NotBuiltYet();
+void CBatchPagesArrayImpl::SetPages(const CDocumentPagesArray& pages) {
+    NotBuiltYet();
 }
 
-CDocumentPagesArray CBatchPagesArrayImpl::GetPages(IDocument &document) const {
-  NotBuiltYet();
+CDocumentPagesArray CBatchPagesArrayImpl::GetPages(IDocument& document) const {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

@@ -4,21 +4,28 @@
 
 namespace Kavari {
 
-void CBatchPagesPersistentData::AddPage(CBatchPage &page) { NotBuiltYet(); }
-
-void CBatchPagesPersistentData::RemovePage(CBatchPage &page) { NotBuiltYet(); }
-
-void CBatchPagesPersistentData::MarkPageChanged(const CBatchPage &page) {
-  NotBuiltYet();
+void CBatchPagesPersistentData::AddPage(CBatchPage& page) {
+    NotBuiltYet();
 }
 
-void CBatchPagesPersistentData::Reset() { NotBuiltYet(); }
-
-void CBatchPagesPersistentData::Serialize(VObj::CArchive &archive,
-                                          int32_t documentVersion) {
-  NotBuiltYet();
+void CBatchPagesPersistentData::RemovePage(CBatchPage& page) {
+    NotBuiltYet();
 }
 
-void CBatchPagesPersistentData::ForgetFile() { NotBuiltYet(); }
+void CBatchPagesPersistentData::MarkPageChanged(const CBatchPage& page) {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+void CBatchPagesPersistentData::Reset() {
+    NotBuiltYet();
+}
+
+void CBatchPagesPersistentData::Serialize(VObj::CArchive& archive, int32_t documentVersion) {
+    NotBuiltYet();
+}
+
+void CBatchPagesPersistentData::ForgetFile() {
+    NotBuiltYet();
+}
+
+}  // namespace Kavari

@@ -4,12 +4,12 @@
 
 namespace Kavari {
 
-CBatchPagesArray MakeBatchPagesArray(const CDocumentPagesArray &pages) {
-  NotBuiltYet();
+CBatchPagesArray MakeBatchPagesArray(const CDocumentPagesArray& pages) {
+    NotBuiltYet();
 }
 
-CDocumentPagesArray MakeDocumentPagesArray(const CBatchPagesArray &pages) {
-  NotBuiltYet();
+CDocumentPagesArray MakeDocumentPagesArray(const CBatchPagesArray& pages) {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+}  // namespace Kavari

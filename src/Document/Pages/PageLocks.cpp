@@ -4,24 +4,36 @@
 
 namespace Kavari {
 
-CBatchPagesLock::CBatchPagesLock(CBatchPage &page) { NotBuiltYet(); }
-
-CBatchPagesLock::~CBatchPagesLock() { NotBuiltYet(); }
-
-void CBatchPagesLock::AddPages(const CBatchPagesArray &pages) { NotBuiltYet(); }
-
-void CBatchPagesLock::ReleasePages(const CBatchPagesArray &pages) {
-  NotBuiltYet();
+CBatchPagesLock::CBatchPagesLock(CBatchPage& page) {
+    NotBuiltYet();
 }
 
-void CBatchPagesLock::Release() { NotBuiltYet(); }
-
-bool CBatchPagesLock::Contains(const CBatchPage &page) const { NotBuiltYet(); }
-
-CDocumentPageLock::~CDocumentPageLock() { NotBuiltYet(); }
-
-void CDocumentPageLock::AddPages(const CDocumentPagesArray &pages) {
-  NotBuiltYet();
+CBatchPagesLock::~CBatchPagesLock() {
+    NotBuiltYet();
 }
 
-} // namespace Kavari
+void CBatchPagesLock::AddPages(const CBatchPagesArray& pages) {
+    NotBuiltYet();
+}
+
+void CBatchPagesLock::ReleasePages(const CBatchPagesArray& pages) {
+    NotBuiltYet();
+}
+
+void CBatchPagesLock::Release() {
+    NotBuiltYet();
+}
+
+bool CBatchPagesLock::Contains(const CBatchPage& page) const {
+    NotBuiltYet();
+}
+
+CDocumentPageLock::~CDocumentPageLock() {
+    NotBuiltYet();
+}
+
+void CDocumentPageLock::AddPages(const CDocumentPagesArray& pages) {
+    NotBuiltYet();
+}
+
+}  // namespace Kavari

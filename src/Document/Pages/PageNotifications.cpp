@@ -4,6 +4,8 @@
 
 namespace Kavari {
 
-void CPageNotifications::Flush() { NotBuiltYet(); }
+void CPageNotifications::Flush() {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

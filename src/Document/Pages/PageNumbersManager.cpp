@@ -4,33 +4,39 @@
 namespace Kavari {
 
 int32_t CPageNumbersManager::GetPageNumber(CPageId page) const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 VObj::COptional<CPageId> CPageNumbersManager::FindPage(int32_t number) const {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
 void CPageNumbersManager::AddPage(CPageId page, int32_t number) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CPageNumbersManager::RemovePage(CPageId page) { NotBuiltYet(); }
-
-void CPageNumbersManager::SetNumbers(const CPageNumbers &numbers) {
-  NotBuiltYet();
+void CPageNumbersManager::RemovePage(CPageId page) {
+    NotBuiltYet();
 }
 
-void CPageNumbersManager::ChangeIds(const std::map<CPageId, CPageId> &newIds) {
-  NotBuiltYet();
+void CPageNumbersManager::SetNumbers(const CPageNumbers& numbers) {
+    NotBuiltYet();
 }
 
-void CPageNumbersManager::Reset() { NotBuiltYet(); }
-
-VObj::CArray<CPageId> CPageNumbersManager::Serialize(VObj::CArchive &archive) {
-  NotBuiltYet();
+void CPageNumbersManager::ChangeIds(const std::map<CPageId, CPageId>& newIds) {
+    NotBuiltYet();
 }
 
-void CPageNumbersManager::ForgetFile() noexcept { NotBuiltYet(); }
+void CPageNumbersManager::Reset() {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+VObj::CArray<CPageId> CPageNumbersManager::Serialize(VObj::CArchive& archive) {
+    NotBuiltYet();
+}
+
+void CPageNumbersManager::ForgetFile() noexcept {
+    NotBuiltYet();
+}
+
+}  // namespace Kavari

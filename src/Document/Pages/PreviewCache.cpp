@@ -4,11 +4,15 @@
 namespace Kavari {
 
 VObj::COptional<CPagePreview> CPreviewCache::Get(CPageId page) {
-  NotBuiltYet();
+    NotBuiltYet();
 }
 
-void CPreviewCache::Put(CPageId page, CPagePreview preview) { NotBuiltYet(); }
+void CPreviewCache::Put(CPageId page, CPagePreview preview) {
+    NotBuiltYet();
+}
 
-bool CPreviewCache::Remove(CPageId page) { NotBuiltYet(); }
+bool CPreviewCache::Remove(CPageId page) {
+    NotBuiltYet();
+}
 
-} // namespace Kavari
+}  // namespace Kavari

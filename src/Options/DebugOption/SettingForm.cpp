@@ -143,7 +143,7 @@ void TSettingForm<Settings::CNames>::List(const VObj::CUnicodeString& key, const
         VObj::Trace(u"A name that no setting can carry was left out of " + key);
     }
     if (!carried.empty()) {
-        output.pairs.push_back({key, u"{" + Settings::JoinItems(carried) + u"}"});
+        output.pairs.push_back({key, VObj::CUnicodeString(u"{").append(Settings::JoinItems(carried)) + u"}"});
     }
 }
 

@@ -22,8 +22,6 @@
 
 #include "Foundation/Tools/Base64Coder.h"
 
-#include <Image/IImagePreprocessorParams.h>
-
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -95,7 +93,6 @@ const COptionTable& CImageBinarizationOptionsData::Table() {
 const COptionTable& CImagePreprocessOperationsData::Table() {
     using CRecord = CImagePreprocessOperationsData;
     using CFields = TRecordFields<CRecord>;
-    static constexpr auto setGarbageSize = &CRecord::SetGarbageSize;
     static constexpr COptionField fields[] = {
         KAVARI_RECORD_FIELD(Attributes, attributes),
         KAVARI_RECORD_FIELD(ResolutionOptions, resolution),
@@ -106,7 +103,7 @@ const COptionTable& CImagePreprocessOperationsData::Table() {
         KAVARI_RECORD_FIELD(Brightness, brightness),
         KAVARI_RECORD_FIELD(Contrast, contrast),
         KAVARI_RECORD_FIELD(RemoveColorMarksColors, removeColorMarks),
-        CFields::Row<&CRecord::garbageSize, setGarbageSize>(u"GarbageSize", u"garbageSize"),
+        CFields::Row<&CRecord::garbageSize, &CRecord::SetGarbageSize>(u"GarbageSize", u"garbageSize"),
         KAVARI_RECORD_FIELD(XResolution, xResolution).OldBinary<TakeCommonResolution>(1),
         KAVARI_RECORD_FIELD(YResolution, yResolution).SinceBinary(1),
         KAVARI_RECORD_FIELD(PageSizeInMm, pageSizeInMm),

@@ -2,6 +2,7 @@
 
 #include "Options/FieldKinds.h"
 
+#include <Image/IImagePreprocessorParams.h>
 #include <Kavari/IImagePreprocessOperations.h>
 
 /// The values that a view of the preprocessing operations shows. Each of them may be left unspecified.

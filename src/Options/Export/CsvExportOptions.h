@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Options/Export/ExportOptionsWithCodePage.h"
+#include "Options/OptionsObject.h"
+
+#include <Kavari/Export/ICsvExportOptions.h>
+
+namespace Kavari {
+
+struct CCsvExportOptionsValues : CExportOptionsWithCodePage {
+    VObj::CEnumSet<TCsvExportOptions> attributes;
+    char16_t tabSeparator = u',';
+};
+
+/// "Kavari.CsvExportOptions"
+class CCsvExportOptions final : public TOptions<ICsvExportOptions, CCsvExportOptionsValues> {
+public:
+    using TOptions::TOptions;
+
+    KAVARI_OPTION_FIELD(Attributes, attributes)
+    KAVARI_OPTION_FIELD(EncodingType, encodingType)
+    KAVARI_OPTION_FIELD(CodePageId, codePageId)
+    KAVARI_CHECKED_OPTION_FIELD(TabSeparator, tabSeparator, value >= 1 && value <= 126)
+
+    bool NeedsLogicalStructure() const override { return true; }
+
+private:
+    const COptionTable& Table() const override;
+    const ICsvExportOptions* Defaults() const override;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,57 @@
+#include "Options/Export/ExcelExportOptions.h"
+
+#include "Options/Export/DefaultExportOptions.h"
+
+namespace Kavari {
+
+namespace {
+
+/// The mode that the switch `KeepRunningTitles` stands for.
+TExcelRunningTitleMode GetExcelRunningTitleMode(VObj::CEnumSet<TExcelExportOptions> attributes) {
+    return attributes.Has(TExcelExportOptions::KeepRunningTitles) ? TExcelRunningTitleMode::AsNative
+                                                                  : TExcelRunningTitleMode::None;
+}
+
+}  // namespace
+
+const COptionTable& CExcelExportOptions::Table() const {
+    static constexpr COptionField fields[] = {
+        KAVARI_FIELD(Attributes, attributes),
+        KAVARI_FIELD(FileFormat, fileFormat),
+        KAVARI_FIELD(ExportPageFormat, exportPageFormat).Item(u"pageFormat"),
+        KAVARI_CHILD(PictureOptions, pictureOptions),
+        KAVARI_FIELD(PaperSize, paperSize),
+        KAVARI_FIELD(BackgroundColorMode, backgroundColorMode),
+        KAVARI_FIELD(Orientation, orientation).Item(u"pageOrientation"),
+        KAVARI_FIELD(LayoutRetentionMode, layoutRetentionMode),
+        KAVARI_CHILD(DocumentMetadataWritingOptions, metadata).Item(u"metadata"),
+        // After the attributes, whose setter changes it.
+        KAVARI_FIELD(RunningTitleMode, runningTitleMode).Item(u"runningTitle").Since(1),
+    };
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 1});
+    return table;
+}
+
+const IExcelExportOptions* CExcelExportOptions::Defaults() const {
+    return DefaultExportOptions().GetExcelOptions();
+}
+
+void CExcelExportOptions::SetAttributes(VObj::CEnumSet<TExcelExportOptions> attributes) {
+    if (attributes == values.attributes) {
+        return;
+    }
+    const COptionsNotifySender change(*this);
+    if (attributes.Has(TExcelExportOptions::KeepRunningTitles) !=
+        values.attributes.Has(TExcelExportOptions::KeepRunningTitles)) {
+        values.runningTitleMode = GetExcelRunningTitleMode(attributes);
+    }
+    values.attributes = attributes;
+}
+
+void CExcelExportOptions::AfterLoad(int32_t version, EStoredForm) {
+    if (version == 0) {
+        values.runningTitleMode = GetExcelRunningTitleMode(values.attributes);
+    }
+}
+
+}  // namespace Kavari
