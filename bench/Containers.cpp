@@ -2,11 +2,10 @@
 /// change permanent by itself, against a killed process but not against a loss of power.
 
 #include "Bench.h"
+#include "Database.h"
 #include "Foundation/Serialization/MultiFileDataAccessor.h"
 
 #include <VObj/Files/TempFile.h>
-
-#include <sqlite3.h>
 
 #include <algorithm>
 #include <array>
@@ -67,60 +66,34 @@ private:
     }
 };
 
-class CDatabase {
+class CTables {
 public:
-    explicit CDatabase(const VObj::CUnicodeString& path) {
-        Check(sqlite3_open(VObj::ToUtf8(path).c_str(), &database) == SQLITE_OK);
-        Run("PRAGMA journal_mode = WAL");
-        Run("PRAGMA synchronous = OFF");
+    explicit CTables(const VObj::CUnicodeString& path) : database(path) {
         for (int kind = 0; kind < Kinds; ++kind) {
             const std::string table = "items" + std::to_string(kind);
-            Run("CREATE TABLE " + table + " (page INTEGER PRIMARY KEY, item BLOB)");
-            stores[kind] = Prepare("INSERT OR REPLACE INTO " + table + " VALUES (?, ?)");
-            loads[kind] = Prepare("SELECT item FROM " + table + " WHERE page = ?");
+            database.Run("CREATE TABLE " + table + " (page INTEGER PRIMARY KEY, item BLOB)");
+            stores[kind] = Bench::CStatement(database, "INSERT OR REPLACE INTO " + table + " VALUES (?, ?)");
+            loads[kind] = Bench::CStatement(database, "SELECT item FROM " + table + " WHERE page = ?");
         }
-    }
-    CDatabase(const CDatabase&) = delete;
-    CDatabase& operator=(const CDatabase&) = delete;
-    ~CDatabase() {
-        for (int kind = 0; kind < Kinds; ++kind) {
-            sqlite3_finalize(stores[kind]);
-            sqlite3_finalize(loads[kind]);
-        }
-        sqlite3_close(database);
     }
 
     void Store(int kind, int page, const VObj::CBytes& bytes) {
-        sqlite3_stmt* const store = stores[kind];
-        sqlite3_bind_int(store, 1, page);
-        sqlite3_bind_blob(store, 2, bytes.data(), static_cast<int>(bytes.size()), SQLITE_STATIC);
-        Check(sqlite3_step(store) == SQLITE_DONE);
-        sqlite3_reset(store);
+        stores[kind].Bind(1, page);
+        stores[kind].Bind(2, bytes);
+        VObj::Verify(!stores[kind].Step());
     }
     std::shared_ptr<const VObj::CBytes> Load(int kind, int page) {
-        sqlite3_stmt* const load = loads[kind];
-        sqlite3_bind_int(load, 1, page);
-        Check(sqlite3_step(load) == SQLITE_ROW);
-        const auto* const first = static_cast<const uint8_t*>(sqlite3_column_blob(load, 0));
-        const auto bytes = std::make_shared<const VObj::CBytes>(first, first + sqlite3_column_bytes(load, 0));
-        sqlite3_reset(load);
+        loads[kind].Bind(1, page);
+        VObj::Verify(loads[kind].Step());
+        auto bytes = std::make_shared<const VObj::CBytes>(loads[kind].Bytes(0));
+        loads[kind].Reset();
         return bytes;
     }
 
 private:
-    sqlite3* database = nullptr;
-    std::array<sqlite3_stmt*, Kinds> stores{};
-    std::array<sqlite3_stmt*, Kinds> loads{};
-
-    static void Check(bool condition) { VObj::Verify(condition); }
-    void Run(const std::string& command) {
-        Check(sqlite3_exec(database, command.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK);
-    }
-    sqlite3_stmt* Prepare(const std::string& command) {
-        sqlite3_stmt* statement = nullptr;
-        Check(sqlite3_prepare_v2(database, command.c_str(), -1, &statement, nullptr) == SQLITE_OK);
-        return statement;
-    }
+    Bench::CDatabase database;
+    std::array<Bench::CStatement, Kinds> stores;
+    std::array<Bench::CStatement, Kinds> loads;
 };
 
 constexpr int Few = 1000;
@@ -159,7 +132,7 @@ const Bench::CSubject containers("containers", [] {
     const VObj::CUnicodeString folder = VObj::TempFile::NewDirInDir(u"/tmp", u"kavari-bench.");
     {
         CContainers many(folder + u"/many");
-        CDatabase database(folder + u"/database");
+        CTables database(folder + u"/database");
         Bench::Report("Store an item of 4 KB, against SQLite", Race(many, database, 0, Many, Kinds, StorePage), 1.5);
         Bench::Report("Read it back, against SQLite", Race(many, database, 0, Many, Kinds, LoadPage), 1.5);
         Bench::Report("Rewrite it, against SQLite", Race(many, database, 0, Many, 1, RewriteItem), 1.5);

@@ -15,8 +15,9 @@ namespace Kavari {
 class CListenedObject : public IGenericNotifySource {
 public:
     ~CListenedObject() override {
-        for (std::size_t i = 0; i < listeners.size(); ++i) {
-            VObj::WarnAndContinue([&] { listeners[i].sink->OnSourceDestroyed(*this, static_cast<int32_t>(i)); });
+        const VObj::CArray<CListener> told = std::exchange(listeners, {});  // they may remove themselves
+        for (std::size_t i = 0; i < told.size(); ++i) {
+            VObj::WarnAndContinue([&] { told[i].sink->OnSourceDestroyed(*this, static_cast<int32_t>(i)); });
         }
     }
 

@@ -8,21 +8,35 @@ namespace Kavari {
 /// Hosts and components know the numbers; components report others as well.
 enum class EMessageKind : uint32_t { Warning = 2, Error = 3 };
 
+/// The kind of exception that a message was made from.
+enum class TProcessingMessageSource : int32_t {
+    None = 0,
+    InternalError = 1,
+    /// One with a code.
+    CodedInternalError = 2,
+    ComError = 3,
+    UserBreak = 4,
+    OutOfMemory = 5,
+    CheckError = 6,
+    FileError = 7,
+};
+
 /// A problem, as it is reported to hosts and kept with pages.
 struct CProcessingMessage {
     /// For users.
     VObj::CUnicodeString text;
-    EMessageKind kind{};
-    /// What kind of exception it was made from; 0 for none.
-    uint32_t errorClass = 0;
-    /// An error's identifier or its file.
-    VObj::CUnicodeString source;
-    int32_t firstNumber = -1;
-    int32_t secondNumber = 0;
-    int32_t thirdNumber = 1;
+    EMessageKind kind = EMessageKind::Error;
+    TProcessingMessageSource source = TProcessingMessageSource::None;
+    /// Of a file error; of an internal error the source file, with its line.
+    VObj::CUnicodeString fileName;
+    int32_t line = -1;
+    /// The result of a component call, or why a file operation failed.
+    int32_t code = 0;
+    /// The system's own for a file error.
+    int32_t secondCode = 1;
     VObj::CTime time = VObj::CTime::GetTickCount();
-    /// What the system said.
-    VObj::CUnicodeString description;
+    /// The id of an error for users, "ERR_BAD_ARCHIVE" say.
+    VObj::CUnicodeString errorId;
 };
 /// An error that the processing of a page left behind.
 using CErrorText = CProcessingMessage;

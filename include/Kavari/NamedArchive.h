@@ -162,6 +162,21 @@ struct TNamedForm {
     }
 };
 
+/// A character stands for itself; settings list its code.
+template <>
+struct TNamedForm<char16_t> {
+    static bool Write(char16_t value, CNamedValue& named) {
+        named.kind = EValueKind::Text;
+        named.text.assign(1, value);
+        return true;
+    }
+    static bool Read(const CNamedValue& named, char16_t& value) {
+        const bool isCharacter = named.IsScalar() && named.text.size() == 1;
+        value = isCharacter ? named.text.front() : value;
+        return isCharacter;
+    }
+};
+
 /// Objects and records that describe their own named form.
 template <class T>
 requires requires(T& value, CArchiveNode& node) {

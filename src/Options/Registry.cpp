@@ -1,9 +1,13 @@
 #include "Options/BarcodeBlockOptions.h"
+#include "Options/BusinessCardSynthesisOptions.h"
 #include "Options/DefaultOptions.h"
+#include "Options/EmptyPageDetectionOptions.h"
 #include "Options/Export/ExportOptions.h"
+#include "Options/Fonts/FontsOptions.h"
 #include "Options/OcrLanguageCreator.h"
 #include "Options/OcrOptions.h"
 #include "Options/OcrOptionsChecker.h"
+#include "Options/OrientationDetectionOptions.h"
 #include "Options/PageAnalysisOptions.h"
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/SynthesisOptions.h"
@@ -11,22 +15,39 @@
 namespace Kavari {
 
 static constinit const VObj::CClassEntry classes[] = {
+    OptionClass<CAltoExportOptions>(u"Kavari.AltoExportOptions"),
     OptionClass<CBarcodeBlockOptions>(u"Kavari.BarcodeBlockOptions"),
+    OptionClass<CBusinessCardSynthesisOptions>(u"Kavari.BusinessCardSynthesisOptions"),
+    OptionClass<CCsvExportOptions>(u"Kavari.CsvExportOptions"),
+    OptionClass<CDjVuExportOptions>(u"Kavari.DjVuExportOptions"),
+    OptionClass<CEbookExportOptions>(u"Kavari.EbookExportOptions"),
+    OptionClass<CEmptyPageDetectionOptions>(u"Kavari.EmptyPageDetectionOptions"),
+    OptionClass<CExcelExportOptions>(u"Kavari.ExcelExportOptions"),
     OptionClass<CExportOptions>(u"Kavari.ExportOptions"),
     VObj::Creatable<CExportPictureOptionsCreator>(u"Kavari.ExportPictureOptionsCreator", VObj::EStoredData::Refused),
+    OptionClass<CFontsOptions>(u"Kavari.FontsOptions"),
+    OptionClass<CHtmlExportOptions>(u"Kavari.HtmlExportOptions"),
     VObj::Creatable<CImageOrientationDetectionOptions>(u"Kavari.ImageOrientationDetectionOptions"),
     VObj::Creatable<CImagePreprocessOperationsCreator>(u"Kavari.ImagePreprocessOperationsCreator",
                                                        VObj::EStoredData::Refused),
     OptionClass<CImagePreprocessOptions>(u"Kavari.ImagePreprocessOptions"),
+    OptionClass<CJpegExportOptions>(u"Kavari.JpegExportOptions"),
+    OptionClass<CJsonExportOptions>(u"Kavari.JsonExportOptions"),
     VObj::Creatable<CLanguageDatabaseOcrLanguage>(u"Kavari.LanguageDatabaseOcrLanguage"),
     VObj::Creatable<COcrLanguageCreator>(u"Kavari.OcrLanguageCreator", VObj::EStoredData::Refused),
     OptionClass<COcrOptions>(u"Kavari.OcrOptions"),
     VObj::Creatable<COcrOptionsChecker>(u"Kavari.OcrOptionsChecker", VObj::EStoredData::Refused),
+    OptionClass<COrientationDetectionOptions>(u"Kavari.OrientationDetectionOptions"),
     OptionClass<CPageAnalysisOptions>(u"Kavari.PageAnalysisOptions"),
     OptionClass<CPdfExportOptions>(u"Kavari.PdfExportOptions"),
     OptionClass<CPdfSecuritySettings, EFirstValues::BuiltIn>(u"Kavari.PdfSecuritySettings"),
+    OptionClass<CPptExportOptions>(u"Kavari.PptExportOptions"),
+    OptionClass<CRtfExportOptions>(u"Kavari.RtfExportOptions"),
     OptionClass<CSynthesisOptions>(u"Kavari.SynthesisOptions"),
+    OptionClass<CTextExportOptions>(u"Kavari.TextExportOptions"),
     VObj::Creatable<CTextLanguageOcrLanguage>(u"Kavari.TextLanguageOcrLanguage"),
+    OptionClass<CXmlExportOptions>(u"Kavari.XmlExportOptions"),
+    OptionClass<CXpsExportOptions>(u"Kavari.XpsExportOptions"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -55,14 +55,6 @@ VObj::CUnicodeString DataFolder(VObj::FileSystem::EApplicationData whose, VObj::
     return VObj::FileSystem::MergePath(VObj::FileSystem::GetApplicationDataPath(whose), name);
 }
 
-VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
-    const DocumentOptionsFactory factory = documentOptionsFactory.load();
-    if (factory == nullptr) {
-        VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"This build of the library has no document options.");
-    }
-    return factory();
-}
-
 bool IsTrue() {
     return true;
 }
@@ -71,6 +63,14 @@ bool IsTrue() {
 
 void SetDocumentOptionsFactory(DocumentOptionsFactory factory) noexcept {
     documentOptionsFactory.store(factory);
+}
+
+VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
+    const DocumentOptionsFactory factory = documentOptionsFactory.load();
+    if (factory == nullptr) {
+        VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"This build of the library has no document options.");
+    }
+    return factory();
 }
 
 const IDocumentOptions& DefaultDocumentOptions() {

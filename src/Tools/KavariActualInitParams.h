@@ -55,5 +55,6 @@ private:
 /// Set before the library is first used.
 using DocumentOptionsFactory = VObj::CPtr<IDocumentOptions> (*)();
 void SetDocumentOptionsFactory(DocumentOptionsFactory factory) noexcept;
+VObj::CPtr<IDocumentOptions> MakeDocumentOptions();
 
 }  // namespace Kavari

@@ -1,5 +1,6 @@
 #include "support/Damage.h"
 #include "support/Expect.h"
+#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -9,6 +10,7 @@ namespace {
 /// Damaged data may name any class that stored data may name, so even an object that has just been
 /// made must cope with it. Tests of the classes themselves do the same with filled objects.
 TEST(StoredClasses, AllSurviveDamage) {
+    Tests::ResetDefaultDocumentOptions();
     for (const VObj::CUnicodeString& name : VObj::GetRegisteredClassesNames()) {
         SCOPED_TRACE(VObj::ToUtf8(name));
         VObj::CBytes stored;

@@ -1,3 +1,4 @@
+#include "support/Bytes.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/StoredNumber.h"
@@ -28,7 +29,9 @@ struct EnumInfo<TMany> {
 
 namespace {
 
+using Tests::Bytes;
 using Tests::CStoredNumber;
+using Tests::LoadFrom;
 using EDirection = CArchive::EDirection;
 
 /// A chain of objects, or a ring.
@@ -49,33 +52,6 @@ constinit const CClassEntry classes[] = {
     Creatable<CNeverFromData>(u"Test.NeverFromData", EStoredData::Refused),
 };
 VOBJ_MODULE_CLASSES(classes);
-
-/// Bytes written as in "01 FF", with texts in quotation marks.
-CBytes Bytes(std::string_view text) {
-    CBytes bytes;
-    while (!text.empty()) {
-        if (text[0] == '\'') {
-            const std::size_t end = text.find('\'', 1);
-            bytes.insert(bytes.end(), text.begin() + 1, text.begin() + static_cast<std::ptrdiff_t>(end));
-            text.remove_prefix(end + 1);
-        } else if (text[0] == ' ') {
-            text.remove_prefix(1);
-        } else {
-            bytes.push_back(static_cast<uint8_t>(std::stoi(std::string(text.substr(0, 2)), nullptr, 16)));
-            text.remove_prefix(2);
-        }
-    }
-    return bytes;
-}
-
-template <class T>
-T LoadFrom(const CBytes& bytes) {
-    CMemoryFile file(bytes, u"file");
-    CArchive archive(file, EDirection::Loading);
-    T value = archive.Load<T>();
-    EXPECT_EQ(archive.Remaining(), 0);
-    return value;
-}
 
 template <class T>
 void ExpectForm(const T& value, std::string_view bytes) {
@@ -208,6 +184,11 @@ TEST(Archive, WritesInPlaceAndReadsBackWithAnyBuffer) {
         EXPECT_RAISES(reader.Seek(10), ERR_BAD_ARCHIVE);
         EXPECT_RAISES(reader.Seek(std::numeric_limits<int64_t>::max(), CArchive::EOrigin::End), ERR_BAD_ARCHIVE);
         EXPECT_EQ(reader.Load<uint8_t>(), 90);
+        EXPECT_FALSE(reader.ReadIfNext(Bytes("5A")));
+        reader.Seek(1);
+        EXPECT_FALSE(reader.ReadIfNext(Bytes("14 04")));
+        EXPECT_TRUE(reader.ReadIfNext(Bytes("14")));
+        EXPECT_EQ(reader.ReadIfNext(Bytes("03 40 50")), bufferSize >= 3);
         reader.Seek(2);
         reader.Close();
         EXPECT_EQ(file.GetPosition(), 2);

@@ -341,6 +341,7 @@ TEST(LoggedFile, IsReadWhereNothingCanBeWritten) {
     EXPECT_TRUE(asAnyUser(isRefused));
 
     // A file that can be written, but no log beside it.
+    setRights(0700, 0600);
     CLoggedFile(path).Lock(EOpen::Update);
     setRights(0555, 0666);
     EXPECT_TRUE(asAnyUser(isRefused));

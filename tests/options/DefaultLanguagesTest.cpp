@@ -1,6 +1,6 @@
 #include "Options/LanguageDatabase/DefaultLanguages.h"
 
-#include "Options/LanguageDatabase/LanguageGroups.h"
+#include "Options/LanguageDatabase/LanguageClassification.h"
 #include "Options/LanguageDatabase/LanguageMatching.h"
 #include "Options/OcrLanguage.h"
 #include "support/Expect.h"

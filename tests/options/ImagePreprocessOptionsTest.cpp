@@ -1,6 +1,7 @@
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 
 #include "Image/ImagePreprocessorParams.h"
+#include "Options/DebugOption/DebugOptionParser.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/SmallDocumentOptions.h"
@@ -83,16 +84,6 @@ protected:
         CImagePreprocessOperationsDataHolder all = options->GetAllOperations();
         all.SetData(kinds, record);
         options->SetAllOperations(all);
-    }
-    bool Apply(const VObj::CUnicodeString& operationsKey, const CDebugOptionPathEntry& field,
-               const VObj::CUnicodeString& value, VObj::CArray<VObj::CArray<VObj::CUnicodeString>> groups) {
-        CDebugOptionOutput output;
-        return options->Process({TDebugOptionMode::Set, value, {{operationsKey, std::move(groups)}, field}}, 0, output);
-    }
-    CKeyValues List(TDebugOptionMode mode) {
-        CDebugOptionOutput output;
-        options->Process({.mode = mode, .value = {}, .path = {}}, 0, output);
-        return output.pairs;
     }
 };
 
@@ -189,12 +180,12 @@ TEST_F(ImagePreprocessOptions, SurvivesBothStoredForms) {
     EXPECT_TRUE(fromBytes->IsEqual(*options));
 
     options->GetOperations(BookScan)->SetRotationType(TRotationType::UpsideDown);
-    CNamedValue tree;
+    CNamedValue tree(u"options");
     CArchiveNode writer = CArchiveNode::Storing(tree);
     options->Serialize(writer);
     for (const char16_t* const name : {u"Kavari.XmlArchive", u"Kavari.JsonArchive"}) {
         const auto archive = VObj::CreateObject<IArchive>(name);
-        const CNamedValue read = archive->Read(archive->Write(tree), {}, name);
+        const CNamedValue read = archive->Read(archive->Write(tree), tree.name, name);
         const auto fromTree = VObj::Make<CImagePreprocessOptions>();
         CArchiveNode reader = CArchiveNode::Loading(read);
         fromTree->Serialize(reader);
@@ -240,6 +231,24 @@ TEST_F(ImagePreprocessOptions, CompletesWhatOlderVersionsStored) {
     }
 }
 
+TEST_F(ImagePreprocessOptions, ReadsNamedFormsOfOlderVersions) {
+    CNamedValue item(u"item");
+    item.Add(u"contents", VObj::CArray<VObj::CUnicodeString>{u"[{ Photo } x { Receipt }]"});
+    CNamedValue operations(u"operations");
+    operations.kind = EValueKind::Collection;
+    operations.items = {item, item};
+    CNamedValue tree;
+    tree.version = 5;
+    tree.Add(u"imageTypes", VObj::CArray<VObj::CUnicodeString>{u"PassportRus", u"Book"});
+    tree.Add(u"imageContentFormClassifier", VObj::CUnicodeString(u"any"));
+    tree.items.push_back(operations);
+    CArchiveNode node = CArchiveNode::Loading(tree);
+    options->Serialize(node);
+    EXPECT_EQ(options->GetImageTypes(), (Types{TImageContentType::Passport, TImageContentType::Book}));
+    EXPECT_THAT(Holders(), SizeIs(4));
+    EXPECT_TRUE(options->GetOperations(BookScan)->IsEmpty());
+}
+
 TEST_F(ImagePreprocessOptions, ReadsRecordsOfOlderVersions) {
     const auto store = [](VObj::CArchive& archive, int32_t version) {
         const auto unspecified = [&](int count) {
@@ -278,29 +287,36 @@ TEST_F(ImagePreprocessOptions, ReadsRecordsOfOlderVersions) {
 }
 
 TEST_F(ImagePreprocessOptions, SettingsNameTheKindsThatTheyAreFor) {
-    using Groups = VObj::CArray<VObj::CArray<VObj::CUnicodeString>>;
-    const Groups receipts = {{u"receipt", u"Nothing"}, {u"Photo", u"Scan"}};
-    EXPECT_TRUE(Apply(u"Operations", {u"Attributes", {{u"OverrideImageSize"}}}, u"true", receipts));
-    EXPECT_TRUE(Apply(u"Operations", {u"XResolution", {}}, u"400", receipts));
-    EXPECT_TRUE(Apply(u"Operations", {u"SkewSearchMode", {{u"ByFFT"}}}, u"false", {{u"*"}, {u"*"}}));
-    EXPECT_FALSE(Apply(u"Operations", {u"XResolution", {}}, u"400", {{u"Receipt"}}));
-    EXPECT_FALSE(Apply(u"Operations", {u"XResolution", {}}, u"400", {{u"Nothing"}, {u"*"}}));
-    EXPECT_FALSE(Apply(u"operations", {u"XResolution", {}}, u"400", receipts));
-    EXPECT_THAT(Holders(), SizeIs(2));
-    options->SetImageForms({});
-    EXPECT_THAT(
-        List(TDebugOptionMode::ListChanges),
-        ElementsAre(
-            CKeyValue{u"Operations[Receipt][Unknown,ScreenShot,Synthetic,ImageWithText].SkewSearchMode[*]", u"false"},
-            CKeyValue{u"Operations[Unknown,BusinessCard,Document,Book,Id,Passport,DiscountCard,BankCard,"
-                      u"NotDocument,PassportPage,TechnicalDrawing][Photo,Scan].SkewSearchMode[*]",
-                      u"false"}));
-    options->Reset();
-    EXPECT_THAT(List(TDebugOptionMode::ListChanges), IsEmpty());
-    EXPECT_THAT(List(TDebugOptionMode::Describe),
-                testing::Contains(CKeyValue{u"Operations[[TImageContentType](#timagecontenttype)\\+]"
-                                            u"[[TImageContentForm](#timagecontentform)\\+].GarbageSize",
-                                            u"int | null"}));
+    const CDebugOptionParser parser(*options, u"Preprocess");
+    const VObj::CUnicodeString operations = u"Kavari.Preprocess.Operations";
+    EXPECT_THAT(parser.ApplyKeyValues({
+                    {operations + u"[receipt,Nothing][Photo,Scan].Attributes[OverrideImageSize]", u"true"},
+                    {operations + u"[Receipt][Photo,Scan].XResolution", u"400"},
+                    {operations + u"[Book][Scan].ResolutionOptions.TrustedResolutions", u"[150, 600]"},
+                    {operations + u"[*][*].SkewSearchMode[ByFFT]", u"false"},
+                }),
+                IsEmpty());
+    const CKeyValues refused = {
+        {operations + u"[*].XResolution", u"1"},
+        {operations + u"[Nothing][*].XResolution", u"1"},
+        {operations + u"[*][*].XResolution", u"x"},
+        {operations + u"[*][*]", u"1"},
+    };
+    EXPECT_EQ(parser.ApplyKeyValues(refused), refused);
+
+    const CKeyValues changed = parser.GetChangedKeyValues();
+    const auto other = VObj::Make<CImagePreprocessOptions>();
+    EXPECT_THAT(CDebugOptionParser(*other, u"Preprocess").ApplyKeyValues(changed), IsEmpty());
+    EXPECT_EQ(other->GetOperations(ReceiptScan)->GetXResolution(), 400);
+    EXPECT_EQ(CDebugOptionParser(*other, u"Preprocess").GetChangedKeyValues().size(), changed.size());
+    EXPECT_THAT(changed, testing::Contains(
+                             CKeyValue{operations + u"[Receipt][Photo,Scan].Attributes[SuggestPageSize]", u"true"}));
+
+    CDebugOptionOutput output;
+    options->Process({.mode = TDebugOptionMode::Describe, .value = {}, .path = {}}, 0, output);
+    EXPECT_THAT(output.pairs, testing::Contains(CKeyValue{u"Operations[[TImageContentType](#timagecontenttype)\\+]"
+                                                          u"[[TImageContentForm](#timagecontentform)\\+].GarbageSize",
+                                                          u"int | null"}));
 }
 
 TEST(ImageContentsTest, HasAShortText) {

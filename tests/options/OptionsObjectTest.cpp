@@ -29,6 +29,8 @@ protected:
     VObj::CPtr<Tests::CSmallDocumentOptions> root = VObj::Make<Tests::CSmallDocumentOptions>();
     ITextDocumentOptions& text = *root->GetTextDocumentOptions();
 
+    OptionsObject() { root->ResetToDefaults(); }
+
     CKeyValues ListChanges() {
         CDebugOptionOutput output;
         CDebugOptionRequest request{.mode = TDebugOptionMode::ListChanges, .value = {}, .path = {}};

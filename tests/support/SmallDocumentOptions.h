@@ -1,9 +1,13 @@
 #pragma once
 
 #include "Options/BarcodeBlockOptions.h"
+#include "Options/BusinessCardSynthesisOptions.h"
 #include "Options/DebugOption/KeyValueConfigurable.h"
+#include "Options/EmptyPageDetectionOptions.h"
 #include "Options/Export/ExportOptions.h"
+#include "Options/Fonts/FontsOptions.h"
 #include "Options/OcrOptions.h"
+#include "Options/OrientationDetectionOptions.h"
 #include "Options/PageAnalysisOptions.h"
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/SynthesisOptions.h"
@@ -36,12 +40,16 @@ public:
     Kavari::ILayoutOptions* GetLayoutOptions() const override { return nullptr; }
     Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return synthesisOptions.Get(); }
     Kavari::IExportOptions* GetExportOptions() const override { return exportOptions.Get(); }
-    Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override { return nullptr; }
-    Kavari::IBusinessCardSynthesisOptions* GetBusinessCardSynthesisOptions() const override { return nullptr; }
+    Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override {
+        return emptyPageDetectionOptions.Get();
+    }
+    Kavari::IBusinessCardSynthesisOptions* GetBusinessCardSynthesisOptions() const override {
+        return businessCardSynthesisOptions.Get();
+    }
     Kavari::IUserPatterns* GetUserPatterns() const override { return nullptr; }
     Kavari::IDocumentMetadata* GetDocumentMetadata() const override { return nullptr; }
-    Kavari::IFontsOptions* GetFontsOptions() const override { return nullptr; }
-    Kavari::IOrientationDetectionOptions* GetOrientationOptions() const override { return nullptr; }
+    Kavari::IFontsOptions* GetFontsOptions() const override { return fontsOptions.Get(); }
+    Kavari::IOrientationDetectionOptions* GetOrientationOptions() const override { return orientationOptions.Get(); }
     Kavari::ITextDocumentOptions* GetTextDocumentOptions() const override { return textDocumentOptions.Get(); }
     Kavari::IUserDictionaries* GetUserDictionaries() const override { return nullptr; }
     Kavari::ILanguageDatabase* GetLanguageDatabase() override { return nullptr; }
@@ -66,6 +74,13 @@ private:
     VObj::CPtr<Kavari::CImagePreprocessOptions> preprocessOptions = VObj::Make<Kavari::CImagePreprocessOptions>(this);
     VObj::CPtr<Kavari::CSynthesisOptions> synthesisOptions = VObj::Make<Kavari::CSynthesisOptions>(this);
     VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions = VObj::Make<Kavari::CTextDocumentOptions>(this);
+    VObj::CPtr<Kavari::CBusinessCardSynthesisOptions> businessCardSynthesisOptions =
+        VObj::Make<Kavari::CBusinessCardSynthesisOptions>(this);
+    VObj::CPtr<Kavari::CEmptyPageDetectionOptions> emptyPageDetectionOptions =
+        VObj::Make<Kavari::CEmptyPageDetectionOptions>(this);
+    VObj::CPtr<Kavari::CFontsOptions> fontsOptions = VObj::Make<Kavari::CFontsOptions>(this);
+    VObj::CPtr<Kavari::COrientationDetectionOptions> orientationOptions =
+        VObj::Make<Kavari::COrientationDetectionOptions>(this);
 
     const Kavari::COptionTable& Table() const override;
     const IDocumentOptions* Defaults() const override;

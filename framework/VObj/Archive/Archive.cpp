@@ -54,6 +54,11 @@ void CArchive::Refill() {
 
 void CArchive::Read(void* destination, std::size_t count) {
     Verify(IsLoading());
+    if (count <= buffer.size() - next) {
+        std::memcpy(destination, buffer.data() + next, count);
+        next += count;
+        return;
+    }
     auto* out = static_cast<uint8_t*>(destination);
     while (count > 0) {
         if (next == buffer.size()) {
@@ -92,6 +97,18 @@ void CArchive::Write(const void* bytes, std::size_t count) {
     const auto* const first = static_cast<const uint8_t*>(bytes);
     buffer.insert(buffer.end(), first, first + count);
     next = buffer.size();
+}
+
+bool CArchive::ReadIfNext(std::span<const uint8_t> expected) {
+    Verify(IsLoading());
+    if (expected.size() > buffer.size() - next) {
+        Refill();
+    }
+    const std::span<const uint8_t> buffered = std::span(buffer).subspan(next);
+    const bool isNext =
+        expected.size() <= buffered.size() && std::ranges::equal(expected, buffered.first(expected.size()));
+    next += isNext ? expected.size() : 0;
+    return isNext;
 }
 
 CBytes CArchive::ReadBytes(int64_t count) {
@@ -183,6 +200,9 @@ std::size_t CArchive::SerializeCount(std::size_t count, std::size_t leastElement
 }
 
 std::size_t CArchive::CheckCount(int64_t count, std::size_t leastElementSize) const {
+    if (count == 0) {
+        return 0;
+    }
     // Most counts are met by what is buffered, and then the file need not be asked for its length.
     const auto fitsInto = [&](int64_t size) { return count <= size / static_cast<int64_t>(leastElementSize); };
     Check(count >= 0 && (fitsInto(static_cast<int64_t>(buffer.size() - next)) || fitsInto(Remaining())));

@@ -7,6 +7,7 @@
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Files/MemoryFile.h>
 
+#include <cstring>
 #include <memory>
 
 /// The binary form of everything that the engine stores.
@@ -92,6 +93,9 @@ public:
 
     void Read(void* buffer, std::size_t count);
     void Write(const void* bytes, std::size_t count);
+    /// Reads on behind these bytes if they come next, and otherwise stays where it is. More than the buffer holds
+    /// never do.
+    bool ReadIfNext(std::span<const uint8_t> expected);
     /// Reads a block whose length came from the archive; it is checked before memory is taken.
     CBytes ReadBytes(int64_t count);
 
@@ -135,6 +139,12 @@ private:
     template <class T>
     void Raw(T& value) {
         if (IsLoading()) {
+            // Documents with many pages are read by such small steps.
+            if (sizeof(value) <= buffer.size() - next) [[likely]] {
+                std::memcpy(&value, buffer.data() + next, sizeof(value));
+                next += sizeof(value);
+                return;
+            }
             Read(&value, sizeof(value));
         } else {
             Write(&value, sizeof(value));

@@ -24,6 +24,16 @@ bool IsLowSurrogate(char32_t unit) {
     return unit >= 0xDC00 && unit < 0xE000;
 }
 
+/// Most texts are, and have the same units in every encoding.
+template <class Unit>
+bool IsAscii(std::basic_string_view<Unit> text) {
+    std::make_unsigned_t<Unit> all = 0;
+    for (const Unit unit : text) {
+        all |= static_cast<std::make_unsigned_t<Unit>>(unit);
+    }
+    return all < 0x80;
+}
+
 void AppendUtf8(CString& out, char32_t c) {
     const auto tail = [&](int shift) { out += static_cast<char>(0x80 | ((c >> shift) & 0x3F)); };
     if (c < 0x80) {
@@ -84,9 +94,12 @@ std::optional<char32_t> TakeUtf8(std::string_view& bytes) {
 }
 
 CUnicodeString DecodeUtf8(std::string_view bytes, bool& isValid) {
+    isValid = true;
+    if (IsAscii(bytes)) {
+        return {bytes.begin(), bytes.end()};
+    }
     CUnicodeString text;
     text.reserve(bytes.size());
-    isValid = true;
     while (!bytes.empty()) {
         const std::optional<char32_t> c = TakeUtf8(bytes);
         isValid = isValid && c.has_value();
@@ -179,6 +192,9 @@ char16_t LowerLatin(char16_t c) {
 }  // namespace
 
 CString ToUtf8(CUnicodeStringView text) {
+    if (IsAscii(text)) {
+        return {text.begin(), text.end()};
+    }
     CString bytes;
     bytes.reserve(text.size());
     for (std::size_t i = 0; i < text.size(); ++i) {

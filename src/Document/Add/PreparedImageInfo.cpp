@@ -1,10 +1,14 @@
 #include "Document/Add/PreparedImageInfo.h"
-#include "Document/NotBuiltYet.h"
 
 namespace Kavari {
 
 void CPreparedImageInfo::InitFromAttributes(const CBatchPageAttributes& attributes) {
-    NotBuiltYet();
+    imageFormat = attributes.imageFormat;
+    auxData = attributes.auxData;
+    content = attributes.imageContent;
+    modifications = attributes.imageModifications;
+    sourceImageInfo = attributes.sourceImageInfo;
+    textLayerType = attributes.createEvent.textLayerType;
 }
 
 }  // namespace Kavari

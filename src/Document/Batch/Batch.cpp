@@ -1,154 +1,237 @@
 #include "Document/Batch/Batch.h"
-#include "Document/Batch/EntireDocumentData.h"
-#include "Document/NotBuiltYet.h"
-#include "Document/Pages/BatchPages.h"
+
+#include "Document/Batch/BatchLock.h"
+#include "Document/Batch/BatchParts.h"
+#include "Document/Batch/BatchSynchronizer.h"
+#include "Document/Batch/FolderRights.h"
+#include "Tools/KavariActualInitParams.h"
+#include "Tools/KavariLibrary.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
-struct CBatch::CParts {};
+using VObj::Verify;
+
+CBatch::CParts::CParts(CBatch& document)
+    : locks(document.place),
+      sourceImages(document.place, locks),
+      folderLock(document.place, locks),
+      pages(VObj::Make<CBatchPages>(document)),
+      options(MakeDocumentOptions()),
+      debugOptions(VObj::Make<CDocumentDebugOptions>()),
+      entireDocumentData(VObj::Make<CEntireDocumentData>(document)),
+      userProperties(VObj::Make<CLazyPropertySet>()) {
+    options->ResetToDefaults();
+    debugOptions->ResetToDefaults();
+    if (document.place.IsOnDisk()) {
+        MakeHeader(document.place);
+    }
+}
+
+void CBatch::CParts::MakeHeader(const CBatchPlace& place) {
+    header = std::make_unique<CBatchHeaderFile>(place, [this] { pages->CloseJointStorage(); });
+}
 
 CBatch::CBatch() {
-    NotBuiltYet();
+    EnsureKavariLibrary();
 }
 
 CBatch::~CBatch() {
-    NotBuiltYet();
+    if (state == EState::Ready) {
+        VObj::WarnAndContinue([this] { Close(); });
+    }
+    if (IsOpen()) {
+        VObj::WarnAndContinue([this] { Reset(); });
+    }
 }
 
-void CBatch::Create(VObj::CUnicodeStringView folder) {
-    NotBuiltYet();
+CBatch::CParts& CBatch::Parts() const {
+    Verify(parts != nullptr);
+    return *parts;
 }
 
-void CBatch::Open(VObj::CUnicodeStringView folder) {
-    NotBuiltYet();
+/// Makes what exists while the document is open.
+void CBatch::Start(const VObj::CUnicodeString& folder, const VObj::CUnicodeString& workingFolder) {
+    state = EState::Working;
+    place.folder = folder;
+    place.workingFolder = workingFolder;
+    parts = std::make_unique<CParts>(*this);
+    parts->locks.OpenSession();
 }
 
-void CBatch::Close() {
-    NotBuiltYet();
-}
-
-void CBatch::Delete() {
-    NotBuiltYet();
-}
-
-bool CBatch::Synchronize() {
-    NotBuiltYet();
-}
-
-void CBatch::SaveOptions() {
-    NotBuiltYet();
+/// Lets go of all that and is as good as new.
+void CBatch::Reset() {
+    if (parts) {
+        parts->pages->DetachAllPages();
+        VObj::WarnAndContinue([this] { parts->pages->GetNotifications().Flush(); });
+        if (parts->locks.HasSession()) {
+            parts->locks.CloseSession();
+        }
+        parts.reset();
+    }
+    if (!place.IsOnDisk()) {
+        VObj::WarnAndContinue([this] { VObj::FileSystem::DelTree(place.workingFolder); });
+    }
+    place.folder.clear();
+    place.workingFolder.clear();
+    state = EState::Constructed;
+    headerState = EHeaderState::Clean;
+    lockCount = 0;
 }
 
 VObj::CUnicodeString CBatch::GetTempFolder() {
-    NotBuiltYet();
+    Verify(IsOpen());
+    const VObj::CUnicodeString folder = VObj::FileSystem::MergePath(place.workingFolder, u"temp");
+    if (!VObj::FileSystem::AccessDir(folder)) {
+        VObj::FileSystem::MakeDir(folder);
+        TakeRightsOfFolder(folder);
+    }
+    return folder;
 }
 
 void CBatch::SetSettings(const CDocumentSettings& settings) {
-    NotBuiltYet();
+    const auto isForOneUser = [](const CDocumentSettings& some) {
+        return some.flags.Has(TDocumentSettingsFlag::SingleUser);
+    };
+    Verify(state == EState::Constructed || isForOneUser(settings) == isForOneUser(place.settings));
+    const bool mustCopy = settings.sourceImageMode == TSourceImageMode::CopyAll &&
+                          place.settings.sourceImageMode != TSourceImageMode::CopyAll;
+    place.settings = settings;
+    if (mustCopy && IsOpen()) {
+        CopyReferencedSourceImages();
+    }
 }
 
 void CBatch::SetSettingsFlags(VObj::CEnumSet<TDocumentSettingsFlag> flags) {
-    NotBuiltYet();
-}
-
-void CBatch::SetFlushingPolicy(TFlushingPolicy policy) {
-    NotBuiltYet();
-}
-
-IDocumentPages& CBatch::GetPages() {
-    NotBuiltYet();
-}
-
-IDocumentOptions& CBatch::GetOptions() {
-    NotBuiltYet();
-}
-
-IEntireDocumentData& CBatch::GetEntireDocumentData() {
-    NotBuiltYet();
-}
-
-IPropertySet& CBatch::GetUserProperties() {
-    NotBuiltYet();
-}
-
-VObj::CArray<VObj::CUnicodeString> CBatch::GetPdfFontNames() const {
-    NotBuiltYet();
+    CDocumentSettings settings = place.settings;
+    settings.flags = flags;
+    SetSettings(settings);
 }
 
 void CBatch::CopyReferencedSourceImages() {
-    NotBuiltYet();
+    CBatchLock lock(*this);
+    ChangeSourceImages().MakeCopiesOfReferences();
+    lock.Unlock();
 }
 
+VObj::CArray<VObj::CUnicodeString> CBatch::GetPdfFontNames() const {
+    VObj::CArray<VObj::CUnicodeString> names;
+    for (const auto& [name, pages] : Parts().pdfFontNames) {
+        names.push_back(name);
+    }
+    return names;
+}
+
+/// Without texts there are no pages that were synthesised.
 bool CBatch::IsDocumentSynthesisCurrent() {
-    NotBuiltYet();
+    return Parts().pages->GetCount() == 0;
 }
 
-void CBatch::Lock() {
-    NotBuiltYet();
-}
+// The parts
 
-void CBatch::Unlock() {
-    NotBuiltYet();
+IDocumentPages& CBatch::GetPages() {
+    return Pages();
 }
 
 CBatchPages& CBatch::Pages() const {
-    NotBuiltYet();
+    return *Parts().pages;
+}
+
+IDocumentOptions& CBatch::GetOptions() {
+    return *Parts().options;
+}
+
+IEntireDocumentData& CBatch::GetEntireDocumentData() {
+    return EntireDocumentData();
 }
 
 CEntireDocumentData& CBatch::EntireDocumentData() const {
-    NotBuiltYet();
+    return *Parts().entireDocumentData;
+}
+
+IPropertySet& CBatch::GetUserProperties() {
+    return *Parts().userProperties;
 }
 
 const IDocumentDebugOptions& CBatch::GetDocumentDebugOptions() const {
-    NotBuiltYet();
+    return *Parts().debugOptions;
 }
 
 const CBatchLocks& CBatch::GetLocks() const {
-    NotBuiltYet();
+    return Parts().locks;
 }
 
 const CBatchSourceImagesCollection& CBatch::GetSourceImages() const {
-    NotBuiltYet();
+    return Parts().sourceImages;
 }
 
 CBatchLocks& CBatch::ChangeLocks() {
-    NotBuiltYet();
+    Verify(lockCount > 0 && !isReadingHeader);
+    return Parts().locks;
 }
 
 CBatchSourceImagesCollection& CBatch::ChangeSourceImages() {
-    NotBuiltYet();
+    Verify(lockCount > 0 && !isReadingHeader);
+    return Parts().sourceImages;
 }
 
 void CBatch::CleanUpLater(std::function<void()> cleanUp) {
-    NotBuiltYet();
+    if (Parts().header) {
+        parts->header->CleanUpLater(std::move(cleanUp));
+    } else {
+        VObj::WarnAndContinue(cleanUp);
+    }
 }
 
+// The folder
+
 void CBatch::AcquireFolderExclusive() {
-    NotBuiltYet();
+    CBatchFolderGuard guard(Parts().folderLock);
+    parts->folderLock.CheckNotConcurrentlyAccessed();
+    CBatchLock lock(*this);
+    ChangeLocks().RemoveStaleLocks();
+    lock.Unlock();
+    parts->folderLock.Enter();
 }
 
 bool CBatch::TryAcquireFolderExclusive() {
-    NotBuiltYet();
+    if (!Parts().folderLock.TryEnter()) {
+        return false;
+    }
+    const CBatchFolderGuard guard(parts->folderLock);
+    parts->folderLock.Leave();
+    if (!parts->folderLock.IsNotConcurrentlyAccessed()) {
+        return false;
+    }
+    AcquireFolderExclusive();
+    return true;
 }
 
 void CBatch::ReleaseFolderExclusive() {
-    NotBuiltYet();
+    Parts().folderLock.Leave();
 }
 
 void CBatch::RunSynchronizer() {
-    NotBuiltYet();
+    {
+        CBatchLock lock(*this);
+        if (CBatchSynchronizer(*this).IsSynchronized()) {
+            return;
+        }
+    }
+    CBatchFolderExclusiveOperation operation(*this);
+    operation.Acquire();
+    CBatchLock lock(*this);
+    CBatchSynchronizer(*this).SynchronizeStorages();
+    lock.Unlock();
 }
 
-void CBatch::OnBeforeChange(VObj::IObject& source) {
-    NotBuiltYet();
-}
+// What the options tell. Nothing depends on them yet: there are no recognition sessions.
 
-void CBatch::OnAfterChange(VObj::IObject& source) {
-    NotBuiltYet();
-}
+void CBatch::OnBeforeChange(VObj::IObject&) {}
 
-void CBatch::OnSourceDestroyed(VObj::IObject& source, int32_t index) {
-    NotBuiltYet();
-}
+void CBatch::OnAfterChange(VObj::IObject&) {}
+
+void CBatch::OnSourceDestroyed(VObj::IObject&, int32_t) {}
 
 }  // namespace Kavari

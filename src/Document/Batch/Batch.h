@@ -73,12 +73,17 @@ public:
     /// Raises ERR_CANT_ACCEESS_BATCH_HEADER when the document stays busy, ERR_KV_BATCH_DAMAGED once its header was
     /// found damaged.
     void Lock();
-    /// The last level shows the others what has changed, and sends the notices that have waited. Raises when the
-    /// changes could not be stored; they are lost then, but for those of pages that are still held.
+    /// On the last level, shows the others what has changed. When it could not be stored, this raises while the lock is
+    /// still held, so that whoever made a change can take it back; what is not taken back is lost, but for the records
+    /// of pages that are still held. On other levels it leaves all that to the last one.
+    void Store();
+    /// Gives a level back. The last one sends the notices that have waited.
     void Unlock();
     int32_t GetLockCount() const noexcept { return lockCount; }
     /// Whether the header is out of reach or damaged. Long work ends then.
     bool HasHeaderError() const noexcept { return headerState != EHeaderState::Clean; }
+    /// Whether what others have done is being taken over.
+    bool IsReadingHeader() const noexcept { return isReadingHeader; }
 
     // The parts
 
@@ -95,6 +100,9 @@ public:
     /// system that crashes may come back to a header that still does. Failures are warnings; a process that is killed
     /// leaves the data behind.
     void CleanUpLater(std::function<void()> cleanUp);
+    /// Moves the document to disk if it is in memory and its policy no longer allows that. Called under the document's
+    /// lock.
+    void FlushIfNeeded();
 
     // The document's folder
 
@@ -105,12 +113,16 @@ public:
     bool TryAcquireFolderExclusive();
     void ReleaseFolderExclusive();
 
+    /// Has the source images go that no page refers to and nobody holds. Called under the document's lock.
+    void RemoveUnusedSourceImages();
+
     /// Gives every page the id of its place in the list, and its data the folder of that name.
     void RunSynchronizer();
 
 private:
     enum class EState { Constructed, Working, Ready };
     enum class EHeaderState { Clean, NotAccessible, Damaged };
+    enum class EWait { No, AsLongAsWanted };
     /// Everything that exists only while the document is open.
     struct CParts;
 
@@ -118,9 +130,45 @@ private:
     CBatchPlace place;
     TFlushingPolicy flushingPolicy = TFlushingPolicy::OnDisk;
     EState state = EState::Constructed;
-    EHeaderState headerState = EHeaderState::Clean;
-    int32_t lockCount = 0;
     std::unique_ptr<CParts> parts;
+
+    int32_t lockCount = 0;
+    EHeaderState headerState = EHeaderState::Clean;
+    bool isTakingHeader = false;
+    bool isReadingHeader = false;
+    bool hasStoreFailed = false;
+
+    CParts& Parts() const;
+    void Start(const VObj::CUnicodeString& folder, const VObj::CUnicodeString& workingFolder);
+    void Reset();
+
+    // BatchLifecycle.cpp
+    void OpenContent();
+    void CloseContent();
+    void StoreNewHeader();
+    void RemoveOldPages();
+    void RemoveOldContent();
+    // BatchUserData.cpp
+    void LoadUserData();
+    void SaveUserData();
+    // BatchFlushing.cpp
+    VObj::CUnicodeString ChooseWorkingFolder(const VObj::CUnicodeString& path) const;
+    void MoveToDisk();
+    // BatchRepair.cpp
+    static bool IsRecoverableHeaderError(const VObj::CException& exception);
+    static bool HasTracesOfDocument(VObj::CUnicodeStringView folder);
+    void RepairHeader();
+    bool LoadHeaderCopy();
+    // BatchHeader.cpp
+    bool LockFirst(EWait wait);
+    void CheckSession();
+    void ReadHeader();
+    void ReadHeaderAgain() noexcept;
+    void WriteHeader();
+    void SerializeHeader(VObj::CArchive& archive);
+    void SerializeLocks(VObj::CArchive& archive);
+    void CheckOldVersion();
+    void ForgetHeader();
 
     void OnBeforeChange(VObj::IObject& source) override;
     void OnAfterChange(VObj::IObject& source) override;

@@ -1,18 +1,61 @@
+/// The stored form:
+///
+///     version       0
+///     workstation   UTF-8 string, empty when nothing has happened; nothing follows then
+///     user          UTF-8 string
+///     session       UTF-8 string
+///     time
+
 #include "Document/Batch/BatchEvent.h"
-#include "Document/NotBuiltYet.h"
+
+#include "Foundation/Serialization/ArchiveTools.h"
 
 namespace Kavari {
 
 const CBatchUser& CBatchEvent::User() const noexcept {
-    NotBuiltYet();
+    static const CBatchUser& nobody = *new CBatchUser;
+    return user != nullptr && !time.IsNull() ? *user : nobody;
 }
 
 bool operator==(const CBatchEvent& a, const CBatchEvent& b) noexcept {
-    NotBuiltYet();
+    const CBatchUser& userOfA = a.User();
+    const CBatchUser& userOfB = b.User();
+    return a.time == b.time && (&userOfA == &userOfB || (userOfA.userName == userOfB.userName &&
+                                                         userOfA.workstationName == userOfB.workstationName));
 }
 
 void CBatchEvent::Serialize(VObj::CArchive& archive) {
-    NotBuiltYet();
+    archive.SerializeVersion(0);
+    if (archive.IsLoading()) {
+        Load(archive);
+        return;
+    }
+    archive.Store(VObj::ToUtf8(User().workstationName));
+    if (!User().workstationName.empty()) {
+        archive.Store(VObj::ToUtf8(User().userName));
+        archive.Store(VObj::ToUtf8(User().sessionId));
+        archive.Store(time);
+    }
+}
+
+void CBatchEvent::Load(VObj::CArchive& archive) {
+    time = {};
+    constexpr uint8_t nobody[]{0};
+    if (archive.ReadIfNext(nobody)) {
+        return;
+    }
+    if (user == nullptr || user->storedForm.empty() || !archive.ReadIfNext(user->storedForm)) {
+        const auto loaded = std::make_shared<CBatchUser>();
+        const int64_t start = archive.Position();
+        SerializeUtf8String(archive, loaded->workstationName);
+        SerializeUtf8String(archive, loaded->userName);
+        SerializeUtf8String(archive, loaded->sessionId);
+        const int64_t size = archive.Position() - start;
+        archive.Seek(start);
+        loaded->storedForm = archive.ReadBytes(size);
+        user = loaded;
+    }
+    archive.Serialize(time);
 }
 
 }  // namespace Kavari

@@ -12,15 +12,15 @@ struct CBatchUser {
     VObj::CUnicodeString workstationName;
     /// Which opening of the document; its lock file has the same name.
     VObj::CUnicodeString sessionId;
-
-    friend bool operator==(const CBatchUser&, const CBatchUser&) = default;
+    /// What a loaded event was made from: the next one with the same bytes is of the same user.
+    VObj::CBytes storedForm = {};
 };
 
 /// Who did something to a page, or locked a part of the document, and when. `CBatchLocks::MakeEvent` makes those
 /// of this moment. A small value: copies share the user.
 class CBatchEvent {
 public:
-    /// Something that has not happened.
+    /// Something that has not happened, as is an event without a time.
     CBatchEvent() = default;
     CBatchEvent(std::shared_ptr<const CBatchUser> eventUser, const VObj::CTime& eventTime)
         : user(std::move(eventUser)), time(eventTime) {}
@@ -38,9 +38,11 @@ public:
     void Serialize(VObj::CArchive& archive);
 
 private:
-    /// Null for nobody.
+    /// Null for nobody. Without a time it is only kept for the next event that is loaded here.
     std::shared_ptr<const CBatchUser> user;
     VObj::CTime time;
+
+    void Load(VObj::CArchive& archive);
 };
 
 }  // namespace Kavari

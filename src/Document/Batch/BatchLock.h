@@ -8,7 +8,9 @@ namespace Kavari {
 ///
 ///     CBatchLock lock(document);
 ///     document.ChangeLocks().AddLock(page);
+///     VObj::CRollback unlocking([&] { document.ChangeLocks().RemoveLock(page); });
 ///     lock.Unlock();
+///     unlocking.Commit();
 class CBatchLock {
 public:
     /// Holds nothing yet.
@@ -19,7 +21,8 @@ public:
     /// A failure to store what was changed is a warning. Whoever has to know calls `Unlock`.
     ~CBatchLock() {
         if (IsHeld()) {
-            VObj::WarnAndContinue([this] { Unlock(); });
+            VObj::WarnAndContinue([this] { document->Store(); });
+            VObj::WarnAndContinue([this] { document->Unlock(); });
         }
     }
 
@@ -28,7 +31,12 @@ public:
         lockedDocument.Lock();
         document = VObj::CPtr<CBatch>(&lockedDocument);
     }
-    void Unlock() { std::exchange(document, nullptr)->Unlock(); }
+    /// Raises when what was changed cannot be stored. The lock is still held then, so that the change can be taken
+    /// back.
+    void Unlock() {
+        document->Store();
+        std::exchange(document, nullptr)->Unlock();
+    }
     bool IsHeld() const noexcept { return static_cast<bool>(document); }
 
 private:

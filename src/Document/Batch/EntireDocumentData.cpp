@@ -1,47 +1,104 @@
 #include "Document/Batch/EntireDocumentData.h"
+
 #include "Document/Batch/BatchLock.h"
-#include "Document/NotBuiltYet.h"
+#include "Document/Batch/FolderRights.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
+using VObj::Verify;
+
 VObj::CPtr<IDocumentSynthesisData> CEntireDocumentData::GetSynthesisData() {
-    NotBuiltYet();
+    RaiseUnavailable(u"document synthesis");
 }
 
 VObj::CPtr<ITextDocumentData> CEntireDocumentData::GetTextDocumentData() {
-    NotBuiltYet();
+    RaiseUnavailable(u"structured text");
 }
 
-void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) {
-    NotBuiltYet();
+void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts) {
+    if (lockCount == 0) {
+        const CBatchLockKey key = CBatchLockKey::EntireDocumentData();
+        CBatchLock lock(document);
+        GiveBackOwedLock();
+        CBatchLocks& locks = document.ChangeLocks();
+        if (locks.IsLocked(key)) {
+            locks.RemoveStaleLocks();
+        }
+        if (locks.IsLocked(key)) {
+            VObj::GenerateCheck(ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED);
+        }
+        locks.AddLock(key);
+        VObj::CRollback unlocking([&] { locks.RemoveLock(key); });
+        lock.Unlock();
+        unlocking.Commit();
+        isWriting = false;
+    }
+    ++lockCount;
+    isWriting |= forWriting;
 }
 
 bool CEntireDocumentData::TryLockForWrite(CEntireDocumentDataParts parts) {
-    NotBuiltYet();
+    try {
+        Lock(true, parts);
+        return true;
+    } catch (const VObj::CCheckException& exception) {
+        if (!exception.Is(ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED)) {
+            throw;
+        }
+        return false;
+    }
 }
 
 void CEntireDocumentData::Unlock() {
-    NotBuiltYet();
+    Verify(lockCount > 0);
+    if (--lockCount == 0) {
+        isLockOwed = true;
+        VObj::WarnAndContinue([this] {
+            CBatchLock lock(document);
+            GiveBackOwedLock();
+            lock.Unlock();
+        });
+    }
+}
+
+void CEntireDocumentData::GiveBackOwedLock() {
+    if (std::exchange(isLockOwed, false)) {
+        document.ChangeLocks().RemoveLock(CBatchLockKey::EntireDocumentData());
+    }
 }
 
 VObj::CUnicodeString CEntireDocumentData::GetFolder(VObj::CUnicodeStringView workingFolder) {
-    NotBuiltYet();
+    return VObj::FileSystem::MergePath(workingFolder, u"docdata");
 }
 
 void CEntireDocumentData::CopyFrom(const CEntireDocumentData& source) {
-    NotBuiltYet();
+    Verify(IsLockedForWriting() && source.IsLocked());
+    const VObj::CUnicodeString from = GetFolder(source.document.GetFolder());
+    const VObj::CUnicodeString to = GetFolder(document.GetFolder());
+    VObj::FileSystem::DelTree(to);
+    if (VObj::FileSystem::AccessDir(from)) {
+        CopyFolder(from, to);
+    }
 }
 
 CEntireDocumentDataLock::~CEntireDocumentDataLock() {
-    NotBuiltYet();
+    if (isLocked) {
+        VObj::WarnAndContinue([this] { Unlock(); });
+    }
 }
 
 bool CEntireDocumentDataLock::TryLock(CEntireDocumentDataParts parts) {
-    NotBuiltYet();
+    Verify(!isLocked);
+    isLocked = data->TryLockForWrite(parts);
+    return isLocked;
 }
 
 void CEntireDocumentDataLock::Unlock() {
-    NotBuiltYet();
+    Verify(isLocked);
+    isLocked = false;
+    data->Unlock();
 }
 
 }  // namespace Kavari

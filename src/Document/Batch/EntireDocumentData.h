@@ -20,6 +20,9 @@ public:
     void Unlock() override;
     bool IsLockedForWriting() const noexcept { return lockCount > 0 && isWriting; }
 
+    /// Gives back the lock that was kept because the document was busy. Called under the document's lock.
+    void GiveBackOwedLock();
+
     /// "docdata" in the folder.
     static VObj::CUnicodeString GetFolder(VObj::CUnicodeStringView workingFolder);
     /// Takes over the data of another document. This one is locked for writing, the other for reading.
@@ -29,6 +32,8 @@ private:
     CBatch& document;
     int32_t lockCount = 0;
     bool isWriting = false;
+    /// The lock is still in the document's table, though nobody here needs it.
+    bool isLockOwed = false;
 };
 
 /// Holds the lock of a document's data for a scope.

@@ -1,6 +1,7 @@
 #include "Document/Batch/FolderRights.h"
 
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
 #include <filesystem>
@@ -20,6 +21,24 @@ void TakeRightsOfFolder(VObj::CUnicodeStringView newPath) {
         // Some file systems know no rights.
         if (exception.Cause() != VObj::EFileCause::AccessDenied) {
             throw;
+        }
+    }
+}
+
+void CopyFolder(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to) {
+    namespace FileSystem = VObj::FileSystem;
+    if (!FileSystem::AccessDir(to)) {
+        FileSystem::MakeDir(to);
+        TakeRightsOfFolder(to);
+    }
+    for (const auto& [name, isFolder] : FileSystem::List(from)) {
+        const VObj::CUnicodeString source = FileSystem::MergePath(from, name);
+        const VObj::CUnicodeString target = FileSystem::MergePath(to, name);
+        if (isFolder) {
+            CopyFolder(source, target);
+        } else {
+            FileSystem::Copy(source, target);
+            TakeRightsOfFolder(target);
         }
     }
 }

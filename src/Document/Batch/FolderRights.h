@@ -9,4 +9,8 @@ namespace Kavari {
 /// its rights already.
 void TakeRightsOfFolder(VObj::CUnicodeStringView newPath);
 
+/// Copies a folder with all it holds. The copies take the rights of the folder that they lie in; an existing target
+/// keeps its own.
+void CopyFolder(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to);
+
 }  // namespace Kavari

@@ -43,7 +43,7 @@ struct CBatchPageAuxData {
     CGuidBasedIdentifier documentId;
     int32_t pageIndex = -1;
 
-    bool IsEmpty() const noexcept { return documentId.IsNull() && pageIndex == -1; }
+    bool IsEmpty() const noexcept { return documentId.IsNull() || pageIndex == -1; }
     void Serialize(VObj::CArchive& archive);
     friend bool operator==(const CBatchPageAuxData&, const CBatchPageAuxData&) = default;
 };

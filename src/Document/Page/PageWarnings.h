@@ -69,6 +69,8 @@ bool AreWarningsEqual(const CPageWarnings& a, const CPageWarnings& b);
 bool AreErrorsEqual(const CPageErrors& a, const CPageErrors& b);
 void SerializePageWarnings(VObj::CArchive& archive, CPageWarnings& warnings);
 void SerializePageErrors(VObj::CArchive& archive, CPageErrors& errors);
+/// The same list where it is not part of a page's record.
+void SerializeErrorTexts(VObj::CArchive& archive, VObj::CArray<CErrorText>& errors);
 
 /// An error as it is shown and kept with pages.
 CErrorText MakeErrorText(const std::exception& exception);

@@ -1,167 +1,473 @@
 #include "Document/Pages/BatchPages.h"
+
 #include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
-#include "Document/NotBuiltYet.h"
-#include "Document/Page/BatchPagesJointDataStorage.h"
-#include "Document/Pages/BatchPagesPersistentData.h"
+#include "Document/Batch/BatchSourceImageLock.h"
+#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/Pages/PageLocks.h"
+#include "Document/Pages/PageRenumbering.h"
+#include "Tools/KavariOptions.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
-CBatchPages::CBatchPages(CBatch& owningDocument) : document(owningDocument) {
-    NotBuiltYet();
+using VObj::Verify;
+
+namespace {
+
+CPageId IdOf(const VObj::CPtr<CBatchPage>& page) {
+    return page->GetId();
 }
 
-CBatchPages::~CBatchPages() {
-    NotBuiltYet();
+VObj::CPtr<CBatchPagesJointDataStorage> MakeJointStorage(const VObj::CUnicodeString& documentFolder) {
+    return VObj::Make<CBatchPagesJointDataStorage>(VObj::FileSystem::MergePath(documentFolder, u"data"),
+                                                   GetJointStorageDataTypes());
 }
+
+/// A reference to a source image, for whoever doesn't know documents.
+class CHeldSourceImage final : public virtual VObj::IObject {
+public:
+    CHeldSourceImage(CBatch& document, const VObj::CGuid& id) : lock(document, id) {}
+
+private:
+    CBatchSourceImageLock lock;
+};
+
+}  // namespace
+
+CBatchPages::CBatchPages(CBatch& owningDocument)
+    : document(owningDocument),
+      jointStorage(MakeJointStorage(document.GetPlace().workingFolder)),
+      locker(owningDocument) {}
+
+CBatchPages::~CBatchPages() = default;
+
+// What hosts see
 
 IDocumentPage* CBatchPages::GetAt(int32_t index) const {
-    NotBuiltYet();
+    Verify(index >= 0 && index < GetCount());
+    return pages[static_cast<std::size_t>(index)].Get();
 }
 
 void CBatchPages::LockAndUnlockPages(const CDocumentPagesArray& toLock, const CDocumentPagesArray& toUnlock) {
-    NotBuiltYet();
+    LockAndUnlockPages(MakeBatchPagesArray(toLock), MakeBatchPagesArray(toUnlock));
 }
 
 CDocumentPagesArray CBatchPages::GetAllPages() const {
-    NotBuiltYet();
+    return MakeDocumentPagesArray(pages);
 }
 
 VObj::CPtr<IDocumentPage> CBatchPages::FindPage(int32_t number) const {
-    NotBuiltYet();
+    const VObj::COptional<CPageId> id = numbers.FindPage(number);
+    return id ? VObj::CPtr<IDocumentPage>(GetPageById(*id)) : nullptr;
 }
 
 void CBatchPages::DeletePages(const CDocumentPagesArray& deletedPages) {
-    NotBuiltYet();
+    CBatchPagesArray going = MakeBatchPagesArray(deletedPages);
+    CBatchLock lock(document);
+    RemoveDeletedPages(going);
+    RemoveDuplicatePages(going);
+    CheckPagesNotLockedByOthers(going);
+    if (std::ranges::any_of(going, [this](const auto& page) { return locker.IsHeldOnPurpose(*page); })) {
+        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
+    }
+    for (const auto& page : going) {
+        document.CleanUpLater([storage = VObj::CPtr<IBatchPageDataStorage>(&page->GetDataStorage()),
+                               types = page->GetStoredDataTypes()] { storage->Remove(types); });
+    }
+    Remove(going);
+    document.RemoveUnusedSourceImages();
+    lock.Unlock();
 }
 
 void CBatchPages::RenumberPages(const VObj::CArray<CPageNewNumber>& newNumbers) {
-    NotBuiltYet();
+    CBatchLock lock(document);
+    VObj::CArray<std::pair<CPageId, int32_t>> wanted;
+    for (const CPageNewNumber& newNumber : newNumbers) {
+        wanted.emplace_back(IdOfOwnPage(*newNumber.page), newNumber.number);
+    }
+    SetNumbers(PlanRenumbering(numbers, wanted));
+    lock.Unlock();
 }
 
 void CBatchPages::MovePages(const CDocumentPagesArray& movedPages, const IDocumentPage* behind) {
-    NotBuiltYet();
+    CBatchLock lock(document);
+    std::set<CPageId> moved;
+    for (const auto& page : movedPages) {
+        moved.insert(IdOfOwnPage(*page));
+    }
+    const auto place = behind != nullptr ? VObj::COptional<CPageId>(IdOfOwnPage(*behind)) : std::nullopt;
+    SetNumbers(PlanMove(numbers, moved, place));
+    lock.Unlock();
 }
 
 void CBatchPages::RenumberSequentially() {
-    NotBuiltYet();
+    CBatchLock lock(document);
+    std::set<CPageId> all;
+    std::ranges::transform(pages, std::inserter(all, all.end()), IdOf);
+    SetNumbers(PlanMove(numbers, all, {}));
+    lock.Unlock();
 }
 
 void CBatchPages::ReserveNumbers(int32_t first, int32_t count) {
-    NotBuiltYet();
+    CBatchLock lock(document);
+    SetNumbers(PlanReservation(numbers, first, count));
+    lock.Unlock();
+}
+
+/// Of a page that a caller names.
+CPageId CBatchPages::IdOfOwnPage(const IDocumentPage& page) const {
+    if (page.IsDeleted()) {
+        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
+    }
+    Verify(&page.GetDocument() == &document);
+    return page.GetId();
+}
+
+void CBatchPages::SetNumbers(const CPageNumbers& newNumbers) {
+    numbers.SetNumbers(newNumbers);
+    for (const auto& [id, number] : newNumbers) {
+        GetPageById(id)->NotifyChanged({TDocumentPageChange::Number});
+    }
+}
+
+template <class Edit>
+void CBatchPages::EditPages(const CDocumentPagesArray& editedPages, Edit&& edit) {
+    const CBatchPagesArray edited = MakeBatchPagesArray(editedPages);
+    CBatchPagesLock lock(edited);
+    std::ranges::for_each(edited, [&](const auto& page) { edit(*page); });
+    lock.Release();
 }
 
 void CBatchPages::ClearPagesErrors(const CDocumentPagesArray& editedPages) {
-    NotBuiltYet();
+    EditPages(editedPages, [](CBatchPage& page) { page.ClearErrors(); });
 }
 
 void CBatchPages::SetPagesMarkEvent(const CDocumentPagesArray& editedPages, bool isMarked) {
-    NotBuiltYet();
+    EditPages(editedPages, [=](CBatchPage& page) { page.SetMarkEvent(isMarked); });
 }
 
 void CBatchPages::SetPagesExportEvent(const CDocumentPagesArray& editedPages, bool isExported) {
-    NotBuiltYet();
+    EditPages(editedPages, [=](CBatchPage& page) { page.SetExportEvent(isExported); });
 }
 
+// What pages ask
+
 IDocument& CBatchPages::GetDocument() {
-    NotBuiltYet();
+    return document;
 }
 
 const CBatchLocks& CBatchPages::GetLocks() {
-    NotBuiltYet();
+    return document.GetLocks();
 }
 
 const CBatchSourceImagesCollection& CBatchPages::GetSourceImages() {
-    NotBuiltYet();
+    return document.GetSourceImages();
 }
 
 const IDocumentDebugOptions& CBatchPages::GetDebugOptions() {
-    NotBuiltYet();
+    return document.GetDocumentDebugOptions();
 }
 
 void CBatchPages::OnPageChanged(CBatchPage& page, CPageChanges kinds) {
-    NotBuiltYet();
+    if (!page.IsLockRequired()) {
+        return;  // it is in no list
+    }
+    const bool isRecordConcerned = kinds.Intersects({TDocumentPageChange::Attributes, TDocumentPageChange::Lock});
+    if (isRecordConcerned && !document.IsReadingHeader()) {
+        records.MarkPageChanged(page);
+    }
+    notifications.OnChanged(page);
+    if (document.GetLockCount() == 0) {
+        notifications.Flush();
+    }
 }
 
 int32_t CBatchPages::ResolveStorageMode(const VObj::COptional<int32_t>& chosen) {
-    NotBuiltYet();
+    const CDocumentSettings& settings = document.GetSettings();
+    const bool isFirstWanted = settings.flags.Has(TDocumentSettingsFlag::UseFirstStorageMode);
+    return chosen.value_or(isFirstWanted ? 1 : settings.pageStorageMode);
 }
 
 VObj::CPtr<IBatchPageDataStorage> CBatchPages::CreatePageStorage(CPageId id, int32_t storageMode) {
-    NotBuiltYet();
+    VObj::CUnicodeString folder = VObj::FileSystem::MergePath(document.GetPlace().workingFolder, GetPageFolderName(id));
+    return VObj::Make<CBatchPageFileDataStorage>(std::move(folder), id, storageMode, jointStorage);
 }
 
 VObj::CPtr<VObj::IObject> CBatchPages::HoldSourceImage(const VObj::CGuid& id) {
-    NotBuiltYet();
+    return VObj::Make<CHeldSourceImage>(document, id);
 }
 
+// Pages
+
 CBatchPage* CBatchPages::GetPageById(CPageId id) const {
-    NotBuiltYet();
+    const auto page = std::ranges::lower_bound(pages, id, {}, IdOf);
+    return page != pages.end() && IdOf(*page) == id ? page->Get() : nullptr;
 }
 
 CBatchPage* CBatchPages::FindPageById(CStoredPageId id) const {
-    NotBuiltYet();
+    const auto hasId = [id](const auto& page) { return page->GetAttributes().storedId == id; };
+    const VObj::CPtr<CBatchPage> likely(GetPageById({id.value}));
+    if (likely && hasId(likely)) {
+        return likely.Get();
+    }
+    const auto page = std::ranges::find_if(pages, hasId);
+    return page != pages.end() ? page->Get() : nullptr;
 }
 
 VObj::CPtr<CBatchPage> CBatchPages::CreatePage(const VObj::COptional<int32_t>& number, const CPageCreateData& data) {
-    NotBuiltYet();
+    Verify(document.GetLockCount() > 0 && !(number && numbers.FindPage(*number)));
+    const CPageId id = numbers.GetNextId();
+    const auto storage = CreatePageStorage(id, ResolveStorageMode(data.storageMode));
+    VObj::CRollback removing([&] { storage->Remove(CPageDataTypes::All()); });
+    CPageDataTypes items;
+    if (data.auxData) {
+        storage->SetItem(TDocumentPageDataType::AuxData, *data.auxData);
+        items.Add(TDocumentPageDataType::AuxData);
+    }
+    VObj::CPtr<CBatchPage> page = CBatchPage::CreateNew(*this, id, data, storage, items);
+    Insert(*page, number);
+    const bool staysLocked = document.GetSettings().flags.Has(TDocumentSettingsFlag::KeepNewPagesLocked);
+    StoreNewPage(*page, staysLocked);
+    removing.Commit();
+    return page;
 }
 
-void CBatchPages::LockAndUnlockPages(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock) {
-    NotBuiltYet();
+/// Adds the page to the list and the header.
+void CBatchPages::Insert(CBatchPage& page, const VObj::COptional<int32_t>& number) {
+    const int32_t newNumber = number.value_or(GetLastPageNumber() + 1);
+    if (newNumber < 1 || newNumber > CPageNumbersManager::HighestNumber) {
+        VObj::GenerateCheck(ERR_KV_INVALID_NEW_PAGE_NUMBER, VObj::UnicodeStr(newNumber));
+    }
+    numbers.AddPage(page.GetId(), newNumber);
+    records.AddPage(page);
+    Attach({VObj::CPtr<CBatchPage>(&page)});
+    document.FlushIfNeeded();
 }
 
-void CBatchPages::CheckPagesNotLockedByOthers(const CBatchPagesArray& checkedPages) {
-    NotBuiltYet();
+/// Stores what a page of the list has in memory. One that can't be stored leaves the list.
+void CBatchPages::StoreNewPage(CBatchPage& page, bool staysLocked) {
+    const CBatchPagesArray only{VObj::CPtr<CBatchPage>(&page)};
+    VObj::CRollback removing([&] { Remove(only); });
+    LockAndUnlockPages(only, CBatchPagesArray());
+    if (!staysLocked) {
+        LockAndUnlockPages(CBatchPagesArray(), only);
+    }
+    removing.Commit();
 }
+
+/// Removes pages from the header and the list. They may be held for no more than what is owed.
+void CBatchPages::Remove(const CBatchPagesArray& goingPages) {
+    for (const auto& page : goingPages) {
+        locker.ForgetOwed(*page);
+        numbers.RemovePage(page->GetId());
+        records.RemovePage(*page);
+    }
+    Detach(goingPages);
+}
+
+void CBatchPages::Attach(const CBatchPagesArray& newPages) {
+    const auto first = pages.insert(pages.end(), newPages.begin(), newPages.end());
+    std::ranges::sort(first, pages.end(), {}, IdOf);
+    if (first != pages.begin() && first != pages.end() && IdOf(*first) < IdOf(*(first - 1))) {
+        std::ranges::inplace_merge(pages, first, {}, IdOf);
+    }
+    for (const auto& page : newPages) {
+        page->SetLockRequired(true);
+        notifications.OnAdded(*page);
+    }
+}
+
+void CBatchPages::Detach(const CBatchPagesArray& goingPages) {
+    for (const auto& page : goingPages) {
+        page->SetLockRequired(false);
+        page->Detach();
+        notifications.OnRemoved(*page);
+    }
+    CBatchPagesArray going = goingPages;
+    SortPagesByIdentity(going);
+    std::erase_if(pages, [&](const auto& page) { return IsPageInSet(going, *page); });
+}
+
+// Locks
 
 bool CBatchPages::HasLockedPages() const {
-    NotBuiltYet();
+    return std::ranges::any_of(pages, [](const auto& page) { return page->IsLocked(); });
 }
 
 bool CBatchPages::HasHeldLocks() const {
-    NotBuiltYet();
+    return std::ranges::any_of(pages, [this](const auto& page) { return locker.IsHeldOnPurpose(*page); });
 }
 
-void CBatchPages::AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& records, const CBatchPages& source) {
-    NotBuiltYet();
+void CBatchPages::OnForeignLock(CBatchPage& page) {
+    if (page.IsLockHeld() && !document.GetLocks().IsLockedBySession(page.GetId())) {
+        locker.OnLockLost(page);
+    }
+    page.NotifyChanged({TDocumentPageChange::Lock});
+}
+
+// Pages from elsewhere
+
+void CBatchPages::AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& attributes, const CBatchPages& source) {
+    CBatchLock lock(document);
+    Verify(pages.empty());
+    numbers.Reset();
+    for (const CBatchPageAttributes& record : attributes) {
+        Insert(*MakePage(record), source.numbers.GetPageNumber(record.pageId));
+    }
+    lock.Unlock();
 }
 
 VObj::CPtr<CBatchPage> CBatchPages::RestorePageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage) {
-    NotBuiltYet();
+    VObj::CPtr<CBatchPage> page = CBatchPage::CreateFromStorage(*this, id, std::move(storage));
+    Insert(*page, {});
+    const bool hasSourceImage = document.ChangeSourceImages().RegisterFromPage(page->GetAttributes().sourceImage);
+    if (!hasSourceImage && !page->GetAttributes().sourceImage.IsEmpty()) {
+        CBatchPagesLock lock(*page);
+        page->SetSourceImageRef({});
+        lock.Release();
+    }
+    return page;
 }
 
 VObj::CPtr<CBatchPage> CBatchPages::RebuildPageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage,
                                                            CPageDataTypes items) {
-    NotBuiltYet();
+    VObj::CPtr<CBatchPage> page =
+        CBatchPage::CreateFromAttributes(*this, CBatchPageAttributes(id), std::move(storage), items);
+    Insert(*page, {});
+    return page;
 }
 
 void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {
-    NotBuiltYet();
+    Verify(document.GetLockCount() > 0 && !HasLockedPages());
+    numbers.ChangeIds(newIds);
+    for (const auto& page : pages) {
+        const auto newId = newIds.find(page->GetId());
+        const CPageId id = newId != newIds.end() ? newId->second : page->GetId();
+        page->SetIdAndDataId(id, {id.value});
+        page->SetDataStorage(CreatePageStorage(id, page->GetStorageMode()));
+    }
+    std::ranges::sort(pages, {}, IdOf);
+    records.Restart(pages);
 }
 
 void CBatchPages::MakeStoredIdsUnique() {
-    NotBuiltYet();
+    std::set<CStoredPageId> seen;
+    CBatchPagesArray repeated;
+    for (const auto& page : pages) {
+        if (!seen.insert(page->GetAttributes().storedId).second) {
+            repeated.push_back(page);
+        }
+    }
+    CBatchPagesLock lock(repeated);
+    for (const auto& page : repeated) {
+        const CStoredPageId id{seen.rbegin()->value + 1};
+        page->Edit([id](CBatchPageAttributes& record) { record.storedId = id; });
+        seen.insert(id);
+    }
+    lock.Release();
+}
+
+// The header and the folder
+
+VObj::CPtr<CBatchPage> CBatchPages::MakePage(const CBatchPageAttributes& record) {
+    return VObj::Make<CBatchPage>(*this, record,
+                                  CreatePageStorage(record.pageId, ResolveStorageMode(record.createEvent.storageMode)));
 }
 
 void CBatchPages::SerializePages(VObj::CArchive& archive, int32_t documentVersion) {
-    NotBuiltYet();
+    const VObj::CArray<CPageId> renumbered = numbers.Serialize(archive);
+    if (archive.IsStoring()) {
+        records.Store(archive);
+        return;
+    }
+    auto difference = records.Load(archive, documentVersion);
+    SortPagesByIdentity(difference.removed);
+    CheckNumbers(archive, difference);
+    for (const auto& page : difference.removed) {
+        if (page->IsLockHeld()) {
+            locker.OnLockLost(*page);
+        }
+    }
+    if (!difference.removed.empty()) {
+        Detach(difference.removed);
+    }
+    if (!difference.added.empty()) {
+        Attach(difference.added);
+    }
+    for (const auto& [page, attributes] : difference.changed) {
+        page->SetAttributesUnlocked(attributes);
+    }
+    for (const CPageId id : renumbered) {
+        GetPageById(id)->NotifyChanged({TDocumentPageChange::Number});
+    }
+}
+
+/// Each page of the header has a number, and each number a page. In a damaged header one of the tables may seem to have
+/// lost some, which must not cost the others.
+void CBatchPages::CheckNumbers(VObj::CArchive& archive,
+                               const CBatchPagesPersistentData::CDifference& difference) const {
+    archive.Check(numbers.GetCount() == records.GetPageCount());
+    if (!difference.added.empty() || !difference.removed.empty()) {
+        const auto hasNumber = [this](const auto& page) { return numbers.HasPage(page->GetId()); };
+        archive.Check(std::ranges::all_of(difference.added, hasNumber) &&
+                      std::ranges::all_of(pages, [&](const auto& page) {
+                          return hasNumber(page) != IsPageInSet(difference.removed, *page);
+                      }));
+    }
 }
 
 void CBatchPages::ForgetFile() {
-    NotBuiltYet();
+    numbers.ForgetFile();
+    records.Restart(pages);
 }
 
 void CBatchPages::DetachAllPages() {
-    NotBuiltYet();
+    for (const auto& page : pages) {
+        if (page->IsLockHeld()) {
+            locker.OnLockLost(*page);
+        }
+    }
+    Detach(CBatchPagesArray(pages));
+    numbers.Reset();
+    records.Restart({});
 }
 
-void CBatchPages::MoveJointStorage() {
-    NotBuiltYet();
+void CBatchPages::SkipIds() {
+    // Each page takes more of the header's log than that many bytes, and a copy is made every 16 MB.
+    constexpr uint32_t mostPagesSinceCopy = (16 << 20) / 256;
+    const CPageId last{numbers.GetNextId().value + mostPagesSinceCopy};
+    numbers.AddPage(last, GetLastPageNumber() + 1);
+    numbers.RemovePage(last);
 }
 
 void CBatchPages::CloseJointStorage() {
-    NotBuiltYet();
+    jointStorage->Close();
+}
+
+void CBatchPages::RemoveJointStorage() {
+    namespace FileSystem = VObj::FileSystem;
+    jointStorage->Close();
+    const VObj::CUnicodeString& folder = jointStorage->GetFolder();
+    if (!FileSystem::AccessDir(folder)) {
+        return;
+    }
+    for (const auto& [name, isFolder] : FileSystem::List(folder)) {
+        if (!isFolder && std::ranges::find(PageItems, FileSystem::GetName(name), &CPageItem::stem) != PageItems.end()) {
+            FileSystem::Remove(FileSystem::MergePath(folder, name));
+        }
+    }
+    if (FileSystem::List(folder).empty()) {
+        FileSystem::DelDir(folder);
+    }
+}
+
+void CBatchPages::ReopenStorages() {
+    jointStorage = MakeJointStorage(document.GetPlace().workingFolder);
+    for (const auto& page : pages) {
+        page->SetDataStorage(CreatePageStorage(page->GetId(), page->GetStorageMode()));
+    }
 }
 
 }  // namespace Kavari

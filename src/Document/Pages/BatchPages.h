@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Pages/BatchPagesPersistentData.h"
+#include "Document/Pages/PageLocker.h"
 #include "Document/Pages/PageNotifications.h"
 #include "Document/Pages/PageNumbersManager.h"
 #include "Document/Pages/PreviewCache.h"
@@ -9,7 +11,6 @@ namespace Kavari {
 
 class CBatch;
 class CBatchPagesJointDataStorage;
-class CBatchPagesPersistentData;
 
 /// The pages of a document (IDocumentPages.h), in the order of their ids. Reading the document's header adds, changes
 /// and removes pages.
@@ -46,7 +47,8 @@ public:
     const CBatchLocks& GetLocks() override;
     const CBatchSourceImagesCollection& GetSourceImages() override;
     const IDocumentDebugOptions& GetDebugOptions() override;
-    int32_t GetPageNumberById(CPageId id) override { return numbers.GetPageNumber(id); }
+    /// 0 for a page that the header lost, which then counts as damaged.
+    int32_t GetPageNumberById(CPageId id) override { return numbers.HasPage(id) ? numbers.GetPageNumber(id) : 0; }
     CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(CBatchPage& page, CPageChanges kinds) override;
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override;
@@ -67,11 +69,15 @@ public:
 
     // Locks (see also PageLocks.h)
 
-    /// One batch of locks and releases. Takes the document's lock only when others have to see a difference. What could
-    /// not be released stays owed, and is part of every later batch.
-    void LockAndUnlockPages(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock);
-    /// Raises ERR_KV_SOME_PAGES_ARE_LOCKED. Locks of dead sessions don't count.
-    void CheckPagesNotLockedByOthers(const CBatchPagesArray& checkedPages);
+    /// See PageLocker.h.
+    void LockAndUnlockPages(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock) {
+        locker.LockAndUnlock(toLock, toUnlock);
+    }
+    /// Stores the pages whose locks are still owed, and raises when that fails again.
+    void StoreOwedPages() { locker.ReleaseOwed(); }
+    void CheckPagesNotLockedByOthers(const CBatchPagesArray& checkedPages) {
+        locker.CheckNotLockedByOthers(checkedPages);
+    }
     /// Whether any session holds a page.
     bool HasLockedPages() const;
     /// Whether this session holds a page for more than a release that is owed.
@@ -101,22 +107,44 @@ public:
     void SerializePages(VObj::CArchive& archive, int32_t documentVersion);
     /// See `CBatchLocks`.
     void ForgetFile();
+    /// Somebody else took the page's lock, gave it back or passed it on.
+    void OnForeignLock(CBatchPage& page);
+    /// A page over a record of the header. It is in no list yet.
+    VObj::CPtr<CBatchPage> MakePage(const CBatchPageAttributes& record);
     /// Lets go of all pages; their data stay on disk. None may be held.
     void DetachAllPages();
-    /// The document's files are in another folder now: the pages' data follow.
-    void MoveJointStorage();
+    /// Whether there has never been a page.
+    bool IsUnused() const noexcept { return numbers.GetNextId() == CPageId(); }
+    /// Leaves out the ids of all pages that a lost header may have named since its last copy was made.
+    void SkipIds();
+
+    /// Brings the data that are kept together for all pages to rest.
     void CloseJointStorage();
+    void RemoveJointStorage();
+    /// The document's files are in another folder now: goes on with the pages' data there.
+    void ReopenStorages();
 
 private:
     CBatch& document;
     CBatchPagesArray pages;
     CPageNumbersManager numbers;
-    std::unique_ptr<CBatchPagesPersistentData> persistentData;
+    CBatchPagesPersistentData records{*this};
     VObj::CPtr<CBatchPagesJointDataStorage> jointStorage;
+    CPageLocker locker;
     CPageNotifications notifications;
     CPreviewCache previews{255};
-    /// One for each lock that is still to be released.
-    CBatchPagesArray owedReleases;
+
+    CPageId IdOfOwnPage(const IDocumentPage& page) const;
+    void SetNumbers(const CPageNumbers& newNumbers);
+    template <class Edit>
+    void EditPages(const CDocumentPagesArray& editedPages, Edit&& edit);
+
+    void Insert(CBatchPage& page, const VObj::COptional<int32_t>& number);
+    void StoreNewPage(CBatchPage& page, bool staysLocked);
+    void Remove(const CBatchPagesArray& goingPages);
+    void Attach(const CBatchPagesArray& newPages);
+    void Detach(const CBatchPagesArray& goingPages);
+    void CheckNumbers(VObj::CArchive& archive, const CBatchPagesPersistentData::CDifference& difference) const;
 };
 
 }  // namespace Kavari

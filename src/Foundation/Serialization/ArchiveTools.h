@@ -9,6 +9,18 @@ namespace Kavari {
 /// A text as an 8-bit string in UTF-8.
 void SerializeUtf8String(VObj::CArchive& archive, VObj::CUnicodeString& text);
 
+/// An enumeration as a small value.
+template <VObj::CountedEnum T>
+void SerializeSmallEnum(VObj::CArchive& archive, T& value) {
+    if (archive.IsStoring()) {
+        archive.WriteSmallValue(static_cast<int32_t>(value));
+    } else {
+        const int32_t number = archive.ReadSmallValue();
+        archive.Check(number >= 0 && number < VObj::EnumInfo<T>::Count);
+        value = static_cast<T>(number);
+    }
+}
+
 /// Exactly `length` bytes of a text, without their number in front.
 void SerializeFixedNarrowString(VObj::CArchive& archive, VObj::CString& text, std::size_t length);
 

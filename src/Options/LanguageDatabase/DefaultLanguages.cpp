@@ -1,6 +1,6 @@
 #include "Options/LanguageDatabase/DefaultLanguages.h"
 
-#include "Options/LanguageDatabase/LanguageGroups.h"
+#include "Options/LanguageDatabase/LanguageClassification.h"
 #include "Options/LanguageDatabase/LanguageMatching.h"
 #include "Options/OcrLanguage.h"
 #include "Tools/LanguageConstants.h"
@@ -17,7 +17,7 @@ namespace {
 
 using Names = IOcrLanguage::Names;
 
-constexpr const char16_t* CommonLanguages[] = {u"English", u"German", u"French", u"Spanish", u"Italian", u"Russian"};
+constexpr const char16_t* DefaultNames[] = {u"English", u"German", u"French", u"Spanish", u"Italian", u"Russian"};
 
 /// Languages that the database has one name for. Without a second one the first is replaced alone.
 struct CCombination {
@@ -48,7 +48,7 @@ bool Combine(const ILanguageDatabase& database, const CCombination& combination,
     return true;
 }
 
-void CombinePairs(const ILanguageDatabase& database, Names& names) {
+void ReplaceByCombinedLanguages(const ILanguageDatabase& database, Names& names) {
     const CCombination pairs[] = {
         {{u"Mixed"}, u"Russian", u"English"},
         {{u"Norwegian"}, u"NorwegianBokmal", u"NorwegianNynorsk"},
@@ -63,7 +63,7 @@ void CombinePairs(const ILanguageDatabase& database, Names& names) {
 }
 
 /// East Asian texts hold English words.
-bool AddEnglishToAsian(const ILanguageDatabase& database, Names& names) {
+bool ReplaceAsianByCombined(const ILanguageDatabase& database, Names& names) {
     bool isChanged = false;
     for (const char16_t* const name : {u"ChinesePRC", u"ChineseTaiwan", u"Japanese", u"Korean"}) {
         isChanged = Combine(database, {{name + VObj::CUnicodeString(u"+English")}, name, {}}, names) || isChanged;
@@ -72,9 +72,9 @@ bool AddEnglishToAsian(const ILanguageDatabase& database, Names& names) {
 }
 
 /// The same for a text that is to be read in these languages; nothing unless one is East Asian.
-VObj::COptional<Names> CombineAsian(const ILanguageDatabase& database, const Names& names) {
+VObj::COptional<Names> ApplyAsianCombinations(const ILanguageDatabase& database, const Names& names) {
     Names changed = names;
-    if (AddEnglishToAsian(database, changed)) {
+    if (ReplaceAsianByCombined(database, changed)) {
         return changed;
     }
     const Names hangul{u"KoreanHangul", u"English"};
@@ -87,8 +87,8 @@ void RemoveSpecialVariants(Names& names) {
     });
 }
 
-void AddCommonLanguages(const ILanguageDatabase& database, Names& names) {
-    for (const char16_t* const name : CommonLanguages) {
+void AddDefaultLanguages(const ILanguageDatabase& database, Names& names) {
+    for (const char16_t* const name : DefaultNames) {
         if (names.size() < 5 && std::ranges::find(names, name) == names.end() && IsKnown(database, name)) {
             names.emplace_back(name);
         }
@@ -99,7 +99,7 @@ Names OfferedLanguages(const ILanguageDatabase& database, std::span<const uint16
     Names names = GetLanguageNamesById(database, ids, ELanguageChoice::Common, ELanguageMatch::Related);
     RemoveSpecialVariants(names);
     std::erase_if(names, IsEastAsianOrThaiLanguageName);
-    AddCommonLanguages(database, names);
+    AddDefaultLanguages(database, names);
     return names;
 }
 
@@ -122,9 +122,9 @@ VObj::CPtr<IOcrLanguage> TryCreateFromSystemIds(const ILanguageDatabase& databas
                                                 EPair accepted) {
     Names names = GetLanguageNamesById(database, ids, ELanguageChoice::Common, ELanguageMatch::Same);
     RemoveSpecialVariants(names);
-    CombinePairs(database, names);
+    ReplaceByCombinedLanguages(database, names);
     if (names.size() == 1) {
-        names = CombineAsian(database, names).value_or(names);
+        names = ApplyAsianCombinations(database, names).value_or(names);
     }
     const bool isAccepted =
         names.size() == 1 || (names.size() == 2 && (accepted == EPair::Any || HaveOtherLetters(database, names)));
@@ -139,8 +139,8 @@ VObj::CPtr<IOcrLanguage> CreateNearest(const ILanguageDatabase& database, std::s
         names.push_back(GetPreferredLanguageName(database));
         std::erase(names, u"");
     }
-    CombinePairs(database, names);
-    if (auto combined = CombineAsian(database, names)) {
+    ReplaceByCombinedLanguages(database, names);
+    if (auto combined = ApplyAsianCombinations(database, names)) {
         names = std::move(*combined);
     } else if (names.size() > 1) {
         names.resize(1);
@@ -188,8 +188,8 @@ VObj::CArray<VObj::CUnicodeString> GetSystemLanguages(const ILanguageDatabase& d
 VObj::CArray<VObj::CUnicodeString> GetSystemLanguagesExtended(const ILanguageDatabase& database) {
     Names names = GetLanguageNamesById(database, GetSystemLanguageIds(), ELanguageChoice::All, ELanguageMatch::Related);
     RemoveSpecialVariants(names);
-    AddEnglishToAsian(database, names);
-    AddCommonLanguages(database, names);
+    ReplaceAsianByCombined(database, names);
+    AddDefaultLanguages(database, names);
     return names;
 }
 

@@ -18,7 +18,11 @@ enum class ELanguageMatch : uint8_t {
     None
 };
 
-enum class ELanguageChoice { All, /*Spoken languages without their rarer variants.*/ Common };
+enum class ELanguageChoice {
+    All,
+    /// Those that people speak, without their rarer variants.
+    Common
+};
 
 /// The indexes of all languages that may be chosen for a user, by how near they are, each list in the database's order.
 std::array<VObj::CArray<int32_t>, 4> RankLanguagesById(const ILanguageDatabase& database, std::span<const uint16_t> ids,

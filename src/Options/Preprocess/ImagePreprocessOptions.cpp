@@ -9,13 +9,13 @@ namespace Kavari {
 
 namespace {
 
-const CImagePreprocessOperationsDataHolder& GetAllOperations(const IImagePreprocessOptions& options) {
+const CImagePreprocessOperationsDataHolder& GetRecords(const IImagePreprocessOptions& options) {
     const auto* const own = dynamic_cast<const CImagePreprocessOptions*>(&options);
     VObj::Verify(own != nullptr);
     return own->GetAllOperations();
 }
 
-void SetAllOperations(IImagePreprocessOptions& options, const CImagePreprocessOperationsDataHolder& operations) {
+void SetRecords(IImagePreprocessOptions& options, const CImagePreprocessOperationsDataHolder& operations) {
     static_cast<CImagePreprocessOptions&>(options).SetAllOperations(operations);
 }
 
@@ -46,7 +46,7 @@ const COptionTable& CImagePreprocessOptions::Table() const {
         KAVARI_FIELD(ImageForms, imageForms),
         KAVARI_FIELD(ImageTypes, imageTypes).OldNamed<TakeOldImageTypes>(6),
         CFields::Dropped<COldVersionMark>(0, 7),
-        CFields::Value<&CValues::operations, Kavari::GetAllOperations, Kavari::SetAllOperations>(u"Operations"),
+        CFields::Value<&CValues::operations, GetRecords, SetRecords>(u"Operations"),
         KAVARI_FIELD(PreviewSize, previewSize).OnLoad<MendSize>(),
         CFields::Dropped<int32_t>(2, 5),
         KAVARI_FIELD(AdditionalThreadsCount, additionalThreadsCount).Since(4).OnLoad<MendCount>(),

@@ -33,8 +33,6 @@ public:
     KAVARI_CHECKED_OPTION_FIELD(AdditionalThreadsCount, additionalThreadsCount, value >= 0)
     KAVARI_CHECKED_OPTION_FIELD(TiffMaxBrokenLastLines, tiffMaxBrokenLastLines, value >= 0)
 
-    bool IsEqual(const IImagePreprocessOptions& other) const override { return TOptions::IsEqual(other); }
-
     IImagePreprocessOperations* GetOperations(CImageContent kind) const override;
     void SetOperations(const IImagePreprocessOperations& source, Forms forms, Types types) override;
     void ModifyOperations(const std::function<void(IImagePreprocessOperations&, CImageContent)>& change, Forms forms,

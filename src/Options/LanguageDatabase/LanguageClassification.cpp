@@ -1,4 +1,4 @@
-#include "Options/LanguageDatabase/LanguageGroups.h"
+#include "Options/LanguageDatabase/LanguageClassification.h"
 
 #include "Tools/LanguageConstants.h"
 

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Document/Batch/BatchPlace.h"
+
+#include <VObj/Files/LoggedFile.h>
+
+namespace Kavari {
+
+/// Whether to go on waiting for what somebody else holds: the document's settings know, or the user is asked.
+bool IsRetryWanted(const CDocumentSettings& settings, VObj::CUnicodeStringView question);
+
+/// "header.bin", which holds the tables of a document on disk. Whoever has taken it has the document to himself.
+///
+/// At each checkpoint the file gets a copy, "header.copy", to fall back on when it is damaged.
+class CBatchHeaderFile {
+public:
+    /// `atCheckpoint` is called before the file on the disk comes to rely on the document's other files.
+    CBatchHeaderFile(const CBatchPlace& documentPlace, std::function<void()> atCheckpoint);
+    CBatchHeaderFile(const CBatchHeaderFile&) = delete;
+    CBatchHeaderFile& operator=(const CBatchHeaderFile&) = delete;
+
+    static VObj::CUnicodeString PathIn(VObj::CUnicodeStringView folder);
+    static VObj::CUnicodeString CopyPathIn(VObj::CUnicodeStringView folder);
+
+    /// Takes the file in one attempt; false when somebody else has it.
+    bool TryTake();
+    /// Waits for the file, a minute at a time; false when nobody wants to wait any longer.
+    bool Take();
+    /// Takes an empty file. An old one keeps its content until the first commit.
+    void TakeNew();
+    /// Gives the file back, without what was not committed.
+    void GiveBack();
+    /// Brings the file to rest; see `VObj::CLoggedFile`.
+    void Close();
+
+    /// Whether the content is another than when this was asked last, and not merely changed.
+    bool IsReplaced();
+    VObj::CBaseFile& Content() noexcept { return file; }
+    void Commit();
+
+    /// To be done once no crash can bring back a content from before the next commit, or from before now when the file
+    /// is not taken.
+    void CleanUpLater(std::function<void()> cleanUp);
+
+private:
+    using CCleanUps = VObj::CArray<std::function<void()>>;
+
+    const CBatchPlace& place;
+    const std::function<void()> onCheckpoint;
+    VObj::CLoggedFile file;
+    int64_t lastIdentity = -1;
+    /// Of changes that are not committed yet, and of those that are.
+    CCleanUps newCleanUps;
+    CCleanUps cleanUps;
+
+    void KeepCopy();
+    void CleanUp();
+};
+
+}  // namespace Kavari

@@ -1,0 +1,172 @@
+#include "Document/Pages/PageLocker.h"
+
+#include "Document/Batch/BatchLock.h"
+#include "Tools/KavariOptions.h"
+
+#include <exception>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+namespace {
+
+auto IsPage(const CBatchPage& page) {
+    return [&page](const VObj::CPtr<CBatchPage>& entry) { return entry == &page; };
+}
+
+bool Has(const CBatchPagesArray& pages, const CBatchPage& page) {
+    return std::ranges::any_of(pages, IsPage(page));
+}
+
+bool IsHeld(const VObj::CPtr<CBatchPage>& page) {
+    return page->IsLockHeld();
+}
+
+}  // namespace
+
+void CPageLocker::LockAndUnlock(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock) {
+    if (toLock.empty() && toUnlock.empty() && (owed.empty() || isWorking)) {
+        return;
+    }
+    const VObj::CRollback finishing([this, was = std::exchange(isWorking, true)] { isWorking = was; });
+    const CBatchPagesArray owedBefore = owed;
+    CReleases releases = CollectReleases(toUnlock, toLock);
+    owed.clear();
+
+    std::exception_ptr failure;
+    const auto failsTo = [&](auto step) {
+        return [&failure, step, this](const CRelease& release) {
+            try {
+                step(release);
+                return false;
+            } catch (const VObj::CException&) {
+                failure = release.isAskedFor && !failure ? std::current_exception() : failure;
+                Owe({release.page, release.page->GetLockCount()});
+                return true;
+            }
+        };
+    };
+    // Pages are saved before others have to wait for the document.
+    std::erase_if(releases, failsTo([](const CRelease& release) {
+                      if (release.isLast) {
+                          release.page->Save();
+                      }
+                  }));
+
+    CBatchLock lock;
+    if (std::ranges::any_of(releases, &CRelease::isLast) || !std::ranges::all_of(toLock, IsHeld)) {
+        VObj::CRollback owing([&] { std::ranges::for_each(releases, [this](const auto& release) { Owe(release); }); });
+        lock.Lock(document);
+        owing.Commit();
+    }
+    VObj::CRollback refusing([&] { owed = owedBefore; });
+    if (HasDeletedPages(toLock)) {
+        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
+    }
+    CheckNotLockedByOthers(toLock);
+    refusing.Commit();
+    std::erase_if(releases, [](const CRelease& release) { return !release.page->IsLockHeld(); });  // lost just now
+
+    const auto unlockAgain = [&] {
+        for (const auto& page : toLock) {
+            ReleaseLocks(*page, 1);
+        }
+    };
+    for (const auto& page : toLock) {
+        AddLock(*page);
+    }
+    std::erase_if(releases, failsTo([this](const CRelease& release) { ReleaseLocks(*release.page, release.count); }));
+    if (failure) {
+        unlockAgain();
+    }
+    if (lock.IsHeld()) {
+        VObj::CRollback takingBack([&] {
+            if (!failure) {
+                unlockAgain();
+            }
+            for (const CRelease& release : releases) {
+                if (release.isLast) {
+                    AddLock(*release.page);
+                    Owe({release.page, 1});
+                }
+            }
+        });
+        lock.Unlock();
+        takingBack.Commit();
+    }
+    if (failure) {
+        std::rethrow_exception(failure);
+    }
+}
+
+/// All that is owed and asked for, each page once.
+CPageLocker::CReleases CPageLocker::CollectReleases(const CBatchPagesArray& toUnlock, const CBatchPagesArray& toLock) {
+    CBatchPagesArray asked = toUnlock;
+    std::erase_if(asked, [this](const auto& page) { return page->IsDeleted() || Has(lost, *page); });
+    CBatchPagesArray pages = owed;
+    pages.insert(pages.end(), asked.begin(), asked.end());
+    const VObj::CArray<int32_t> counts = SortAndCount(pages);
+    SortPagesByIdentity(asked);
+    CBatchPagesArray staying = toLock;
+    SortPagesByIdentity(staying);
+    CReleases releases;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const CBatchPage& page = *pages[i];
+        Verify(counts[i] <= page.GetLockCount());
+        const bool isLast = counts[i] == page.GetLockCount() && !IsPageInSet(staying, page);
+        releases.push_back({pages[i], counts[i], IsPageInSet(asked, page), isLast});
+    }
+    return releases;
+}
+
+void CPageLocker::Owe(const CRelease& release) {
+    owed.insert(owed.end(), static_cast<std::size_t>(release.count), release.page);
+}
+
+void CPageLocker::AddLock(CBatchPage& page) {
+    if (!page.IsLockHeld()) {
+        document.ChangeLocks().AddLock(page.GetId());
+        std::erase_if(lost, IsPage(page));
+    }
+    page.AddLock();
+}
+
+void CPageLocker::ReleaseLocks(CBatchPage& page, int32_t count) {
+    page.ReleaseLock(count);
+    if (!page.IsLockHeld()) {
+        document.ChangeLocks().RemoveLock(page.GetId());
+    }
+}
+
+void CPageLocker::CheckNotLockedByOthers(const CBatchPagesArray& pages) {
+    const auto isLockedByOther = [](const auto& page) { return page->IsLocked() && !page->IsLockHeld(); };
+    for (const auto& page : pages) {
+        Verify(page->IsDeleted() || &page->GetDocument() == &document);
+    }
+    if (std::ranges::any_of(pages, isLockedByOther)) {
+        document.ChangeLocks().RemoveStaleLocks();
+        if (std::ranges::any_of(pages, isLockedByOther)) {
+            VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
+        }
+    }
+}
+
+bool CPageLocker::IsHeldOnPurpose(const CBatchPage& page) const {
+    return page.IsLockHeld() && page.GetLockCount() > std::ranges::count_if(owed, IsPage(page));
+}
+
+void CPageLocker::ForgetOwed(CBatchPage& page) {
+    if (page.IsLockHeld()) {
+        document.ChangeLocks().RemoveLock(page.GetId());
+        OnLockLost(page);
+    }
+}
+
+void CPageLocker::OnLockLost(CBatchPage& page) {
+    std::erase_if(owed, IsPage(page));
+    lost.emplace_back(&page);
+    page.DropLocks();
+}
+
+}  // namespace Kavari

@@ -1,0 +1,20 @@
+#include "Options/OrientationDetectionOptions.h"
+
+#include "Options/DefaultOptions.h"
+
+namespace Kavari {
+
+const COptionTable& COrientationDetectionOptions::Table() const {
+    static constexpr COptionField fields[] = {
+        KAVARI_FIELD(Attributes, attributes),
+        KAVARI_FIELD(Mode, mode),
+    };
+    static constexpr COptionTable table({.fields = fields});
+    return table;
+}
+
+const IOrientationDetectionOptions* COrientationDetectionOptions::Defaults() const {
+    return DefaultDocumentOptions().GetOrientationOptions();
+}
+
+}  // namespace Kavari

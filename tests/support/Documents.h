@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Document/Add/PageCreateData.h"
+#include "Document/Batch/BatchLock.h"
+#include "Document/Pages/BatchPages.h"
+#include "support/SmallDocumentOptions.h"
+
+namespace Tests {
+
+/// A closed document, which asks nobody.
+inline VObj::CPtr<Kavari::CBatch> MakeDocument() {
+    ResetDefaultDocumentOptions();
+    auto document = VObj::Make<Kavari::CBatch>();
+    document->SetSettingsFlags({Kavari::TDocumentSettingsFlag::NoUserInteraction});
+    return document;
+}
+
+inline VObj::CPtr<Kavari::CBatch> CreateDocument(VObj::CUnicodeStringView folder) {
+    auto document = MakeDocument();
+    document->Create(folder);
+    return document;
+}
+
+inline VObj::CPtr<Kavari::CBatch> OpenDocument(VObj::CUnicodeStringView folder) {
+    auto document = MakeDocument();
+    document->Open(folder);
+    return document;
+}
+
+/// Adds a page at the end.
+inline VObj::CPtr<Kavari::CBatchPage> AddPage(Kavari::CBatch& document, VObj::CUnicodeStringView name = u"scan.tif") {
+    Kavari::CPageCreateData data;
+    data.creationKind = Kavari::TPageCreationKind::File;
+    data.sourceName = name;
+    Kavari::CBatchLock lock(document);
+    auto page = document.Pages().CreatePage({}, data);
+    lock.Unlock();
+    return page;
+}
+
+/// Edits a page under its lock.
+inline void SetLabel(Kavari::CBatch& document, Kavari::CBatchPage& page, VObj::CUnicodeStringView label) {
+    const Kavari::CBatchPagesArray only{VObj::CPtr<Kavari::CBatchPage>(&page)};
+    document.Pages().LockAndUnlockPages(only, Kavari::CBatchPagesArray());
+    page.SetLabel(label);
+    document.Pages().LockAndUnlockPages(Kavari::CBatchPagesArray(), only);
+}
+
+/// The labels of all pages by their numbers, "1:first 3:third".
+inline std::string LabelsOf(Kavari::CBatch& document) {
+    auto pages = document.Pages().GetPages();
+    Kavari::SortPagesByNumber(pages);
+    std::string text;
+    for (const auto& page : pages) {
+        text += (text.empty() ? "" : " ") + std::to_string(page->GetIndex()) + ":" + VObj::ToUtf8(page->GetLabel());
+    }
+    return text;
+}
+
+}  // namespace Tests
