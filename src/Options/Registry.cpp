@@ -4,6 +4,8 @@
 #include "Options/EmptyPageDetectionOptions.h"
 #include "Options/Export/ExportOptions.h"
 #include "Options/Fonts/FontsOptions.h"
+#include "Options/LayoutOptions.h"
+#include "Options/ObjectsExtractionOptions.h"
 #include "Options/OcrLanguageCreator.h"
 #include "Options/OcrOptions.h"
 #include "Options/OcrOptionsChecker.h"
@@ -11,6 +13,7 @@
 #include "Options/PageAnalysisOptions.h"
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/SynthesisOptions.h"
+#include "Options/TextBlockOptions.h"
 
 namespace Kavari {
 
@@ -34,6 +37,8 @@ static constinit const VObj::CClassEntry classes[] = {
     OptionClass<CJpegExportOptions>(u"Kavari.JpegExportOptions"),
     OptionClass<CJsonExportOptions>(u"Kavari.JsonExportOptions"),
     VObj::Creatable<CLanguageDatabaseOcrLanguage>(u"Kavari.LanguageDatabaseOcrLanguage"),
+    OptionClass<CLayoutOptions>(u"Kavari.LayoutOptions"),
+    OptionClass<CObjectsExtractionOptions>(u"Kavari.ObjectsExtractionOptions"),
     VObj::Creatable<COcrLanguageCreator>(u"Kavari.OcrLanguageCreator", VObj::EStoredData::Refused),
     OptionClass<COcrOptions>(u"Kavari.OcrOptions"),
     VObj::Creatable<COcrOptionsChecker>(u"Kavari.OcrOptionsChecker", VObj::EStoredData::Refused),
@@ -44,6 +49,7 @@ static constinit const VObj::CClassEntry classes[] = {
     OptionClass<CPptExportOptions>(u"Kavari.PptExportOptions"),
     OptionClass<CRtfExportOptions>(u"Kavari.RtfExportOptions"),
     OptionClass<CSynthesisOptions>(u"Kavari.SynthesisOptions"),
+    OptionClass<CTextBlockOptions>(u"Kavari.TextBlockOptions"),
     OptionClass<CTextExportOptions>(u"Kavari.TextExportOptions"),
     VObj::Creatable<CTextLanguageOcrLanguage>(u"Kavari.TextLanguageOcrLanguage"),
     OptionClass<CXmlExportOptions>(u"Kavari.XmlExportOptions"),

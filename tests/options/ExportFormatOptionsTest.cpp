@@ -1,9 +1,8 @@
 #include "Options/DebugOption/DebugOptionParser.h"
 #include "Options/Export/ExportOptions.h"
 #include "support/Expect.h"
+#include "support/OldRecord.h"
 #include "support/SmallDocumentOptions.h"
-
-#include <VObj/Archive/StoredObjects.h>
 
 /// What is peculiar to the options of one format. What holds for all stands in OptionClassesTest.cpp.
 namespace Kavari {
@@ -13,20 +12,13 @@ class ExportFormatOptions : public testing::Test {
 protected:
     IExportOptions& defaults = *Tests::ResetDefaultDocumentOptions().GetExportOptions();
 
-    /// Loads what the object stores as if version 0 had done so, without the last bytes.
-    static void LoadAsFirstVersion(VObj::IObject& target, const VObj::IObject& source, std::size_t missingSize) {
-        VObj::CBytes bytes = VObj::StoredBytes(source);
-        bytes.front() = 0;
-        bytes.resize(bytes.size() - missingSize);
-        VObj::LoadStoredBytes(target, bytes, u"old");
-    }
     static CNamedValue Named(COptionsObject& options) {
         CNamedValue tree;
         CArchiveNode writer = CArchiveNode::Storing(tree);
         options.Serialize(writer);
         return tree;
     }
-    static void LoadAsFirstVersion(COptionsObject& target, CNamedValue tree) {
+    static void LoadAsOld(COptionsObject& target, CNamedValue tree) {
         tree.version = 0;
         CArchiveNode reader = CArchiveNode::Loading(tree);
         target.Serialize(reader);
@@ -37,17 +29,17 @@ TEST_F(ExportFormatOptions, KeepWhatOldRecordsLackAtTheDefaults) {
     defaults.GetEbookOptions()->SetLayoutMode(TEpubExportBookLayoutMode::Fixed);
     const auto book = VObj::Make<CEbookExportOptions>();
     book->SetEmbedFont(true);
-    LoadAsFirstVersion(*book, *book, 4);
+    Tests::LoadAsOld(*book, VObj::StoredBytes(*book), 0, 4);
     EXPECT_TRUE(book->GetEmbedFont());
     EXPECT_EQ(book->GetLayoutMode(), TEpubExportBookLayoutMode::Fixed);
 
     defaults.GetXmlOptions()->SetNamePrefixForAdditionalFiles(u"default");
     const auto xml = VObj::Make<CXmlExportOptions>();
     constexpr std::size_t emptyTextSize = 1;
-    LoadAsFirstVersion(*xml, *xml, emptyTextSize);
+    Tests::LoadAsOld(*xml, VObj::StoredBytes(*xml), 0, emptyTextSize);
     EXPECT_EQ(xml->GetNamePrefixForAdditionalFiles(), u"default");
     xml->SetNamePrefixForAdditionalFiles(u"own");
-    LoadAsFirstVersion(*xml, Named(*xml));
+    LoadAsOld(*xml, Named(*xml));
     EXPECT_EQ(xml->GetNamePrefixForAdditionalFiles(), u"default");
 }
 
@@ -65,10 +57,10 @@ TEST_F(ExportFormatOptions, HandleRunningTitlesInSpreadsheetsAsTheirSwitchSays) 
 
     // Older records have the switch alone.
     const auto loaded = VObj::Make<CExcelExportOptions>();
-    LoadAsFirstVersion(*loaded, *options, 4);
+    Tests::LoadAsOld(*loaded, VObj::StoredBytes(*options), 0, 4);
     EXPECT_EQ(loaded->GetRunningTitleMode(), AsNative);
     loaded->SetRunningTitleMode(None);
-    LoadAsFirstVersion(*loaded, Named(*options));
+    LoadAsOld(*loaded, Named(*options));
     EXPECT_EQ(loaded->GetRunningTitleMode(), AsNative);
     EXPECT_EQ(switchOn(false), None);
 

@@ -4,21 +4,18 @@
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/FakePage.h"
+#include "support/OldRecord.h"
 #include "support/SmallDocumentOptions.h"
 
 #include <Kavari/Export/IExportOptions.h>
 
 #include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
 namespace {
 
-/// Loads bytes that the object stored as if an older version had done so, without the last bytes.
-void LoadAsOld(VObj::IObject& object, VObj::CBytes bytes, uint8_t version, std::size_t missingSize) {
-    bytes.front() = version;
-    bytes.resize(bytes.size() - missingSize);
-    VObj::LoadStoredBytes(object, bytes, u"old");
-}
+using Tests::LoadAsOld;
 
 class PdfExportOptions : public testing::Test {
 protected:
@@ -223,6 +220,13 @@ TEST_F(PdfExternalOutline, HasSoManyLevels) {
         level = level->AddNew()->GetChildren();
     }
     EXPECT_INTERNAL_ERROR(level->AddNew());
+
+    CNamedValue tree(u"options");
+    CArchiveNode writer = CArchiveNode::Storing(tree);
+    options->Serialize(writer);
+    for (const VObj::CUnicodeStringView archive : {u"Kavari.XmlArchive", u"Kavari.JsonArchive"}) {
+        EXPECT_NO_THROW(VObj::CreateObject<IArchive>(archive)->Write(tree));
+    }
 
     VObj::CBytes stored = VObj::StoredBytes(outline);
     VObj::LoadStoredBytes(outline, stored, u"outline");

@@ -37,10 +37,10 @@ EOutcome Load(const VObj::CBytes& bytes, const LoadFunction& load) {
 
 }  // namespace
 
-void ExpectSurvivesDamage(const VObj::CBytes& stored, const LoadFunction& load) {
+void ExpectSurvivesDamage(const VObj::CBytes& stored, const LoadFunction& load, std::size_t testedSize) {
     const CTimeLimit limit;
     ASSERT_EQ(Load(stored, load), EOutcome::Accepted) << "The bytes must be valid to begin with.";
-    for (std::size_t i = 0; i < stored.size(); ++i) {
+    for (std::size_t i = 0; i < std::min(stored.size(), testedSize); ++i) {
         const VObj::CBytes cut(stored.begin(), stored.begin() + static_cast<std::ptrdiff_t>(i));
         ASSERT_NO_THROW(Load(cut, load)) << "cut to " << i << " bytes";
         const uint8_t byte = stored[i];

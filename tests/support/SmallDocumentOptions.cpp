@@ -16,11 +16,14 @@ const Kavari::COptionTable& CSmallDocumentOptions::Table() const {
         KAVARI_CHILD(EmptyPageDetectionOptions, emptyPageDetectionOptions),
         KAVARI_CHILD(ExportOptions, exportOptions),
         KAVARI_CHILD(FontsOptions, fontsOptions),
+        KAVARI_CHILD(LayoutOptions, layoutOptions),
+        KAVARI_CHILD(ObjectsExtractionOptions, objectsExtractionOptions),
         KAVARI_CHILD(OcrOptions, ocrOptions),
         KAVARI_CHILD(OrientationOptions, orientationOptions),
         KAVARI_CHILD(PageAnalysisOptions, pageAnalysisOptions),
         KAVARI_CHILD(PreprocessOptions, preprocessOptions),
         KAVARI_CHILD(SynthesisOptions, synthesisOptions),
+        KAVARI_CHILD(TextBlockOptions, textBlockOptions),
         KAVARI_CHILD(TextDocumentOptions, textDocumentOptions),
     };
     static constexpr Kavari::COptionTable table({.fields = fields});

@@ -6,11 +6,14 @@
 #include "Options/EmptyPageDetectionOptions.h"
 #include "Options/Export/ExportOptions.h"
 #include "Options/Fonts/FontsOptions.h"
+#include "Options/LayoutOptions.h"
+#include "Options/ObjectsExtractionOptions.h"
 #include "Options/OcrOptions.h"
 #include "Options/OrientationDetectionOptions.h"
 #include "Options/PageAnalysisOptions.h"
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/SynthesisOptions.h"
+#include "Options/TextBlockOptions.h"
 #include "Options/TextDocumentOptions.h"
 
 #include <Kavari/IDocumentOptions.h>
@@ -34,10 +37,12 @@ public:
     Kavari::IImagePreprocessOptions* GetPreprocessOptions() const override { return preprocessOptions.Get(); }
     Kavari::IPageAnalysisOptions* GetPageAnalysisOptions() const override { return pageAnalysisOptions.Get(); }
     Kavari::IOcrOptions* GetOcrOptions() const override { return ocrOptions.Get(); }
-    Kavari::IObjectsExtractionOptions* GetObjectsExtractionOptions() const override { return nullptr; }
-    Kavari::ITextBlockOptions* GetTextBlockOptions() const override { return nullptr; }
+    Kavari::IObjectsExtractionOptions* GetObjectsExtractionOptions() const override {
+        return objectsExtractionOptions.Get();
+    }
+    Kavari::ITextBlockOptions* GetTextBlockOptions() const override { return textBlockOptions.Get(); }
     Kavari::IBarcodeBlockOptions* GetBarcodeBlockOptions() const override { return barcodeBlockOptions.Get(); }
-    Kavari::ILayoutOptions* GetLayoutOptions() const override { return nullptr; }
+    Kavari::ILayoutOptions* GetLayoutOptions() const override { return layoutOptions.Get(); }
     Kavari::ISynthesisOptions* GetSynthesisOptions() const override { return synthesisOptions.Get(); }
     Kavari::IExportOptions* GetExportOptions() const override { return exportOptions.Get(); }
     Kavari::IEmptyPageDetectionOptions* GetEmptyPageDetectionOptions() const override {
@@ -68,19 +73,23 @@ public:
 
 private:
     VObj::CPtr<Kavari::CBarcodeBlockOptions> barcodeBlockOptions = VObj::Make<Kavari::CBarcodeBlockOptions>(this);
-    VObj::CPtr<Kavari::CExportOptions> exportOptions = VObj::Make<Kavari::CExportOptions>(this);
-    VObj::CPtr<Kavari::COcrOptions> ocrOptions = VObj::Make<Kavari::COcrOptions>(this);
-    VObj::CPtr<Kavari::CPageAnalysisOptions> pageAnalysisOptions = VObj::Make<Kavari::CPageAnalysisOptions>(this);
-    VObj::CPtr<Kavari::CImagePreprocessOptions> preprocessOptions = VObj::Make<Kavari::CImagePreprocessOptions>(this);
-    VObj::CPtr<Kavari::CSynthesisOptions> synthesisOptions = VObj::Make<Kavari::CSynthesisOptions>(this);
-    VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions = VObj::Make<Kavari::CTextDocumentOptions>(this);
     VObj::CPtr<Kavari::CBusinessCardSynthesisOptions> businessCardSynthesisOptions =
         VObj::Make<Kavari::CBusinessCardSynthesisOptions>(this);
     VObj::CPtr<Kavari::CEmptyPageDetectionOptions> emptyPageDetectionOptions =
         VObj::Make<Kavari::CEmptyPageDetectionOptions>(this);
+    VObj::CPtr<Kavari::CExportOptions> exportOptions = VObj::Make<Kavari::CExportOptions>(this);
     VObj::CPtr<Kavari::CFontsOptions> fontsOptions = VObj::Make<Kavari::CFontsOptions>(this);
+    VObj::CPtr<Kavari::CLayoutOptions> layoutOptions = VObj::Make<Kavari::CLayoutOptions>(this);
+    VObj::CPtr<Kavari::CObjectsExtractionOptions> objectsExtractionOptions =
+        VObj::Make<Kavari::CObjectsExtractionOptions>(this);
+    VObj::CPtr<Kavari::COcrOptions> ocrOptions = VObj::Make<Kavari::COcrOptions>(this);
     VObj::CPtr<Kavari::COrientationDetectionOptions> orientationOptions =
         VObj::Make<Kavari::COrientationDetectionOptions>(this);
+    VObj::CPtr<Kavari::CPageAnalysisOptions> pageAnalysisOptions = VObj::Make<Kavari::CPageAnalysisOptions>(this);
+    VObj::CPtr<Kavari::CImagePreprocessOptions> preprocessOptions = VObj::Make<Kavari::CImagePreprocessOptions>(this);
+    VObj::CPtr<Kavari::CSynthesisOptions> synthesisOptions = VObj::Make<Kavari::CSynthesisOptions>(this);
+    VObj::CPtr<Kavari::CTextBlockOptions> textBlockOptions = VObj::Make<Kavari::CTextBlockOptions>(this);
+    VObj::CPtr<Kavari::CTextDocumentOptions> textDocumentOptions = VObj::Make<Kavari::CTextDocumentOptions>(this);
 
     const Kavari::COptionTable& Table() const override;
     const IDocumentOptions* Defaults() const override;

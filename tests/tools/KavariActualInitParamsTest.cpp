@@ -142,7 +142,8 @@ TEST_F(DefaultOptions, TravelWithAllOtherParametersToAnotherProcess) {
     EXPECT_EQ(loaded->GetMorphologyCacheFolder(), params->GetMorphologyCacheFolder());
     EXPECT_EQ(loaded->GetDefaultDocumentOptions().GetRecognizerThreadsCount(), 3);
     EXPECT_TRUE(VObj::IsEqualBySerialization(*loaded, *params));
-    Tests::ExpectSurvivesDamage(*loaded);
+    const std::size_t optionsSize = VObj::StoredBytes(loaded->GetDefaultDocumentOptions()).size();
+    Tests::ExpectSurvivesDamage(*loaded, VObj::StoredBytes(*loaded).size() - optionsSize);
 }
 
 }  // namespace

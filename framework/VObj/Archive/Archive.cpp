@@ -55,7 +55,7 @@ void CArchive::Refill() {
 void CArchive::Read(void* destination, std::size_t count) {
     Verify(IsLoading());
     if (count <= buffer.size() - next) {
-        std::memcpy(destination, buffer.data() + next, count);
+        std::copy_n(buffer.data() + next, count, static_cast<uint8_t*>(destination));
         next += count;
         return;
     }

@@ -13,7 +13,8 @@ class IExportPictureOptions;
 /// same object, which may be used from any thread.
 class IPdfExportProfileLoader : public virtual VObj::IObject {
 public:
-    /// Replaces the folder that the profiles are read from when they are first needed.
+    /// Replaces the folder whose file "DefaultProfiles.peps", if there is one, changes the built-in profiles. Each
+    /// profile is read when it is first needed.
     virtual void GetProfilesFilePath(VObj::CUnicodeStringView folder) = 0;
     /// Sets all but the quality of black-and-white pictures.
     virtual void ApplyProfile(TPdfExportProfile profile, IExportPictureOptions& options) = 0;

@@ -36,6 +36,7 @@ public:
     virtual IPdfExternalOutlineNodes* GetChildren() const = 0;
 };
 
+/// Bookmarks can be nested 256 levels deep; one more is an internal error.
 class IPdfExternalOutlineNodes : public IArray<IPdfExternalOutlineNode> {
 public:
     virtual IPdfExternalOutlineNode* InsertNewAtStart() = 0;

@@ -9,8 +9,9 @@
 
 /// The kinds of changes to the image of a page, and for those that need more than a name, what else is known of them.
 ///
-/// Each record describes itself once, field by field in the order in which it is stored. What it describes itself to
-/// stores it, loads it or writes it as text (ImageModifications.cpp).
+/// Each record describes itself once, in the order in which it is stored, to a form that stores it, loads it or writes
+/// it as text (ImageModifications.cpp). `Field` names a field for the text, `Lead` is one that the text begins with,
+/// and `Hidden` one that it leaves out.
 namespace Kavari {
 
 /// The names are also shown. There is no 29.

@@ -24,7 +24,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 namespace Kavari {
 
@@ -352,9 +351,11 @@ int32_t CBatchPageImageModificationsExpert::FindModification(Kind kind, bool act
 
 int32_t CBatchPageImageModificationsExpert::GetLastActiveIndex() const {
     const auto& entries = history.GetEntries();
-    return static_cast<int32_t>(std::find_if(entries.rbegin(), entries.rend(), std::mem_fn(&CEntry::isActive)).base() -
-                                entries.begin()) -
-           1;
+    std::size_t count = entries.size();
+    while (count > 0 && !entries[count - 1].isActive) {
+        --count;
+    }
+    return static_cast<int32_t>(count) - 1;
 }
 
 VObj::rational CBatchPageImageModificationsExpert::GetTotalDeskewAngle() const {
@@ -392,10 +393,11 @@ bool CBatchPageImageModificationsExpert::HasAutoOrientationCorrection(bool activ
 }
 
 bool CBatchPageImageModificationsExpert::IsOdd(Kind kind) const {
-    return std::ranges::count_if(history.GetEntries(),
-                                 [&](const CEntry& change) { return change.isActive && change.kind == kind; }) %
-               2 !=
-           0;
+    bool isOdd = false;
+    for (const CEntry& change : history.GetEntries()) {
+        isOdd ^= change.isActive && change.kind == kind;
+    }
+    return isOdd;
 }
 
 VObj::CUnicodeString CBatchPageImageModificationsExpert::GetHistoryText() const {

@@ -1,0 +1,111 @@
+#include "Document/Pages/PageLocks.h"
+
+#include "support/Documents.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Files.h"
+
+namespace {
+
+using namespace Kavari;
+using Tests::AddPage;
+using Tests::CFailingFiles;
+using Tests::CreateDocument;
+using Tests::CTestFolder;
+using Tests::LabelsOf;
+using Tests::OpenDocument;
+
+class PageLocks : public testing::Test {
+protected:
+    const CTestFolder folder;
+    const VObj::CPtr<CBatch> document = CreateDocument(folder.Path());
+    const VObj::CPtr<CBatchPage> page = AddPage(*document);
+
+    /// What another opening of the document has to say.
+    static bool IsLockedFor(CBatch& other) {
+        EXPECT_TRUE(other.Synchronize());
+        return other.Pages().GetPages().front()->IsLocked();
+    }
+    static std::string LabelsFor(CBatch& other) {
+        EXPECT_TRUE(other.Synchronize());
+        return LabelsOf(other);
+    }
+};
+
+TEST_F(PageLocks, KeepOthersOut) {
+    const auto other = OpenDocument(folder.Path());
+    const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
+    {
+        CBatchPagesLock lock(*page);
+        lock.AddPages({page});
+        EXPECT_EQ(page->GetLockCount(), 2);
+        EXPECT_RAISES(CBatchPagesLock(*same), ERR_KV_SOME_PAGES_ARE_LOCKED);
+        EXPECT_RAISES(other->GetPages().DeletePages({same}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+        lock.ReleasePages({page});
+        EXPECT_TRUE(IsLockedFor(*other));
+        EXPECT_RAISES(document->GetPages().DeletePages({page}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    }
+    EXPECT_FALSE(IsLockedFor(*other));
+    const CBatchPagesLock lock(*same);
+    EXPECT_TRUE(same->IsLockHeld());
+}
+
+TEST_F(PageLocks, ARefusedCallChangesNothing) {
+    const auto other = OpenDocument(folder.Path());
+    const auto second = AddPage(*document);
+    const auto third = AddPage(*document);
+    EXPECT_TRUE(other->Synchronize());
+    const CBatchPagesLock taken(*other->Pages().GetPages()[1]);
+    CBatchPagesLock held(*third);
+    EXPECT_RAISES(document->Pages().LockAndUnlockPages({page, second}, {third}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    EXPECT_FALSE(page->IsLockHeld());
+    EXPECT_TRUE(third->IsLockHeld());
+    document->GetPages().DeletePages({page});
+    EXPECT_RAISES(held.AddPages({page}), ERR_KV_SOME_PAGES_ARE_DELETED);
+    EXPECT_INTERNAL_ERROR(document->Pages().LockAndUnlockPages({}, {second}));
+}
+
+TEST_F(PageLocks, CountOnlyWhenTheyAreStored) {
+    const auto other = OpenDocument(folder.Path());
+    {
+        const CFailingFiles fullDisk(0);
+        EXPECT_THROW(CBatchPagesLock lock(*page), VObj::CFileException);
+        EXPECT_FALSE(page->IsLockHeld());
+    }
+    EXPECT_FALSE(IsLockedFor(*other));
+    document->Pages().LockAndUnlockPages({page}, CBatchPagesArray());
+    page->SetLabel(u"edited");
+    {
+        const CFailingFiles fullDisk(0);
+        EXPECT_THROW(document->Pages().LockAndUnlockPages(CBatchPagesArray(), {page}), VObj::CFileException);
+        EXPECT_TRUE(page->IsLockHeld());
+        EXPECT_FALSE(document->Pages().HasHeldLocks());
+        EXPECT_THROW(document->Close(), VObj::CFileException);
+    }
+    EXPECT_TRUE(IsLockedFor(*other));
+    EXPECT_EQ(LabelsFor(*other), "1:");
+    // The next change of any kind gives the lock back.
+    AddPage(*document);
+    EXPECT_FALSE(page->IsLockHeld());
+    EXPECT_FALSE(IsLockedFor(*other));
+    EXPECT_EQ(LabelsFor(*other), "1:edited 2:");
+}
+
+TEST_F(PageLocks, OfHostsReachSeveralDocuments) {
+    const CTestFolder otherFolder;
+    const auto other = CreateDocument(otherFolder.Path());
+    const auto foreign = AddPage(*other);
+    {
+        const CDocumentPageLock lock({page, foreign, page});
+        EXPECT_EQ(page->GetLockCount(), 1);
+        EXPECT_TRUE(foreign->IsLockHeld());
+    }
+    EXPECT_FALSE(page->IsLockHeld() || foreign->IsLockHeld());
+
+    const auto sameDocument = OpenDocument(otherFolder.Path());
+    const CBatchPagesLock taken(*sameDocument->Pages().GetPages().front());
+    EXPECT_RAISES(CDocumentPageLock({page, foreign}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    EXPECT_FALSE(page->IsLockHeld());
+}
+
+}  // namespace
