@@ -255,6 +255,13 @@ struct TOptionFields {
     }
 };
 
+/// For `OnLoad`: brings a number into the range that its setter demands.
+template <int32_t Least, int32_t Most = INT32_MAX>
+bool Clamp(int32_t& value) {
+    value = std::clamp(value, Least, Most);
+    return true;
+}
+
 }  // namespace Kavari
 
 /// The row of a field with `GetName`, `SetName` and a member of the record, and that of a child object with `GetName`

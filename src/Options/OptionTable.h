@@ -6,9 +6,53 @@
 
 #include <functional>
 
-/// The fields of an option class, listed once. Copying, resetting, comparing, the binary form, the named form and
-/// the settings by pairs all walk the list (OptionsObject.cpp). Whatever is peculiar to a field stands in its row,
-/// and what is peculiar to the class in the table or in a hook of `COptionsObject`.
+/// How to write an option class. `CBarcodeBlockOptions` and `CSynthesisOptions` are finished ones.
+///
+/// 1. The interface, in include/Kavari, has a line KAVARI_OPTION(Type, Name) for each field and a getter for each
+///    object inside it.
+/// 2. The header has a record of the values that a new object holds, and the class:
+///
+///        struct CSampleOptionsValues {
+///            VObj::CEnumSet<TSampleOptions> attributes;
+///            int32_t quality = 50;
+///        };
+///
+///        class CSampleOptions final : public TOptions<ISampleOptions, CSampleOptionsValues> {
+///        public:
+///            using TOptions::TOptions;
+///            KAVARI_OPTION_FIELD(Attributes, attributes)
+///            KAVARI_CHECKED_OPTION_FIELD(Quality, quality, value >= 0 && value <= 100)
+///            IPaperOptions* GetPaperOptions() const override { return paperOptions.Get(); }
+///
+///        private:
+///            VObj::CPtr<CPaperOptions> paperOptions = VObj::Make<CPaperOptions>(this);
+///
+///            const COptionTable& Table() const override;
+///            const ISampleOptions* Defaults() const override;
+///        };
+///
+/// 3. The source has a row for each field, in the order of the binary form, and says where the defaults are:
+///
+///        const COptionTable& CSampleOptions::Table() const {
+///            static constexpr COptionField fields[] = {
+///                KAVARI_FIELD(Attributes, attributes),
+///                KAVARI_FIELD(Quality, quality).Since(3, EWhenAbsent::Default),
+///                KAVARI_CHILD(PaperOptions, paperOptions),
+///            };
+///            static constexpr COptionTable table({.fields = fields, .binaryVersion = 3});
+///            return table;
+///        }
+///
+///        const ISampleOptions* CSampleOptions::Defaults() const {
+///            return DefaultDocumentOptions().GetSampleOptions();
+///        }
+///
+/// 4. A class that is made by name has its line in Registry.cpp: OptionClass<CSampleOptions>(u"Kavari.SampleOptions").
+///
+/// Copying, resetting, comparing, the binary form, the named form, the settings by pairs and the notices come with it.
+/// What is peculiar to a field is said in its row (the functions of `COptionField`), and what is peculiar to the class
+/// in the table (`COptionRules`) or by overriding `BuiltIn`, `Reset` or `AfterLoad`. A field may have a type of its own
+/// that can be compared and has `Serialize` for both archives; SettingForm.h tells how such a type gets settings.
 namespace Kavari {
 
 struct COptionField;
@@ -255,7 +299,7 @@ struct COptionRules {
     /// Binary records below this version are loaded over the defaults, and named ones where `resetsNamed` says so.
     int32_t resetBelow = 0;
     bool resetsNamed = false;
-    /// Where an operation's order differs from that of the list: the fields' indexes.
+    /// Where an operation's order differs from that of the list: the indexes of the fields that take part in it.
     std::span<const uint8_t> copyOrder = {};
     std::span<const uint8_t> binaryOrder = {};
     std::span<const uint8_t> keyOrder = {};
@@ -268,10 +312,11 @@ struct COptionRules {
 /// The rules of a class, checked while it is compiled.
 struct COptionTable : COptionRules {
     consteval COptionTable(const COptionRules& rules) : COptionRules(rules) {
-        for (const auto& order : {copyOrder, binaryOrder, keyOrder}) {
-            if (!order.empty() && !HoldsEachField(order)) {
-                throw "an order holds the index of each field once";
-            }
+        const auto isStored = [](const COptionField& field) { return field.binary.isStored; };
+        const auto isSetting = [](const COptionField& field) { return field.isSetting; };
+        if (!IsOrder(copyOrder, [](const COptionField&) { return true; }) || !IsOrder(binaryOrder, isStored) ||
+            !IsOrder(keyOrder, isSetting)) {
+            throw "an order holds the index of each field once, but for those that don't take part";
         }
         for (std::size_t i = 0; i < fields.size(); ++i) {
             for (std::size_t j = 0; j < i; ++j) {
@@ -283,12 +328,14 @@ struct COptionTable : COptionRules {
     }
 
 private:
-    constexpr bool HoldsEachField(std::span<const uint8_t> order) const {
-        bool isFound = order.size() == fields.size();
+    template <class Predicate>
+    constexpr bool IsOrder(std::span<const uint8_t> order, Predicate takesPart) const {
+        bool isOrder = true;
         for (std::size_t i = 0; i < fields.size(); ++i) {
-            isFound = isFound && std::ranges::find(order, i) != order.end();
+            const auto found = std::ranges::count(order, i);
+            isOrder = isOrder && (found == 1 || (found == 0 && !takesPart(fields[i])));
         }
-        return isFound;
+        return order.empty() || (isOrder && std::ranges::max(order) < fields.size());
     }
     static constexpr bool HaveSameName(const COptionField& a, const COptionField& b) {
         return (a.isSetting && b.isSetting && AreSame(a.key, b.key)) ||
@@ -304,6 +351,18 @@ private:
     }
 };
 
+struct CRecordVersion {
+    int32_t stored;
+    int32_t current;
+};
+
+// For objects that are no option objects, but have a table.
+
+/// Reads or writes one field as its row says; false when the stored version lacks it.
+bool SerializeField(const COptionField& field, VObj::CArchive& archive, const CRecordVersion& version,
+                    const COptionTarget& target, OptionParts parts = AllParts);
+bool SerializeField(const COptionField& field, CArchiveNode& node, const CRecordVersion& version,
+                    const COptionTarget& target, OptionParts parts = AllParts);
 /// Runs a request over the fields; answers whether one of them handled it.
 bool ProcessFields(const COptionTable& table, const CDebugOptionRequest& request, std::size_t depth,
                    CDebugOptionOutput& output, void* options, const COptionSource& defaults);

@@ -7,7 +7,8 @@ namespace {
 /// Calls the function with each field, in the given order or that of the list.
 template <class Function>
 void ForEachField(const COptionTable& table, std::span<const uint8_t> order, Function&& function) {
-    for (std::size_t i = 0; i < table.fields.size(); ++i) {
+    const std::size_t count = order.empty() ? table.fields.size() : order.size();
+    for (std::size_t i = 0; i < count; ++i) {
         function(table.fields[order.empty() ? i : order[i]]);
     }
 }
@@ -32,6 +33,20 @@ void TakeOld(const COptionField& field, VObj::CArchive& archive, void* options) 
 }
 void TakeOld(const COptionField& field, CArchiveNode& node, void* options) {
     field.takeOldNamed(node, field.ItemName(), options);
+}
+
+template <class Archive>
+bool SerializeAs(const CStoredField& rules, const COptionField& field, Archive& archive, const CRecordVersion& version,
+                 const COptionTarget& target, OptionParts parts) {
+    const bool isOld = version.stored < version.current;
+    if (isOld && version.stored < rules.oldBelow) {
+        TakeOld(field, archive, target.options);
+    } else if (isOld && version.stored < rules.since) {
+        return false;
+    } else if (rules.isStored && version.stored < rules.until) {
+        field.kind->Serialize(field, archive, target, parts);
+    }
+    return true;
 }
 
 }  // namespace
@@ -80,6 +95,16 @@ bool CChildField::Process(const COptionField& field, const CDebugOptionRequest& 
                    ? child.ProcessFields(request, nextDepth, output, ChildSource(field, defaults))
                    : child.Process(request, nextDepth, output);
     });
+}
+
+bool SerializeField(const COptionField& field, VObj::CArchive& archive, const CRecordVersion& version,
+                    const COptionTarget& target, OptionParts parts) {
+    return SerializeAs(field.binary, field, archive, version, target, parts);
+}
+
+bool SerializeField(const COptionField& field, CArchiveNode& node, const CRecordVersion& version,
+                    const COptionTarget& target, OptionParts parts) {
+    return SerializeAs(field.named, field, node, version, target, parts);
 }
 
 bool ProcessFields(const COptionTable& table, const CDebugOptionRequest& request, std::size_t depth,
@@ -135,20 +160,14 @@ void COptionsObject::SerializeFields(Archive& archive, OptionParts parts, EStore
         CopyParts(defaults, parts);
     }
     ForEachField(table, isBinary ? table.binaryOrder : std::span<const uint8_t>(), [&](const COptionField& field) {
-        const CStoredField& rules = isBinary ? field.binary : field.named;
-        if (!rules.isStored || !HasPart(parts, field)) {
+        const OptionParts childParts = ChildParts(parts, field);
+        if (!HasPart(parts, field) || SerializeField(field, archive, {version, current}, Target(), childParts)) {
             return;
         }
-        const OptionParts childParts = ChildParts(parts, field);
-        if (isOld && version < rules.oldBelow) {
-            TakeOld(field, archive, Target().options);
-        } else if (!isOld || version >= rules.since) {
-            if (version < rules.until) {
-                field.kind->Serialize(field, archive, Target(), childParts);
-            }
-        } else if (rules.whenAbsent == EWhenAbsent::Default) {
+        const EWhenAbsent whenAbsent = (isBinary ? field.binary : field.named).whenAbsent;
+        if (whenAbsent == EWhenAbsent::Default) {
             field.kind->Copy(field, defaults, Target().options, childParts);
-        } else if (rules.whenAbsent == EWhenAbsent::BuiltIn) {
+        } else if (whenAbsent == EWhenAbsent::BuiltIn) {
             field.kind->Copy(field, {.values = BuiltInValues().get()}, Target().options, childParts);
         }
     });

@@ -53,8 +53,8 @@ private:
     void SerializeFields(Archive& archive, OptionParts parts, EStoredForm form);
 };
 
-/// The base of an option class: its interface and the record that holds its fields. How to write one stands in
-/// docs/options.md.
+/// The base of an option class: its interface and the record that holds its fields. OptionTable.h begins with how to
+/// write one.
 template <class OptionsInterface, class OptionValues>
 class TOptions : public COptionsObject, public OptionsInterface {
 public:

@@ -74,7 +74,8 @@ VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
 }
 
 const IDocumentOptions& DefaultDocumentOptions() {
-    return VObj::CreateObject<CKavariActualInitParams>(u"Kavari.KavariDefaultInitParams")->GetDefaultDocumentOptions();
+    // Every operation of an option object comes by, so the parameters are not looked up by their name.
+    return VObj::TSingleton<CKavariActualInitParams>::GetInstance()->GetDefaultDocumentOptions();
 }
 
 template <class T>

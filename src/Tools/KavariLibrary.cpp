@@ -111,7 +111,7 @@ void RunShutdownStep(Step step) noexcept {
 
 void EnsureKavariLibrary() {
     if (!CBusyScope::IsBusy()) {
-        VObj::DoCreateObject(u"Kavari.KavariLibrary");
+        VObj::TSingleton<CKavariLibrary>::GetInstance();
     }
 }
 

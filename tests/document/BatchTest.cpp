@@ -35,7 +35,7 @@ TEST(Batch, KeepsItsPages) {
     {
         const auto document = CreateDocument(folder / u"new");
         for (const char16_t* label : {u"one", u"two", u"three"}) {
-            SetLabel(*document, *AddPage(*document), label);
+            SetLabel(AddPage(*document), label);
         }
         document->Close();
         EXPECT_FALSE(document->IsOpen());
@@ -51,8 +51,8 @@ TEST(Batch, SessionsSeeEachOthersChanges) {
     const CTestFolder folder;
     const auto first = CreateDocument(folder.Path());
     const auto second = OpenDocument(folder.Path());
-    SetLabel(*first, *AddPage(*first), u"one");
-    SetLabel(*second, *AddPage(*second), u"two");
+    SetLabel(AddPage(*first), u"one");
+    SetLabel(AddPage(*second), u"two");
     EXPECT_TRUE(first->Synchronize());
     EXPECT_EQ(LabelsOf(*first), "1:one 2:two");
     first->GetPages().DeletePages({first->GetPages().FindPage(1)});
@@ -68,7 +68,7 @@ TEST(Batch, ANewDocumentReplacesAnOldOne) {
     VObj::FileSystem::MakeDir(folder / u"2019");
     {
         const auto old = CreateDocument(folder.Path());
-        SetLabel(*old, *AddPage(*old), u"old");
+        SetLabel(AddPage(*old), u"old");
         old->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(1));
         old->Close();
     }

@@ -39,7 +39,7 @@ TEST_F(PageLocks, KeepOthersOut) {
         CBatchPagesLock lock(*page);
         lock.AddPages({page});
         EXPECT_EQ(page->GetLockCount(), 2);
-        EXPECT_RAISES(CBatchPagesLock(*same), ERR_KV_SOME_PAGES_ARE_LOCKED);
+        EXPECT_RAISES(Tests::LockPages({same}), ERR_KV_SOME_PAGES_ARE_LOCKED);
         EXPECT_RAISES(other->GetPages().DeletePages({same}), ERR_KV_SOME_PAGES_ARE_LOCKED);
         lock.ReleasePages({page});
         EXPECT_TRUE(IsLockedFor(*other));
@@ -57,27 +57,27 @@ TEST_F(PageLocks, ARefusedCallChangesNothing) {
     EXPECT_TRUE(other->Synchronize());
     const CBatchPagesLock taken(*other->Pages().GetPages()[1]);
     CBatchPagesLock held(*third);
-    EXPECT_RAISES(document->Pages().LockAndUnlockPages({page, second}, {third}), ERR_KV_SOME_PAGES_ARE_LOCKED);
+    EXPECT_RAISES(document->GetPages().LockAndUnlockPages({page, second}, {third}), ERR_KV_SOME_PAGES_ARE_LOCKED);
     EXPECT_FALSE(page->IsLockHeld());
     EXPECT_TRUE(third->IsLockHeld());
     document->GetPages().DeletePages({page});
     EXPECT_RAISES(held.AddPages({page}), ERR_KV_SOME_PAGES_ARE_DELETED);
-    EXPECT_INTERNAL_ERROR(document->Pages().LockAndUnlockPages({}, {second}));
+    EXPECT_INTERNAL_ERROR(Tests::UnlockPages({second}));
 }
 
 TEST_F(PageLocks, CountOnlyWhenTheyAreStored) {
     const auto other = OpenDocument(folder.Path());
     {
         const CFailingFiles fullDisk(0);
-        EXPECT_THROW(CBatchPagesLock lock(*page), VObj::CFileException);
+        EXPECT_THROW(Tests::LockPages({page}), VObj::CFileException);
         EXPECT_FALSE(page->IsLockHeld());
     }
     EXPECT_FALSE(IsLockedFor(*other));
-    document->Pages().LockAndUnlockPages({page}, CBatchPagesArray());
+    Tests::LockPages({page});
     page->SetLabel(u"edited");
     {
         const CFailingFiles fullDisk(0);
-        EXPECT_THROW(document->Pages().LockAndUnlockPages(CBatchPagesArray(), {page}), VObj::CFileException);
+        EXPECT_THROW(Tests::UnlockPages({page}), VObj::CFileException);
         EXPECT_TRUE(page->IsLockHeld());
         EXPECT_FALSE(document->Pages().HasHeldLocks());
         EXPECT_THROW(document->Close(), VObj::CFileException);

@@ -38,12 +38,20 @@ inline VObj::CPtr<Kavari::CBatchPage> AddPage(Kavari::CBatch& document, VObj::CU
     return page;
 }
 
+// Page locks, one call at a time.
+
+inline void LockPages(const Kavari::CBatchPagesArray& pages) {
+    pages.front()->GetDocument().GetPages().LockAndUnlockPages(Kavari::MakeDocumentPagesArray(pages), {});
+}
+inline void UnlockPages(const Kavari::CBatchPagesArray& pages) {
+    pages.front()->GetDocument().GetPages().LockAndUnlockPages({}, Kavari::MakeDocumentPagesArray(pages));
+}
+
 /// Edits a page under its lock.
-inline void SetLabel(Kavari::CBatch& document, Kavari::CBatchPage& page, VObj::CUnicodeStringView label) {
-    const Kavari::CBatchPagesArray only{VObj::CPtr<Kavari::CBatchPage>(&page)};
-    document.Pages().LockAndUnlockPages(only, Kavari::CBatchPagesArray());
-    page.SetLabel(label);
-    document.Pages().LockAndUnlockPages(Kavari::CBatchPagesArray(), only);
+inline void SetLabel(const VObj::CPtr<Kavari::CBatchPage>& page, VObj::CUnicodeStringView label) {
+    LockPages({page});
+    page->SetLabel(label);
+    UnlockPages({page});
 }
 
 /// The labels of all pages by their numbers, "1:first 3:third".

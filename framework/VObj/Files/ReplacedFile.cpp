@@ -32,6 +32,16 @@ void CReplacedFile::HoldOldFile() {
     }
 }
 
+void CReplacedFile::MakePrivate() {
+    try {
+        SystemCalls::ChangeMode(content.GetFileName(), 0600);
+    } catch (const CFileException& exception) {
+        if (exception.Cause() != EFileCause::AccessDenied) {
+            throw;
+        }
+    }
+}
+
 void CReplacedFile::Commit() {
     Verify(content.IsOpen());
     content.Flush();

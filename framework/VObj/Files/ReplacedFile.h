@@ -25,6 +25,8 @@ public:
     CBaseFile& Content() noexcept { return content; }
     /// What is to be replaced, for a change that starts from it; the file must have existed.
     CBaseFile& OldContent() noexcept { return old; }
+    /// Lets only the owner read and write the new file, where the file system knows such rights.
+    void MakePrivate();
     /// To be called once. After a failure the file holds the old content or the new, each whole.
     void Commit();
 

@@ -22,13 +22,15 @@ namespace VObj {
 template <class C>
 class TSingleton {
 public:
-    static CPtr<IObject> Get() {
+    static CPtr<C> GetInstance() {
         const std::lock_guard lock(guard);
         if (instance == nullptr) {
             instance = Make<C>().Detach();
         }
         return CPtr<C>(instance);
     }
+    /// The same for the class tables.
+    static CPtr<IObject> Get() { return GetInstance(); }
     /// Drops the process-wide reference; the next `Get` makes a new object.
     static void ReleaseInstance() noexcept {
         CPtr<C> last;

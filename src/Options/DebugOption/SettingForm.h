@@ -9,7 +9,7 @@ namespace Kavari {
 /// What the values of a field look like as key/value settings, one form for each kind of type:
 ///
 ///     Read      changes `value` as the text and the key's groups in brackets ask; false when they can't be read
-///     List      adds the pairs that turn the default into the value
+///     List      adds the pairs that turn the default into the value, which differs from it
 ///     Describe  adds the pairs that tell the field's type
 ///
 /// A type without a form has no settings. One that has settings of its own inside offers, in place of a form,
@@ -60,7 +60,7 @@ bool Process(VObj::CUnicodeStringView name, const CDebugOptionRequest& request, 
         }
         if (request.mode == TDebugOptionMode::Describe) {
             TSettingForm<T>::Describe(KeyPath(output, name), output);
-        } else {
+        } else if (!(value == defaultValue)) {
             TSettingForm<T>::List(KeyPath(output, name), value, defaultValue, output);
         }
         return true;
@@ -152,11 +152,7 @@ struct TSettingForm<T> {
         value = read.value_or(value);
         return read.has_value();
     }
-    static void List(const VObj::CUnicodeString& key, const T& value, const T& defaultValue,
-                     CDebugOptionOutput& output) {
-        if (value == defaultValue) {
-            return;
-        }
+    static void List(const VObj::CUnicodeString& key, const T& value, const T&, CDebugOptionOutput& output) {
         const VObj::CUnicodeString text = TValueText<T>::Write(value);
         if (!VObj::NamedEnum<T> || !text.empty()) {
             output.pairs.push_back({key, text});
@@ -242,11 +238,8 @@ struct TSettingForm<VObj::COptional<T>> {
         }
         return isRead;
     }
-    static void List(const VObj::CUnicodeString& key, const VObj::COptional<T>& value,
-                     const VObj::COptional<T>& defaultValue, CDebugOptionOutput& output) {
-        if (value == defaultValue) {
-            return;
-        }
+    static void List(const VObj::CUnicodeString& key, const VObj::COptional<T>& value, const VObj::COptional<T>&,
+                     CDebugOptionOutput& output) {
         const VObj::CUnicodeString text = value ? TValueText<T>::Write(*value) : VObj::CUnicodeString(Settings::Null);
         if (!VObj::NamedEnum<T> || !text.empty()) {
             output.pairs.push_back({key, text});
@@ -274,11 +267,8 @@ struct TSettingForm<VObj::COptional<VObj::CEnumSet<T>>> {
         }
         return isRead;
     }
-    static void List(const VObj::CUnicodeString& key, const VObj::COptional<Set>& value,
-                     const VObj::COptional<Set>& defaultValue, CDebugOptionOutput& output) {
-        if (value == defaultValue) {
-            return;
-        }
+    static void List(const VObj::CUnicodeString& key, const VObj::COptional<Set>& value, const VObj::COptional<Set>&,
+                     CDebugOptionOutput& output) {
         const VObj::CUnicodeString text = value ? Settings::ToText(*value) : VObj::CUnicodeString(Settings::Null);
         if (text.empty()) {
             Settings::ListItems(key, u"*", u"false", output);  // no text stands for an empty set

@@ -29,9 +29,9 @@ public:
         if (archive.IsLoading()) {
             Self() = {};
         }
-        SerializeFields(archive, &COptionField::binary, Record::Table().binaryVersion);
+        SerializeFields(archive, Record::Table().binaryVersion);
     }
-    void Serialize(CArchiveNode& node) { SerializeFields(node, &COptionField::named, Record::Table().namedVersion); }
+    void Serialize(CArchiveNode& node) { SerializeFields(node, Record::Table().namedVersion); }
 
     /// Lists whatever is specified, without regard to the host's defaults.
     bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output,
@@ -54,19 +54,10 @@ private:
     }
 
     template <class Archive>
-    void SerializeFields(Archive& archive, CStoredField COptionField::*form, int32_t currentVersion) {
-        const int32_t version = archive.SerializeVersion(currentVersion);
+    void SerializeFields(Archive& archive, int32_t currentVersion) {
+        const CRecordVersion version{archive.SerializeVersion(currentVersion), currentVersion};
         for (const COptionField& field : Record::Table().fields) {
-            const CStoredField& rules = field.*form;
-            if constexpr (std::same_as<Archive, VObj::CArchive>) {
-                if (version < rules.oldBelow) {
-                    field.takeOld(archive, &Self());
-                    continue;
-                }
-            }
-            if (version >= rules.since && version < rules.until) {
-                field.kind->Serialize(field, archive, {&Self(), &Self()}, AllParts);
-            }
+            SerializeField(field, archive, version, {&Self(), &Self()});
         }
     }
 };

@@ -28,13 +28,9 @@ struct COldVersionMark {
     void Serialize(VObj::CArchive& archive) { archive.ReadSmallValue(); }
 };
 
-// What a damaged record holds would be refused by every copy of the options.
+/// The size of a damaged record would be refused by every copy of the options.
 bool MendSize(VObj::CSize& size) {
     size = {std::max(size.width, 1), std::max(size.height, 1)};
-    return true;
-}
-bool MendCount(int32_t& count) {
-    count = std::max(count, 0);
     return true;
 }
 
@@ -49,8 +45,8 @@ const COptionTable& CImagePreprocessOptions::Table() const {
         CFields::Value<&CValues::operations, GetRecords, SetRecords>(u"Operations"),
         KAVARI_FIELD(PreviewSize, previewSize).OnLoad<MendSize>(),
         CFields::Dropped<int32_t>(2, 5),
-        KAVARI_FIELD(AdditionalThreadsCount, additionalThreadsCount).Since(4).OnLoad<MendCount>(),
-        KAVARI_FIELD(TiffMaxBrokenLastLines, tiffMaxBrokenLastLines).Since(8).OnLoad<MendCount>(),
+        KAVARI_FIELD(AdditionalThreadsCount, additionalThreadsCount).Since(4).OnLoad<Clamp<0>>(),
+        KAVARI_FIELD(TiffMaxBrokenLastLines, tiffMaxBrokenLastLines).Since(8).OnLoad<Clamp<0>>(),
     };
     static constexpr uint8_t keyOrder[] = {0, 4, 1, 2, 5, 7, 8, 3, 6};
     static constexpr COptionTable table(
