@@ -2,7 +2,6 @@
 
 #include "Bench.h"
 #include "Options/SynthesisOptions.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -50,7 +49,6 @@ void CopyThroughText(Kavari::IArchive& archive, CSynthesisOptions& from, CSynthe
 }
 
 const Bench::CSubject options("options", [] {
-    Tests::ResetDefaultDocumentOptions();
     const auto from = VObj::Make<CSynthesisOptions>();
     const auto to = VObj::Make<CSynthesisOptions>();
     from->SetPagePoolSize(7);
@@ -76,11 +74,6 @@ const Bench::CSubject options("options", [] {
     Bench::Report("The same as JSON, against parsing and printing it",
                   Race([&] { CopyThroughText(*json, *from, *to); }, parseOnly), 5);
     Bench::Report("The same as XML, against that JSON", Race([&] { CopyThroughText(*xml, *from, *to); }, parseOnly), 5);
-
-    const auto root = VObj::Make<Tests::CSmallDocumentOptions>();
-    root->GetSynthesisOptions()->SetPagePoolSize(7);
-    Bench::Report("List what changed in a tree, against comparing it",
-                  Race([&] { root->GetChangedKeyValues(); }, [&] { root->IsEqual(*root); }), 5);
 });
 
 }  // namespace

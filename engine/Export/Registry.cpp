@@ -1,3 +1,4 @@
+#include "Export/PdfDateTimeHelper.h"
 #include "Export/PdfParamsStorage.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -5,6 +6,7 @@
 namespace Export {
 
 static constinit const VObj::CClassEntry classes[] = {
+    VObj::Creatable<CPdfDateTimeHelper>(u"Export.PdfDateTimeHelper", VObj::EStoredData::Refused),
     VObj::Creatable<CPdfParamsStorage>(u"Export.PdfParamsStorageClass", VObj::EStoredData::Refused),
     VObj::Creatable<CPdfPicturesParams>(u"Export.PdfPicturesParams"),
 };

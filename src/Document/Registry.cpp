@@ -1,6 +1,7 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
 #include "Document/Page/DocumentPageStoredData.h"
+#include "Document/Page/PageViews.h"
 #include "Document/Pages/BatchPagesArrayImpl.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -12,6 +13,7 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatchPagesArrayImpl>(u"Kavari.DocumentPagesArray"),
     VObj::Creatable<CBatchPageStorageAuxData>(u"Kavari.BatchPageStorageAuxData"),
     VObj::Creatable<CDocumentPageStoredData>(u"Kavari.DocumentPageStoredData"),
+    VObj::Creatable<CBatchPageCreateEventImpl>(u"Kavari.CreatePageEvent"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -1,6 +1,7 @@
 #include "Options/OcrOptionsChecker.h"
 
-#include <Kavari/INullableBlockOptions.h>
+#include "Options/Merge/OptionsMerge.h"
+
 #include <Kavari/IOcrOptions.h>
 
 #include <VObj/Errors/Exceptions.h>
@@ -47,25 +48,17 @@ CErrors CheckPdfTextAttributes(VObj::CEnumSet<TOcrOptions> attributes) {
 
 }  // namespace
 
-bool COcrOptionsChecker::CheckOptions(const IOcrOptions& options) {
-    return Check(options.GetAttributes(), options.GetFieldMarkingType(), options.GetPatternMode(),
-                 options.GetPatternName());
-}
-
 bool COcrOptionsChecker::CheckBlockOptions(const IOcrOptions& document, const INullableOcrOptions& block) {
-    return Check(block.GetAttributes().MergedInto(document.GetAttributes()),
-                 block.GetFieldMarkingType().value_or(document.GetFieldMarkingType()),
-                 block.GetPatternMode().value_or(document.GetPatternMode()),
-                 block.GetPatternName().value_or(document.GetPatternName()));
+    return CheckOptions(*MergeOptions(document, block));
 }
 
-bool COcrOptionsChecker::Check(VObj::CEnumSet<TOcrOptions> attributes, TFieldMarkingType marking,
-                               TUserPatternMode patternMode, VObj::CUnicodeStringView patternName) {
-    errors = CheckFieldMarking(attributes, marking);
+bool COcrOptionsChecker::CheckOptions(const IOcrOptions& options) {
+    errors = CheckFieldMarking(options.GetAttributes(), options.GetFieldMarkingType());
     if (errors.IsEmpty()) {
-        errors = CheckPdfTextAttributes(attributes);
+        errors = CheckPdfTextAttributes(options.GetAttributes());
     }
-    if (errors.IsEmpty() && patternMode != TUserPatternMode::DontUseUserPattern && patternName.empty()) {
+    if (errors.IsEmpty() && options.GetPatternMode() != TUserPatternMode::DontUseUserPattern &&
+        options.GetPatternName().empty()) {
         errors = {EError::PatternModeNeedsName, EError::PatternNameMissing};
     }
     return errors.IsEmpty();

@@ -13,9 +13,6 @@ public:
 
 private:
     VObj::CEnumSet<TOcrOptionsError> errors;
-
-    bool Check(VObj::CEnumSet<TOcrOptions> attributes, TFieldMarkingType marking, TUserPatternMode patternMode,
-               VObj::CUnicodeStringView patternName);
 };
 
 }  // namespace Kavari

@@ -3,7 +3,6 @@
 
 #include "Tools/KavariActualInitParams.h"
 
-#include "Foundation/Messages.h"
 #include "Foundation/Module.h"
 #include "Options/DefaultOptions.h"
 
@@ -12,13 +11,10 @@
 #include <VObj/Files/FileSystem.h>
 
 #include <algorithm>
-#include <atomic>
 
 namespace Kavari {
 
 namespace {
-
-constinit std::atomic<DocumentOptionsFactory> documentOptionsFactory = nullptr;
 
 constexpr VObj::CUnicodeStringView HostClassPrefix = u"Kavari.KavariInitParams";
 constexpr const char16_t* TaskProcessorHost = u"Kw.TaskProcessorHost";
@@ -60,18 +56,6 @@ bool IsTrue() {
 }
 
 }  // namespace
-
-void SetDocumentOptionsFactory(DocumentOptionsFactory factory) noexcept {
-    documentOptionsFactory.store(factory);
-}
-
-VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
-    const DocumentOptionsFactory factory = documentOptionsFactory.load();
-    if (factory == nullptr) {
-        VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"This build of the library has no document options.");
-    }
-    return factory();
-}
 
 const IDocumentOptions& DefaultDocumentOptions() {
     // Every operation of an option object comes by, so the parameters are not looked up by their name.

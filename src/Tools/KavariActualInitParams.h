@@ -51,10 +51,7 @@ private:
     T Resolve(T CValues::*parameter, T (IKavariInitParams::*getter)(), typename T::value_type (*builtIn)());
 };
 
-/// Makes an empty tree of document options, with built-in values and without asking for defaults.
-/// Set before the library is first used.
-using DocumentOptionsFactory = VObj::CPtr<IDocumentOptions> (*)();
-void SetDocumentOptionsFactory(DocumentOptionsFactory factory) noexcept;
+/// Makes a new tree of document options, with built-in values and without asking for defaults.
 VObj::CPtr<IDocumentOptions> MakeDocumentOptions();
 
 }  // namespace Kavari

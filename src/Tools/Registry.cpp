@@ -1,6 +1,7 @@
 #include "Options/DefaultOptions.h"
 #include "Tools/CreatablePropertySet.h"
 #include "Tools/DebugOptions.h"
+#include "Tools/DocumentOptionProfilesManager.h"
 #include "Tools/KavariActualInitParams.h"
 #include "Tools/KavariLibrary.h"
 #include "Tools/KavariOptions.h"
@@ -12,6 +13,7 @@
 namespace Kavari {
 
 static constinit const VObj::CClassEntry classes[] = {
+    VObj::Singleton<CDocumentOptionProfilesManager>(u"Kavari.DocumentOptionProfilesManager"),
     VObj::Singleton<CKavariActualInitParams>(u"Kavari.KavariDefaultInitParams"),
     VObj::Singleton<CMorphologyHolder>(u"Kavari.MorphologyHolder"),
     VObj::Singleton<CPdfExportProfileLoader>(u"Kavari.PdfExportProfileLoader"),

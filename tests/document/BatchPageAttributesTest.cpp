@@ -2,8 +2,10 @@
 #include "Document/Page/ImageModifications.h"
 #include "support/Bytes.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
+
+#include <Kavari/ISynthesisOptions.h>
 
 #include <VObj/Archive/StoredObjects.h>
 

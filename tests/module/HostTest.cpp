@@ -14,4 +14,22 @@ TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
 }
 
+/// Files are changed step by step and then compared.
+TEST(ExampleHost, ChangesAndComparesOptionFiles) {
+    const Tests::CUserFolders folders;
+    const std::string json = VObj::ToUtf8(folders.folder / u"a.json");
+    const std::string xml = VObj::ToUtf8(folders.folder / u"b.xml");
+    OutputOf("kavari-host options " + json + " profile=SmallDrafts");
+    const std::string tree = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3");
+    EXPECT_THAT(tree, HasSubstr("\n  recognizerThreadsCount: 3\n"));
+    EXPECT_THAT(tree, HasSubstr("\n    speedQualityMode: Fast\n"));
+    OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
+    EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
+              "- Kavari.Options.OcrOptions.SpeedQualityMode=Fast\n"
+              "- Kavari.Options.ObjectsExtractionOptions.Attributes[FastMode]=true\n"
+              "- Kavari.Options.ExportOptions.Pdf.Profile=CompactSize\n"
+              "- Kavari.Options.RecognizerThreadsCount=3\n"
+              "+ Kavari.Options.RecognizerThreadsCount=4\n");
+}
+
 }  // namespace

@@ -1,6 +1,6 @@
 #include "Options/EmptyPageDetectionOptions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 

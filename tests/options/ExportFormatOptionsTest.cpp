@@ -1,8 +1,8 @@
 #include "Options/DebugOption/DebugOptionParser.h"
 #include "Options/Export/ExportOptions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/OldRecord.h"
-#include "support/SmallDocumentOptions.h"
 
 /// What is peculiar to the options of one format. What holds for all stands in OptionClassesTest.cpp.
 namespace Kavari {

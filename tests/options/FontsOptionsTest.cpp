@@ -1,7 +1,7 @@
 #include "Options/Fonts/FontsOptions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/FakePage.h"
-#include "support/SmallDocumentOptions.h"
 
 namespace Kavari {
 namespace {

@@ -3,8 +3,8 @@
 #include "Image/ImagePreprocessorParams.h"
 #include "Options/DebugOption/DebugOptionParser.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>

@@ -1,7 +1,8 @@
 #include "Options/DebugOption/DebugOptionParser.h"
 #include "Options/DebugOption/SettingForm.h"
+#include "Options/DocumentOptions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 namespace Kavari {
 namespace {
@@ -13,7 +14,7 @@ protected:
     /// What a pair does to new document options, as "Key = value" for each change, or "returned".
     static std::string Apply(VObj::CUnicodeStringView key, VObj::CUnicodeStringView value) {
         Tests::ResetDefaultDocumentOptions();
-        const auto options = VObj::Make<Tests::CSmallDocumentOptions>();
+        const auto options = VObj::Make<CDocumentOptions>();
         options->Reset();
         const CKeyValues pairs{{VObj::CUnicodeString(key), VObj::CUnicodeString(value)}};
         const CKeyValues returned = options->ApplyKeyValues(pairs);

@@ -1,12 +1,13 @@
 #include "Options/OcrOptions.h"
 
 #include "Options/DebugOption/DebugOptionParser.h"
+#include "Options/DocumentOptions.h"
 #include "Options/OcrLanguage.h"
 #include "Options/OldVersions/OldVersions.h"
 #include "Options/RecognizerSettingsSnapshot.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <Kavari/IOcrOptionsChecker.h>
 
@@ -197,7 +198,7 @@ TEST_F(OcrOptions, AreCheckedForWhatDoesNotGoTogether) {
 }
 
 TEST(RecognizerSettingsSnapshot, NoticesWhatASessionDependsOn) {
-    const auto document = VObj::Make<Tests::CSmallDocumentOptions>();
+    const auto document = VObj::Make<CDocumentOptions>();
     const auto isChangedBy = [&](auto&& change) {
         CRecognizerSettingsSnapshot snapshot;
         snapshot.TakeSnapshot(*document);

@@ -2,8 +2,8 @@
 #include "Options/DebugOption/SettingForm.h"
 #include "Options/OptionsObject.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>

@@ -1,9 +1,10 @@
 #include "Options/OptionsObject.h"
 
 #include "Options/BarcodeBlockOptions.h"
+#include "Options/DocumentOptions.h"
 #include "Options/OldVersions/OldVersions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 #include "support/Warnings.h"
 
 #include <VObj/Archive/StoredObjects.h>
@@ -51,7 +52,7 @@ void Load(ISerializable& object, const CNamedValue& tree) {
 class OptionsObject : public testing::Test {
 protected:
     IDocumentOptions& defaults = Tests::ResetDefaultDocumentOptions();
-    VObj::CPtr<Tests::CSmallDocumentOptions> root = VObj::Make<Tests::CSmallDocumentOptions>();
+    VObj::CPtr<CDocumentOptions> root = VObj::Make<CDocumentOptions>();
     ITextDocumentOptions& text = *root->GetTextDocumentOptions();
 
     OptionsObject() { root->ResetToDefaults(); }
@@ -140,14 +141,14 @@ TEST_F(OptionsObject, SurvivesEachStoredForm) {
     root->GetBarcodeBlockOptions()->SetAttributes({TBarcodeBlockOptions{1}});
     root->GetSynthesisOptions()->SetFontDetectionMode(TFontDetectionMode::ExactPdf);
 
-    const auto fromBytes = VObj::Make<Tests::CSmallDocumentOptions>();
+    const auto fromBytes = VObj::Make<CDocumentOptions>();
     VObj::CopyObject(*root, *fromBytes);
     EXPECT_TRUE(fromBytes->IsEqual(*root));
 
     root->GetBarcodeBlockOptions()->SetAttributes({});  // text forms have no name for value 1
     for (const char16_t* const name : {u"Kavari.XmlArchive", u"Kavari.JsonArchive"}) {
         const auto archive = VObj::CreateObject<IArchive>(name);
-        const auto fromText = VObj::Make<Tests::CSmallDocumentOptions>();
+        const auto fromText = VObj::Make<CDocumentOptions>();
         Load(*fromText, archive->Read(archive->Write(NamedFormOf(*root)), u"options", u"options"));
         EXPECT_TRUE(fromText->IsEqual(*root));
     }

@@ -2,8 +2,8 @@
 
 #include "Options/DebugOption/DebugOptionParser.h"
 #include "Options/OldVersions/OldVersions.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <VObj/Archive/StoredObjects.h>
 

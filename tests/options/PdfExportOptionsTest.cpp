@@ -2,10 +2,10 @@
 #include "Options/Export/PdfExportOptions.h"
 #include "Tools/KavariOptions.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/FakePage.h"
 #include "support/OldRecord.h"
-#include "support/SmallDocumentOptions.h"
 
 #include <Kavari/Export/IExportOptions.h>
 

@@ -3,7 +3,7 @@
 #include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Pages/BatchPages.h"
-#include "support/SmallDocumentOptions.h"
+#include "support/DocumentOptions.h"
 
 namespace Tests {
 

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 
 #include <exception>
@@ -18,7 +19,8 @@ public:
         if (id == 0) {
             try {
                 _exit(step() ? EXIT_SUCCESS : EXIT_FAILURE);
-            } catch (const std::exception&) {
+            } catch (const std::exception& exception) {
+                std::fprintf(stderr, "%s\n", exception.what());
                 _exit(EXIT_FAILURE);
             }
         }

@@ -1,11 +1,10 @@
 #include "Tools/KavariActualInitParams.h"
 
-#include "Foundation/Messages.h"
 #include "Options/DefaultOptions.h"
 #include "support/Damage.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/RegisteredClass.h"
-#include "support/SmallDocumentOptions.h"
 #include "support/StoredNumber.h"
 
 #include <Kavari/ITextDocumentOptions.h>
@@ -125,11 +124,6 @@ TEST_F(DefaultOptions, AreAdjustedByTheHostAndMadeOnce) {
     const IDocumentOptions& options = DefaultDocumentOptions();
     EXPECT_EQ(options.GetTextDocumentOptions()->GetAlternativesQuality(), 51);
     EXPECT_EQ(&DefaultDocumentOptions(), &options);
-}
-
-TEST_F(DefaultOptions, AreMissingInABuildWithoutThem) {
-    SetDocumentOptionsFactory(nullptr);
-    EXPECT_RAISES(DefaultDocumentOptions(), ERR_KV_GENERIC_TEXT_ERROR);
 }
 
 TEST_F(DefaultOptions, TravelWithAllOtherParametersToAnotherProcess) {

@@ -35,6 +35,8 @@ public:
 
     void AddRef() const noexcept { references.fetch_add(1, std::memory_order_relaxed); }
     void Release() const noexcept;
+    /// For whoever lets go of an object only if nobody else has it.
+    int32_t GetReferenceCount() const noexcept { return references.load(std::memory_order_acquire); }
 
     static void* operator new(std::size_t size, Detail::CMakeTag) { return ::operator new(size); }
     static void operator delete(void* memory, Detail::CMakeTag) noexcept { ::operator delete(memory); }

@@ -292,6 +292,11 @@ std::optional<bool> Value(CUnicodeStringView text) {
     return std::nullopt;
 }
 
+CUnicodeStringView Trim(CUnicodeStringView text) {
+    const std::size_t start = std::min(text.find_first_not_of(WhiteSpace), text.size());
+    return text.substr(start, text.find_last_not_of(WhiteSpace) + 1 - start);
+}
+
 CArray<CUnicodeString> SplitString(CUnicodeStringView text, CUnicodeStringView separator, EEmptyParts emptyParts) {
     CArray<CUnicodeString> parts;
     const auto add = [&](CUnicodeStringView part) {

@@ -65,6 +65,13 @@ enum class EEmptyParts { Drop, Keep };
 VOBJ_API CArray<CUnicodeString> SplitString(CUnicodeStringView text, CUnicodeStringView separator,
                                             EEmptyParts emptyParts = EEmptyParts::Drop);
 
+/// The characters that Unicode counts as white space.
+constexpr CUnicodeStringView WhiteSpace =
+    u"\t\n\v\f\r \u0085\u00A0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u2028\u2029"
+    u"\u202F\u205F\u3000";
+/// The text without the white space at its ends.
+VOBJ_API CUnicodeStringView Trim(CUnicodeStringView text);
+
 /// Compares Latin letters without regard to case.
 VOBJ_API bool EqualsNoCase(CUnicodeStringView a, CUnicodeStringView b);
 

@@ -42,6 +42,12 @@ std::pair<uint64_t, uint64_t> DeviceAndNumber(const struct stat& status) {
     return {status.st_dev, status.st_ino};
 }
 
+/// Of the file that the path names now.
+std::optional<struct stat> FindStatus(const CString& path) {
+    struct stat status {};
+    return stat(path.c_str(), &status) == 0 ? std::optional(status) : std::nullopt;
+}
+
 CTime ChangeTime(const struct stat& status) {
     return {status.st_ctim.tv_sec * int64_t{1'000'000'000} + status.st_ctim.tv_nsec};
 }
@@ -103,6 +109,12 @@ void CFile::CopyRightsOf(const CFile& other) {
     SystemCalls::CopyRights(other.descriptor, descriptor, name);
 }
 
+void CFile::Abandon() noexcept {
+    if (IsOpen()) {
+        close(std::exchange(descriptor, -1));
+    }
+}
+
 void CFile::Unlock() {
     // Explicitly, since a process forked meanwhile shares the open file and would keep its lock.
     struct flock lock {};
@@ -135,6 +147,11 @@ bool CFile::IsDeleted() const {
     return StatusOf(descriptor, name).st_nlink == 0;
 }
 
+bool CFile::IsInPlace() const {
+    const auto named = IsOpen() ? FindStatus(nativeName) : std::nullopt;
+    return named && DeviceAndNumber(*named) == deviceAndNumber;
+}
+
 CTime CFile::GetChangeTime() const {
     return ChangeTime(StatusOf(descriptor, name));
 }
@@ -156,11 +173,11 @@ bool CFile::TakeLock() {
 }
 
 bool CFile::IsStillNamed() {
-    struct stat named {};
-    if (stat(nativeName.c_str(), &named) != 0 || DeviceAndNumber(named) != deviceAndNumber) {
+    const auto named = FindStatus(nativeName);
+    if (!named || DeviceAndNumber(*named) != deviceAndNumber) {
         return false;
     }
-    changeTimeWhenLocked = ChangeTime(named);
+    changeTimeWhenLocked = ChangeTime(*named);
     return true;
 }
 

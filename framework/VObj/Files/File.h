@@ -39,6 +39,9 @@ public:
     void Delete();
     /// Gives the file the access rights of another.
     void CopyRightsOf(const CFile& other);
+    /// For a process that was forked while the file was open: lets go of it and leaves the lock, which both have, to
+    /// the other.
+    void Abandon() noexcept;
 
     /// Gives the lock back but keeps the file open, so that `TryLockAgain` costs little. Between
     /// the two the file is read and written only by whoever holds another lock that guards it.
@@ -51,6 +54,8 @@ public:
     bool TryLockAgain(EOpen mode);
     /// Whether the file was deleted since it was opened.
     bool IsDeleted() const;
+    /// Whether this is still the file that others find at its path.
+    bool IsInPlace() const;
     bool IsWritable() const noexcept { return isWritable; }
     /// When the file was last changed in any way; to be compared, not shown.
     CTime GetChangeTime() const;

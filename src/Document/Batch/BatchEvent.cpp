@@ -12,6 +12,22 @@
 
 namespace Kavari {
 
+void LoadBatchUser(VObj::CArchive& archive, std::shared_ptr<const CBatchUser>& user,
+                   std::initializer_list<VObj::CUnicodeString CBatchUser::*> texts) {
+    if (user != nullptr && !user->storedForm.empty() && archive.ReadIfNext(user->storedForm)) {
+        return;
+    }
+    const auto loaded = std::make_shared<CBatchUser>();
+    const int64_t start = archive.Position();
+    for (const auto text : texts) {
+        SerializeUtf8String(archive, (*loaded).*text);
+    }
+    const int64_t size = archive.Position() - start;
+    archive.Seek(start);
+    loaded->storedForm = archive.ReadBytes(size);
+    user = loaded;
+}
+
 const CBatchUser& CBatchEvent::User() const noexcept {
     static const CBatchUser& nobody = *new CBatchUser;
     return user != nullptr && !time.IsNull() ? *user : nobody;
@@ -44,17 +60,7 @@ void CBatchEvent::Load(VObj::CArchive& archive) {
     if (archive.ReadIfNext(nobody)) {
         return;
     }
-    if (user == nullptr || user->storedForm.empty() || !archive.ReadIfNext(user->storedForm)) {
-        const auto loaded = std::make_shared<CBatchUser>();
-        const int64_t start = archive.Position();
-        SerializeUtf8String(archive, loaded->workstationName);
-        SerializeUtf8String(archive, loaded->userName);
-        SerializeUtf8String(archive, loaded->sessionId);
-        const int64_t size = archive.Position() - start;
-        archive.Seek(start);
-        loaded->storedForm = archive.ReadBytes(size);
-        user = loaded;
-    }
+    LoadBatchUser(archive, user, {&CBatchUser::workstationName, &CBatchUser::userName, &CBatchUser::sessionId});
     archive.Serialize(time);
 }
 

@@ -2,6 +2,7 @@
 
 #include <VObj/Archive/Archive.h>
 
+#include <initializer_list>
 #include <memory>
 
 namespace Kavari {
@@ -15,6 +16,11 @@ struct CBatchUser {
     /// What a loaded event was made from: the next one with the same bytes is of the same user.
     VObj::CBytes storedForm = {};
 };
+
+/// Reads texts of a user, in the order in which they are stored. A user that was made from the same bytes stays: most
+/// records are of the same one as the record before.
+void LoadBatchUser(VObj::CArchive& archive, std::shared_ptr<const CBatchUser>& user,
+                   std::initializer_list<VObj::CUnicodeString CBatchUser::*> texts);
 
 /// Who did something to a page, or locked a part of the document, and when. `CBatchLocks::MakeEvent` makes those
 /// of this moment. A small value: copies share the user.

@@ -1,26 +1,75 @@
 #include "Document/Batch/BatchFolderExclusiveLock.h"
-#include "Document/NotBuiltYet.h"
+
+#include "Document/Batch/WaitForOthers.h"
+#include "Foundation/Messages.h"
+#include "Tools/KavariOptions.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
+namespace FileSystem = VObj::FileSystem;
+using VObj::Verify;
+
 void CBatchFolderExclusiveLock::Enter() {
-    NotBuiltYet();
+    constexpr int32_t timeout = 20'000;
+    if (count == 0 && !WaitForOthers(place.settings, timeout, MSG_KV_BATCH_FOLDER_BUSY_QUESTION, place.folder,
+                                     [this] { return TryTake(); })) {
+        VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_BUSY, place.folder, GetKavariOptions()->GetProgramName());
+    }
+    ++count;
 }
 
 bool CBatchFolderExclusiveLock::TryEnter() {
-    NotBuiltYet();
+    if (count == 0 && !TryTake()) {
+        return false;
+    }
+    ++count;
+    return true;
 }
 
 void CBatchFolderExclusiveLock::Leave() {
-    NotBuiltYet();
+    Verify(count > 0);
+    if (--count == 0) {
+        file.Release();
+    }
 }
 
 bool CBatchFolderExclusiveLock::IsNotConcurrentlyAccessed() const {
-    NotBuiltYet();
+    Verify(count > 0);
+    return !hasOtherSessions;
 }
 
 void CBatchFolderExclusiveLock::CheckNotConcurrentlyAccessed() const {
-    NotBuiltYet();
+    if (!IsNotConcurrentlyAccessed()) {
+        VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED, place.folder);
+    }
+}
+
+bool CBatchFolderExclusiveLock::TryTake() {
+    hasOtherSessions = false;
+    if (!place.IsShared()) {
+        return true;
+    }
+    if (!file.Create(FileSystem::MergePath(place.folder, u"PLFolder.loc"))) {
+        return false;
+    }
+    VObj::CRollback releasing([this] { file.Release(); });
+    hasOtherSessions = FindOtherSessions();
+    releasing.Commit();
+    return true;
+}
+
+/// Also removes the lock files of those that have ended.
+bool CBatchFolderExclusiveLock::FindOtherSessions() const {
+    bool isFound = false;
+    for (const auto& [name, isFolder] : FileSystem::List(place.folder, u"*.loc")) {
+        const VObj::CUnicodeString session = FileSystem::GetName(name);
+        if (!isFolder && IsSessionId(session) && session != locks.GetSessionId()) {
+            isFound |= !CLockFile::RemoveIfFree(FileSystem::MergePath(place.folder, name));
+        }
+    }
+    return isFound;
 }
 
 }  // namespace Kavari

@@ -9,7 +9,7 @@ namespace Kavari {
 /// deleted, by the file "PLFolder.loc". It counts. For a document that is not shared there is no file, and nobody
 /// else to keep out.
 ///
-/// Whoever takes it removes the lock files that nobody holds any more.
+/// Whoever takes it removes the lock files of sessions that have ended.
 class CBatchFolderExclusiveLock {
 public:
     CBatchFolderExclusiveLock(const CBatchPlace& documentPlace, const CBatchLocks& documentLocks)
@@ -35,8 +35,10 @@ private:
     const CBatchLocks& locks;
     CLockFile file;
     int32_t count = 0;
-    /// The ids of the other sessions that were there.
-    VObj::CArray<VObj::CUnicodeString> otherSessions;
+    bool hasOtherSessions = false;
+
+    bool TryTake();
+    bool FindOtherSessions() const;
 };
 
 /// Holds the folder for a scope.

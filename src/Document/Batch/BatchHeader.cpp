@@ -113,15 +113,19 @@ void CBatch::CheckSession() {
 
 void CBatch::Store() {
     VObj::Verify(lockCount > 0);
-    if (lockCount > 1 || !parts->header || hasStoreFailed) {
+    if (lockCount > 1 || hasStoreFailed) {
         return;
     }
-    VObj::CRollback forgetting([this] {
-        hasStoreFailed = true;
-        ForgetHeader();
-    });
-    WriteHeader();
-    forgetting.Commit();
+    if (parts->header) {
+        VObj::CRollback forgetting([this] {
+            hasStoreFailed = true;
+            parts->pages->OnHeaderStoreFailed();
+            ForgetHeader();
+        });
+        WriteHeader();
+        forgetting.Commit();
+    }
+    parts->pages->OnHeaderStored();
 }
 
 void CBatch::Unlock() {

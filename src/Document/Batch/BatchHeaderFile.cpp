@@ -1,11 +1,9 @@
 #include "Document/Batch/BatchHeaderFile.h"
 
 #include "Document/Batch/FolderRights.h"
+#include "Document/Batch/WaitForOthers.h"
 #include "Foundation/Messages.h"
-#include "Tools/EngineTools.h"
-#include "Tools/KavariOptions.h"
 
-#include <VObj/Errors/MessageHandler.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
 
@@ -13,13 +11,6 @@ namespace Kavari {
 
 namespace FileSystem = VObj::FileSystem;
 using VObj::EOpen;
-
-bool IsRetryWanted(const CDocumentSettings& settings, VObj::CUnicodeStringView question) {
-    if (settings.flags.Has(TDocumentSettingsFlag::NoUserInteraction)) {
-        return settings.flags.Has(TDocumentSettingsFlag::RetryWhenBusy);
-    }
-    return VObj::ShowMessage(question, VObj::EButtons::RetryCancel) == VObj::EAnswer::Retry;
-}
 
 CBatchHeaderFile::CBatchHeaderFile(const CBatchPlace& documentPlace, std::function<void()> atCheckpoint)
     : place(documentPlace), onCheckpoint(std::move(atCheckpoint)), file(PathIn(place.workingFolder), [this] {
@@ -50,22 +41,8 @@ bool CBatchHeaderFile::TryTake() {
 
 bool CBatchHeaderFile::Take() {
     constexpr int32_t minute = 60'000;
-    // Others have the file for less than a millisecond, again and again. Longer pauses would let them pass by.
-    constexpr int32_t longestPause = 16;
-    do {
-        CEngineSharedFileCallback callback;
-        VeskTools::CWaitTimeSource waiting(minute, 1, longestPause, &callback);
-        while (!waiting.IsTimedOut()) {
-            if (TryTake()) {
-                return true;
-            }
-            if (!waiting.Wait()) {
-                return false;
-            }
-        }
-    } while (IsRetryWanted(place.settings, MSG_KV_BATCH_BUSY_QUESTION.SubstParam(
-                                               file.GetFileName(), GetKavariOptions()->GetProgramName())));
-    return false;
+    return WaitForOthers(place.settings, minute, MSG_KV_BATCH_BUSY_QUESTION, file.GetFileName(),
+                         [this] { return TryTake(); });
 }
 
 void CBatchHeaderFile::TakeNew() {

@@ -6,9 +6,6 @@
 
 namespace Kavari {
 
-/// Whether to go on waiting for what somebody else holds: the document's settings know, or the user is asked.
-bool IsRetryWanted(const CDocumentSettings& settings, VObj::CUnicodeStringView question);
-
 /// "header.bin", which holds the tables of a document on disk. Whoever has taken it has the document to himself.
 ///
 /// At each checkpoint the file gets a copy, "header.copy", to fall back on when it is damaged.

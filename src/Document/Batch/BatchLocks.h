@@ -33,6 +33,9 @@ private:
     CBatchLockKey(TBatchLockKind lockKind, uint32_t lockedId) noexcept : kind(lockKind), id(lockedId) {}
 };
 
+/// Whether the text can be the id of a session. No other may become the name of a file.
+bool IsSessionId(VObj::CUnicodeStringView text);
+
 /// The table of locks in the document's header, by which all who have the document open know of each other.
 ///
 /// Each opening of a document is a session, known by a GUID. For as long as it lasts it holds a lock file of that
@@ -81,19 +84,28 @@ public:
     /// Reads or writes the table; answers the pages whose lock others took, gave back or passed on since.
     VObj::CArray<CPageId> Serialize(VObj::CArchive& archive);
     /// The header's content is not what it was here: the table is read or written as a whole next time.
-    void ForgetFile();
+    void ForgetFile() noexcept { record.Reset(); }
 
 private:
     using CRecords = std::multimap<CBatchLockKey, CBatchEvent>;
 
     const CBatchPlace& place;
-    /// Null without a session.
-    std::shared_ptr<const CBatchUser> user;
+    /// Null without a session. Another one of the same session when the engine options name somebody else.
+    mutable std::shared_ptr<const CBatchUser> user;
     CLockFile lockFile;
     /// With room for the locks of many pages, so that the first of them does not move the whole header.
     CFastSerializeHelper record{64 * 1024};
     CRecords records;
+    bool isFirstReading = true;
     std::set<VObj::CUnicodeString> foreignSessions;
+
+    VObj::CUnicodeString GetLockFilePath(VObj::CUnicodeStringView sessionId) const;
+    bool HasEnded(const VObj::CUnicodeString& sessionId) const;
+    CRecords::const_iterator FindOwn(const CBatchLockKey& key) const;
+    CRecords TakeOwn(CRecords& from) const;
+    VObj::CArray<CPageId> TakeOver(CRecords stored);
+    void Store(VObj::CArchive& archive) const;
+    static CRecords Load(VObj::CArchive& archive);
 };
 
 }  // namespace Kavari

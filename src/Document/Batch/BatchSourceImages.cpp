@@ -1,81 +1,308 @@
+/// The stored form, which FastSerializeHelper.cpp describes the start of:
+///
+///     last number   int32, of the image that was registered last
+///     images        count int32, for each:
+///         id              GUID
+///         number          int32, from 1
+///         PDF identity    byte count int32, bytes
+///         digest          16 bytes, zeros for a temporary one
+///         file size       8 bytes
+///         reference path  UTF-8 string
+///         is PDF          bool
+///         is temporary    bool
+
 #include "Document/Batch/BatchSourceImages.h"
-#include "Document/NotBuiltYet.h"
+
+#include "Document/Batch/FolderRights.h"
 #include "Document/Page/BatchPageAttributes.h"
+#include "Foundation/Serialization/ArchiveTools.h"
+#include "Tools/EngineTools.h"
+
+#include <PdfService/IPdfServices.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/ReplacedFile.h>
+#include <VObj/Files/SystemCalls.h>
+#include <VObj/Files/TempFile.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <limits>
 
 namespace Kavari {
 
+namespace FileSystem = VObj::FileSystem;
+using VObj::Verify;
+
+namespace {
+
+CFileFingerprint CopyAndHash(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to) {
+    VObj::CFile source(from, VObj::EOpen::Read);
+    VObj::CReplacedFile copy(to);
+    VeskTools::CMD5Context hash;
+    VObj::CBytes buffer(65536);
+    while (const std::size_t count = source.Read(buffer.data(), buffer.size())) {
+        hash.Update(buffer.data(), count);
+        copy.Content().Write(buffer.data(), count);
+    }
+    copy.Commit();
+    return {hash.GetHash(), source.GetPosition()};
+}
+
+}  // namespace
+
+bool IsPdfFile(VObj::CUnicodeStringView path) {
+    VeskTools::CBusyFileAccessSettings settings(1000);
+    VObj::CFile file;
+    VeskTools::OpenBusyFile(settings, file, path, VObj::EOpen::Read);
+    return VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(file);
+}
+
+// Registering
+
 VObj::CGuid CBatchSourceImagesCollection::AddFileCopy(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password,
                                                       bool isPdf, ESourceFile source) {
-    NotBuiltYet();
+    const VObj::CGuid id = VObj::CGuid::Create();
+    const VObj::CUnicodeString copyPath = GetCopyPath(id);
+    CImage image;
+    image.password = password;
+    image.isPdf = isPdf;
+    image.isTemporary = source == ESourceFile::Move;
+    VObj::CRollback removing([&] { FileSystem::RemoveIgnoreErrors(copyPath); });
+    if (image.isTemporary) {
+        VObj::TempFile::MakePermanent(path, copyPath);
+        VObj::SystemCalls::SyncFolderOf(copyPath);
+    } else {
+        const CFileFingerprint fingerprint = CopyAndHash(path, copyPath);
+        image.digest = fingerprint.hash;
+        image.fileSize = static_cast<uint64_t>(fingerprint.length);
+    }
+    TakeRightsOfFolder(copyPath);
+    Register(id, std::move(image));
+    removing.Commit();
+    return id;
 }
 
 VObj::CGuid CBatchSourceImagesCollection::AddFileReference(VObj::CUnicodeStringView path,
                                                            VObj::CUnicodeStringView password, bool isPdf) {
-    NotBuiltYet();
-}
-
-VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView path) const {
-    NotBuiltYet();
-}
-
-VObj::CUnicodeString CBatchSourceImagesCollection::GetPassword(const VObj::CGuid& id) const {
-    NotBuiltYet();
-}
-
-VObj::CUnicodeString CBatchSourceImagesCollection::GetFilePath(const VObj::CGuid& id) const {
-    NotBuiltYet();
-}
-
-bool CBatchSourceImagesCollection::IsReference(const VObj::CGuid& id) const {
-    NotBuiltYet();
-}
-
-bool CBatchSourceImagesCollection::IsPdfSource(const VObj::CGuid& id) const {
-    NotBuiltYet();
-}
-
-void CBatchSourceImagesCollection::MakeCopy(const VObj::CGuid& id) {
-    NotBuiltYet();
-}
-
-void CBatchSourceImagesCollection::MakeCopiesOfReferences() {
-    NotBuiltYet();
+    FileSystem::GetStatus(path);  // raises if there is no such file
+    const VObj::CGuid id = VObj::CGuid::Create();
+    CImage image;
+    image.password = password;
+    image.referencePath = FileSystem::CanonicalizePath(path);
+    image.isPdf = isPdf;
+    image.isTemporary = true;
+    Register(id, std::move(image));
+    return id;
 }
 
 bool CBatchSourceImagesCollection::RegisterFromPage(const CBatchPageSourceImageRef& reference) {
-    NotBuiltYet();
+    if (Has(reference.id)) {
+        return true;
+    }
+    const VObj::CUnicodeString path = GetCopyPath(reference.id);
+    if (!FileSystem::AccessFile(path)) {
+        return false;
+    }
+    const CFileFingerprint fingerprint = CalculateFileHeadTailHash(path, WholeFile);
+    CImage image;
+    image.password = reference.password;
+    image.digest = fingerprint.hash;
+    image.fileSize = static_cast<uint64_t>(fingerprint.length);
+    image.isPdf = IsPdfFile(path);
+    Register(reference.id, std::move(image));
+    return true;
 }
 
-int32_t CBatchSourceImagesCollection::GetReferenceCount(const VObj::CGuid& id) const {
-    NotBuiltYet();
+void CBatchSourceImagesCollection::Register(const VObj::CGuid& id, CImage image) {
+    do {
+        Verify(lastNumber < std::numeric_limits<int32_t>::max());
+        image.number = ++lastNumber;
+    } while (locks.IsLocked(image.Key()));
+    images.emplace(id, std::move(image));
+    record.MarkChanged();
 }
 
-void CBatchSourceImagesCollection::AddReference(const VObj::CGuid& id) {
-    NotBuiltYet();
+VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView path) const {
+    const auto named = VObj::CGuid::Parse(FileSystem::GetName(path));
+    if (named && Has(*named) && FileSystem::CmpNames(path, GetCopyPath(*named)) == 0) {
+        return *named;
+    }
+    const auto length = static_cast<uint64_t>(FileSystem::GetStatus(path).length);
+    VObj::COptional<CFileFingerprint> fingerprint;
+    for (const auto& [id, image] : images) {
+        if (image.isTemporary || !image.referencePath.empty() || !image.pdfIdentity.empty() ||
+            image.fileSize != length) {
+            continue;
+        }
+        if (!fingerprint) {
+            fingerprint = CalculateFileHeadTailHash(path, WholeFile);
+        }
+        if (image.digest == fingerprint->hash && FileSystem::AccessFile(GetCopyPath(id))) {
+            return id;
+        }
+    }
+    return {};
 }
 
-void CBatchSourceImagesCollection::RemoveReference(const VObj::CGuid& id) {
-    NotBuiltYet();
+// What is registered
+
+const CBatchSourceImagesCollection::CImage& CBatchSourceImagesCollection::GetImage(const VObj::CGuid& id) const {
+    const auto image = images.find(id);
+    Verify(image != images.end());
+    return image->second;
+}
+
+VObj::CUnicodeString CBatchSourceImagesCollection::GetCopyPath(const VObj::CGuid& id) const {
+    return FileSystem::MergePath(place.workingFolder, id.UnicodeStr() + u".source");
+}
+
+VObj::CUnicodeString CBatchSourceImagesCollection::GetPassword(const VObj::CGuid& id) const {
+    return GetImage(id).password;
+}
+
+VObj::CUnicodeString CBatchSourceImagesCollection::GetFilePath(const VObj::CGuid& id) const {
+    return IsReference(id) ? GetImage(id).referencePath : GetCopyPath(id);
+}
+
+bool CBatchSourceImagesCollection::IsReference(const VObj::CGuid& id) const {
+    return !GetImage(id).referencePath.empty();
+}
+
+bool CBatchSourceImagesCollection::IsPdfSource(const VObj::CGuid& id) const {
+    return GetImage(id).isPdf;
+}
+
+void CBatchSourceImagesCollection::MakeCopy(const VObj::CGuid& id) {
+    Verify(IsReference(id));
+    const VObj::CUnicodeString path = GetCopyPath(id);
+    FileSystem::Copy(GetFilePath(id), path);
+    TakeRightsOfFolder(path);
+    images[id].referencePath.clear();
+    record.MarkChanged();
+}
+
+void CBatchSourceImagesCollection::MakeCopiesOfReferences() {
+    for (const auto& [id, image] : images) {
+        if (IsReference(id)) {
+            VObj::WarnAndContinue([&] { MakeCopy(id); });
+        }
+    }
+}
+
+// References
+
+void CBatchSourceImagesCollection::AddReference(const VObj::CGuid& id) const {
+    Verify(Has(id));
+    if (++references[id] == 1) {
+        changedReferences.insert(id);
+    }
+}
+
+void CBatchSourceImagesCollection::RemoveReference(const VObj::CGuid& id) const {
+    const auto reference = references.find(id);
+    Verify(reference != references.end());
+    if (--reference->second == 0) {
+        references.erase(reference);
+        changedReferences.insert(id);
+    }
+}
+
+/// Locks the images that this session refers to, and no others.
+void CBatchSourceImagesCollection::UpdateLocks() {
+    for (const VObj::CGuid& id : std::exchange(changedReferences, {})) {
+        if (!Has(id)) {
+            continue;
+        }
+        const CBatchLockKey key = GetImage(id).Key();
+        if (IsReferenced(id) && !locks.IsLockedBySession(key)) {
+            locks.AddLock(key);
+        } else if (!IsReferenced(id) && locks.IsLockedBySession(key)) {
+            locks.RemoveLock(key);
+        }
+    }
 }
 
 VObj::CArray<VObj::CUnicodeString> CBatchSourceImagesCollection::RemoveUnreferenced(const CIds& usedByPages) {
-    NotBuiltYet();
-}
-
-VObj::CArray<VObj::CUnicodeString> CBatchSourceImagesCollection::RemoveAll() {
-    NotBuiltYet();
+    UpdateLocks();
+    VObj::CArray<VObj::CUnicodeString> copies;
+    const auto remove = [&](const CImages::value_type& entry) {
+        const auto& [id, image] = entry;
+        if (usedByPages.contains(id) || locks.IsLocked(image.Key())) {
+            return false;
+        }
+        if (image.referencePath.empty()) {
+            copies.push_back(GetCopyPath(id));
+        }
+        return true;
+    };
+    if (std::erase_if(images, remove) > 0) {
+        record.MarkChanged();
+    }
+    return copies;
 }
 
 void CBatchSourceImagesCollection::CopyFrom(const CBatchSourceImagesCollection& source, const CIds& usedByPages) {
-    NotBuiltYet();
+    Verify(images.empty());
+    lastNumber = source.lastNumber;
+    for (const auto& [id, image] : source.images) {
+        if (!usedByPages.contains(id)) {
+            continue;
+        }
+        images.emplace(id, image);
+        if (image.referencePath.empty()) {
+            VObj::WarnAndContinue([&, imageId = id] {
+                FileSystem::Copy(source.GetCopyPath(imageId), GetCopyPath(imageId));
+                TakeRightsOfFolder(GetCopyPath(imageId));
+            });
+        }
+    }
+    record.MarkChanged();
 }
 
+// The table
+
+void CBatchSourceImagesCollection::CImage::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(number, pdfIdentity);
+    for (uint8_t& byte : digest) {
+        archive.Serialize(byte);
+    }
+    archive.Serialize(fileSize);
+    SerializeUtf8String(archive, referencePath);
+    archive.Serialize(isPdf, isTemporary);
+}
+
+/// The table of locks, which follows this one in the header, is brought up to date first.
 void CBatchSourceImagesCollection::Serialize(VObj::CArchive& archive) {
-    NotBuiltYet();
+    if (archive.IsStoring()) {
+        UpdateLocks();
+    }
+    record.Serialize(archive, CFastSerializeHelper::EGrowth::Doubling, [&](auto) {
+        if (archive.IsStoring()) {
+            archive.Serialize(lastNumber, images);
+        } else {
+            Load(archive);
+        }
+    });
 }
 
-bool IsPdfFile(VObj::CUnicodeStringView path) {
-    NotBuiltYet();
+void CBatchSourceImagesCollection::Load(VObj::CArchive& archive) {
+    const auto storedLastNumber = archive.Load<int32_t>();
+    auto stored = archive.Load<CImages>();
+    std::set<int32_t> numbers;
+    for (auto& [id, image] : stored) {
+        archive.Check(image.number > 0 && image.number <= storedLastNumber && numbers.insert(image.number).second);
+        if (const auto known = images.find(id); known != images.end()) {
+            image.password = known->second.password;
+        }
+    }
+    // An image that could not be stored, or that others have removed, takes its lock along.
+    for (const auto& [id, image] : images) {
+        if (!stored.contains(id) && locks.IsLockedBySession(image.Key())) {
+            locks.RemoveLock(image.Key());
+        }
+    }
+    lastNumber = storedLastNumber;
+    images = std::move(stored);
 }
 
 }  // namespace Kavari

@@ -55,18 +55,17 @@ public:
     /// then drops its reference.
     bool RegisterFromPage(const CBatchPageSourceImageRef& reference);
 
-    // References, which this object counts; the first and the last change the table of locks.
+    // References of this session. They are counted here and need no lock: the others learn of the first one to an
+    // image, and of the end of the last one, when the header is stored next.
 
-    int32_t GetReferenceCount(const VObj::CGuid& id) const;
-    void AddReference(const VObj::CGuid& id);
-    void RemoveReference(const VObj::CGuid& id);
+    bool IsReferenced(const VObj::CGuid& id) const { return references.contains(id); }
+    void AddReference(const VObj::CGuid& id) const;
+    void RemoveReference(const VObj::CGuid& id) const;
 
     using CIds = std::set<VObj::CGuid>;
     /// Forgets what no page uses and nobody holds. Answers the copies that go with it: the document deletes them when
     /// the header on the disk no longer names them.
     VObj::CArray<VObj::CUnicodeString> RemoveUnreferenced(const CIds& usedByPages);
-    /// The same for all, whoever uses them.
-    VObj::CArray<VObj::CUnicodeString> RemoveAll();
     /// Fills an empty collection with those of another document that this one's pages use, and copies their files. One
     /// that cannot be copied is a warning.
     void CopyFrom(const CBatchSourceImagesCollection& source, const CIds& usedByPages);
@@ -87,16 +86,28 @@ private:
         int32_t number = 0;
         /// Empty when the document has a copy.
         VObj::CUnicodeString referencePath;
-        bool isTemporary = false;
         bool isPdf = false;
+        bool isTemporary = false;
+
+        CBatchLockKey Key() const noexcept { return CBatchLockKey::SourceImage(number); }
+        void Serialize(VObj::CArchive& archive);
     };
+    using CImages = VObj::CMap<VObj::CGuid, CImage>;
 
     const CBatchPlace& place;
     CBatchLocks& locks;
     CFastSerializeHelper record;
-    std::map<VObj::CGuid, CImage> images;
     int32_t lastNumber = 0;
-    std::map<VObj::CGuid, int32_t> references;
+    CImages images;
+    mutable std::map<VObj::CGuid, int32_t> references;
+    /// Images whose locks may not fit the references yet.
+    mutable CIds changedReferences;
+
+    VObj::CUnicodeString GetCopyPath(const VObj::CGuid& id) const;
+    const CImage& GetImage(const VObj::CGuid& id) const;
+    void Register(const VObj::CGuid& id, CImage image);
+    void Load(VObj::CArchive& archive);
+    void UpdateLocks();
 };
 
 /// Whether the file's content says that it is a PDF file.

@@ -1,236 +1,346 @@
 #include "Document/Page/BatchPage.h"
+
 #include "Document/Add/PageCreateData.h"
-#include "Document/NotBuiltYet.h"
+#include "Document/Batch/BatchLocks.h"
+#include "Document/Batch/BatchSourceImages.h"
+#include "Document/Page/ImageModifications.h"
+#include "Document/Page/PageViews.h"
+#include "Document/Pages/PreviewCache.h"
+#include "Foundation/Interfaces/UndoGroup.h"
+#include "Tools/KavariOptions.h"
+
+#include <Kavari/IDocument.h>
 
 namespace Kavari {
 
+using VObj::Verify;
+
+// Making pages
+
 CBatchPage::CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
-                       VObj::CPtr<IBatchPageDataStorage> pageStorage) {
-    NotBuiltYet();
+                       VObj::CPtr<IBatchPageDataStorage> pageStorage)
+    : owner(&pageOwner),
+      storage(std::move(pageStorage)),
+      current(std::make_shared<const CBatchPageAttributes>(record)),
+      persisted(current),
+      stored(PageDataTypesOf(record.flags)) {
+    Verify(storage && record.AreFlagsConsistent());
 }
 
 CBatchPage::~CBatchPage() {
-    NotBuiltYet();
+    VObj::WarnAndContinue([this] { ResetUndoManager(); });
 }
 
 VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId id, const CPageCreateData& data,
                                              VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items) {
-    NotBuiltYet();
+    const CPreparedImageInfo& image = data.preparedImage;
+    CBatchPageAttributes record(id);
+    record.flags = PageFlagsOf(items);
+    record.guid = data.sourceGroupId;
+    record.createEvent = {.creationKind = data.creationKind,
+                          .sourceFilePath = data.sourceName,
+                          .sourceFileIndex = data.indexInSource,
+                          .sourceImageParams = data.sourceImageParams,
+                          .textLayerType = image.textLayerType,
+                          .event = pageOwner.GetLocks().MakeEvent(),
+                          .storageMode = data.storageMode};
+    record.sourceImage = data.sourceImage;
+    record.imageFormat = image.imageFormat;
+    record.auxData = image.auxData;
+    record.imageModifications = image.modifications;
+    record.imageContent = image.content;
+    record.sourceImageInfo = image.sourceImageInfo;
+    auto page = VObj::Make<CBatchPage>(pageOwner, record, std::move(pageStorage));
+    page->isRestoreDataOutdated = true;
+    return page;
 }
 
 VObj::CPtr<CBatchPage> CBatchPage::CreateFromAttributes(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
                                                         VObj::CPtr<IBatchPageDataStorage> pageStorage,
                                                         CPageDataTypes items) {
-    NotBuiltYet();
+    CBatchPageAttributes copy = record;
+    copy.synthesisEvent.hash = {};
+    copy.flags = (record.flags - PageFlagsOf(CPageDataTypes::All())) | PageFlagsOf(items);
+    auto page = VObj::Make<CBatchPage>(pageOwner, copy, std::move(pageStorage));
+    page->isRestoreDataOutdated = true;
+    return page;
 }
 
 VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
                                                      VObj::CPtr<IBatchPageDataStorage> pageStorage) {
-    NotBuiltYet();
+    CBatchPageAttributes record(id);
+    static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
+    return VObj::Make<CBatchPage>(pageOwner, record, std::move(pageStorage));
+}
+
+// What hosts see
+
+/// A deleted page has none.
+IBatchPageOwner& CBatchPage::GetOwner() const {
+    Verify(owner != nullptr);
+    return *owner;
 }
 
 IDocument& CBatchPage::GetDocument() const {
-    NotBuiltYet();
+    return GetOwner().GetDocument();
 }
 
 int32_t CBatchPage::GetIndex() const {
-    NotBuiltYet();
+    IBatchPageOwner& pages = GetOwner();
+    if (cachedIndex == 0) {
+        cachedIndex = pages.GetPageNumberById(GetId());
+    }
+    return cachedIndex;
 }
 
 bool CBatchPage::IsLocked() const {
-    NotBuiltYet();
+    return owner != nullptr && owner->GetLocks().IsLocked(GetId());
+}
+
+CBatchEvent CBatchPage::GetLockRecord() const {
+    return GetOwner().GetLocks().GetLockRecord(GetId());
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetLockInfo() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageLockInfo>(*this);
 }
 
 VObj::CPtr<ICreatePageEvent> CBatchPage::GetCreateEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageCreateEventImpl>(GetAttributes().createEvent);
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetImageChangeEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.imageChangeEvent; });
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetEditEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.editEvent; });
 }
 
 VObj::CPtr<IRecognizePageEvent> CBatchPage::GetRecognizeEvent() {
-    NotBuiltYet();
+    return VObj::Make<CRecognizePageEventImpl>(*this);
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetLayoutChangeEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.layoutChangeEvent; });
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetSynthesisEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.synthesisEvent.event; });
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetExportEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.exportEvent; });
 }
 
 VObj::CPtr<IDocumentPageEvent> CBatchPage::GetMarkEvent() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageEventImpl>(*this, [](const auto& record) { return record.markEvent; });
 }
 
 void CBatchPage::RemoveError(int32_t index) {
-    NotBuiltYet();
+    constexpr int32_t all = -1;
+    Edit([index](CBatchPageAttributes& record) {
+        if (index == all) {
+            record.errors.clear();
+        } else {
+            Verify(index >= 0 && index < std::ssize(record.errors));
+            record.errors.erase(record.errors.begin() + index);
+        }
+    });
 }
 
 VObj::CPtr<IDocumentPageWarnings> CBatchPage::GetWarnings() {
-    NotBuiltYet();
+    return VObj::Make<CBatchPageWarningsImpl>(*this);
 }
 
 void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
-    NotBuiltYet();
+    Verify(IsLockHeld());
+    CBatchPageAttributes record = GetAttributes();
+    record.label = label;
+    Commit(std::move(record), EUndo::None);
 }
 
 bool CBatchPage::HasSignificantBlocks() const {
-    NotBuiltYet();
+    return GetAttributes().blockTypes.Intersects(GetKavariOptions()->GetSignificantBlocks());
 }
 
 bool CBatchPage::IsDocumentSynthesisRequired() const {
-    NotBuiltYet();
+    const CPageHash& hash = GetAttributes().synthesisEvent.hash;
+    return hash == CPageHash() || hash != ComputeSynthesisHash(GetDocument().GetOptions());
 }
 
 VObj::COptional<bool> CBatchPage::GetImageContentFlag() const {
-    NotBuiltYet();
+    const auto& content = GetAttributes().imageContent;
+    return content ? VObj::COptional<bool>(content->form == TImageContentForm::Photo) : std::nullopt;
 }
 
 bool CBatchPage::HasSourceImage() const {
-    NotBuiltYet();
-}
-
-VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
-    NotBuiltYet();
+    const CBatchPageSourceImageRef& image = GetAttributes().sourceImage;
+    return !image.IsEmpty() && GetOwner().GetSourceImages().IsReference(image.id);
 }
 
 void CBatchPage::SetUndoManager(Undo::IUndoManager* manager) {
-    NotBuiltYet();
+    Verify(manager == nullptr || IsLockHeld());
+    IDocumentPage::SetUndoManager(manager);
 }
 
+// The record
+
 void CBatchPage::SetAttributes(CBatchPageAttributes record) {
-    NotBuiltYet();
+    Verify(IsLockHeld() || !isLockRequired);
+    Commit(std::move(record), EUndo::Recorded);
 }
 
 void CBatchPage::SetAttributesUnlocked(const CBatchPageAttributes& record) {
-    NotBuiltYet();
+    Verify(!IsLockHeld());
+    Commit(record, EUndo::None);
 }
 
 void CBatchPage::SetIdAndDataId(CPageId id, CStoredPageId storedId) {
-    NotBuiltYet();
+    Verify(!IsLockHeld());
+    CBatchPageAttributes record = GetAttributes();
+    record.pageId = id;
+    record.storedId = storedId;
+    current = std::make_shared<const CBatchPageAttributes>(std::move(record));
+    persisted = current;
 }
 
 void CBatchPage::ClearErrors() {
-    NotBuiltYet();
+    Edit([](CBatchPageAttributes& record) {
+        record.errors.clear();
+        record.warnings.clear();
+    });
 }
 
 void CBatchPage::SetMarkEvent(bool isMarked) {
-    NotBuiltYet();
+    Edit([&](CBatchPageAttributes& record) {
+        record.markEvent = isMarked ? GetOwner().GetLocks().MakeEvent() : CBatchEvent();
+    });
 }
 
 void CBatchPage::SetExportEvent(bool isExported) {
-    NotBuiltYet();
+    Verify(IsLockHeld());
+    CBatchPageAttributes record = GetAttributes();
+    record.exportEvent = isExported ? GetOwner().GetLocks().MakeEvent() : CBatchEvent();
+    Commit(std::move(record), EUndo::None);
 }
 
 void CBatchPage::SetSourceImageRef(CBatchPageSourceImageRef reference) {
-    NotBuiltYet();
+    Edit([&](CBatchPageAttributes& record) { record.sourceImage = std::move(reference); });
 }
 
+/// The one place where the record changes, and with it the items. One that is given as null, or holds nothing, goes.
+void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CBufferedPageItems newItems) {
+    for (const auto& [type, item] : newItems) {
+        record.flags.Set(*GetPageItem(type).flag, item && item->HasObject());
+    }
+    std::erase_if(newItems, [](const auto& entry) { return !entry.second || !entry.second->HasObject(); });
+    if (newItems.empty() && record == *current) {
+        return;
+    }
+    Verify(owner != nullptr && record.AreFlagsConsistent());
+    const CUndoStackGroup group(*this);
+    if (undo == EUndo::Recorded && GetUndoManager() != nullptr) {
+        AddUndoEvent(record, newItems);
+    }
+    CPageChanges kinds{TDocumentPageChange::Attributes};
+    if (!AreErrorsEqual(record.errors, current->errors) || !AreWarningsEqual(record.warnings, current->warnings)) {
+        kinds.Add(TDocumentPageChange::Messages);
+    }
+    if (ImageModificationsOf(record.imageModifications).GetEntries().size() !=
+        ImageModificationsOf(current->imageModifications).GetEntries().size()) {
+        owner->GetPreviews().Remove(GetId());
+        kinds.Add(TDocumentPageChange::Preview);
+    }
+    const CBatchPageAttributesBase& base = record;
+    isRestoreDataOutdated = isRestoreDataOutdated || (IsLockHeld() && base != *current);
+    auto next = std::make_shared<const CBatchPageAttributes>(std::move(record));
+    ReplaceItems(next->flags, newItems);
+    current = std::move(next);
+    UpdatePersisted();
+    NotifyChanged(kinds);
+}
+
+/// What describes an item that has changed in memory alone stays as it was.
+void CBatchPage::UpdatePersisted() {
+    if (modified.IsEmpty()) {
+        persisted = current;
+        return;
+    }
+    using Type = TDocumentPageDataType;
+    CBatchPageAttributes record = *current;
+    record.flags = (record.flags - PageFlagsOf(CPageDataTypes::All())) | PageFlagsOf(stored);
+    const auto keep = [&](auto... fields) { ((record.*fields = (*persisted).*fields), ...); };
+    using Record = CBatchPageAttributes;
+    if (modified.Has(Type::Image)) {
+        keep(&Record::imageFormat, &Record::imageModifications, &Record::auxData, &Record::imageChangeEvent);
+    }
+    if (modified.Has(Type::Layout)) {
+        keep(&Record::editEvent);
+    }
+    if (modified.Intersects({Type::TextStorage, Type::PageStructure, Type::DocumentSynthesisData})) {
+        keep(&Record::recognitionEvent, &Record::synthesisEvent, &Record::documentDataVersion, &Record::charCount,
+             &Record::suspiciousCharCount);
+    }
+    persisted = std::make_shared<const CBatchPageAttributes>(std::move(record));
+}
+
+// For the collection
+
 void CBatchPage::AddLock() {
-    NotBuiltYet();
+    Verify(owner != nullptr);
+    if (++lockCount == 1) {
+        NotifyChanged({TDocumentPageChange::Lock});
+    }
 }
 
 void CBatchPage::ReleaseLock(int32_t count) {
-    NotBuiltYet();
+    Verify(IsLockHeld() && count >= 1 && count <= lockCount);
+    if (count < lockCount) {
+        lockCount -= count;
+        return;
+    }
+    lockCount = 1;
+    ResetUndoManager();
+    Save();
+    Unload();
+    lockCount = 0;
+    NotifyChanged({TDocumentPageChange::Lock});
 }
 
 void CBatchPage::DropLocks() {
-    NotBuiltYet();
+    lockCount = 0;
+    VObj::WarnAndContinue([this] { ResetUndoManager(); });
+    const bool hasLosses = !std::exchange(modified, {}).IsEmpty();
+    Unload();
+    if (hasLosses) {
+        current = persisted;
+        VObj::WarnAndContinue(
+            [] { VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"Changes of a page could not be saved."); });
+    }
 }
 
 void CBatchPage::Detach() {
-    NotBuiltYet();
+    if (owner == nullptr) {
+        return;
+    }
+    Verify(lockCount == 0);
+    InvalidatePreview();
+    owner = nullptr;
 }
 
 void CBatchPage::NotifyChanged(CPageChanges kinds) {
-    NotBuiltYet();
+    IBatchPageOwner& pages = GetOwner();
+    if (kinds.Has(TDocumentPageChange::Number)) {
+        cachedIndex = 0;
+    }
+    changes = changes | kinds;
+    pages.OnPageChanged(*this, kinds);
 }
 
 void CBatchPage::InvalidatePreview() {
-    NotBuiltYet();
-}
-
-void CBatchPage::SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage) {
-    NotBuiltYet();
-}
-
-int32_t CBatchPage::GetStorageMode() const {
-    NotBuiltYet();
-}
-
-CPageDataTypes CBatchPage::GetStoredDataTypes() const {
-    NotBuiltYet();
-}
-
-void CBatchPage::MoveToNewStorage() {
-    NotBuiltYet();
-}
-
-CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
-    NotBuiltYet();
-}
-
-VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(TDocumentPageDataType type) const {
-    NotBuiltYet();
-}
-
-void CBatchPage::SetItem(TDocumentPageDataType type, const VObj::IObject* item) {
-    NotBuiltYet();
-}
-
-void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
-    NotBuiltYet();
-}
-
-void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart) {
-    NotBuiltYet();
-}
-
-void CBatchPage::DeleteLayout() {
-    NotBuiltYet();
-}
-
-void CBatchPage::DeleteText() {
-    NotBuiltYet();
-}
-
-void CBatchPage::DeletePageStructure(bool resetText) {
-    NotBuiltYet();
-}
-
-void CBatchPage::Save() {
-    NotBuiltYet();
-}
-
-bool CBatchPage::TrySaveAndUnload() {
-    NotBuiltYet();
-}
-
-CBatchPage::CBulkUpdate::CBulkUpdate(CBatchPage& updatedPage) {
-    NotBuiltYet();
-}
-
-CBatchPage::CBulkUpdate::~CBulkUpdate() {
-    NotBuiltYet();
-}
-
-VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(TDocumentPageDataType type) {
-    NotBuiltYet();
+    GetOwner().GetPreviews().Remove(GetId());
+    NotifyChanged({TDocumentPageChange::Preview});
 }
 
 }  // namespace Kavari

@@ -11,22 +11,24 @@ namespace Kavari {
 
 struct CPageCreateData;
 
-/// Items by their kinds, in stored form.
+/// Items by their kinds, in stored form. Null, or an object that holds nothing, stands for an item that is not there.
 using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedObject>>;
 
 /// A page, as its collection and the rest of the library see it.
 ///
 /// All that is known of a page without its data is one record, which is never changed in place: `Edit` copies, changes
-/// and commits it, with an undo event and a notice. The data are items of the kinds of PageDataTypes.h. An item is
-/// loaded when it is first asked for, changed in memory, and stored by `Save`, at the latest when the last lock goes.
+/// and commits it, with an undo event and a notice. The data are items of the kinds of PageDataTypes.h; the record's
+/// flags say which the page has. An item is loaded when it is first asked for, changed in memory, and stored by `Save`,
+/// at the latest when the last lock goes.
 ///
-/// Others see the record that was last stored: while the page is held, what describes an item that has changed in
-/// memory keeps its old value there.
+/// Others see another record: as long as an item has changed in memory only, what describes it keeps its old value
+/// there.
 class CBatchPage final : public IDocumentPage, public IPageForOptions {
 public:
     /// A page over an existing record and storage. It belongs to nobody's list yet.
     CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
                VObj::CPtr<IBatchPageDataStorage> pageStorage);
+    /// Data that were not saved are lost.
     ~CBatchPage() override;
 
     /// A new page. The items are those that the storage has already.
@@ -109,7 +111,7 @@ public:
     const CBatchPageAttributes& GetAttributes() const noexcept { return *current; }
     /// What the document's header says of the page.
     const CBatchPageAttributes& GetPersistedAttributes() const noexcept { return *persisted; }
-    /// Commits a changed copy. A page of a collection must be held.
+    /// Commits a changed copy. A page of a collection must be held. An item whose flag is gone goes with it.
     void SetAttributes(CBatchPageAttributes record);
     /// The same for a change of some fields.
     template <class Change>
@@ -135,17 +137,20 @@ public:
     /// How often the page is held. The first lock and the last release go with a record in the document's table of
     /// locks, which the collection adds and removes.
     int32_t GetLockCount() const noexcept { return lockCount; }
+    /// Who holds the page, and since when; nothing when nobody does.
+    CBatchEvent GetLockRecord() const;
     void AddLock();
-    /// The last release saves the page and lets go of its data. When it cannot be saved, it raises: the page then
-    /// stays held once.
+    /// The last release saves the page and lets go of its data. When it cannot be saved, it raises: the page then stays
+    /// held once.
     void ReleaseLock(int32_t count);
-    /// Somebody else has the page's lock, since ours was never stored. Forgets what has changed since, with a warning.
+    /// The page is no longer held, whatever was made of it: somebody else has its lock, since ours was never stored.
+    /// Data that were not saved are lost, with a warning.
     void DropLocks();
 
     /// Set while the page is in the collection's list: changes then need the page's lock, and are announced.
     void SetLockRequired(bool isRequired) noexcept { isLockRequired = isRequired; }
     bool IsLockRequired() const noexcept { return isLockRequired; }
-    /// The page leaves its document for good. It may still be held only if it is as good as released.
+    /// The page leaves its document for good. Nobody holds it.
     void Detach();
 
     /// Adds to the kinds of changes and tells the collection. `Number` makes the page look its number up again.
@@ -168,9 +173,9 @@ public:
     CBatchPageAttributes CopyTo(IBatchPageDataStorage& target);
 
     // The data. Unless it says otherwise, the page must be held. Objects are of the classes that PageDataTypes.h names;
-    // images and restore data are internal errors.
+    // images and restore data are internal errors. An item that the storage has lost counts as missing, with a warning.
 
-    /// The loaded item, never null: an empty object when the page has none.
+    /// The loaded item, never null: an empty object when the page has none. Only shell data may be changed in place.
     template <class T>
     VObj::CPtr<T> GetItem(TDocumentPageDataType type) {
         VObj::CPtr<T> item = VObj::As<T>(LoadItem(type));
@@ -179,12 +184,12 @@ public:
     }
     /// Null without the item. The page need not be held.
     VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) const;
-    /// Replaces the item, which can be undone; null empties it.
+    /// Replaces the item by a copy of the object, which can be undone; null removes it.
     void SetItem(TDocumentPageDataType type, const VObj::IObject* item);
     /// Replaces the layout, the text and all that was found with them by what is given; what is missing, the page no
-    /// longer has.
+    /// longer has. The objects are shared, not copied.
     void SetBufferedData(const CBufferedPageItems& items);
-    /// Both parts may be null.
+    /// Both parts may be null. It cannot be undone.
     void SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart);
 
     // These three lock the page for themselves.
@@ -199,25 +204,16 @@ public:
     /// Stores what has changed. Each item is stored as a whole or as it was before; those that could not be are still
     /// in memory, and the failure is raised.
     void Save();
+    /// What `Save` would store or remove.
     CPageDataTypes GetModifiedDataTypes() const noexcept { return modified; }
     /// Stores the page and lets go of its data. False when somebody still uses them, or it cannot be stored: the page
     /// then keeps them.
     bool TrySaveAndUnload();
 
-    /// Spares the page to bring its derived state up to date with each change of a scope.
-    class CBulkUpdate {
-    public:
-        explicit CBulkUpdate(CBatchPage& updatedPage);
-        CBulkUpdate(const CBulkUpdate&) = delete;
-        CBulkUpdate& operator=(const CBulkUpdate&) = delete;
-        ~CBulkUpdate();
-
-    private:
-        VObj::CPtr<CBatchPage> page;
-    };
-
 private:
     using CRecord = std::shared_ptr<const CBatchPageAttributes>;
+    enum class EUndo { None, Recorded };
+    class CUndoEvent;
 
     /// Null for a deleted page.
     IBatchPageOwner* owner;
@@ -230,14 +226,29 @@ private:
     /// 0 until it is looked up.
     mutable int32_t cachedIndex = 0;
     int32_t lockCount = 0;
-    int32_t bulkUpdates = 0;
     bool isLockRequired = false;
     bool isRestoreDataOutdated = false;
 
+    /// An item that came in stored form stays a buffered object until somebody asks for it.
     std::map<TDocumentPageDataType, VObj::CPtr<VObj::IObject>> loadedItems;
+    /// Those that the storage does not have as the page has them, or should no longer have.
     CPageDataTypes modified;
+    CPageDataTypes stored;
+    /// Of the shell data as they are stored.
+    VeskTools::CCRC32Context::Hash shellDataChecksum{};
+
+    IBatchPageOwner& GetOwner() const;
+    void Commit(CBatchPageAttributes record, EUndo undo, CBufferedPageItems newItems = {});
+    void AddUndoEvent(const CBatchPageAttributes& newRecord, const CBufferedPageItems& newItems);
+    void ReplaceItems(CPageFlags newFlags, const CBufferedPageItems& newItems);
+    void UpdatePersisted();
 
     VObj::CPtr<VObj::IObject> LoadItem(TDocumentPageDataType type);
+    VObj::CPtr<CBufferedObject> FindItem(TDocumentPageDataType type) const;
+    void FindChangedShellData();
+    void StoreItems();
+    bool HasRestoreData() const;
+    void Unload();
 };
 
 }  // namespace Kavari

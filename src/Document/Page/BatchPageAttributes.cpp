@@ -165,12 +165,8 @@ CBatchPageAttributes::CBatchPageAttributes(CPageId newPageId)
     : pageId(newPageId), storedId{newPageId.value}, uniqueId(CUniquePageId::Create()) {}
 
 void CBatchPageAttributes::ResetResults(bool andLayout) {
-    using Flag = TPageFlag;
-    flags = flags - CPageFlags{Flag::HasTextStorage, Flag::HasTextVariantsStorage, Flag::HasPageStructure,
-                               Flag::HasDocumentSynthesisData};
+    flags = flags - PageFlagsOf(andLayout ? LayoutDataTypes : TextDataTypes) - CPageFlags{TPageFlag::ResetText};
     if (andLayout) {
-        flags = flags - CPageFlags{Flag::HasLayout, Flag::HasLayoutProperties, Flag::HasPageObjects,
-                                   Flag::HasOcrLanguagesStorage, Flag::HasPageStoredData};
         blockTypes = {};
     }
     recognitionEvent = {};

@@ -95,6 +95,15 @@ constexpr CPageDataTypes DocumentPageDataTypesOf(CStorageInternalDataTypes store
     return result;
 }
 
+/// What goes with a page's text, and with its layout.
+inline constexpr CPageDataTypes TextDataTypes{
+    TDocumentPageDataType::TextStorage, TDocumentPageDataType::TextVariantsStorage,
+    TDocumentPageDataType::PageStructure, TDocumentPageDataType::DocumentSynthesisData};
+inline constexpr CPageDataTypes LayoutDataTypes =
+    TextDataTypes | CPageDataTypes{TDocumentPageDataType::Layout, TDocumentPageDataType::LayoutProperties,
+                                   TDocumentPageDataType::PageObjects, TDocumentPageDataType::OcrLanguagesStorage,
+                                   TDocumentPageDataType::PageStoredData};
+
 /// What is kept together for all pages of a document.
 constexpr CPageDataTypes GetJointStorageDataTypes() {
     CPageDataTypes result;

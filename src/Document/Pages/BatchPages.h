@@ -107,6 +107,8 @@ public:
     void SerializePages(VObj::CArchive& archive, int32_t documentVersion);
     /// See `CBatchLocks`.
     void ForgetFile();
+    void OnHeaderStored() { locker.OnStored(); }
+    void OnHeaderStoreFailed() { locker.OnStoreFailed(); }
     /// Somebody else took the page's lock, gave it back or passed it on.
     void OnForeignLock(CBatchPage& page);
     /// A page over a record of the header. It is in no list yet.

@@ -81,19 +81,13 @@ void CPageLocker::LockAndUnlock(const CBatchPagesArray& toLock, const CBatchPage
         unlockAgain();
     }
     if (lock.IsHeld()) {
-        VObj::CRollback takingBack([&] {
+        VObj::CRollback unlocking([&] {
             if (!failure) {
                 unlockAgain();
             }
-            for (const CRelease& release : releases) {
-                if (release.isLast) {
-                    AddLock(*release.page);
-                    Owe({release.page, 1});
-                }
-            }
         });
         lock.Unlock();
-        takingBack.Commit();
+        unlocking.Commit();
     }
     if (failure) {
         std::rethrow_exception(failure);
@@ -136,6 +130,16 @@ void CPageLocker::ReleaseLocks(CBatchPage& page, int32_t count) {
     page.ReleaseLock(count);
     if (!page.IsLockHeld()) {
         document.ChangeLocks().RemoveLock(page.GetId());
+        released.emplace_back(&page);
+    }
+}
+
+void CPageLocker::OnStoreFailed() {
+    for (const auto& page : std::exchange(released, {})) {
+        if (!page->IsDeleted() && !page->IsLockHeld()) {
+            AddLock(*page);
+            Owe({page, 1});
+        }
     }
 }
 

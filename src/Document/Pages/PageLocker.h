@@ -27,6 +27,12 @@ public:
     /// Raises ERR_KV_SOME_PAGES_ARE_LOCKED. Locks of dead sessions don't count.
     void CheckNotLockedByOthers(const CBatchPagesArray& pages);
 
+    // What the document says of the locks that were given back since its header was last stored.
+
+    void OnStored() { released.clear(); }
+    /// Holds the pages again, whose records would be lost otherwise.
+    void OnStoreFailed();
+
     /// Whether the page is held for more than what is owed.
     bool IsHeldOnPurpose(const CBatchPage& page) const;
     /// Lets go of a page that is held for nothing else. It leaves the document.
@@ -49,6 +55,8 @@ private:
     bool isWorking = false;
     /// One entry for each lock.
     CBatchPagesArray owed;
+    /// Pages that are not held any more, of which the header has yet to tell.
+    CBatchPagesArray released;
     /// Pages that are not held any more, though somebody has yet to give their locks back.
     CBatchPagesArray lost;
 

@@ -54,7 +54,9 @@ void FindFiles(VObj::CUnicodeStringView folder, const VObj::CUnicodeString& subf
 
 void StoreFolder(VObj::CUnicodeStringView folder, VObj::CArchive& archive, VObj::CUnicodeStringView mask) {
     VObj::CArray<VObj::CUnicodeString> paths;
-    FindFiles(folder, {}, mask, paths);
+    if (FileSystem::AccessDir(folder)) {
+        FindFiles(folder, {}, mask, paths);
+    }
     archive.SerializeVersion(0);
     archive.WriteSmallValue(std::ssize(paths));
     for (const VObj::CUnicodeString& path : paths) {

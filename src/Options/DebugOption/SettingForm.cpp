@@ -20,12 +20,6 @@ VObj::CUnicodeString KeyPath(const CDebugOptionOutput& output, VObj::CUnicodeStr
     return path.append(name);
 }
 
-VObj::CUnicodeStringView Trim(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView blanks = u" \t\r\n";
-    const std::size_t start = std::min(text.find_first_not_of(blanks), text.size());
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
-
 CNames SplitItems(VObj::CUnicodeStringView text) {
     CNames items = VObj::SplitString(text, u",");
     for (VObj::CUnicodeString& item : items) {

@@ -69,7 +69,7 @@ bool Process(VObj::CUnicodeStringView name, const CDebugOptionRequest& request, 
 
 using CNames = VObj::CArray<VObj::CUnicodeString>;
 
-VObj::CUnicodeStringView Trim(VObj::CUnicodeStringView text);
+using VObj::Trim;
 /// The items of "a, b", trimmed, without the empty ones.
 CNames SplitItems(VObj::CUnicodeStringView text);
 VObj::CUnicodeString JoinItems(const CNames& items);

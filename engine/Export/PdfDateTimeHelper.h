@@ -1,0 +1,12 @@
+#pragma once
+
+#include <Export/IPdfDateTimeHelper.h>
+
+namespace Export {
+
+class CPdfDateTimeHelper final : public IPdfDateTimeHelper {
+public:
+    bool IsDate(VObj::CUnicodeStringView text) const override;
+};
+
+}  // namespace Export

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <PdfService/IPdfServices.h>
+
+#include <array>
+#include <string_view>
+
+namespace PdfService {
+
+class CPdfServices final : public IPdfServices {
+public:
+    /// A PDF file may begin with something else, as long as its header lies within the first 1024 bytes.
+    bool IsPdf(VObj::CBaseFile& file) override {
+        std::array<char, 1024> start{};
+        file.Seek(0);
+        const std::size_t size = file.Read(start.data(), start.size());
+        return std::string_view(start.data(), size).find("%PDF-") != std::string_view::npos;
+    }
+};
+
+}  // namespace PdfService

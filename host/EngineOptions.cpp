@@ -1,0 +1,71 @@
+#include "Host.h"
+
+#include <Kavari/PropertySet.h>
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/ReplacedFile.h>
+#include <VObj/Modules/ModuleClasses.h>
+
+namespace Host {
+
+using namespace VObj;
+using Kavari::IPropertySet;
+
+namespace {
+
+/// The values of a property set are objects of registered classes. This one is
+/// the host's own.
+class CText final : public virtual IObject {
+public:
+    explicit CText(CUnicodeString initialText = {}) : text(std::move(initialText)) {}
+    void Serialize(CArchive& archive) override { archive.Serialize(text); }
+
+    CUnicodeString text;
+};
+
+constinit const CClassEntry classes[] = {
+    Creatable<CText>(u"Host.Text"),
+};
+VOBJ_MODULE_CLASSES(classes);
+
+void Load(IPropertySet& properties, const CUnicodeString& path) {
+    if (FileSystem::AccessFile(path)) {
+        CFile file(path, EOpen::Read);
+        CArchive archive(file, CArchive::EDirection::Loading);
+        properties.Serialize(archive);
+    }
+}
+
+/// Whatever happens meanwhile, the file holds the old properties or the new.
+void Save(IPropertySet& properties, const CUnicodeString& path) {
+    CReplacedFile file(path);
+    CArchive archive(file.Content(), CArchive::EDirection::Storing);
+    properties.Serialize(archive);
+    archive.Close();
+    file.Commit();
+}
+
+Kavari::CKeyValues PairsOf(IPropertySet& properties) {
+    Kavari::CKeyValues pairs;
+    for (const CUnicodeString& key : properties.GetPropertyNames()) {
+        pairs.push_back({key, As<CText>(properties.GetProperty(key))->text});
+    }
+    return pairs;
+}
+
+}  // namespace
+
+void ChangeEngineOptions(CArguments changes) {
+    const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
+    const auto settings = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
+    Load(*settings, path);
+    for (const CUnicodeString& change : changes) {
+        const auto [key, value] = ReadPair(change);
+        settings->SetProperty(key, value.empty() ? nullptr : Make<CText>(value));
+    }
+    const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
+    Print("unknown: ", options->ApplyKeyValues(PairsOf(*settings)));
+    Print("", options->GetChangedKeyValues());
+    Save(*settings, path);
+}
+
+}  // namespace Host

@@ -1,0 +1,196 @@
+/// The binary record:
+///
+///     version              54
+///     versions of parts    since 50: `PartVersions`, their number first (ArchiveTools.cpp)
+///     the parts            those that were asked for, each as the table says
+///
+/// In the named form each part is an item. The versions of parts are the last one, "versions"; in versions 50 and 51 it
+/// was a text with the name "childObjectVersions". The item "property" is a bool that tells whether there are
+/// properties, and the record of the set, in Base64; until version 50 it was a binary record of this part alone.
+
+#include "Options/DocumentOptions.h"
+
+#include "Foundation/Serialization/ArchiveTools.h"
+#include "Options/DefaultOptions.h"
+#include "Options/DocumentOptionsFields.h"
+#include "Tools/KavariActualInitParams.h"
+
+namespace Kavari {
+
+using EPart = TDocumentOptionsPart;
+
+namespace {
+
+/// The versions of the classes that write the parts. Whoever gives one of them a new version raises its number here, so
+/// that older programs refuse the record.
+constexpr int32_t PartVersions[] = {11, 16, 10, 10, 6, 0, 0, 1, 3, 2, 0, 0, 0, 0, 2, 0, 0, 2, 1, 9};
+
+// In one mask with the parts are those of the recognition options, and a last one for what stands in every record.
+constexpr int FirstOcrPart = VObj::EnumInfo<EPart>::Count;
+constexpr int InEveryRecord = 31;
+
+OptionParts PartsMask(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) {
+    return parts.GetWords().front() | ocrParts.GetWords().front() << FirstOcrPart | 1u << InEveryRecord;
+}
+
+class CPartVersionsField final : public IFieldKind {
+public:
+    void Serialize(const COptionField&, VObj::CArchive& archive, const COptionTarget&, OptionParts) const override {
+        SerializeVersions(archive, PartVersions);
+    }
+    void Serialize(const COptionField&, CArchiveNode&, const COptionTarget&, OptionParts) const override {}
+};
+
+void ResetMetadata(IDocumentMetadata& metadata) {
+    dynamic_cast<IInternalOptionsReset&>(metadata).Reset();
+}
+
+/// What the item "property" holds.
+class CDocumentOptionsPropertiesSerializer final : public VObj::IObject {
+public:
+    explicit CDocumentOptionsPropertiesSerializer(CDocumentOptions& propertiesOwner) : owner(propertiesOwner) {}
+
+    void Serialize(VObj::CArchive& archive) override {
+        bool hasProperties = owner.HasProperties();
+        archive.Serialize(hasProperties);
+        hasProperties ? owner.SerializeProperties(archive) : owner.RemoveAll();
+    }
+
+private:
+    CDocumentOptions& owner;
+};
+
+bool TakeOldProperties(IDocumentOptions& options, const VObj::CUnicodeString& text) {
+    auto bytes = VeskTools::CBase64Coder::Standard().Decode(VObj::ToUtf8(text));
+    if (bytes) {
+        VObj::CMemoryFile file(std::move(*bytes), u"property");
+        VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+        options.SerializeBinary({EPart::Properties}, archive);
+    }
+    return bytes.has_value();
+}
+
+}  // namespace
+
+VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
+    return VObj::Make<CDocumentOptions>();
+}
+
+const COptionTable& CDocumentOptions::Table() const {
+    using CMetadata = TObjectField<&IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;
+    using CPatterns = TObjectField<&IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
+    using CDictionaries = TObjectField<&IDocumentOptions::GetUserDictionaries, &IUserDictionaries::RemoveAll>;
+    using CLanguages = TOwnField<CDocumentOptions, &CDocumentOptions::ResetLanguageDatabase,
+                                 &CDocumentOptions::SerializeLanguages, &CDocumentOptions::SerializeNamedLanguages>;
+    using CProperties = TOwnField<CDocumentOptions, &CDocumentOptions::RemoveAll,
+                                  &CDocumentOptions::SerializeProperties, &CDocumentOptions::SerializeNamedProperties>;
+    static constexpr COptionField fields[] = {
+        PartField<CPartVersionsField>().SinceBinary(50).Part(InEveryRecord),
+        KAVARI_CHILD(PageAnalysisOptions, pageAnalysisOptions).Part(EPart::PageAnalysisOptions),
+        KAVARI_CHILD(OcrOptions, ocrOptions).ChildParts(FirstOcrPart).Part(EPart::OcrOptions),
+        KAVARI_CHILD(ObjectsExtractionOptions, objectsExtractionOptions).Part(EPart::ObjectsExtractionOptions),
+        KAVARI_CHILD(TextBlockOptions, textBlockOptions).Part(EPart::TextBlockOptions),
+        KAVARI_CHILD(BarcodeBlockOptions, barcodeBlockOptions).Part(EPart::BarcodeBlockOptions),
+        KAVARI_CHILD(LayoutOptions, layoutOptions).Part(EPart::LayoutOptions),
+        KAVARI_CHILD(PreprocessOptions, preprocessOptions).Part(EPart::PreprocessOptions),
+        KAVARI_CHILD(SynthesisOptions, synthesisOptions).Part(EPart::SynthesisOptions),
+        KAVARI_CHILD(ExportOptions, exportOptions).Part(EPart::ExportOptions),
+        PartField<CMetadata>(u"documentMetadata").Part(EPart::DocumentMetadata),
+        PartField<CPatterns>(u"userPatterns").Part(EPart::UserPatterns),
+        PartField<CLanguages>().Test(EDefaultTest::Nothing).Part(EPart::LanguageDatabase),
+        PartField<CProperties>(u"property")
+            .OldNamed<TakeOldProperties>(51)
+            .Test(EDefaultTest::Nothing)
+            .Part(EPart::Properties),
+        KAVARI_CHILD(EmptyPageDetectionOptions, emptyPageDetectionOptions).Part(EPart::EmptyPageDetectionOptions),
+        KAVARI_CHILD(FontsOptions, fontsOptions).Part(EPart::FontsOptions),
+        KAVARI_CHILD(BusinessCardSynthesisOptions, businessCardSynthesisOptions)
+            .Since(7, EWhenAbsent::Default)
+            .Part(EPart::BusinessCardSynthesisOptions),
+        CFields::Dropped<VObj::CUnicodeString>(9, 14).Part(EPart::General),
+        KAVARI_FIELD(Attributes, attributes).Since(11, EWhenAbsent::Default).Part(EPart::General),
+        KAVARI_FIELD(RecognizerThreadsCount, recognizerThreadsCount)
+            .Since(11, EWhenAbsent::Default)
+            .Part(EPart::General),
+        KAVARI_CHILD(OrientationOptions, orientationOptions).Since(24, EWhenAbsent::Default).Part(EPart::General),
+        KAVARI_CHILD(TextDocumentOptions, textDocumentOptions).Since(48, EWhenAbsent::Default).Part(EPart::General),
+        PartField<CDictionaries>(u"userDictionaries").Since(33, EWhenAbsent::BuiltIn).Part(EPart::UserDictionaries),
+    };
+    // The attributes first.
+    static constexpr uint8_t keyOrder[] = {18, 1, 2, 3, 4, 5, 6, 7, 8, 9, 14, 15, 16, 19, 20, 21};
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = CurrentVersion, .keyOrder = keyOrder});
+    return table;
+}
+
+const IDocumentOptions* CDocumentOptions::Defaults() const {
+    return &DefaultDocumentOptions();
+}
+
+void CDocumentOptions::ResetPartsToDefaults(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) {
+    CopyParts({.options = Defaults()}, PartsMask(parts, ocrParts));
+}
+
+void CDocumentOptions::CopyTo(IDocumentOptions& target, CDocumentOptionsParts parts, COcrOptionsParts ocrParts) const {
+    VObj::CMemoryFile file(u"document options");
+    VObj::CArchive stored(file, VObj::CArchive::EDirection::Storing);
+    const_cast<CDocumentOptions*>(this)->SerializeBinary(parts, stored, ocrParts);
+    stored.Close();
+    file.Seek(0);
+    VObj::CArchive loaded(file, VObj::CArchive::EDirection::Loading);
+    target.SerializeBinary(parts, loaded, ocrParts);
+}
+
+void CDocumentOptions::Serialize(VObj::CArchive& archive) {
+    SerializeBinary(CDocumentOptionsParts::All(), archive, COcrOptionsParts::All());
+}
+
+void CDocumentOptions::Serialize(CArchiveNode& node) {
+    SerializeNamed(CDocumentOptionsParts::All(), node, COcrOptionsParts::All());
+}
+
+void CDocumentOptions::SerializeBinary(CDocumentOptionsParts parts, VObj::CArchive& archive,
+                                       COcrOptionsParts ocrParts) {
+    const COptionsNotifySender change(*this, archive);
+    SerializeParts(archive, PartsMask(parts, ocrParts));
+    if (archive.IsLoading()) {
+        FinishOldLoad(parts);
+    }
+}
+
+void CDocumentOptions::SerializeNamed(CDocumentOptionsParts parts, CArchiveNode& node, COcrOptionsParts ocrParts) {
+    const COptionsNotifySender change(*this, node);
+    if (node.IsStoring()) {
+        SerializeParts(node, PartsMask(parts, ocrParts));
+        SerializeNamedVersions(u"versions", PartVersions, node);
+        return;
+    }
+    const int32_t version = node.SerializeVersion(CurrentVersion);
+    if (version >= 52) {
+        SerializeNamedVersions(u"versions", PartVersions, node);
+    } else if (version >= 50) {
+        SerializeNamedVersionsText(u"childObjectVersions", PartVersions, node);
+    }
+    SerializeParts(node, PartsMask(parts, ocrParts));
+    FinishOldLoad(parts);
+}
+
+void CDocumentOptions::AfterLoad(int32_t version, EStoredForm) {
+    serializedVersion = version;
+}
+
+/// Until version 52 the extraction of objects had the switch that the page analysis has now.
+void CDocumentOptions::FinishOldLoad(CDocumentOptionsParts parts) {
+    if (serializedVersion < 53 && parts.Has(EPart::ObjectsExtractionOptions) &&
+        objectsExtractionOptions->GetAttributes().Has(TObjectsExtractionOptions::DetectTextOnPictures)) {
+        auto attributes = pageAnalysisOptions->GetAttributes();
+        pageAnalysisOptions->SetAttributes(attributes.Add(TPageAnalysisOptions::DetectTextOnPictures));
+    }
+}
+
+void CDocumentOptions::SerializeNamedProperties(CArchiveNode& node) {
+    CDocumentOptionsPropertiesSerializer properties(*this);
+    CBinaryItem item{properties};
+    node.SerializeValue(u"property", item);
+}
+
+}  // namespace Kavari

@@ -1,0 +1,416 @@
+#include "Document/Page/BatchPage.h"
+
+#include "Document/Add/PageCreateData.h"
+#include "Document/Batch/BatchLocks.h"
+#include "Document/Batch/BatchSourceImages.h"
+#include "Document/Page/PageViews.h"
+#include "Document/Pages/PreviewCache.h"
+#include "Tools/CreatablePropertySet.h"
+#include "Tools/DocumentDebugOptions.h"
+#include "support/Damage.h"
+#include "support/Expect.h"
+#include "support/StoredNumber.h"
+#include "support/Warnings.h"
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Undo/UndoManager.h>
+
+#include <functional>
+
+namespace {
+
+using namespace Kavari;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using Change = TDocumentPageChange;
+using Type = TDocumentPageDataType;
+
+/// Keeps items in memory, and can be full.
+class CMemoryStorage final : public IBatchPageDataStorage {
+public:
+    CBufferedPageItems items;
+    VObj::COptional<CBatchPageAttributesBase> restoreData;
+    CPageDataTypes refused;
+    int writes = 0;
+
+    VObj::CPtr<CBufferedObject> GetItemBuffered(Type type) override {
+        return items.contains(type) ? items[type] : nullptr;
+    }
+    void SetItemBuffered(Type type, const CBufferedObject& item) override {
+        if (refused.Has(type)) {
+            throw VObj::CFileException(VObj::EFileCause::DiskFull, 0, u"item");
+        }
+        ++writes;
+        items[type] = VObj::As<CBufferedObject>(VObj::DuplicateObject(item));
+    }
+    CBatchPageAttributesBase LoadRestoreAttributes() override { return restoreData.value(); }
+    void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override {
+        ++writes;
+        restoreData = attributes;
+    }
+    VObj::CUnicodeString GetImageFolderPath() const override { return {}; }
+    CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool) override {
+        types.ForEach([&](Type type) {
+            if (const auto item = source.GetItemBuffered(type)) {
+                items[type] = item;
+            }
+        });
+        return {};
+    }
+    void Remove(CPageDataTypes types) override {
+        types.ForEach([this](Type type) { items.erase(type); });
+    }
+};
+
+/// A document as its pages see it.
+class CPagesOwner final : public IBatchPageOwner {
+public:
+    CBatchPlace place;
+    CBatchLocks locks{place};
+    CBatchSourceImagesCollection sourceImages{place, locks};
+    CDocumentDebugOptions debugOptions;
+    CPreviewCache previews{1};
+    int32_t pageNumber = 7;
+    VObj::CPtr<CMemoryStorage> nextStorage = VObj::Make<CMemoryStorage>();
+    VObj::CArray<VObj::CGuid> heldImages;
+    std::function<void(CBatchPage&, CPageChanges)> onChanged = [](CBatchPage&, CPageChanges) {};
+
+    CPagesOwner() {
+        place.settings.flags = {TDocumentSettingsFlag::SingleUser};
+        locks.OpenSession();
+    }
+    IDocument& GetDocument() override { VObj::GenerateInternalError(); }
+    const CBatchLocks& GetLocks() override { return locks; }
+    const CBatchSourceImagesCollection& GetSourceImages() override { return sourceImages; }
+    const IDocumentDebugOptions& GetDebugOptions() override { return debugOptions; }
+    int32_t GetPageNumberById(CPageId) override { return pageNumber; }
+    CPreviewCache& GetPreviews() override { return previews; }
+    void OnPageChanged(CBatchPage& page, CPageChanges kinds) override { onChanged(page, kinds); }
+    int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override { return chosen.value_or(0); }
+    VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId, int32_t) override { return nextStorage; }
+    VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override {
+        heldImages.push_back(id);
+        return VObj::Make<Tests::CUnstorable>();
+    }
+};
+
+/// An item of any class, whether it is there or not.
+VObj::CPtr<CBufferedObject> MakeItem(Type type, std::string_view content) {
+    auto item = VObj::Make<CBufferedObject>();
+    VObj::CMemoryFile file(VObj::CBytes(content.begin(), content.end()));
+    item->AttachData(file, GetPageItem(type).className);
+    return item;
+}
+
+std::string ContentOf(const VObj::CPtr<CBufferedObject>& item) {
+    return item ? std::string(item->GetData()->begin(), item->GetData()->end()) : "none";
+}
+
+class BatchPage : public testing::Test {
+protected:
+    CPagesOwner owner;
+    VObj::CPtr<CMemoryStorage> storage = VObj::Make<CMemoryStorage>();
+    VObj::CPtr<CBatchPage> page = VObj::Make<CBatchPage>(owner, CBatchPageAttributes(CPageId{3}), storage);
+
+    void SetUp() override {
+        owner.locks.AddLock(page->GetId());
+        page->SetLockRequired(true);
+        page->AddLock();
+    }
+
+    std::string ItemOf(Type type) const { return ContentOf(page->GetItemBuffered(type)); }
+    std::string StoredItem(Type type) const { return ContentOf(storage->GetItemBuffered(type)); }
+    void SetRecognised(std::string_view layout, std::string_view text) {
+        page->SetBufferedData(
+            {{Type::Layout, MakeItem(Type::Layout, layout)}, {Type::TextStorage, MakeItem(Type::TextStorage, text)}});
+        page->Edit([this](CBatchPageAttributes& record) {
+            record.recognitionEvent.event = owner.locks.MakeEvent();
+            ++record.charCount;
+        });
+    }
+};
+
+TEST_F(BatchPage, IsMadeFromWhatItsCreatorKnows) {
+    CPageCreateData data;
+    data.creationKind = TPageCreationKind::File;
+    data.sourceName = u"/scans/a.tif";
+    data.indexInSource = 2;
+    data.sourceGroupId = VObj::CGuid::Create();
+    data.preparedImage.textLayerType = 4;
+    data.preparedImage.content = CImageContent{.form = TImageContentForm::Photo};
+    const auto made = CBatchPage::CreateNew(owner, {5}, data, storage, {Type::AuxData});
+    EXPECT_EQ(made->GetId(), CPageId{5});
+    EXPECT_EQ(made->GetGuid(), data.sourceGroupId);
+    EXPECT_EQ(made->GetAttributes().flags, CPageFlags{TPageFlag::HasAuxData});
+    EXPECT_EQ(made->GetImageContentFlag(), true);
+    EXPECT_EQ(made->GetChanges(), CPageChanges{Change::New});
+
+    const auto event = made->GetCreateEvent();
+    EXPECT_EQ(event->GetCreationKind(), TPageCreationKind::File);
+    EXPECT_EQ(event->GetSourceFilePath(), u"/scans/a.tif");
+    EXPECT_EQ(event->GetSourceFileIndex(), 2);
+    EXPECT_EQ(event->GetTextLayerType(), 4);
+    EXPECT_EQ(event->GetSessionId(), owner.locks.GetSessionId());
+    EXPECT_NE(event->GetTime(), VObj::CTime());
+    const auto copy = VObj::As<ICreatePageEvent>(VObj::DuplicateObject(*event));
+    EXPECT_EQ(copy->GetSourceFilePath(), event->GetSourceFilePath());
+    Tests::ExpectSurvivesDamage(dynamic_cast<const CBatchPageCreateEventImpl&>(*event));
+}
+
+TEST_F(BatchPage, AnnouncesWhatHasChanged) {
+    VObj::CArray<CPageChanges> notices;
+    owner.onChanged = [&](CBatchPage&, CPageChanges kinds) { notices.push_back(kinds); };
+    page->SetLabel(u"cover");
+    page->SetLabel(u"cover");
+    page->RemoveError(-1);
+    page->GetWarnings()->Add(u"too dark");
+    const CPageChanges messages{Change::Attributes, Change::Messages};
+    EXPECT_THAT(notices, ElementsAre(CPageChanges{Change::Attributes}, messages));
+    EXPECT_EQ(page->GetChanges(), messages | CPageChanges({Change::New, Change::Lock}));
+
+    EXPECT_EQ(page->GetIndex(), 7);
+    owner.pageNumber = 8;
+    EXPECT_EQ(page->GetIndex(), 7);
+    page->NotifyChanged({Change::Number});
+    EXPECT_EQ(page->GetIndex(), 8);
+}
+
+TEST_F(BatchPage, MayBeEditedByWhoHearsOfAChange) {
+    owner.onChanged = [](CBatchPage& changed, CPageChanges) { changed.SetLabel(u"marked"); };
+    page->SetMarkEvent(true);
+    EXPECT_EQ(page->GetLabel(), u"marked");
+    EXPECT_NE(page->GetMarkEvent()->GetTime(), VObj::CTime());
+    EXPECT_EQ(page->GetPersistedAttributes(), page->GetAttributes());
+}
+
+TEST_F(BatchPage, ViewsFollowTheRecord) {
+    const auto mark = page->GetMarkEvent();
+    const auto warnings = page->GetWarnings();
+    EXPECT_EQ(mark->GetUserName(), u"");
+    EXPECT_EQ(mark->GetTime(), VObj::CTime());
+    page->SetMarkEvent(true);
+    EXPECT_EQ(mark->GetSessionId(), owner.locks.GetSessionId());
+    EXPECT_EQ(page->GetLockInfo()->GetSessionId(), owner.locks.GetSessionId());
+
+    warnings->Add(u"first");
+    warnings->Add(u"second");
+    EXPECT_INTERNAL_ERROR(warnings->Add(u""));
+    EXPECT_INTERNAL_ERROR(warnings->GetAt(2));
+    EXPECT_INTERNAL_ERROR(warnings->RemoveAt(-1));
+    warnings->RemoveAt(0);
+    EXPECT_EQ(warnings->GetCount(), 1);
+    EXPECT_EQ(warnings->GetAt(0)->GetText(), u"second");
+    page->ClearErrors();
+    EXPECT_EQ(warnings->GetCount(), 0);
+}
+
+TEST_F(BatchPage, IsChangedUnderItsLockAlone) {
+    page->AddLock();
+    page->ReleaseLock(1);
+    EXPECT_TRUE(page->IsLockHeld());
+    page->ReleaseLock(1);
+    EXPECT_FALSE(page->IsLockHeld());
+    const CBatchPageAttributes before = page->GetAttributes();
+    EXPECT_INTERNAL_ERROR(page->SetLabel(u"x"));
+    EXPECT_INTERNAL_ERROR(page->SetMarkEvent(true));
+    EXPECT_INTERNAL_ERROR(page->GetShellData());
+    EXPECT_INTERNAL_ERROR(page->Save());
+    EXPECT_EQ(page->GetAttributes(), before);
+
+    CBatchPageAttributes others = before;
+    others.label = u"of others";
+    page->SetAttributesUnlocked(others);
+    EXPECT_EQ(page->GetLabel(), u"of others");
+}
+
+TEST_F(BatchPage, OthersSeeOnlyWhatIsStored) {
+    SetRecognised("layout 1", "text 1");
+    page->Save();
+    const CBatchPageAttributes saved = page->GetAttributes();
+    EXPECT_EQ(page->GetPersistedAttributes(), saved);
+
+    page->Edit([](CBatchPageAttributes& record) { record.ResetResults(true); });
+    page->SetLabel(u"new");
+    EXPECT_EQ(StoredItem(Type::TextStorage), "text 1");
+    const CBatchPageAttributes& persisted = page->GetPersistedAttributes();
+    EXPECT_EQ(persisted.flags, saved.flags);
+    EXPECT_EQ(persisted.recognitionEvent, saved.recognitionEvent);
+    EXPECT_EQ(persisted.charCount, 1);
+    EXPECT_EQ(persisted.label, u"new");
+
+    page->ReleaseLock(1);
+    EXPECT_EQ(page->GetPersistedAttributes(), page->GetAttributes());
+    EXPECT_EQ(page->GetCharCount(), 0);
+    EXPECT_THAT(storage->items, IsEmpty());
+}
+
+TEST_F(BatchPage, KeepsInMemoryWhatCannotBeStored) {
+    SetRecognised("layout 1", "text 1");
+    page->Save();
+    SetRecognised("layout 2", "text 2");
+    page->SetAuxData(nullptr, MakeItem(Type::AuxData, "aux"));
+    storage->refused = {Type::TextStorage};
+    EXPECT_THROW(page->ReleaseLock(1), VObj::CFileException);
+    EXPECT_EQ(page->GetLockCount(), 1);
+    EXPECT_EQ(page->GetModifiedDataTypes(), CPageDataTypes({Type::TextStorage, Type::AuxData}));
+    EXPECT_EQ(StoredItem(Type::Layout) + ItemOf(Type::TextStorage) + StoredItem(Type::TextStorage),
+              "layout 2text 2text 1");
+    EXPECT_FALSE(page->GetPersistedAttributes().flags.Has(TPageFlag::HasAuxData));
+    {
+        const Tests::CWarnings warnings;
+        EXPECT_FALSE(page->TrySaveAndUnload());
+        EXPECT_THAT(warnings.texts, SizeIs(1));
+    }
+    storage->refused = {};
+    page->ReleaseLock(1);
+    EXPECT_EQ(StoredItem(Type::TextStorage), "text 2");
+    EXPECT_TRUE(page->GetPersistedAttributes().flags.Has(TPageFlag::HasAuxData));
+}
+
+TEST_F(BatchPage, AnItemNeedsTheOneThatItDescribes) {
+    const CCreatablePropertySet properties;
+    EXPECT_INTERNAL_ERROR(page->SetItem(Type::LayoutProperties, &properties));
+    EXPECT_INTERNAL_ERROR(page->SetBufferedData({{Type::TextStorage, MakeItem(Type::TextStorage, "text")}}));
+    EXPECT_INTERNAL_ERROR(page->SetBufferedData({{Type::ShellData, nullptr}}));
+    EXPECT_INTERNAL_ERROR(page->SetItem(Type::ShellData, VObj::Make<Tests::CStoredNumber>().Get()));
+    EXPECT_INTERNAL_ERROR(page->GetItemBuffered(Type::Image));
+    EXPECT_TRUE(page->GetModifiedDataTypes().IsEmpty());
+}
+
+TEST_F(BatchPage, FindsShellDataThatWereChangedInPlace) {
+    page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));
+    page->Save();
+    EXPECT_EQ(storage->writes, 2);  // with the restore data
+    page->Save();
+    page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(2));
+    page->ReleaseLock(1);
+    EXPECT_EQ(storage->writes, 3);
+
+    page->AddLock();
+    const auto number = VObj::As<Tests::CStoredNumber>(page->GetShellData()->GetProperty(u"number"));
+    EXPECT_EQ(number->number, 2);
+    page->ReleaseLock(1);
+    EXPECT_EQ(storage->writes, 3);
+}
+
+TEST_F(BatchPage, UnloadsOnlyWhatNobodyUses) {
+    auto shellData = page->GetShellData();
+    EXPECT_FALSE(page->TrySaveAndUnload());
+    EXPECT_EQ(page->GetShellData(), shellData);
+    shellData = nullptr;
+    EXPECT_TRUE(page->TrySaveAndUnload());
+}
+
+TEST_F(BatchPage, ReportsItemsThatTheStorageHasLost) {
+    SetRecognised("layout", "text");
+    page->ReleaseLock(1);
+    storage->items.erase(Type::Layout);
+    Tests::CWarnings warnings;
+    EXPECT_EQ(ItemOf(Type::Layout), "none");
+    EXPECT_THAT(warnings.texts, SizeIs(1));
+    EXPECT_EQ(ItemOf(Type::TextStorage), "text");
+    EXPECT_EQ(ItemOf(Type::PageObjects), "none");
+    EXPECT_THAT(warnings.texts, SizeIs(1));
+}
+
+TEST_F(BatchPage, DropsItsDataWithALostLock) {
+    SetRecognised("layout 1", "text 1");
+    page->Save();
+    SetRecognised("layout 2", "text 2");
+    Tests::CWarnings warnings;
+    page->DropLocks();
+    EXPECT_THAT(warnings.texts, SizeIs(1));
+    EXPECT_FALSE(page->IsLockHeld());
+    EXPECT_EQ(ItemOf(Type::Layout), "layout 1");
+}
+
+TEST_F(BatchPage, CopiesWithWhatIsNotStoredYet) {
+    SetRecognised("layout 1", "text 1");
+    page->Save();
+    page->SetAuxData(nullptr, nullptr);
+    const auto target = VObj::Make<CMemoryStorage>();
+    const CBatchPageAttributes record = page->CopyTo(*target);
+    EXPECT_EQ(record, page->GetAttributes());
+    EXPECT_THAT(target->items, SizeIs(3));
+    EXPECT_EQ(target->restoreData, record);
+    const auto found = CBatchPage::CreateFromStorage(owner, {9}, target);
+    EXPECT_EQ(found->GetId(), CPageId{9});
+    EXPECT_EQ(ContentOf(found->GetItemBuffered(Type::TextStorage)), "text 1");
+
+    page->Save();
+    page->MoveToNewStorage();
+    EXPECT_EQ(&page->GetDataStorage(), owner.nextStorage.Get());
+    EXPECT_THAT(owner.nextStorage->items, SizeIs(3));
+}
+
+class UndoOfPages : public BatchPage {
+protected:
+    VObj::CPtr<Undo::CUndoManager> undo = VObj::Make<Undo::CUndoManager>();
+
+    void SetUp() override {
+        BatchPage::SetUp();
+        SetRecognised("layout", "text");
+        page->Save();
+        page->SetUndoManager(undo.Get());
+    }
+    /// The layout, the text and how many characters it has.
+    std::string State() const {
+        return ItemOf(Type::Layout) + " " + ItemOf(Type::TextStorage) + " " + std::to_string(page->GetCharCount());
+    }
+};
+
+TEST_F(UndoOfPages, BringsBackTheRecordAndItsItems) {
+    page->SetMarkEvent(true);
+    page->SetLabel(u"kept");
+    page->Edit([](CBatchPageAttributes& record) { record.ResetResults(true); });
+    EXPECT_TRUE(page->GetMarkEvent()->GetTime() == VObj::CTime());
+    page->Save();  // does not take anything away from the user
+    EXPECT_EQ(State(), "none none 0");
+    page->SetBufferedData({{Type::Layout, MakeItem(Type::Layout, "other")}});
+
+    undo->Undo();
+    EXPECT_EQ(State(), "none none 0");
+    undo->Undo();
+    EXPECT_EQ(State(), "layout text 1");
+    EXPECT_NE(page->GetRecognizeEvent()->GetTime(), VObj::CTime());
+    EXPECT_NE(page->GetMarkEvent()->GetTime(), VObj::CTime());
+    undo->Undo();
+    EXPECT_EQ(page->GetMarkEvent()->GetTime(), VObj::CTime());
+    EXPECT_FALSE(undo->CanUndo());
+    EXPECT_EQ(page->GetLabel(), u"kept");
+
+    undo->Redo();
+    undo->Redo();
+    undo->Redo();
+    EXPECT_EQ(State(), "other none 0");
+    page->ReleaseLock(1);
+    EXPECT_FALSE(undo->CanUndo());
+    EXPECT_EQ(page->GetUndoManager(), nullptr);
+    EXPECT_THAT(storage->items, SizeIs(1));
+}
+
+TEST_F(UndoOfPages, KeepsTheSourceImageThatItReturnsTo) {
+    const VObj::CGuid first = VObj::CGuid::Create();
+    undo->BeginGroup();
+    page->SetSourceImageRef({first, 0, {}});
+    page->SetMarkEvent(true);
+    page->SetSourceImageRef({VObj::CGuid::Create(), 0, {}});
+    undo->EndGroup();
+    EXPECT_THAT(owner.heldImages, ElementsAre(first));
+    undo->Undo();
+    EXPECT_TRUE(page->GetAttributes().sourceImage.IsEmpty());
+    EXPECT_FALSE(undo->CanUndo());
+}
+
+TEST_F(UndoOfPages, LeavesShellDataAlone) {
+    page->SetMarkEvent(true);
+    page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));
+    page->Save();
+    undo->Undo();
+    EXPECT_TRUE(page->GetShellData()->HasProperties());
+    page->ReleaseLock(1);
+    EXPECT_TRUE(storage->items.contains(Type::ShellData));
+}
+
+}  // namespace
