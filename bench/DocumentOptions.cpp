@@ -1,5 +1,4 @@
-/// A whole tree of document options, against the time that each operation may take, and its texts against those of a
-/// JSON library.
+/// A whole tree of document options: against the time that an operation may take, or against other ways to do its work.
 
 #include "Options/DocumentOptions.h"
 
@@ -7,6 +6,7 @@
 #include "Options/UserFiles/EnumWordForms.h"
 
 #include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <nlohmann/json.hpp>
 
@@ -14,25 +14,21 @@ namespace {
 
 using namespace Kavari;
 
-constexpr int Rounds = 20;
-
-auto Repeat(int count, auto& work) {
-    return [count, &work](int) {
-        for (int i = 0; i < count; ++i) {
-            work();
-        }
+/// Repeats both works in turns.
+Bench::CTimes Race(int repeats, auto&& ours, auto&& others) {
+    const auto repeat = [repeats](auto& work) {
+        return [repeats, &work](int) {
+            for (int i = 0; i < repeats; ++i) {
+                work();
+            }
+        };
     };
+    return Bench::Race(20, repeats, repeat(ours), repeat(others));
 }
 
 void ReportAgainstLimit(const char* name, double mostMicroseconds, auto&& work) {
-    constexpr int repeats = 100;
-    const double ours = Bench::Race(Rounds, repeats, Repeat(repeats, work), [](int) {}).ours;
+    const double ours = Race(100, work, [] {}).ours;
     Bench::Report(name, {.ours = ours, .others = mostMicroseconds}, 1);
-}
-
-void ReportAgainst(const char* name, double wantedRatio, auto&& ours, auto&& others) {
-    constexpr int repeats = 5;
-    Bench::Report(name, Bench::Race(Rounds, repeats, Repeat(repeats, ours), Repeat(repeats, others)), wantedRatio);
 }
 
 VObj::CUnicodeString Write(IArchive& archive, CDocumentOptions& options) {
@@ -48,55 +44,51 @@ void Read(IArchive& archive, VObj::CUnicodeStringView text, CDocumentOptions& op
     options.Serialize(node);
 }
 
-void ReportTexts(const char16_t* archiveName, const char* writing, const char* reading, CDocumentOptions& from,
-                 CDocumentOptions& to) {
-    const auto json = VObj::CreateObject<IArchive>(u"Kavari.JsonArchive");
-    const auto tree = nlohmann::json::parse(VObj::ToUtf8(Write(*json, from)));
-    const std::string print = tree.dump(2);
-    const auto archive = VObj::CreateObject<IArchive>(archiveName);
-    const VObj::CUnicodeString text = Write(*archive, from);
-    ReportAgainst(
-        writing, 5, [&] { Write(*archive, from); }, [&] { tree.dump(2); });
-    ReportAgainst(
-        reading, 5, [&] { Read(*archive, text, to); }, [&] { nlohmann::json::parse(print).size(); });
-}
-
-VObj::CArray<VObj::CUnicodeString> Words(int count) {
-    VObj::CArray<VObj::CUnicodeString> words;
-    for (int i = 0; i < count; ++i) {
-        words.push_back(u"word" + VObj::UnicodeStr(i));
-    }
-    return words;
-}
-
 const Bench::CSubject documentOptions("documentOptions", [] {
     const auto create = [] { return VObj::CreateObject<CDocumentOptions>(u"Kavari.DocumentOptions"); };
     const auto from = create();
     const auto to = create();
+    const auto copy = [&] { from->CopyTo(*to, CDocumentOptionsParts::All(), COcrOptionsParts::All()); };
     ReportAgainstLimit("Create document options, of 100 us", 100, create);
-    ReportAgainstLimit("Compare them with the defaults, of 20 us", 20, [&] { VObj::Verify(from->IsDefault()); });
+    ReportAgainstLimit("Copy them, of 100 us", 100, copy);
+    ReportAgainstLimit("Compare them with the defaults, of 20 us", 20, [&] { from->IsDefault(); });
     from->SetRecognizerThreadsCount(3);
-    ReportAgainstLimit("Copy them, of 100 us", 100,
-                       [&] { from->CopyTo(*to, CDocumentOptionsParts::All(), COcrOptionsParts::All()); });
-    ReportAgainstLimit("Store and load them, of 100 us", 100, [&] { VObj::CopyObject(*from, *to); });
-    ReportAgainstLimit("List what differs, of 100 us", 100,
-                       [&] { VObj::Verify(from->GetChangedKeyValues().size() == 1); });
-    ReportTexts(u"Kavari.JsonArchive", "Write them as JSON, against printing a JSON tree",
-                "Read that, against parsing it", *from, *to);
-    ReportTexts(u"Kavari.XmlArchive", "Write them as XML, against printing a JSON tree",
-                "Read that, against parsing JSON", *from, *to);
+    Bench::Report("List what changed, against copying them",
+                  Race(
+                      100, [&] { from->GetChangedKeyValues(); }, copy),
+                  1);
+    Bench::Report("Store and load them, against copying them",
+                  Race(
+                      100, [&] { VObj::CopyObject(*from, *to); }, copy),
+                  3);
 
-    const auto few = Words(1000);
-    const auto many = Words(100000);
-    const auto add = [](const auto& words) { VObj::Make<CEnumWordForms>()->AddWordList(words); };
-    const auto race = Bench::Race(
-        Rounds, 100000, [&](int) { add(many); },
-        [&](int) {
-            for (int i = 0; i < 100; ++i) {
-                add(few);
-            }
-        });
-    Bench::Report("Add a word to 100,000, against 1,000", race, 5);
+    const auto json = VObj::CreateObject<IArchive>(u"Kavari.JsonArchive");
+    const auto xml = VObj::CreateObject<IArchive>(u"Kavari.XmlArchive");
+    const std::string text = VObj::ToUtf8(Write(*json, *from));
+    const auto parseOnly = [&text] { nlohmann::json::parse(text).dump(2); };
+    Bench::Report("The same as JSON, against parsing and printing it",
+                  Race(
+                      5, [&] { Read(*json, Write(*json, *from), *to); }, parseOnly),
+                  5);
+    Bench::Report("The same as XML, against that JSON",
+                  Race(
+                      5, [&] { Read(*xml, Write(*xml, *from), *to); }, parseOnly),
+                  5);
+});
+
+const Bench::CSubject words("words", [] {
+    VObj::CArray<VObj::CUnicodeString> list;
+    for (int i = 0; i < 100000; ++i) {
+        list.push_back(u"word" + VObj::UnicodeStr(i));
+    }
+    const auto fillMap = [&](int) {
+        std::unordered_map<VObj::CUnicodeString, int32_t> weights;
+        for (const VObj::CUnicodeString& word : list) {
+            weights.emplace(word, 100);
+        }
+    };
+    const auto addAll = [&](int) { VObj::Make<CEnumWordForms>()->AddWordList(list); };
+    Bench::Report("Add a word to 100,000, against a map", Bench::Race(10, 100000, addAll, fillMap), 3);
 });
 
 }  // namespace

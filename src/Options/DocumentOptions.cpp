@@ -13,7 +13,8 @@
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Options/DefaultOptions.h"
 #include "Options/DocumentOptionsFields.h"
-#include "Tools/KavariActualInitParams.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
@@ -72,10 +73,6 @@ bool TakeOldProperties(IDocumentOptions& options, const VObj::CUnicodeString& te
 
 }  // namespace
 
-VObj::CPtr<IDocumentOptions> MakeDocumentOptions() {
-    return VObj::Make<CDocumentOptions>();
-}
-
 const COptionTable& CDocumentOptions::Table() const {
     using CMetadata = TObjectField<&IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;
     using CPatterns = TObjectField<&IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
@@ -96,7 +93,7 @@ const COptionTable& CDocumentOptions::Table() const {
         KAVARI_CHILD(SynthesisOptions, synthesisOptions).Part(EPart::SynthesisOptions),
         KAVARI_CHILD(ExportOptions, exportOptions).Part(EPart::ExportOptions),
         PartField<CMetadata>(u"documentMetadata").Part(EPart::DocumentMetadata),
-        PartField<CPatterns>(u"userPatterns").Part(EPart::UserPatterns),
+        PartField<CPatterns>(u"userPatterns").Test(EDefaultTest::Nothing).Part(EPart::UserPatterns),
         PartField<CLanguages>().Test(EDefaultTest::Nothing).Part(EPart::LanguageDatabase),
         PartField<CProperties>(u"property")
             .OldNamed<TakeOldProperties>(51)
@@ -114,7 +111,10 @@ const COptionTable& CDocumentOptions::Table() const {
             .Part(EPart::General),
         KAVARI_CHILD(OrientationOptions, orientationOptions).Since(24, EWhenAbsent::Default).Part(EPart::General),
         KAVARI_CHILD(TextDocumentOptions, textDocumentOptions).Since(48, EWhenAbsent::Default).Part(EPart::General),
-        PartField<CDictionaries>(u"userDictionaries").Since(33, EWhenAbsent::BuiltIn).Part(EPart::UserDictionaries),
+        PartField<CDictionaries>(u"userDictionaries")
+            .Since(33, EWhenAbsent::BuiltIn)
+            .Test(EDefaultTest::Nothing)
+            .Part(EPart::UserDictionaries),
     };
     // The attributes first.
     static constexpr uint8_t keyOrder[] = {18, 1, 2, 3, 4, 5, 6, 7, 8, 9, 14, 15, 16, 19, 20, 21};
@@ -126,18 +126,43 @@ const IDocumentOptions* CDocumentOptions::Defaults() const {
     return &DefaultDocumentOptions();
 }
 
+/// Looking for files costs more than all that is in memory, so it is done once for both kinds.
+bool CDocumentOptions::HaveNoFiles(const IDocumentOptions& other) const {
+    const auto* const root = dynamic_cast<const CDocumentOptions*>(&other);
+    return root != nullptr && !VObj::FileSystem::AccessDir(folder.Path()) &&
+           !VObj::FileSystem::AccessDir(root->folder.Path());
+}
+
+CDocumentOptionsParts CDocumentOptions::PartsToCopy(CDocumentOptionsParts parts, const IDocumentOptions& other) const {
+    constexpr CDocumentOptionsParts files{EPart::UserPatterns, EPart::UserDictionaries};
+    return HaveNoFiles(other) ? parts - files : parts;
+}
+
+void CDocumentOptions::ResetToDefaults() {
+    ResetPartsToDefaults(CDocumentOptionsParts::All(), COcrOptionsParts::All());
+}
+
 void CDocumentOptions::ResetPartsToDefaults(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) {
-    CopyParts({.options = Defaults()}, PartsMask(parts, ocrParts));
+    const IDocumentOptions& defaults = DefaultDocumentOptions();
+    CopyParts({.options = &defaults}, PartsMask(PartsToCopy(parts, defaults), ocrParts));
 }
 
 void CDocumentOptions::CopyTo(IDocumentOptions& target, CDocumentOptionsParts parts, COcrOptionsParts ocrParts) const {
+    const CDocumentOptionsParts copied = PartsToCopy(parts, target);
     VObj::CMemoryFile file(u"document options");
     VObj::CArchive stored(file, VObj::CArchive::EDirection::Storing);
-    const_cast<CDocumentOptions*>(this)->SerializeBinary(parts, stored, ocrParts);
+    const_cast<CDocumentOptions*>(this)->SerializeBinary(copied, stored, ocrParts);
     stored.Close();
     file.Seek(0);
     VObj::CArchive loaded(file, VObj::CArchive::EDirection::Loading);
-    target.SerializeBinary(parts, loaded, ocrParts);
+    target.SerializeBinary(copied, loaded, ocrParts);
+}
+
+bool CDocumentOptions::IsLike(const COptionSource& defaults) const {
+    const auto& other = *static_cast<const IDocumentOptions*>(defaults.options);
+    return TOptions::IsLike(defaults) &&
+           (HaveNoFiles(other) || (VObj::IsEqualBySerialization(*userPatterns, *other.GetUserPatterns()) &&
+                                   VObj::IsEqualBySerialization(*userDictionaries, *other.GetUserDictionaries())));
 }
 
 void CDocumentOptions::Serialize(VObj::CArchive& archive) {

@@ -71,6 +71,7 @@ public:
     bool HasLanguageDatabase() const noexcept { return languages.IsMade(); }
     void RefreshLanguageDatabase() { languages.Refresh(); }
 
+    void ResetToDefaults() override;
     void ResetPartsToDefaults(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) override;
     void SerializeNamed(CDocumentOptionsParts parts, CArchiveNode& node, COcrOptionsParts ocrParts) override;
     void SerializeBinary(CDocumentOptionsParts parts, VObj::CArchive& archive, COcrOptionsParts ocrParts) override;
@@ -111,7 +112,10 @@ private:
 
     const COptionTable& Table() const override;
     const IDocumentOptions* Defaults() const override;
+    bool IsLike(const COptionSource& defaults) const override;
     void AfterLoad(int32_t version, EStoredForm form) override;
+    bool HaveNoFiles(const IDocumentOptions& other) const;
+    CDocumentOptionsParts PartsToCopy(CDocumentOptionsParts parts, const IDocumentOptions& other) const;
     void FinishOldLoad(CDocumentOptionsParts parts);
     void SerializeNamedProperties(CArchiveNode& node);
     void SerializeLanguages(VObj::CArchive& archive) { languages.Serialize(archive); }

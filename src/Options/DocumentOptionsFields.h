@@ -16,7 +16,7 @@ public:
     void Copy(const COptionField&, const COptionSource& source, void* options, OptionParts) const override {
         if (source.options == nullptr) {
             std::invoke(Clear, Object(options));
-        } else if (source.options != options) {
+        } else {
             VObj::CopyObject(Object(source.options), Object(options));
         }
     }

@@ -117,9 +117,12 @@ public:
     bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
                  CDebugOptionOutput& output, void* options, const COptionSource& defaults) const override {
         if constexpr (HasSettingForm<T> || HasInnerSettings<T>) {
+            const bool isListed = request.mode == TDebugOptionMode::ListChanges;
+            if (isListed && IsEqual(field, options, defaults)) {
+                return true;  // most fields, which need no copy then
+            }
             T buffer{};
             T value = Get(field, {.options = options}, buffer);
-            const bool isListed = request.mode == TDebugOptionMode::ListChanges;
             const T& defaultValue = isListed ? Get(field, defaults, buffer) : value;
             const bool isHandled = Settings::Process(field.key, request, depth, output, value, defaultValue);
             if (isHandled && request.mode == TDebugOptionMode::Set) {

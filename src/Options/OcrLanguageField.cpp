@@ -3,6 +3,8 @@
 #include "Options/DebugOption/SettingForm.h"
 #include "Options/OcrLanguage.h"
 
+#include <Kavari/IOcrOptions.h>
+
 namespace Kavari {
 
 namespace {
@@ -60,5 +62,9 @@ bool COcrLanguageField::Process(const CDebugOptionRequest& request, std::size_t 
     }
     return isHandled;
 }
+
+// g++ 12 overlooks that the overrides of blocks need them.
+template COcrLanguageField GetLanguageField(const IOcrOptions& options);
+template void SetLanguageField(IOcrOptions& options, const COcrLanguageField& language);
 
 }  // namespace Kavari

@@ -4,7 +4,7 @@
 
 #include <Kavari/NamedArchive.h>
 
-#include <functional>
+#include <algorithm>
 
 /// How to write an option class. `CBarcodeBlockOptions` and `CSynthesisOptions` are finished ones.
 ///

@@ -5,10 +5,7 @@
 
 #include "Foundation/Core/TextFiles.h"
 #include "Foundation/Tools/BusyFiles.h"
-#include "Tools/KavariActualInitParams.h"
-
-#include <Kavari/Export/IExportOptions.h>
-#include <Kavari/Export/IPdfExportOptions.h>
+#include "Options/DocumentOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
@@ -24,6 +21,13 @@ constexpr uint32_t Utf8 = 65001;
 constexpr int32_t BusyTimeout = 1000;
 constexpr VObj::CUnicodeStringView RootName = u"options";
 constexpr VObj::CUnicodeStringView Extensions[] = {u"bin", u"xml", u"json"};
+
+VObj::CUnicodeString FilePath(VObj::CUnicodeStringView folder, VObj::CUnicodeStringView name,
+                              TOptionsFileFormat format) {
+    const auto index = static_cast<std::size_t>(format);
+    VObj::Verify(index < std::size(Extensions));
+    return FileSystem::MergePath(folder, name) + u"." + VObj::CUnicodeString(Extensions[index]);
+}
 
 VObj::CPtr<IArchive> NamedArchive(TOptionsFileFormat format) {
     VObj::Verify(format == TOptionsFileFormat::Xml || format == TOptionsFileFormat::Json);
@@ -80,7 +84,7 @@ VObj::CBytes StoredOptions(IDocumentOptions& options, TOptionsFileFormat format,
 /// What is wrong with a file shows in an object of its own first.
 template <class Load>
 void LoadWhole(IDocumentOptions& options, Load&& load) {
-    load(*MakeDocumentOptions());
+    load(*VObj::Make<CDocumentOptions>());
     load(options);
 }
 
@@ -121,16 +125,14 @@ void COptionsFileSerializer::Save(IDocumentOptions& options, VObj::CUnicodeStrin
 }
 
 VObj::CUnicodeString COptionsFileSerializer::GetFilePath(VObj::CUnicodeStringView name) const {
-    const auto index = static_cast<std::size_t>(format);
-    VObj::Verify(index < std::size(Extensions));
-    return FileSystem::MergePath(folder, name) + u"." + VObj::CUnicodeString(Extensions[index]);
+    return FilePath(folder, name, format);
 }
 
 VObj::CArray<COptionsFileSerializer::CFile> COptionsFileSerializer::FindAllFiles(VObj::CUnicodeStringView name) const {
     VObj::CArray<CFile> files;
     for (int32_t i = 0; i < VObj::EnumInfo<TOptionsFileFormat>::Count; ++i) {
         const TOptionsFileFormat any{i};
-        VObj::CUnicodeString path = COptionsFileSerializer(any, folder).GetFilePath(name);
+        VObj::CUnicodeString path = FilePath(folder, name, any);
         if (FileSystem::AccessFile(path)) {
             files.push_back({std::move(path), any});
         }

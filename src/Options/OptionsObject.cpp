@@ -63,7 +63,11 @@ VObj::CUnicodeString COptionField::ItemName() const {
 
 void CChildField::Copy(const COptionField& field, const COptionSource& source, void* options, OptionParts parts) const {
     COptionsObject& child = *field.child(options);
-    source.options != nullptr ? child.CopyParts(ChildSource(field, source), parts) : child.Reset();
+    if (source.options == nullptr) {
+        child.Reset();
+    } else if (source.options != options) {  // the default object is its own default
+        child.CopyParts(ChildSource(field, source), parts);
+    }
 }
 
 bool CChildField::IsEqual(const COptionField& field, const void* options, const COptionSource& source) const {

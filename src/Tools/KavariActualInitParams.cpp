@@ -5,6 +5,7 @@
 
 #include "Foundation/Module.h"
 #include "Options/DefaultOptions.h"
+#include "Options/DocumentOptions.h"
 
 #include <Kw/TaskProcessorHost.h>
 
@@ -129,10 +130,11 @@ IDocumentOptions& CKavariActualInitParams::GetDefaultDocumentOptions() {
         return documentOptions ? *documentOptions : *unfinishedOptions;
     }
     const VObj::CRollback finished([this] { unfinishedOptions = nullptr; });
-    unfinishedOptions = MakeDocumentOptions();
-    dynamic_cast<IInternalOptionsReset&>(*unfinishedOptions).Reset();
+    const auto made = VObj::Make<CDocumentOptions>();
+    unfinishedOptions = made;
+    made->Reset();
     if (const VObj::CPtr<IKavariInitParams> host = FindHostInitParams()) {
-        host->AdjustDefaultDocumentOptions(*unfinishedOptions);
+        host->AdjustDefaultDocumentOptions(*made);
     }
     documentOptions = unfinishedOptions;
     return *documentOptions;
@@ -146,7 +148,7 @@ void CKavariActualInitParams::Serialize(VObj::CArchive& archive) {
                   GetExtraFontsFolder(),      GetFlagsParameter(),         GetPdfFlagA(),        GetPdfFlagB()};
         options = VObj::CPtr<IDocumentOptions>(&GetDefaultDocumentOptions());
     } else {
-        options = MakeDocumentOptions();
+        options = VObj::Make<CDocumentOptions>();
     }
     archive.Serialize(stored.morphologyCacheFolder, stored.userDictionariesFolder, stored.fontCacheFolder,
                       stored.intParameter, stored.extraFontsFolder, stored.flags, stored.pdfFlagA, stored.pdfFlagB);

@@ -51,7 +51,4 @@ private:
     T Resolve(T CValues::*parameter, T (IKavariInitParams::*getter)(), typename T::value_type (*builtIn)());
 };
 
-/// Makes a new tree of document options, with built-in values and without asking for defaults.
-VObj::CPtr<IDocumentOptions> MakeDocumentOptions();
-
 }  // namespace Kavari

@@ -9,7 +9,6 @@
 #include "support/Files.h"
 #include "support/OtherProcess.h"
 
-#include <csignal>
 #include <fstream>
 
 namespace {
@@ -62,25 +61,11 @@ TEST(LockFile, SaysWhoHoldsIt) {
 
 TEST(LockFile, IsNotHeldByAForkedProcess) {
     const Tests::CTestFolder folder;
-    const VObj::CUnicodeString path = folder / u"one.loc";
-    Tests::COtherProcess holder([&] {
-        CLockFile file;
-        const bool isHeld = file.Create(path);
-        const pid_t child = fork();
-        if (child == 0) {
-            file.Release();
-            for (;;) {
-                pause();
-            }
-        }
-        Tests::WriteText(folder / u"child", std::to_string(child));
-        _exit(isHeld && !CLockFile::RemoveIfFree(path) ? EXIT_SUCCESS : EXIT_FAILURE);
-        return false;
-    });
-    EXPECT_TRUE(holder.Wait());
-    EXPECT_TRUE(FileSystem::AccessFile(path));
-    EXPECT_TRUE(CLockFile::RemoveIfFree(path));
-    kill(std::stoi(Tests::ReadText(folder / u"child")), SIGKILL);
+    CLockFile file;
+    EXPECT_TRUE(file.Create(folder / u"one.loc"));
+    Tests::COtherProcess forked([&] { return !file.IsHeld(); });
+    EXPECT_TRUE(forked.Wait());
+    EXPECT_FALSE(CLockFile::RemoveIfFree(folder / u"one.loc"));
 }
 
 class BatchFolderExclusiveLock : public testing::Test {

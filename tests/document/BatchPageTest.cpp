@@ -8,7 +8,9 @@
 #include "Tools/CreatablePropertySet.h"
 #include "Tools/DocumentDebugOptions.h"
 #include "support/Damage.h"
+#include "support/Documents.h"
 #include "support/Expect.h"
+#include "support/Files.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
@@ -411,6 +413,54 @@ TEST_F(UndoOfPages, LeavesShellDataAlone) {
     EXPECT_TRUE(page->GetShellData()->HasProperties());
     page->ReleaseLock(1);
     EXPECT_TRUE(storage->items.contains(Type::ShellData));
+}
+
+class PageOfDocument : public testing::Test {
+protected:
+    const Tests::CTestFolder folder;
+    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
+    const VObj::CPtr<CBatchPage> page = Tests::AddPage(*document);
+
+    static CPageDataTypes ItemsOf(const CBatchPage& shown) { return PageDataTypesOf(shown.GetAttributes().flags); }
+};
+
+TEST_F(PageOfDocument, DeletesItsTextAndItsLayout) {
+    CBufferedPageItems items;
+    LayoutDataTypes.ForEach([&](Type type) { items[type] = MakeItem(type, "content"); });
+    Tests::LockPages({page});
+    page->SetBufferedData(items);
+    Tests::UnlockPages({page});
+
+    page->DeletePageStructure(true);
+    EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - CPageDataTypes({Type::PageStructure, Type::DocumentSynthesisData}));
+    EXPECT_RAISES(page->GetItemBuffered(Type::TextStorage), ERR_KV_GENERIC_TEXT_ERROR);
+    page->DeleteText();
+    EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - TextDataTypes);
+    const auto other = Tests::OpenDocument(folder.Path());
+    const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
+    EXPECT_EQ(ItemsOf(*same), ItemsOf(*page));
+    EXPECT_EQ(ContentOf(same->GetItemBuffered(Type::Layout)), "content");
+
+    page->DeleteLayout();
+    EXPECT_TRUE(other->Synchronize());
+    EXPECT_TRUE(ItemsOf(*same).IsEmpty());
+    EXPECT_FALSE(page->GetDataStorage().GetItemBuffered(Type::Layout));
+}
+
+TEST_F(PageOfDocument, KnowsWhetherItsSynthesisIsCurrent) {
+    EXPECT_TRUE(page->IsDocumentSynthesisRequired());
+    Tests::LockPages({page});
+    page->Edit([this](CBatchPageAttributes& record) {
+        record.synthesisEvent.hash = ComputeSynthesisHash(document->GetOptions());
+    });
+    EXPECT_FALSE(page->IsDocumentSynthesisRequired());
+    Tests::UnlockPages({page});
+    document->GetPages().DeletePages({page});
+    EXPECT_TRUE(page->IsDeleted());
+    EXPECT_FALSE(page->IsLocked());
+    EXPECT_EQ(page->GetCreateEvent()->GetSourceFilePath(), u"scan.tif");
+    EXPECT_INTERNAL_ERROR(page->GetIndex());
+    EXPECT_INTERNAL_ERROR(page->GetLockInfo()->GetTime());
 }
 
 }  // namespace

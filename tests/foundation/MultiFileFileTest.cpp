@@ -287,6 +287,31 @@ TEST_F(MultiFileFile, SurvivesDamage) {
     EXPECT_EQ(Content(data), "cut");
 }
 
+TEST(MultiFileFileHeader, RefusesNewEntriesThatItCannotFind) {
+    VObj::CMemoryFile file;
+    CMultiFileFileHeader writer;
+    CMultiFileFileHeader reader;
+    const auto serialize = [&file](CMultiFileFileHeader& table, VObj::CArchive::EDirection direction) {
+        file.Seek(0);
+        VObj::CArchive archive(file, direction);
+        table.Serialize(archive);
+        archive.Close();
+    };
+    writer.AppendEntry(512);
+    serialize(writer, VObj::CArchive::EDirection::Storing);
+    serialize(reader, VObj::CArchive::EDirection::Loading);
+    const CBytes before = file.Bytes();
+    writer.AppendEntry(512);
+    serialize(writer, VObj::CArchive::EDirection::Storing);
+
+    // The first slot says again that nothing changed below it.
+    constexpr std::ptrdiff_t changesBelow = 1 + 9 + 8 + 4;
+    CBytes damaged = file.Detach();
+    std::copy_n(before.begin() + changesBelow, 4, damaged.begin() + changesBelow);
+    file.Attach(damaged);
+    EXPECT_RAISES(serialize(reader, VObj::CArchive::EDirection::Loading), VObj::ERR_BAD_ARCHIVE);
+}
+
 TEST_F(MultiFileFile, CompressesStreams) {
     CMultiFileFile file(true);
     const Streams streams{{1, std::string(3 << 20, 'a')}, {2, "short"}};

@@ -5,6 +5,8 @@
 
 #include <VObj/Files/FileSystem.h>
 
+#include <fstream>
+
 namespace VObj {
 namespace {
 
@@ -121,6 +123,18 @@ TEST(FileSystem, DeletesLinksAndNotWhereTheyLead) {
     EXPECT_EQ(ReadText(outside / u"file"), "kept");
     EXPECT_INTERNAL_ERROR(FileSystem::DelTree(u""));
     EXPECT_INTERNAL_ERROR(FileSystem::DelTree(u"/tmp/.."));
+}
+
+TEST(FileSystem, ABackslashInANameLeadsNowhere) {
+    const CTestFolder folder;
+    FileSystem::MakeDir(folder / u"tree");
+    WriteText(folder / u"file", "kept");
+    const CString odd = ToUtf8(folder / u"tree") + "/..\\file";
+    std::ofstream{odd};
+    EXPECT_THAT(Names(folder / u"tree"), ElementsAre());
+    EXPECT_THROW(FileSystem::DelTree(folder / u"tree"), CFileException);
+    EXPECT_EQ(ReadText(folder / u"file"), "kept");
+    EXPECT_EQ(unlink(odd.c_str()), 0);
 }
 
 /// The test's folder and the one in memory lie on different file systems.

@@ -79,6 +79,16 @@ TEST(File, AnUnlockedFileIsTakenAgainOnlyUnderItsOwnName) {
     EXPECT_FALSE(file.TryLockAgain());
 }
 
+TEST(File, DeletesNoOtherThatTookItsName) {
+    const CTestFolder folder;
+    const CUnicodeString path = folder / u"file";
+    CFile file(path, EOpen::Create);
+    ASSERT_EQ(unlink(ToUtf8(path).c_str()), 0);  // by hand, past the lock
+    WriteText(path, "another file");
+    file.Delete();
+    EXPECT_EQ(ReadText(path), "another file");
+}
+
 TEST(File, ALockFileThatIsDeletedOnReleaseStillExcludes) {
     const CTestFolder folder;
     const auto takeTurns = [&folder] {
@@ -180,6 +190,29 @@ TEST(ReplacedFile, IsHeldWhileItIsWritten) {
         EXPECT_FALSE(CanOpen(path, EOpen::Read));
     }
     EXPECT_EQ(ReadText(path), "old");
+}
+
+TEST(ReplacedFile, IsAtMostBusyWhenSeveralMakeIt) {
+    const CTestFolder folder(FileSystem::GetVirtualRootDir());
+    const CUnicodeString path = folder / u"file";
+    const auto makeAndRemove = [&path] {
+        for (int i = 0; i < 2000; ++i) {
+            try {
+                Replace(path, "content");
+            } catch (const CFileException& exception) {
+                if (exception.Cause() != EFileCause::SharingViolation && exception.OsError() != OsError::FileExists) {
+                    throw;
+                }
+            }
+            FileSystem::RemoveIgnoreErrors(path);
+        }
+        return true;
+    };
+    COtherProcess first(makeAndRemove);
+    COtherProcess second(makeAndRemove);
+    EXPECT_TRUE(makeAndRemove());
+    EXPECT_TRUE(first.Wait());
+    EXPECT_TRUE(second.Wait());
 }
 
 TEST(ReplacedFile, KeepsRightsAndLinks) {

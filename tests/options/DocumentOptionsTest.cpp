@@ -73,6 +73,13 @@ TEST_F(DocumentOptions, CopyOnlyThePartsAskedFor) {
     EXPECT_TRUE(other->IsDefault());
 }
 
+/// A host may do so while it adjusts them.
+TEST_F(DocumentOptions, StayAsTheyAreWhenTheyAreTheirOwnDefaults) {
+    const VObj::CBytes before = VObj::StoredBytes(defaults);
+    defaults.ResetToDefaults();
+    EXPECT_EQ(VObj::StoredBytes(defaults), before);
+}
+
 TEST_F(DocumentOptions, TakeRecordsOfOlderVersions) {
     ITextDocumentOptions& text = *options->GetTextDocumentOptions();
     defaults.SetRecognizerThreadsCount(9);
@@ -198,6 +205,8 @@ TEST_F(DocumentOptions, TakeTheirFilesWithThem) {
     EXPECT_FALSE(VObj::FileSystem::AccessDir(VObj::FileSystem::GetDrivePath(path)));
     EXPECT_FALSE(other->IsDefault());
     EXPECT_TRUE(VObj::FileSystem::AccessFile(other->GetUserPatterns()->GetFilePath(u"pattern")));
+    MakeDefault()->CopyTo(*other, CParts::All(), COcrOptionsParts::All());
+    EXPECT_TRUE(other->IsDefault());
 }
 
 }  // namespace

@@ -48,7 +48,7 @@ inline void UnlockPages(const Kavari::CBatchPagesArray& pages) {
 }
 
 /// Edits a page under its lock.
-inline void SetLabel(const VObj::CPtr<Kavari::CBatchPage>& page, VObj::CUnicodeStringView label) {
+inline void SetLabel(VObj::CPtr<Kavari::CBatchPage> page, VObj::CUnicodeStringView label) {
     LockPages({page});
     page->SetLabel(label);
     UnlockPages({page});

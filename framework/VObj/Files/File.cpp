@@ -101,7 +101,9 @@ void CFile::Flush() {
 
 void CFile::Delete() {
     Verify(IsOpen());
-    SystemCalls::Unlink(name);
+    if (IsInPlace()) {  // another file at the path is another's
+        SystemCalls::Unlink(name);
+    }
     Close();
 }
 

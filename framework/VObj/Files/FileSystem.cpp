@@ -153,8 +153,12 @@ CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask) {
     std::error_code error;
     std::filesystem::directory_iterator entry(Native(folder), error);
     for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
-        CUnicodeString name = FromUtf8(entry->path().filename().native());
-        if (mask == u"*.*" || FitsMask(name, mask)) {
+        const CString native = entry->path().filename().native();
+        CUnicodeString name = FromUtf8(native);
+        // One with a "\" in its name, or with bytes that are no UTF-8, is left out: a path made of the name
+        // would lead elsewhere.
+        const bool canBeNamed = SystemCalls::NativePath(name) == native;
+        if (canBeNamed && (mask == u"*.*" || FitsMask(name, mask))) {
             std::error_code unknown;
             entries.push_back({std::move(name), !entry->is_symlink(unknown) && entry->is_directory(unknown)});
         }
@@ -231,13 +235,18 @@ void MoveTree(CUnicodeStringView from, CUnicodeStringView to) {
 }
 
 void Remove(CUnicodeStringView path) {
-    if (EntryType(path) != std::filesystem::file_type::regular) {
-        SystemCalls::Unlink(path);
-        return;
+    switch (EntryType(path)) {
+        case std::filesystem::file_type::regular:
+        case std::filesystem::file_type::not_found:  // somebody may be making it right now, and hold it
+        case std::filesystem::file_type::none: {
+            CFile file;
+            Hold(file, path);
+            file.Delete();
+            break;
+        }
+        default:
+            SystemCalls::Unlink(path);
     }
-    CFile file;
-    Hold(file, path);
-    file.Delete();
 }
 
 void RemoveIgnoreErrors(CUnicodeStringView path) noexcept {

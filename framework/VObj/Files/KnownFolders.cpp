@@ -9,6 +9,7 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -48,13 +49,20 @@ const CUnicodeString& FolderOfVirtualRoots() {
     return *folder;
 }
 
+/// Another user could have a folder of his lead elsewhere while it is deleted.
+bool IsOwn(CUnicodeStringView path) {
+    struct stat status {};
+    return lstat(SystemCalls::NativePath(path).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
 /// A killed process leaves its folder behind. One made just now may not be held yet.
 void DeleteAbandonedVirtualRoots() {
     constexpr int64_t minute = 60'000'000'000;
     for (const CEntry& entry : List(FolderOfVirtualRoots(), CUnicodeString(VirtualRootPrefix) + u"*")) {
         const CUnicodeString root = MergePath(FolderOfVirtualRoots(), entry.name);
-        Swallow<CFileException>([&root] {  // it may be another user's
-            if (GetStatus(root).lastChange.nanoseconds < CTime::GetTickCount().nanoseconds - minute && IsFree(root)) {
+        Swallow<CFileException>([&root] {  // another process may delete it as well
+            const int64_t latest = CTime::GetTickCount().nanoseconds - minute;
+            if (IsOwn(root) && GetStatus(root).lastChange.nanoseconds < latest && IsFree(root)) {
                 DelTree(root);
             }
         });

@@ -4,14 +4,32 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
+#include <cerrno>
+
 namespace VObj {
+
+namespace {
+
+/// Takes a step with a file that may not be there, or be gone at any moment.
+template <class Step>
+void IfThere(CUnicodeStringView path, Step&& step) {
+    try {
+        if (FileSystem::AccessFile(path)) {
+            step();
+        }
+    } catch (const CFileException& exception) {
+        if (exception.Cause() != EFileCause::FileNotFound) {
+            throw;
+        }
+    }
+}
+
+}  // namespace
 
 CReplacedFile::CReplacedFile(CUnicodeStringView filePath) : path(FileSystem::ResolveLinks(filePath)) {
     HoldOldFile();
     const CUnicodeString newPath = path + u".new";
-    if (FileSystem::AccessFile(newPath)) {
-        FileSystem::Remove(newPath);  // left by a killed process, unless somebody holds it
-    }
+    IfThere(newPath, [&] { FileSystem::Remove(newPath); });  // left by a killed process, unless somebody holds it
     content.Open(newPath, EOpen::CreateNew);
     if (old.IsOpen()) {
         CRollback deleting([this] { content.Delete(); });
@@ -27,8 +45,8 @@ CReplacedFile::~CReplacedFile() {
 }
 
 void CReplacedFile::HoldOldFile() {
-    if (!old.IsOpen() && FileSystem::AccessFile(path)) {
-        old.Open(path, EOpen::Update);
+    if (!old.IsOpen()) {
+        IfThere(path, [this] { old.Open(path, EOpen::Update); });
     }
 }
 
@@ -46,7 +64,9 @@ void CReplacedFile::Commit() {
     Verify(content.IsOpen());
     content.Flush();
     HoldOldFile();  // somebody may have made it meanwhile
-    SystemCalls::Rename(content.GetFileName(), path);
+    if (!SystemCalls::Rename(content.GetFileName(), path)) {
+        SystemCalls::Raise(EXDEV, path);
+    }
     content.Close();
     SystemCalls::SyncFolderOf(path);
 }

@@ -4,7 +4,7 @@
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
 #include "Document/Batch/FolderRights.h"
-#include "Tools/KavariActualInitParams.h"
+#include "Options/DocumentOptions.h"
 #include "Tools/KavariLibrary.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -18,7 +18,7 @@ CBatch::CParts::CParts(CBatch& document)
       sourceImages(document.place, locks),
       folderLock(document.place, locks),
       pages(VObj::Make<CBatchPages>(document)),
-      options(MakeDocumentOptions()),
+      options(VObj::Make<CDocumentOptions>()),
       debugOptions(VObj::Make<CDocumentDebugOptions>()),
       entireDocumentData(VObj::Make<CEntireDocumentData>(document)),
       userProperties(VObj::Make<CLazyPropertySet>()) {

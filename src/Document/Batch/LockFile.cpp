@@ -85,16 +85,9 @@ void CLockFile::Release() noexcept {
         const std::lock_guard lock(HeldFiles().mutex);
         std::erase(HeldFiles().files, &file);
     }
-    VObj::WarnAndContinue([this] {
-        if (file.IsInPlace()) {  // what somebody else has put there is his
-            file.Delete();
-        }
-    });
-    VObj::WarnAndContinue([this] {
-        if (IsHeld()) {
-            file.Close();
-        }
-    });
+    if (IsHeld() && !VObj::WarnAndContinue([this] { file.Delete(); })) {
+        VObj::WarnAndContinue([this] { file.Close(); });
+    }
 }
 
 }  // namespace Kavari

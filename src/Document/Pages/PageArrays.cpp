@@ -1,15 +1,21 @@
 #include "Document/Pages/PageArrays.h"
-#include "Document/NotBuiltYet.h"
+
 #include "Document/Page/BatchPage.h"
 
 namespace Kavari {
 
 CBatchPagesArray MakeBatchPagesArray(const CDocumentPagesArray& pages) {
-    NotBuiltYet();
+    CBatchPagesArray ownPages;
+    ownPages.reserve(pages.size());
+    for (const auto& page : pages) {
+        ownPages.push_back(VObj::As<CBatchPage>(page));
+        VObj::Verify(ownPages.back() != nullptr);
+    }
+    return ownPages;
 }
 
 CDocumentPagesArray MakeDocumentPagesArray(const CBatchPagesArray& pages) {
-    NotBuiltYet();
+    return CDocumentPagesArray(pages.begin(), pages.end());
 }
 
 }  // namespace Kavari

@@ -25,7 +25,7 @@ bool IsHeld(const VObj::CPtr<CBatchPage>& page) {
 
 }  // namespace
 
-void CPageLocker::LockAndUnlock(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock) {
+void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray& toUnlock) {
     if (toLock.empty() && toUnlock.empty() && (owed.empty() || isWorking)) {
         return;
     }

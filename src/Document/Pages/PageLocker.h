@@ -21,7 +21,8 @@ public:
     /// Raises for pages that cannot be locked, and nothing has changed then. When a page of the second list cannot be
     /// given back, this raises too: none of the first list is locked then, and those of the second are given back or
     /// owed.
-    void LockAndUnlock(const CBatchPagesArray& toLock, const CBatchPagesArray& toUnlock);
+    /// The first list is a copy: the collection's own changes while the document is being locked.
+    void LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray& toUnlock);
     /// Tries to give back what is owed, and raises when that fails again.
     void ReleaseOwed() { LockAndUnlock(CBatchPagesArray(), std::exchange(owed, {})); }
     /// Raises ERR_KV_SOME_PAGES_ARE_LOCKED. Locks of dead sessions don't count.

@@ -3,6 +3,8 @@
 #include "Document/Pages/PageArrays.h"
 #include "Foundation/Interfaces/ListenerList.h"
 
+#include <memory>
+
 namespace Kavari {
 
 /// Gathers the changes of a document's pages until the document is in order, and then tells the listeners
@@ -21,6 +23,7 @@ public:
 
     /// Sends what there is, unless notices are held back; the pages then start their list of changes anew. What a
     /// listener throws reaches the caller: that notice is not sent again, the following ones wait for the next time.
+    /// Listeners may do with the document what they like, even close it.
     void Flush();
 
 private:
@@ -31,6 +34,8 @@ private:
     CBatchPagesArray changed;
     CBatchPagesArray removed;
     int32_t holds = 0;
+    /// Ends with this object, which a listener may bring about.
+    std::shared_ptr<const void> life = std::make_shared<char>();
 };
 
 /// Holds all notices back for a scope. They are sent with the next flush after it.

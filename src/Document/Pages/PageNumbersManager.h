@@ -5,6 +5,7 @@
 #include <Kavari/PageIds.h>
 
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace Kavari {
@@ -14,8 +15,8 @@ using CPageNumbers = std::map<CPageId, int32_t>;
 /// Hands out page ids and keeps the number of every page: a table of the document's header, changed under the
 /// document's lock. Every page has one number, and no two have the same.
 ///
-/// Each operation costs the same however many pages there are, and a change writes only the pairs that it concerns:
-/// in memory and in the file they keep their places.
+/// Adding and removing cost the same however many pages there are. A change writes only the pairs that it concerns: in
+/// memory and in the file they keep their places.
 class CPageNumbersManager {
 public:
     static constexpr int32_t HighestNumber = 99'999'999;
@@ -46,20 +47,35 @@ public:
     /// Reads or writes the table. Answers the pages that were there before and have got another number.
     VObj::CArray<CPageId> Serialize(VObj::CArchive& archive);
     /// The header's content is not what it was here: the table is read or written as a whole next time.
-    void ForgetFile() noexcept;
+    void ForgetFile() noexcept {
+        record.ForgetPlace();
+        record.MarkChanged();
+    }
 
 private:
     struct CPair {
         CPageId page;
         int32_t number = 0;
+
+        void Serialize(VObj::CArchive& archive) { archive.Serialize(page, number); }
+        friend bool operator==(const CPair&, const CPair&) = default;
     };
 
     CFastSerializeHelper record;
     CPageId nextId;
     /// As they stand in the file.
     VObj::CArray<CPair> pairs;
+    /// Where the pair of each page is.
     std::unordered_map<uint32_t, std::size_t> places;
+    /// By number.
     std::map<int32_t, CPageId> ids;
+    /// Of the pairs that the file does not have yet.
+    std::set<std::size_t> changedPlaces;
+
+    void MarkChanged(std::size_t place);
+    bool TryReplacePairs(VObj::CArray<CPair> newPairs);
+    void Store(VObj::CArchive& archive, bool isWhole);
+    VObj::CArray<CPageId> Load(VObj::CArchive& archive);
 };
 
 }  // namespace Kavari

@@ -1,18 +1,33 @@
 #include "Document/Pages/PreviewCache.h"
-#include "Document/NotBuiltYet.h"
 
 namespace Kavari {
 
 VObj::COptional<CPagePreview> CPreviewCache::Get(CPageId page) {
-    NotBuiltYet();
+    const auto place = places.find(page.value);
+    if (place == places.end()) {
+        return {};
+    }
+    entries.splice(entries.begin(), entries, place->second);
+    return place->second->preview;
 }
 
 void CPreviewCache::Put(CPageId page, CPagePreview preview) {
-    NotBuiltYet();
+    Remove(page);
+    entries.push_front({page, std::move(preview)});
+    places.emplace(page.value, entries.begin());
+    if (entries.size() > capacity) {
+        Remove(entries.back().page);
+    }
 }
 
 bool CPreviewCache::Remove(CPageId page) {
-    NotBuiltYet();
+    const auto place = places.find(page.value);
+    if (place == places.end()) {
+        return false;
+    }
+    entries.erase(place->second);
+    places.erase(place);
+    return true;
 }
 
 }  // namespace Kavari

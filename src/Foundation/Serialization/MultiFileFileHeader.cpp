@@ -11,6 +11,8 @@
 
 #include "Foundation/Serialization/MultiFileFileHeader.h"
 
+#include <algorithm>
+
 namespace Kavari {
 
 using VObj::Verify;
@@ -110,9 +112,11 @@ void CMultiFileFileHeader::Serialize(VObj::CArchive& archive) {
     TakeOver(loaded, archive);
 }
 
-/// Puts entries, in the order of the table, in the place of those that were there. The new slots are
-/// always among them.
+/// Puts entries, in the order of the table, in the place of those that were there. The new slots must
+/// all be among them.
 void CMultiFileFileHeader::TakeOver(const CLoadedEntries& loaded, const VObj::CArchive& archive) {
+    const auto isNew = [this](const auto& each) { return each.first >= std::ssize(entries); };
+    archive.Check(std::ranges::count_if(loaded, isNew) == slots.Count() - std::ssize(entries));
     for (const auto& [index, entry] : loaded) {
         if (index < static_cast<int>(entries.size())) {
             if (Entry(index).isReusable) {

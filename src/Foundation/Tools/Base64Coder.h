@@ -20,7 +20,7 @@ public:
     /// Encodes what follows the file's position.
     VObj::CString Encode(VObj::CBaseFile& input) const;
 
-    /// Nothing when the text is none that `Encode` writes.
+    /// Nothing when the text has other characters, or a length or an end that `Encode` never writes.
     std::optional<VObj::CBytes> Decode(std::string_view text) const;
     /// Writes the decoded bytes, all or none. Answers false for a text that cannot be decoded, and
     /// when writing ends in the user's wish to stop.
