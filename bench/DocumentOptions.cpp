@@ -1,9 +1,7 @@
 /// A whole tree of document options: against the time that an operation may take, or against other ways to do its work.
 
 #include "Options/DocumentOptions.h"
-
 #include "Bench.h"
-#include "Options/UserFiles/EnumWordForms.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -74,21 +72,6 @@ const Bench::CSubject documentOptions("documentOptions", [] {
                   Race(
                       5, [&] { Read(*xml, Write(*xml, *from), *to); }, parseOnly),
                   5);
-});
-
-const Bench::CSubject words("words", [] {
-    VObj::CArray<VObj::CUnicodeString> list;
-    for (int i = 0; i < 100000; ++i) {
-        list.push_back(u"word" + VObj::UnicodeStr(i));
-    }
-    const auto fillMap = [&](int) {
-        std::unordered_map<VObj::CUnicodeString, int32_t> weights;
-        for (const VObj::CUnicodeString& word : list) {
-            weights.emplace(word, 100);
-        }
-    };
-    const auto addAll = [&](int) { VObj::Make<CEnumWordForms>()->AddWordList(list); };
-    Bench::Report("Add a word to 100,000, against a map", Bench::Race(10, 100000, addAll, fillMap), 3);
 });
 
 }  // namespace

@@ -59,11 +59,19 @@ void ChangeEngineOptions(CArguments changes) {
     const auto settings = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
     Load(*settings, path);
     for (const CUnicodeString& change : changes) {
-        const auto [key, value] = ReadPair(change);
-        settings->SetProperty(key, value.empty() ? nullptr : Make<CText>(value));
+        const Kavari::CKeyValue pair = ReadPair(change);
+        if (pair.key.starts_with(u"Kavari.Library.")) {
+            settings->SetProperty(pair.key, pair.value.empty() ? nullptr : Make<CText>(pair.value));
+        } else {
+            Print("unknown: ", {pair});  // the options would take it for somebody else's
+        }
     }
     const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
-    Print("unknown: ", options->ApplyKeyValues(PairsOf(*settings)));
+    const Kavari::CKeyValues unknown = options->ApplyKeyValues(PairsOf(*settings));
+    Print("unknown: ", unknown);
+    for (const Kavari::CKeyValue& pair : unknown) {
+        settings->SetProperty(pair.key, nullptr);
+    }
     Print("", options->GetChangedKeyValues());
     Save(*settings, path);
 }

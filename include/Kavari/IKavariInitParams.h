@@ -6,7 +6,8 @@ namespace Kavari {
 
 /// What a host may settle before the library starts: it registers a class whose name begins with
 /// "Kavari.KavariInitParams" and that overrides what it wants to set. Each parameter is asked for
-/// once, when it is first needed; one that is absent keeps the library's default.
+/// once, when it is first needed; one that is absent keeps the library's default. The engine options
+/// begin with a parameter, so the class must not ask for them before it has given it.
 class IKavariInitParams : public virtual VObj::IObject {
 public:
     /// Of several such classes the one with the smallest order is asked, then the one whose name

@@ -6,8 +6,8 @@
 namespace Kavari {
 
 /// The user's dictionaries of a document, one file for each in a folder of its own. The record holds
-/// them all, and loading it replaces them. Names are those of files: one that could lead out of the
-/// folder is refused.
+/// them all, and loading it replaces them. Names are those of files: one that cannot be such, or could lead
+/// out of the folder, raises `EFileCause::PathNotFound`.
 class IUserDictionaries : public virtual VObj::IObject {
 public:
     // Both answer the name given to the dictionary: the requested one, or where that is taken the same

@@ -7,8 +7,9 @@ namespace Kavari {
 
 /// Character patterns that the recogniser was trained with, one file for each. The record holds them
 /// all, and loading it replaces them. Names are compared without regard to case and to blanks around
-/// them; one that could lead out of the folder is refused. One made by name, "Kavari.UserPatterns", has
-/// a folder of its own for as long as it lives.
+/// them; one that cannot be that of a file, or could lead out of the folder, raises
+/// `EFileCause::PathNotFound`. An object made by name, "Kavari.UserPatterns", has a folder of its own for as
+/// long as it lives.
 class IUserPatterns : public virtual VObj::IObject {
 public:
     virtual int32_t GetCount() const = 0;

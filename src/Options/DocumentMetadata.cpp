@@ -145,8 +145,8 @@ VObj::CUnicodeString CDocumentMetadata::GetAuthorText(const IDocumentMetadata& m
     const IDocumentMetadataAuthorCollection& authors = *metadata.GetAuthors();
     VObj::CUnicodeString text;
     for (int32_t i = 0; i < authors.GetCount(); ++i) {
-        const VObj::CUnicodeString name = GetDisplayName(*authors.GetAt(i));
-        text += (text.empty() || name.empty() ? u"" : u"; ") + VObj::CUnicodeString(VObj::Trim(name));
+        const VObj::CUnicodeString name(VObj::Trim(GetDisplayName(*authors.GetAt(i))));
+        text += (text.empty() || name.empty() ? u"" : u"; ") + name;
     }
     return text.empty() ? metadata.GetAuthor() : text;
 }

@@ -24,7 +24,10 @@ COptionsNotify::~COptionsNotify() {
     }
 }
 
+// An open change holds its object, since a listener may drop the last other reference.
+
 void COptionsNotify::BeginChange() {
+    VObj::CPtr<COptionsNotify> held(this);
     if (openChanges == 0) {
         if (parent != nullptr) {
             parent->BeginChange();
@@ -39,11 +42,12 @@ void COptionsNotify::BeginChange() {
         }
     }
     ++openChanges;
+    held.Detach();
 }
 
 void COptionsNotify::EndChange(bool notify) noexcept {
-    // Held, since a listener may drop the last other reference.
-    for (VObj::CPtr<COptionsNotify> object(this); object; object = VObj::CPtr<COptionsNotify>(object->parent)) {
+    using CHeld = VObj::CPtr<COptionsNotify>;
+    for (CHeld object = CHeld::Adopt(this); object; object = CHeld::Adopt(object->parent)) {
         if (--object->openChanges > 0) {
             break;
         }

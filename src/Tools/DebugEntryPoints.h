@@ -6,8 +6,6 @@
 
 #include <VObj/Errors/Exceptions.h>
 
-#include <VObj/Errors/Exceptions.h>
-
 namespace Kavari {
 
 /// The steps that the debug options run on documents and pages. There are no documents yet, so each

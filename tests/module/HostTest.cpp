@@ -12,6 +12,9 @@ TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName=Ann"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
+    EXPECT_THAT(OutputOf("kavari-host UserName=Ann Kavari.Library.Colour=red"),
+                HasSubstr("unknown: UserName=Ann\nunknown: Kavari.Library.Colour=red\n"));
+    EXPECT_THAT(OutputOf("kavari-host"), testing::Not(HasSubstr("unknown")));
 }
 
 /// Files are changed step by step and then compared.

@@ -115,6 +115,27 @@ TEST_F(OptionsNotices, OfAFailedChangeEndWithTheError) {
     EXPECT_THAT(TakeLog(), ElementsAre("before root", "before text"));
 }
 
+/// Lets go of its options when they are about to change.
+class CLastOwner final : public IGenericNotifySink {
+public:
+    void OnBeforeChange(VObj::IObject&) override {
+        log += "before ";
+        options = nullptr;
+    }
+    void OnAfterChange(VObj::IObject&) override { log += "after "; }
+    void OnSourceDestroyed(VObj::IObject&, int32_t) override { log += "end"; }
+
+    VObj::CPtr<CTextDocumentOptions> options = VObj::Make<CTextDocumentOptions>();
+    std::string log;
+};
+
+TEST_F(OptionsObject, LivesUntilItsChangeEnds) {
+    CLastOwner owner;
+    owner.options->AddListener(owner, 0);
+    owner.options->SetAlternativesQuality(70);
+    EXPECT_EQ(owner.log, "before after end");
+}
+
 TEST_F(OptionsObject, OutlivesItsParent) {
     const auto child = VObj::Make<CTextDocumentOptions>(VObj::Make<CTextDocumentOptions>().Get());
     EXPECT_EQ(child->GetNotifyParent(), nullptr);

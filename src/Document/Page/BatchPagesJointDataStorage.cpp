@@ -1,30 +1,90 @@
+/// A container (MultiFileFile.cpp) for each kind of item: STEM.hdr with the table and STEM.dat with the items. A page's
+/// id is the number of its stream, which holds what the item's `Serialize` wrote.
+
 #include "Document/Page/BatchPagesJointDataStorage.h"
-#include "Document/NotBuiltYet.h"
+
+#include "Document/Batch/FolderRights.h"
+
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
+namespace FileSystem = VObj::FileSystem;
+using VObj::EOpen;
+using VObj::Verify;
+
+namespace {
+
+void MakeFileIfMissing(const VObj::CUnicodeString& path) {
+    if (!FileSystem::AccessFile(path)) {
+        VeskTools::CBusyFileAccessSettings settings(10000);
+        VObj::CFile file;
+        OpenBusyFile(settings, file, path, EOpen::UpdateOrCreate);
+        TakeRightsOfFolder(path);
+    }
+}
+
+}  // namespace
+
+/// Opens the container of a kind; false when there is none to be read or changed.
+bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, EOpen mode) {
+    const CPageItem& item = GetPageItem(type);
+    Verify(kinds.Has(type) && !item.className.empty());
+    const VObj::CUnicodeString path = FileSystem::MergePath(folder, item.stem);
+    const VObj::CUnicodeString header = path + u".hdr";
+    const VObj::CUnicodeString data = path + u".dat";
+    if (mode == EOpen::UpdateOrCreate) {
+        if (!FileSystem::AccessDir(folder)) {
+            FileSystem::MakeDir(folder);
+            TakeRightsOfFolder(folder);
+        }
+        MakeFileIfMissing(header);
+        MakeFileIfMissing(data);
+    } else if (!FileSystem::AccessFile(header) || !FileSystem::AccessFile(data)) {
+        return false;
+    }
+    accessor.Open(containers[type], header, data, mode);
+    return true;
+}
+
 bool CBatchPagesJointDataStorage::Has(TStorageInternalDataType type, CPageId page) {
-    NotBuiltYet();
+    CMultiFileDataAccessor container;
+    return Open(container, type, EOpen::Read) && container.Has(page.value);
 }
 
 VObj::CPtr<CBufferedObject> CBatchPagesJointDataStorage::Read(TStorageInternalDataType type, CPageId page) {
-    NotBuiltYet();
+    CMultiFileDataAccessor container;
+    const bool isThere = Open(container, type, EOpen::Read) && container.Has(page.value);
+    return isThere ? container.ReadObject(page.value, GetPageItem(type).className) : nullptr;
 }
 
 void CBatchPagesJointDataStorage::Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item) {
-    NotBuiltYet();
+    Verify(item.HasObject());
+    CMultiFileDataAccessor container;
+    Open(container, type, EOpen::UpdateOrCreate);
+    container.WriteObject(page.value, item);
+    container.Close();
 }
 
 void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes types) {
-    NotBuiltYet();
+    types.ForEach([&](auto type) {
+        CMultiFileDataAccessor container;
+        if (Open(container, type, EOpen::Update) && container.Has(page.value)) {
+            container.Remove(page.value);
+            container.Close();
+        }
+    });
 }
 
 void CBatchPagesJointDataStorage::Close() {
-    NotBuiltYet();
+    containers.clear();
 }
 
 void CBatchPagesJointDataStorage::CopyTo(VObj::CUnicodeStringView otherFolder) {
-    NotBuiltYet();
+    Close();
+    if (FileSystem::AccessDir(folder)) {
+        CopyFolder(folder, otherFolder);
+    }
 }
 
 }  // namespace Kavari

@@ -10,7 +10,7 @@ namespace FileSystem = VObj::FileSystem;
 CFileSet::CNames CFileSet::GetNames() const {
     CNames names;
     if (FileSystem::AccessDir(folder)) {
-        for (const FileSystem::CEntry& entry : FileSystem::List(folder, u"?*" + VObj::CUnicodeString(extension))) {
+        for (const FileSystem::CEntry& entry : FileSystem::List(folder, u"?*" + extension)) {
             if (!entry.isFolder) {
                 names.push_back(entry.name.substr(0, entry.name.size() - extension.size()));
             }
@@ -21,7 +21,7 @@ CFileSet::CNames CFileSet::GetNames() const {
 
 VObj::CUnicodeString CFileSet::GetPath(VObj::CUnicodeStringView name) const {
     VObj::Verify(!folder.empty());
-    VObj::CUnicodeString path = folder + u"/" + VObj::CUnicodeString(name) + VObj::CUnicodeString(extension);
+    VObj::CUnicodeString path = folder + u"/" + VObj::CUnicodeString(name) + extension;
     if (!FileSystem::IsPlainName(name)) {
         throw VObj::CFileException(VObj::EFileCause::PathNotFound, VObj::OsError::PathNotFound, path);
     }

@@ -16,8 +16,8 @@ public:
     using CFill = std::function<void(const VObj::CUnicodeString& path)>;
 
     /// The extension begins with its point.
-    CFileSet(VObj::CUnicodeString filesFolder, VObj::CUnicodeStringView filesExtension)
-        : folder(std::move(filesFolder)), extension(filesExtension) {}
+    CFileSet(VObj::CUnicodeString filesFolder, VObj::CUnicodeString filesExtension)
+        : folder(std::move(filesFolder)), extension(std::move(filesExtension)) {}
 
     const VObj::CUnicodeString& GetFolder() const noexcept { return folder; }
     CNames GetNames() const;
@@ -40,7 +40,7 @@ public:
 
 private:
     VObj::CUnicodeString folder;
-    VObj::CUnicodeStringView extension;
+    VObj::CUnicodeString extension;
 
     bool Reserve(VObj::CUnicodeStringView name, EWhenTaken whenTaken) const;
     void Replace(const CFill& fill) const;

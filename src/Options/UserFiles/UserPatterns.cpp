@@ -23,7 +23,7 @@ namespace FileSystem = VObj::FileSystem;
 
 namespace {
 
-constexpr VObj::CUnicodeStringView Extension = u".ptn";
+constexpr const char16_t* Extension = u".ptn";
 
 VObj::CPtr<Ocr::IUserPattern> MakePattern() {
     return VObj::CreateObject<Ocr::IUserPattern>(u"Ocr.UserPattern");
