@@ -4,8 +4,10 @@
 #include "Document/Pages/BatchPagesArrayImpl.h"
 #include "support/Bytes.h"
 #include "support/Damage.h"
+#include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/FakePage.h"
+#include "support/Files.h"
 
 namespace {
 
@@ -62,6 +64,18 @@ TEST_F(PageArrays, CanBeStored) {
     stored.SetPages({p, q});
     EXPECT_EQ(Tests::Stored(stored), Tests::Bytes("03000000 07000000 00000000 07000000"));
     Tests::ExpectSurvivesDamage(stored);
+}
+
+TEST_F(PageArrays, FindStoredPagesAgain) {
+    const Tests::CTestFolder folder;
+    const auto document = Tests::CreateDocument(folder.Path());
+    const CDocumentPagesArray added{Tests::AddPage(*document), Tests::AddPage(*document)};
+    CBatchPagesArrayImpl stored;
+    stored.SetPages({added[1], added[0], added[1]});
+    EXPECT_THAT(stored.GetPages(*document), ElementsAre(added[1], added[0], added[1]));
+    document->GetPages().DeletePages({added[0]});
+    EXPECT_INTERNAL_ERROR(stored.GetPages(*document));
+    document->Close();
 }
 
 }  // namespace

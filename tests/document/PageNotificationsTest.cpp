@@ -3,7 +3,9 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/PreviewCache.h"
+#include "support/Documents.h"
 #include "support/Expect.h"
+#include "support/Files.h"
 
 #include <functional>
 
@@ -135,6 +137,27 @@ TEST_F(PageNotifications, ListenersMayChangeThings) {
     listener.reaction = [&] { notifications.reset(); };
     notifications->Flush();
     EXPECT_THAT(listener.heard, ElementsAre("changed 1"));
+}
+
+TEST_F(PageNotifications, ComeWhenTheDocumentIsInOrder) {
+    const Tests::CTestFolder folder;
+    const auto document = Tests::CreateDocument(folder.Path());
+    document->GetPages().AddListener(listener, 0);
+    const auto page = Tests::AddPage(*document);
+    EXPECT_THAT(std::exchange(listener.heard, {}), ElementsAre("added 0", "changed 0"));
+    {
+        CBatchLock lock(*document);
+        const auto shortLived = Tests::AddPage(*document);
+        document->GetPages().DeletePages({shortLived});
+        document->GetPages().RenumberPages({{page, 5}});
+        document->GetPages().RenumberPages({{page, 7}});
+        EXPECT_THAT(listener.heard, IsEmpty());
+        lock.Unlock();
+    }
+    EXPECT_THAT(listener.heard, ElementsAre("removed 1", "changed 0"));
+    listener.reaction = [&] { document->Close(); };
+    document->GetPages().DeletePages({page});
+    EXPECT_FALSE(document->IsOpen());
 }
 
 }  // namespace

@@ -60,15 +60,15 @@ void CBatch::Start(const VObj::CUnicodeString& folder, const VObj::CUnicodeStrin
     parts->locks.OpenSession();
 }
 
-/// Lets go of all that and is as good as new.
+/// Lets go of all that and is as good as new. The listeners hear of it when it is done.
 void CBatch::Reset() {
-    if (parts) {
-        parts->pages->DetachAllPages();
-        VObj::WarnAndContinue([this] { parts->pages->GetNotifications().Flush(); });
-        if (parts->locks.HasSession()) {
-            parts->locks.CloseSession();
+    const std::unique_ptr<CParts> closing = std::move(parts);
+    if (closing) {
+        closing->pages->DetachAllPages();
+        closing->header.reset();
+        if (closing->locks.HasSession()) {
+            closing->locks.CloseSession();
         }
-        parts.reset();
     }
     if (!place.IsOnDisk()) {
         VObj::WarnAndContinue([this] { VObj::FileSystem::DelTree(place.workingFolder); });
@@ -78,6 +78,9 @@ void CBatch::Reset() {
     state = EState::Constructed;
     headerState = EHeaderState::Clean;
     lockCount = 0;
+    if (closing) {
+        VObj::WarnAndContinue([&] { closing->pages->GetNotifications().Flush(); });
+    }
 }
 
 VObj::CUnicodeString CBatch::GetTempFolder() {

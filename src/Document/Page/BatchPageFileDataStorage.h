@@ -3,6 +3,8 @@
 #include "Document/Page/BatchPageDataStorage.h"
 #include "Document/Page/BatchPagesJointDataStorage.h"
 
+#include <functional>
+
 namespace Kavari {
 
 /// The storage of a page in a folder of its own: a file for each item, named after its stem, and a folder for the
@@ -22,8 +24,13 @@ public:
     CBatchPageAttributesBase LoadRestoreAttributes() override;
     void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override;
     VObj::CUnicodeString GetImageFolderPath() const override;
+    /// Moved items return to the source when a later step fails.
     CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool mayMove) override;
+    /// A file that cannot be removed is a warning.
     void Remove(CPageDataTypes types) override;
+
+    /// What can be read. A damaged item counts as missing, with a warning; one of a newer version raises.
+    CPageDataTypes FindUsableItems();
 
 private:
     const VObj::CUnicodeString folder;
@@ -31,6 +38,18 @@ private:
     /// How images are saved.
     const int32_t storageMode;
     const VObj::CPtr<CBatchPagesJointDataStorage> joint;
+
+    bool IsJoint(const CPageItem& item) const noexcept { return joint && item.isJoint; }
+    VObj::CUnicodeString GetPath(const CPageItem& item) const;
+    void MakeFolder() const;
+    void ReadFile(const CPageItem& item, const std::function<void(VObj::CArchive&)>& read) const;
+    void WriteFile(const CPageItem& item, const std::function<void(VObj::CArchive&)>& write) const;
+    VObj::CPtr<CBufferedObject> ReadItem(const CPageItem& item) const;
+    bool IsUsable(const CPageItem& item);
+    void CopyAsBytes(IBatchPageDataStorage& source, TDocumentPageDataType type);
+    CPageDataTypes TakeFiles(const CBatchPageFileDataStorage& source, CStorageInternalDataTypes types, bool mayMove);
+    void TakeFile(const CPageItem& item, const CBatchPageFileDataStorage& source, bool mayMove) const;
+    void RemoveFiles(CStorageInternalDataTypes types) const;
 };
 
 struct CExistingPageStorage {
@@ -45,7 +64,7 @@ CExistingPageStorage OpenExistingPageStorage(VObj::CUnicodeStringView folder, CP
 
 /// The name of a page's folder: its id + 1 in at least four digits.
 VObj::CUnicodeString GetPageFolderName(CPageId page);
-/// Nothing for any other name.
+/// Nothing for any other name. A user's folder "2019" has such a name too.
 VObj::COptional<CPageId> FindPageOfFolder(VObj::CUnicodeStringView name);
 
 }  // namespace Kavari

@@ -1,23 +1,27 @@
+/// The stored form: version 0, the part of the document, the part of the page; each an object or none.
+
 #include "Document/Page/BatchPageStorageAuxData.h"
-#include "Document/NotBuiltYet.h"
 
 namespace Kavari {
 
 void CBatchPageStorageAuxData::SetAuxData(VObj::CPtr<CBufferedObject> documentPart,
                                           VObj::CPtr<CBufferedObject> pagePart) {
-    NotBuiltYet();
+    documentAuxData = std::move(documentPart);
+    pageAuxData = std::move(pagePart);
 }
 
 void CBatchPageStorageAuxData::SetPageAuxData(VObj::CPtr<CBufferedObject> pagePart) {
-    NotBuiltYet();
+    pageAuxData = std::move(pagePart);
 }
 
 void CBatchPageStorageAuxData::Serialize(VObj::CArchive& archive) {
-    NotBuiltYet();
+    archive.SerializeVersion(0);
+    SerializeBufferedObjectRef(archive, documentAuxData);
+    SerializeBufferedObjectRef(archive, pageAuxData);
 }
 
 void SerializeBufferedObjectRef(VObj::CArchive& archive, VObj::CPtr<CBufferedObject>& object) {
-    NotBuiltYet();
+    archive.Serialize(object);
 }
 
 }  // namespace Kavari

@@ -77,6 +77,9 @@ void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes
 }
 
 void CBatchPagesJointDataStorage::Close() {
+    for (auto& [type, container] : containers) {
+        container.Rest();
+    }
     containers.clear();
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Document/Page/PageDataTypes.h"
-#include "Foundation/Serialization/MultiFileFile.h"
+#include "Foundation/Serialization/MultiFileDataAccessor.h"
 
 #include <Kavari/PageIds.h>
 
@@ -27,7 +27,7 @@ public:
     void Delete(CPageId page, CStorageInternalDataTypes types);
 
     /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
-    /// The next call opens them again.
+    /// The next call opens them again. After a failure nothing is lost, and it may be called again.
     void Close();
     /// Copies everything into another folder, which must not have such data yet.
     void CopyTo(VObj::CUnicodeStringView otherFolder);
@@ -36,6 +36,8 @@ private:
     const VObj::CUnicodeString folder;
     const CStorageInternalDataTypes kinds;
     std::map<TStorageInternalDataType, CMultiFileFile> containers;
+
+    bool Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, VObj::EOpen mode);
 };
 
 }  // namespace Kavari

@@ -1,14 +1,27 @@
+/// The stored form:
+///
+///     version      2
+///     old bits     optional set of 32 places
+///     region       object or none, from version 2 on
+
 #include "Document/Page/DocumentPageStoredData.h"
-#include "Document/NotBuiltYet.h"
+
+#include <VObj/Archive/Archive.h>
 
 namespace Kavari {
 
 void CDocumentPageStoredData::SetObject(const Image::IRegion* newRegion) {
-    NotBuiltYet();
+    region = newRegion != nullptr ? newRegion->Copy() : nullptr;
 }
 
 void CDocumentPageStoredData::Serialize(VObj::CArchive& archive) {
-    NotBuiltYet();
+    const int32_t version = archive.SerializeVersion(2);
+    archive.Serialize(set);
+    if (version >= 2) {
+        archive.Serialize(region);
+    } else {
+        region = nullptr;
+    }
 }
 
 }  // namespace Kavari

@@ -2,7 +2,13 @@
 
 #include <Image/IRegion.h>
 
+#include <VObj/Base/Enum.h>
+
 namespace Kavari {
+
+/// Nobody knows any more what the 32 bits said.
+enum class TOldPageStoredBit : int32_t {};
+VOBJ_ENUM_NAMES(TOldPageStoredBit, 32, "");
 
 /// What page processing keeps with a page ("Kavari.DocumentPageStoredData").
 class CDocumentPageStoredData final : public virtual VObj::IObject {
@@ -13,13 +19,13 @@ public:
     void SetObject(const Image::IRegion* newRegion);
 
     /// Bits that only older versions wrote.
-    const VObj::COptional<uint32_t>& GetSet() const noexcept { return set; }
+    const VObj::COptional<VObj::CEnumSet<TOldPageStoredBit>>& GetSet() const noexcept { return set; }
     void ResetSet() noexcept { set.reset(); }
 
     void Serialize(VObj::CArchive& archive) override;
 
 private:
-    VObj::COptional<uint32_t> set;
+    VObj::COptional<VObj::CEnumSet<TOldPageStoredBit>> set;
     VObj::CPtr<Image::IRegion> region;
 };
 

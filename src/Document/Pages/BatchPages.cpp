@@ -279,11 +279,15 @@ void CBatchPages::Attach(const CBatchPagesArray& newPages) {
     }
 }
 
+void CBatchPages::Detach(CBatchPage& page) {
+    page.SetLockRequired(false);
+    page.Detach();
+    notifications.OnRemoved(page);
+}
+
 void CBatchPages::Detach(const CBatchPagesArray& goingPages) {
     for (const auto& page : goingPages) {
-        page->SetLockRequired(false);
-        page->Detach();
-        notifications.OnRemoved(*page);
+        Detach(*page);
     }
     CBatchPagesArray going = goingPages;
     SortPagesByIdentity(going);
@@ -429,7 +433,9 @@ void CBatchPages::DetachAllPages() {
             locker.OnLockLost(*page);
         }
     }
-    Detach(CBatchPagesArray(pages));
+    for (const auto& page : std::exchange(pages, {})) {
+        Detach(*page);
+    }
     numbers.Reset();
     records.Restart({});
 }

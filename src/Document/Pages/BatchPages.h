@@ -145,6 +145,7 @@ private:
     void StoreNewPage(CBatchPage& page, bool staysLocked);
     void Remove(const CBatchPagesArray& goingPages);
     void Attach(const CBatchPagesArray& newPages);
+    void Detach(CBatchPage& page);
     void Detach(const CBatchPagesArray& goingPages);
     void CheckNumbers(VObj::CArchive& archive, const CBatchPagesPersistentData::CDifference& difference) const;
 };

@@ -93,9 +93,11 @@ void CMultiFileFile::LoadTable(EOpen mode) {
     if (!isKnown) {
         table.Reset();
     }
-    if (mode == EOpen::UpdateOrCreate && header->GetLength() == 0 && data.GetLength() == 0) {
-        SaveTable();
-        return;
+    if (header->GetLength() == 0 && data.GetLength() == 0) {
+        if (mode == EOpen::UpdateOrCreate) {
+            SaveTable();
+        }
+        return;  // whoever made the files has stored nothing yet
     }
     CArchive archive(*header, CArchive::EDirection::Loading);
     archive.SerializeVersion(0);
@@ -128,6 +130,13 @@ void CMultiFileFile::Close() {
         if (table.GetSizeLeft() > LargestSizeLeft) {
             VObj::WarnAndContinue([this] { header->Close(); });
         }
+    }
+}
+
+void CMultiFileFile::Rest() {
+    Verify(!IsOpen());
+    if (header) {
+        header->Close();
     }
 }
 

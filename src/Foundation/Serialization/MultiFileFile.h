@@ -33,6 +33,9 @@ public:
     /// Closes an open container. When it fails, the container is closed and nothing has changed.
     void Close();
     bool IsOpen() const noexcept { return isOpen; }
+    /// Brings what a closed container has changed to the disk, where the two files then are the whole. After a failure
+    /// nothing is lost, and it may be called again.
+    void Rest();
 
     bool Has(uint32_t id) const;
     /// The stream must be there.
