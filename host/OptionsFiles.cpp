@@ -51,8 +51,10 @@ void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
         if (change.key == u"profile") {
             CreateObject<IDocumentOptionProfilesManager>(u"Kavari.DocumentOptionProfilesManager")
                 ->ApplyProfile(change.value, *options);
-        } else {
+        } else if (change.key.starts_with(u"Kavari.Options.")) {
             Print("unknown: ", options->ApplyKeyValues({change}));
+        } else {
+            Print("unknown: ", {change});  // the options would take it for somebody else's
         }
     }
     Support()->SaveOptions(*options, path, FormatOf(path));

@@ -65,11 +65,17 @@ VObj::CArray<VObj::CUnicodeString> CDocumentOptionProfilesManager::GetProfileNam
 
 void CDocumentOptionProfilesManager::ApplyProfile(VObj::CUnicodeStringView name, IDocumentOptions& options) {
     options.ResetToDefaults();
+    const auto chain = FindChain(name);
     const auto archive = VObj::CreateObject<IArchive>(u"Kavari.JsonArchive");
-    for (const COptionsProfile* const profile : FindChain(name) | std::views::reverse) {
-        const CNamedValue difference = archive->Read(profile->optionsDiff, {}, profile->profileName);
-        CArchiveNode node = CArchiveNode::Loading(difference);
-        options.SerializeNamed(CDocumentOptionsParts::All(), node);
+    try {
+        for (const COptionsProfile* const profile : chain | std::views::reverse) {
+            const CNamedValue difference = archive->Read(profile->optionsDiff, {}, profile->profileName);
+            CArchiveNode node = CArchiveNode::Loading(difference);
+            options.SerializeNamed(CDocumentOptionsParts::All(), node);
+        }
+    } catch (...) {
+        options.ResetToDefaults();  // rather than half a profile
+        throw;
     }
 }
 

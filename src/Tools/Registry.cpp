@@ -12,6 +12,18 @@
 
 namespace Kavari {
 
+/// They begin with a parameter of the host. It is settled before their lock is taken, since the host's class may create
+/// options to find out what it wants, and those need the engine options.
+static constexpr VObj::CClassEntry EngineOptions() {
+    VObj::CClassEntry entry =
+        VObj::Singleton<CKavariOptions>(u"Kavari.KavariOptions", VObj::EInstanceLife::UntilModuleRelease);
+    entry.create = [] {
+        VObj::TSingleton<CKavariActualInitParams>::GetInstance()->GetFlagsParameter();
+        return VObj::TSingleton<CKavariOptions>::Get();
+    };
+    return entry;
+}
+
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Singleton<CDocumentOptionProfilesManager>(u"Kavari.DocumentOptionProfilesManager"),
     VObj::Singleton<CKavariActualInitParams>(u"Kavari.KavariDefaultInitParams"),
@@ -19,7 +31,7 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Singleton<CPdfExportProfileLoader>(u"Kavari.PdfExportProfileLoader"),
     // These two are released backwards: the engine options first.
     VObj::Singleton<CKavariLibrary>(u"Kavari.KavariLibrary", VObj::EInstanceLife::UntilModuleRelease),
-    VObj::Singleton<CKavariOptions>(u"Kavari.KavariOptions", VObj::EInstanceLife::UntilModuleRelease),
+    EngineOptions(),
     VObj::Singleton<CDebugOptions>(u"Kavari.DebugOptionsClass"),
     OptionClass<CDocumentDebugOptions>(u"Kavari.DocumentDebugOptions"),
     VObj::Creatable<CCreatablePropertySet>(u"Kavari.CreatablePropertySet"),

@@ -10,6 +10,10 @@
 #include "support/Files.h"
 #include "support/OtherProcess.h"
 
+#include <sys/stat.h>
+
+#include <filesystem>
+
 namespace {
 
 using namespace Kavari;
@@ -251,6 +255,23 @@ TEST_F(BatchPageDataStorage, LeavesFoldersOfUsersAlone) {
     WriteText(folder / u"2019/notes.txt", "");
     MakeStorage(u"2019")->Remove(CPageDataTypes::All());
     EXPECT_TRUE(FileSystem::AccessFile(folder / u"2019/Image/holiday.jpg"));
+}
+
+TEST_F(BatchPageDataStorage, LetsInWhomTheDocumentLetsIn) {
+    using std::filesystem::perms;
+    std::filesystem::permissions(VObj::ToUtf8(folder.Path()), static_cast<perms>(0770));
+    const mode_t mask = umask(0077);
+    const auto storage = MakeStorage(u"0001", MakeJoint());
+    Set(*storage, Type::Layout, "layout");
+    Set(*storage, Type::ShellData, "shell");
+    MakeStorage(u"0002")->CopyFrom(*storage, {Type::ShellData}, false);
+    umask(mask);
+    int entries = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(VObj::ToUtf8(folder.Path()))) {
+        ++entries;
+        EXPECT_EQ(entry.status().permissions(), static_cast<perms>(entry.is_directory() ? 0770 : 0660)) << entry;
+    }
+    EXPECT_EQ(entries, 8);
 }
 
 TEST_F(BatchPageDataStorage, SharesTheItemsOfAllPages) {

@@ -11,6 +11,7 @@
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/PageItems.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
@@ -25,6 +26,8 @@ using namespace Kavari;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
+using Tests::ContentOf;
+using Tests::MakeItem;
 using Change = TDocumentPageChange;
 using Type = TDocumentPageDataType;
 
@@ -96,18 +99,6 @@ public:
         return VObj::Make<Tests::CUnstorable>();
     }
 };
-
-/// An item of any class, whether it is there or not.
-VObj::CPtr<CBufferedObject> MakeItem(Type type, std::string_view content) {
-    auto item = VObj::Make<CBufferedObject>();
-    VObj::CMemoryFile file(VObj::CBytes(content.begin(), content.end()));
-    item->AttachData(file, GetPageItem(type).className);
-    return item;
-}
-
-std::string ContentOf(const VObj::CPtr<CBufferedObject>& item) {
-    return item ? std::string(item->GetData()->begin(), item->GetData()->end()) : "none";
-}
 
 class BatchPage : public testing::Test {
 protected:
@@ -336,7 +327,7 @@ TEST_F(BatchPage, CopiesWithWhatIsNotStoredYet) {
     EXPECT_EQ(record, page->GetAttributes());
     EXPECT_THAT(target->items, SizeIs(3));
     EXPECT_EQ(target->restoreData, record);
-    const auto found = CBatchPage::CreateFromStorage(owner, {9}, target);
+    const auto found = CBatchPage::CreateFromStorage(owner, {9}, target, CPageDataTypes::All());
     EXPECT_EQ(found->GetId(), CPageId{9});
     EXPECT_EQ(ContentOf(found->GetItemBuffered(Type::TextStorage)), "text 1");
 

@@ -23,7 +23,8 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     const std::string json = VObj::ToUtf8(folders.folder / u"a.json");
     const std::string xml = VObj::ToUtf8(folders.folder / u"b.xml");
     OutputOf("kavari-host options " + json + " profile=SmallDrafts");
-    const std::string tree = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3");
+    const std::string tree = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3 A=1");
+    EXPECT_THAT(tree, testing::StartsWith("unknown: A=1\n"));
     EXPECT_THAT(tree, HasSubstr("\n  recognizerThreadsCount: 3\n"));
     EXPECT_THAT(tree, HasSubstr("\n    speedQualityMode: Fast\n"));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");

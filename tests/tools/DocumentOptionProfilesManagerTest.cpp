@@ -65,6 +65,16 @@ TEST_F(DocumentOptionProfilesManager, FollowsTenProfilesInARow) {
     EXPECT_EQ(options->GetRecognizerThreadsCount(), -1);
 }
 
+TEST_F(DocumentOptionProfilesManager, LeavesTheDefaultsWhereAProfileIsDamaged) {
+    const auto manager = ReadProfiles(Profile("Base", "Default", R"({\"recognizerThreadsCount\": 2})") + "," +
+                                      Profile("cut", "Base", "{") + "," +
+                                      Profile("wrong", "Base", R"({\"ocrOptions\": {\"speedQualityMode\": \"x\"}})"));
+    for (const char16_t* const name : {u"cut", u"wrong"}) {
+        EXPECT_RAISES(manager->ApplyProfile(name, *options), VObj::ERR_BAD_ARCHIVE);
+        EXPECT_EQ(options->GetRecognizerThreadsCount(), -1);
+    }
+}
+
 TEST_F(DocumentOptionProfilesManager, RefusesFilesWithoutProfiles) {
     EXPECT_RAISES(VObj::Make<CDocumentOptionProfilesManager>(folder / u"missing"),
                   ERR_KV_INVALID_OPTION_PROFILES_FILE_PATH);

@@ -1,6 +1,7 @@
 #include "Tools/KavariLibrary.h"
 
 #include "ServiceCalls.h"
+#include "Tools/KavariActualInitParams.h"
 #include "support/Expect.h"
 #include "support/RegisteredClass.h"
 #include "support/UserFolders.h"
@@ -108,6 +109,23 @@ TEST_F(KavariLibrary, GivesExtraFontsToThePdfTools) {
     EXPECT_THAT(Start(),
                 testing::IsSupersetOf({"FontServices.CreateFactory", "CacheFontServices.CreateFactory over another"}));
     pdfTools->SetStandardFontsFolder({});
+}
+
+/// Finds out what it wants with options of its own.
+class CParamsWithOptions final : public IKavariInitParams {
+public:
+    static constinit inline const VObj::IObject* engineOptions = nullptr;
+
+    CParamsWithOptions() { VObj::DoCreateObject(u"Kavari.SynthesisOptions"); }
+    void AdjustDefaultDocumentOptions(IDocumentOptions&) override {
+        engineOptions = VObj::DoCreateObject(u"Kavari.KavariOptions").Get();
+    }
+};
+
+TEST_F(KavariLibrary, LetsTheHostsParametersUseOptions) {
+    VObj::TSingleton<CKavariActualInitParams>::ReleaseInstance();
+    const Tests::CRegisteredClass host(VObj::Creatable<CParamsWithOptions>(u"Kavari.KavariInitParams"));
+    EXPECT_EQ(VObj::DoCreateObject(u"Kavari.KavariOptions"), CParamsWithOptions::engineOptions);
 }
 
 TEST_F(KavariLibrary, StartsAfreshAfterAFailure) {

@@ -217,16 +217,18 @@ void CBatch::ReleaseFolderExclusive() {
 
 void CBatch::RunSynchronizer() {
     {
-        CBatchLock lock(*this);
+        const CBatchLock lock(*this);
         if (CBatchSynchronizer(*this).IsSynchronized()) {
             return;
         }
     }
     CBatchFolderExclusiveOperation operation(*this);
     operation.Acquire();
-    CBatchLock lock(*this);
+    // Before, so that data of deleted pages go which others would lie over; afterwards, so that no crash brings the old
+    // ids back.
+    BringToRest();
     CBatchSynchronizer(*this).SynchronizeStorages();
-    lock.Unlock();
+    BringToRest();
 }
 
 // What the options tell. Nothing depends on them yet: there are no recognition sessions.

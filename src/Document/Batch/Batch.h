@@ -3,6 +3,7 @@
 #include "Document/Batch/BatchFolderExclusiveLock.h"
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/Pages/PageArrays.h"
 #include "Document/Unavailable.h"
 
 #include <Kavari/GenericNotifySource.h>
@@ -142,9 +143,17 @@ private:
     void Start(const VObj::CUnicodeString& folder, const VObj::CUnicodeString& workingFolder);
     void Reset();
 
+    // BatchCopy.cpp
+    CPageSetResult SaveCopy(VObj::CUnicodeStringView folder, const CBatchPagesArray& copiedPages,
+                            IProcessingCallback* callback, IPageProcessingListener* listener,
+                            VObj::CPtr<IDocument>* copy);
+    CPageSetResult CopyContentFrom(CBatch& source, const CBatchPagesArray& copiedPages, IProcessingCallback* callback,
+                                   IPageProcessingListener* listener);
+    void CopyDocumentDataFrom(CBatch& source);
     // BatchLifecycle.cpp
     void OpenContent();
     void CloseContent();
+    void BringToRest();
     void StoreNewHeader();
     void RemoveOldPages();
     void RemoveOldContent();

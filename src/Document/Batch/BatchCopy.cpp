@@ -1,17 +1,130 @@
-#include "Document/Batch/Batch.h"
-#include "Document/NotBuiltYet.h"
+/// A copy is a new document. It gets the data of the pages first, one page at a time, and then all the pages together;
+/// so it is empty until it is whole.
+
+#include "Document/Batch/BatchLock.h"
+#include "Document/Batch/BatchParts.h"
+#include "Document/Pages/PageSetProcessor.h"
+#include "Document/Processor/CopyPageProcessor.h"
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
 
+namespace FileSystem = VObj::FileSystem;
+using VObj::Verify;
+
+namespace {
+
+constexpr CPageSetResult Incomplete{TPageSetResult::Cancelled, TPageSetResult::PagesLeft};
+
+void DeleteEntries(VObj::CUnicodeStringView folder) {
+    for (const auto& [name, isFolder] : FileSystem::List(folder)) {
+        const VObj::CUnicodeString path = FileSystem::MergePath(folder, name);
+        isFolder ? FileSystem::DelTree(path) : FileSystem::Remove(path);
+    }
+}
+
+}  // namespace
+
 CPageSetResult CBatch::SaveCopyAs(VObj::CUnicodeStringView folder, IProcessingCallback* callback,
                                   IPageProcessingListener* listener, VObj::CPtr<IDocument>* copy) {
-    NotBuiltYet();
+    return SaveCopy(folder, {}, callback, listener, copy);
 }
 
 CPageSetResult CBatch::SavePagesAs(VObj::CUnicodeStringView folder, const CDocumentPagesArray& copiedPages,
                                    IProcessingCallback* callback, IPageProcessingListener* listener,
                                    VObj::CPtr<IDocument>* copy) {
-    NotBuiltYet();
+    CBatchPagesArray pages = MakeBatchPagesArray(copiedPages);
+    if (HasDeletedPages(pages)) {
+        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
+    }
+    Verify(std::ranges::all_of(pages, [this](const auto& page) { return &page->GetDocument() == this; }));
+    RemoveDuplicatePages(pages);
+    return SaveCopy(folder, pages, callback, listener, copy);
+}
+
+/// Copies all pages when none are given.
+CPageSetResult CBatch::SaveCopy(VObj::CUnicodeStringView folder, const CBatchPagesArray& copiedPages,
+                                IProcessingCallback* callback, IPageProcessingListener* listener,
+                                VObj::CPtr<IDocument>* copy) {
+    Verify(IsOpen() && (copy != nullptr || place.IsOnDisk()));
+    const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
+    Verify(FileSystem::CmpNames(path, place.folder) != 0);
+    const bool isFolderNew = !FileSystem::AccessDir(path);
+    if (FileSystem::AccessFile(path) || (!isFolderNew && !FileSystem::List(path).empty())) {
+        throw VObj::CFileException(VObj::EFileCause::Generic, VObj::OsError::FileExists, path);
+    }
+    CBatchLock lock(*this);
+    parts->pages->CheckPagesNotLockedByOthers(parts->pages->GetPages());
+    RemoveUnusedSourceImages();
+    const auto newDocument = VObj::Make<CBatch>();
+    newDocument->SetSettings(place.settings);
+    newDocument->SetFlushingPolicy(flushingPolicy);
+    newDocument->Create(path);
+    VObj::CRollback removing([&] {
+        if (newDocument->IsOpen()) {
+            newDocument->Reset();
+        }
+        isFolderNew ? FileSystem::DelTree(path) : DeleteEntries(path);
+    });
+    const CPageSetResult result = newDocument->CopyContentFrom(*this, copiedPages, callback, listener);
+    lock.Unlock();
+    if (result.Intersects(Incomplete)) {
+        return result;
+    }
+    if (copy != nullptr) {
+        *copy = newDocument;
+    } else {
+        newDocument->Close();
+    }
+    removing.Commit();
+    return result;
+}
+
+CPageSetResult CBatch::CopyContentFrom(CBatch& source, const CBatchPagesArray& copiedPages,
+                                       IProcessingCallback* callback, IPageProcessingListener* listener) {
+    CBatchFolderExclusiveOperation operation(*this);
+    operation.Acquire();
+    CBatchLock lock(*this);
+    const CBatchPagesArray& allPages = source.parts->pages->GetPages();
+    const bool isWhole = copiedPages.empty() || copiedPages.size() == allPages.size();
+    CCopyPageProcessor copier(source, *this);
+    CPageSetProcessor run(source, copier, callback, listener);
+    run.SetPages(isWhole ? allPages : copiedPages);
+    CPageSetResult result = run.Process();
+    if (result.Intersects(Incomplete)) {
+        return result;
+    }
+    CBatchSourceImagesCollection::CIds sourceImages;
+    for (const CBatchPageAttributes& record : copier.GetRecords()) {
+        sourceImages.insert(record.sourceImage.id);
+    }
+    ChangeSourceImages().CopyFrom(source.parts->sourceImages, sourceImages);
+    if (place.settings.sourceImageMode == TSourceImageMode::CopyAll) {
+        ChangeSourceImages().MakeCopiesOfReferences();
+    }
+    parts->pages->AddCopiedPages(copier.GetRecords(), *source.parts->pages);
+    if (isWhole) {
+        CopyDocumentDataFrom(source);
+    } else {
+        std::ranges::for_each(parts->pages->GetPages(), [](const auto& page) { page->DeleteText(); });
+    }
+    VObj::CopyObject(*source.parts->options, *parts->options);
+    VObj::CopyObject(*source.parts->debugOptions, *parts->debugOptions);
+    SaveOptions();
+    lock.Unlock();
+    return result.Remove(TPageSetResult::NothingProcessed);
+}
+
+/// What fits the pages only as long as there are all of them.
+void CBatch::CopyDocumentDataFrom(CBatch& source) {
+    const auto allParts = CEntireDocumentDataParts::All();
+    const CEntireDocumentDataLock reading(*source.parts->entireDocumentData, false, allParts);
+    const CEntireDocumentDataLock writing(*parts->entireDocumentData, true, allParts);
+    parts->entireDocumentData->CopyFrom(*source.parts->entireDocumentData);
+    parts->pdfFontNames = source.parts->pdfFontNames;
+    parts->pdfAttachments = source.parts->pdfAttachments;
 }
 
 }  // namespace Kavari

@@ -154,8 +154,14 @@ void CBatch::CloseContent() {
     CBatchLock lock(*this);
     parts->pages->StoreOwedPages();
     lock.Unlock();
+    BringToRest();
+}
+
+void CBatch::BringToRest() {
     parts->pages->CloseJointStorage();
-    parts->header->Close();
+    if (parts->header) {
+        parts->header->Close();
+    }
 }
 
 void CBatch::SaveOptions() {

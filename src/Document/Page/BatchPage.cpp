@@ -67,10 +67,23 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateFromAttributes(IBatchPageOwner& pageOwn
 }
 
 VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
-                                                     VObj::CPtr<IBatchPageDataStorage> pageStorage) {
+                                                     VObj::CPtr<IBatchPageDataStorage> pageStorage,
+                                                     CPageDataTypes items) {
+    using Type = TDocumentPageDataType;
     CBatchPageAttributes record(id);
-    static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
-    return VObj::Make<CBatchPage>(pageOwner, record, std::move(pageStorage));
+    if (items.Has(Type::Restore)) {
+        static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
+    }
+    if (!items.Has(Type::Layout)) {
+        items = items - LayoutDataTypes;
+    }
+    if (!items.Has(Type::TextStorage)) {
+        items = items - TextDataTypes;
+    }
+    if (!items.Has(Type::PageStructure)) {
+        items.Remove(Type::DocumentSynthesisData);
+    }
+    return CreateFromAttributes(pageOwner, record, std::move(pageStorage), items);
 }
 
 // What hosts see

@@ -38,9 +38,11 @@ public:
     static VObj::CPtr<CBatchPage> CreateFromAttributes(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
                                                        VObj::CPtr<IBatchPageDataStorage> pageStorage,
                                                        CPageDataTypes items);
-    /// A page as it is described by the restore data of its storage.
+    /// A page as it is described by the restore data of its storage, if these are among the items that can be used.
+    /// Items that are of no use without a missing one are left out.
     static VObj::CPtr<CBatchPage> CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
-                                                    VObj::CPtr<IBatchPageDataStorage> pageStorage);
+                                                    VObj::CPtr<IBatchPageDataStorage> pageStorage,
+                                                    CPageDataTypes items);
 
     // What hosts see (IDocumentPage.h)
 

@@ -27,7 +27,9 @@ public:
     virtual VObj::CUnicodeString GetImageFolderPath() const = 0;
 
     /// Makes the items here equal to those of the source; what is missing there is removed here. With `mayMove` those
-    /// that lie in files on both sides are moved; answers which. The others stay in the source, to be removed there.
+    /// that lie in files on both sides are moved, and the source's folder goes with the last one; answers which. The
+    /// others stay in the source, to be removed there. A process that is killed while it moves leaves a page in two
+    /// halves, which a second attempt would not join: who cannot risk that copies, and removes the source later.
     virtual CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool mayMove) = 0;
     /// Removes the items that are there, and the page's folder with the last one.
     virtual void Remove(CPageDataTypes types) = 0;

@@ -235,7 +235,11 @@ CPageDataTypes CBatchPageFileDataStorage::TakeFiles(const CBatchPageFileDataStor
     });
     RemoveFiles(types - taken);
     returning.Commit();
-    return mayMove ? DocumentPageDataTypesOf(taken) : CPageDataTypes();
+    if (!mayMove || taken.IsEmpty()) {
+        return {};
+    }
+    VObj::WarnAndContinue([&] { source.RemoveEmptyFolder(); });
+    return DocumentPageDataTypesOf(taken);
 }
 
 void CBatchPageFileDataStorage::TakeFile(const CPageItem& item, const CBatchPageFileDataStorage& source,
@@ -258,18 +262,20 @@ void CBatchPageFileDataStorage::Remove(CPageDataTypes types) {
         joint->Delete(page, together);
         inFiles = inFiles - together;
     }
-    RemoveFiles(inFiles);
+    if (!inFiles.IsEmpty()) {
+        RemoveFiles(inFiles);
+    }
 }
 
-/// Removes the folder too when nothing is left in it. A folder without any file of a page may be a user's "2019", and
-/// an "Image" in it is the user's as well.
+/// Removes the folder with the last item. One without any file of a page may be a user's "2019", and an "Image" in it
+/// is the user's as well.
 void CBatchPageFileDataStorage::RemoveFiles(CStorageInternalDataTypes types) const {
     if (!FileSystem::AccessDir(folder)) {
         return;
     }
     const VObj::CArray<FileSystem::CEntry> entries = FileSystem::List(folder);
     const auto isPageFile = [](const auto& entry) { return !entry.isFolder && FindItemOf(entry) != nullptr; };
-    if (!entries.empty() && std::ranges::none_of(entries, isPageFile)) {
+    if (std::ranges::none_of(entries, isPageFile)) {
         return;
     }
     // Images go first, as long as there is a file to tell that they are a page's.
@@ -284,6 +290,10 @@ void CBatchPageFileDataStorage::RemoveFiles(CStorageInternalDataTypes types) con
             }
         }
     }
+    RemoveEmptyFolder();
+}
+
+void CBatchPageFileDataStorage::RemoveEmptyFolder() const {
     if (FileSystem::List(folder).empty()) {
         VObj::TempFile::IsTempDir(folder) ? VObj::TempFile::DeleteDir(folder) : FileSystem::DelDir(folder);
     }

@@ -50,6 +50,7 @@ private:
     CPageDataTypes TakeFiles(const CBatchPageFileDataStorage& source, CStorageInternalDataTypes types, bool mayMove);
     void TakeFile(const CPageItem& item, const CBatchPageFileDataStorage& source, bool mayMove) const;
     void RemoveFiles(CStorageInternalDataTypes types) const;
+    void RemoveEmptyFolder() const;
 };
 
 struct CExistingPageStorage {

@@ -323,24 +323,13 @@ void CBatchPages::AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& attri
     lock.Unlock();
 }
 
-VObj::CPtr<CBatchPage> CBatchPages::RestorePageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage) {
-    VObj::CPtr<CBatchPage> page = CBatchPage::CreateFromStorage(*this, id, std::move(storage));
-    Insert(*page, {});
-    const bool hasSourceImage = document.ChangeSourceImages().RegisterFromPage(page->GetAttributes().sourceImage);
-    if (!hasSourceImage && !page->GetAttributes().sourceImage.IsEmpty()) {
-        CBatchPagesLock lock(*page);
+void CBatchPages::RestorePage(CPageId id, CPageDataTypes items) {
+    const auto page = CBatchPage::CreateFromStorage(*this, id, CreatePageStorage(id, ResolveStorageMode({})), items);
+    const CBatchPageSourceImageRef& sourceImage = page->GetAttributes().sourceImage;
+    if (!sourceImage.IsEmpty() && !document.ChangeSourceImages().RegisterFromPage(sourceImage)) {
         page->SetSourceImageRef({});
-        lock.Release();
     }
-    return page;
-}
-
-VObj::CPtr<CBatchPage> CBatchPages::RebuildPageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage,
-                                                           CPageDataTypes items) {
-    VObj::CPtr<CBatchPage> page =
-        CBatchPage::CreateFromAttributes(*this, CBatchPageAttributes(id), std::move(storage), items);
     Insert(*page, {});
-    return page;
 }
 
 void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {

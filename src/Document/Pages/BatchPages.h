@@ -91,11 +91,8 @@ public:
 
     /// Fills an empty collection with copies of another one's pages, whose data are there already.
     void AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& records, const CBatchPages& source);
-    /// Adds a page whose data were found in the storage, at the end: as its restore data describe it, or, when they
-    /// can't be read, as a new one with the items that there are.
-    VObj::CPtr<CBatchPage> RestorePageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage);
-    VObj::CPtr<CBatchPage> RebuildPageFromStorage(CPageId id, VObj::CPtr<IBatchPageDataStorage> storage,
-                                                  CPageDataTypes items);
+    /// Adds a page whose data were found on disk, at the end (see `CBatchPage::CreateFromStorage`).
+    void RestorePage(CPageId id, CPageDataTypes items);
     /// Gives pages other ids, all at once. Their data have been moved already, and nobody holds a page.
     void RemapPageIds(const std::map<CPageId, CPageId>& newIds);
     /// After pages came from elsewhere: gives a stored id of its own to each that has another one's.
