@@ -1,9 +1,9 @@
 #include "Document/Pages/PageLocks.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
-#include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/PageItems.h"
+#include "support/PassingFault.h"
 
 #include <filesystem>
 
@@ -12,6 +12,7 @@ namespace {
 using namespace Kavari;
 using Tests::LabelsOf;
 using Tests::OpenDocument;
+using Tests::SetLabel;
 using Type = TDocumentPageDataType;
 
 /// Cancels with the page of the given number.
@@ -98,6 +99,7 @@ TEST_F(BatchCopy, IsADocumentOfItsOwn) {
     VObj::CPtr<IDocument> copy;
     EXPECT_EQ(document->SavePagesAs(folder / u"second", {Page(1), Page(0), Page(1)}, nullptr, nullptr, &copy),
               CPageSetResult());
+    lock.Release();
     document->Delete();
     EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "1:one 2:two | unsaved+none+a scan layout+two+a scan | styles");
 }
@@ -109,6 +111,21 @@ TEST_F(BatchCopy, OfSomePagesHasNoTexts) {
     EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "2:two | layout+none+a scan | no styles");
     EXPECT_EQ(copy->GetOptions().GetRecognizerThreadsCount(), 3);
     EXPECT_EQ(Content(*document), "1:one 2:two | layout+one+a scan layout+two+a scan | styles");
+}
+
+TEST_F(BatchCopy, OfADocumentInMemoryStaysThere) {
+    const auto source = Tests::MakeDocument();
+    source->SetFlushingPolicy(TFlushingPolicy::InMemory);
+    source->Create(folder / u"memory");
+    SetLabel(Tests::AddPage(*source), u"one");
+    EXPECT_INTERNAL_ERROR(source->SaveCopyAs(target, nullptr, nullptr, nullptr));
+    VObj::CPtr<IDocument> copy;
+    EXPECT_EQ(source->SaveCopyAs(target, nullptr, nullptr, &copy), CPageSetResult());
+    EXPECT_EQ(LabelsOf(dynamic_cast<CBatch&>(*copy)), "1:one");
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(target));
+    copy->SetFlushingPolicy(TFlushingPolicy::OnDisk);
+    copy->Close();
+    EXPECT_EQ(LabelsOf(*OpenDocument(target)), "1:one");
 }
 
 TEST_F(BatchCopy, NeedsAFolderOfItsOwn) {
@@ -139,6 +156,21 @@ TEST_F(BatchCopy, LeavesNoTraceWhenItIsCancelled) {
     const CBatchPagesLock lock(*other->Pages().GetPages().front());
     EXPECT_RAISES(document->SaveCopyAs(target, nullptr, nullptr, nullptr), ERR_KV_SOME_PAGES_ARE_LOCKED);
     EXPECT_TRUE(VObj::FileSystem::List(target).empty());
+}
+
+TEST_F(BatchCopy, IsWholeOrNotThere) {
+    const std::string whole = Content(*document);
+    CPageSetResult result;
+    Tests::ForEveryPassingFault([this] { VObj::FileSystem::DelTree(target); },
+                                [&] { result = document->SaveCopyAs(target, nullptr, nullptr, nullptr); },
+                                [&](bool hasSucceeded) {
+                                    const bool isThere = VObj::FileSystem::AccessDir(target);
+                                    EXPECT_EQ(isThere, hasSucceeded && result.IsEmpty());
+                                    if (isThere) {
+                                        EXPECT_EQ(Content(*OpenDocument(target)), whole);
+                                    }
+                                    EXPECT_EQ(Content(*document), whole);
+                                });
 }
 
 }  // namespace

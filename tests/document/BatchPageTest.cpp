@@ -1,28 +1,25 @@
 #include "Document/Page/BatchPage.h"
 
 #include "Document/Add/PageCreateData.h"
-#include "Document/Batch/BatchLocks.h"
-#include "Document/Batch/BatchSourceImages.h"
 #include "Document/Page/PageViews.h"
-#include "Document/Pages/PreviewCache.h"
 #include "Tools/CreatablePropertySet.h"
-#include "Tools/DocumentDebugOptions.h"
 #include "support/Damage.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
+#include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/PageItems.h"
+#include "support/PagesOwner.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Undo/UndoManager.h>
 
-#include <functional>
-
 namespace {
 
 using namespace Kavari;
+using testing::AnyOf;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -68,41 +65,9 @@ public:
     }
 };
 
-/// A document as its pages see it.
-class CPagesOwner final : public IBatchPageOwner {
-public:
-    CBatchPlace place;
-    CBatchLocks locks{place};
-    CBatchSourceImagesCollection sourceImages{place, locks};
-    CDocumentDebugOptions debugOptions;
-    CPreviewCache previews{1};
-    int32_t pageNumber = 7;
-    VObj::CPtr<CMemoryStorage> nextStorage = VObj::Make<CMemoryStorage>();
-    VObj::CArray<VObj::CGuid> heldImages;
-    std::function<void(CBatchPage&, CPageChanges)> onChanged = [](CBatchPage&, CPageChanges) {};
-
-    CPagesOwner() {
-        place.settings.flags = {TDocumentSettingsFlag::SingleUser};
-        locks.OpenSession();
-    }
-    IDocument& GetDocument() override { VObj::GenerateInternalError(); }
-    const CBatchLocks& GetLocks() override { return locks; }
-    const CBatchSourceImagesCollection& GetSourceImages() override { return sourceImages; }
-    const IDocumentDebugOptions& GetDebugOptions() override { return debugOptions; }
-    int32_t GetPageNumberById(CPageId) override { return pageNumber; }
-    CPreviewCache& GetPreviews() override { return previews; }
-    void OnPageChanged(CBatchPage& page, CPageChanges kinds) override { onChanged(page, kinds); }
-    int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override { return chosen.value_or(0); }
-    VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId, int32_t) override { return nextStorage; }
-    VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override {
-        heldImages.push_back(id);
-        return VObj::Make<Tests::CUnstorable>();
-    }
-};
-
 class BatchPage : public testing::Test {
 protected:
-    CPagesOwner owner;
+    Tests::CPagesOwner owner;
     VObj::CPtr<CMemoryStorage> storage = VObj::Make<CMemoryStorage>();
     VObj::CPtr<CBatchPage> page = VObj::Make<CBatchPage>(owner, CBatchPageAttributes(CPageId{3}), storage);
 
@@ -332,9 +297,11 @@ TEST_F(BatchPage, CopiesWithWhatIsNotStoredYet) {
     EXPECT_EQ(ContentOf(found->GetItemBuffered(Type::TextStorage)), "text 1");
 
     page->Save();
+    const auto newStorage = VObj::Make<CMemoryStorage>();
+    owner.newStorage = newStorage;
     page->MoveToNewStorage();
-    EXPECT_EQ(&page->GetDataStorage(), owner.nextStorage.Get());
-    EXPECT_THAT(owner.nextStorage->items, SizeIs(3));
+    EXPECT_EQ(&page->GetDataStorage(), newStorage.Get());
+    EXPECT_THAT(newStorage->items, SizeIs(3));
 }
 
 class UndoOfPages : public BatchPage {
@@ -436,6 +403,28 @@ TEST_F(PageOfDocument, DeletesItsTextAndItsLayout) {
     EXPECT_TRUE(other->Synchronize());
     EXPECT_TRUE(ItemsOf(*same).IsEmpty());
     EXPECT_FALSE(page->GetDataStorage().GetItemBuffered(Type::Layout));
+}
+
+TEST_F(PageOfDocument, AFullDiskCostsNoItem) {
+    const auto store = [this](std::string_view content) {
+        Tests::LockPages({page});
+        page->SetBufferedData({{Type::Layout, MakeItem(Type::Layout, content)},
+                               {Type::TextStorage, MakeItem(Type::TextStorage, content)}});
+        Tests::UnlockPages({page});
+    };
+    const auto stored = [this](Type type) {
+        const auto other = Tests::OpenDocument(folder.Path());
+        return ContentOf(other->Pages().GetPages().front()->GetItemBuffered(type));
+    };
+    const auto check = [&](bool hasSucceeded) {
+        EXPECT_THAT(stored(Type::Layout), AnyOf("old", "new"));
+        EXPECT_THAT(stored(Type::TextStorage), AnyOf("old", "new"));
+        document->GetPages().LockAndUnlockPages({}, {});  // stores what could not be
+        EXPECT_FALSE(page->IsLockHeld());
+        EXPECT_EQ(stored(Type::Layout), stored(Type::TextStorage));
+        EXPECT_TRUE(stored(Type::Layout) == "new" || !hasSucceeded);
+    };
+    Tests::ForEveryFailure([&] { store("old"); }, [&] { store("new"); }, check);
 }
 
 TEST_F(PageOfDocument, KnowsWhetherItsSynthesisIsCurrent) {

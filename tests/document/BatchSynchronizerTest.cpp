@@ -6,12 +6,7 @@
 #include "support/Expect.h"
 #include "support/Files.h"
 #include "support/PageItems.h"
-#include "support/Warnings.h"
-
-#include <VObj/Files/SystemCalls.h>
-
-#include <atomic>
-#include <cerrno>
+#include "support/PassingFault.h"
 
 namespace {
 
@@ -78,28 +73,19 @@ TEST_F(BatchSynchronizer, GivesPagesTheIdsOfTheirPlaces) {
     EXPECT_RAISES(document->RunSynchronizer(), ERR_KV_SOME_PAGES_ARE_LOCKED);
 }
 
-/// One change of the disk fails, then all go well again.
-std::atomic<int> changesUntilFault = -1;
-
 TEST_F(BatchSynchronizer, TakesMovesBack) {
-    for (int changes = 0; !HasFailure(); ++changes) {
-        SCOPED_TRACE(changes);
+    const auto prepare = [this] {
         Make({u"a", u"b", u"c", u"d"});
         Delete({1});
-        const Tests::CWarnings expected;
-        changesUntilFault = changes;
-        VObj::SystemCalls::SetFaults([](std::size_t&) { return changesUntilFault-- == 0 ? EIO : 0; });
-        const bool hasSucceeded = VObj::Swallow<VObj::CException>([this] { document->RunSynchronizer(); });
-        VObj::SystemCalls::SetFaults(nullptr);
-        const std::string content = Content(*document);
-        EXPECT_THAT(content, testing::AnyOf("0:b=b 1:c=c 2:d=d", "1:b=b 2:c=c 3:d=d"));
-        document->Close();
-        EXPECT_EQ(Content(*OpenDocument(path)), content);
-        if (changesUntilFault >= 0) {
-            EXPECT_TRUE(hasSucceeded);
-            return;
-        }
-    }
+    };
+    Tests::ForEveryPassingFault(
+        prepare, [this] { document->RunSynchronizer(); },
+        [this](bool) {
+            const std::string content = Content(*document);
+            EXPECT_THAT(content, testing::AnyOf("0:b=b 1:c=c 2:d=d", "1:b=b 2:c=c 3:d=d"));
+            document->Close();
+            EXPECT_EQ(Content(*OpenDocument(path)), content);
+        });
 }
 
 TEST_F(BatchSynchronizer, FindsAllPagesOfADocumentWithoutAHeader) {
@@ -119,25 +105,42 @@ TEST_F(BatchSynchronizer, FindsAllPagesOfADocumentWithoutAHeader) {
     EXPECT_EQ(Content(*OpenDocument(path)), "0:a=a 2:c=c");
 }
 
+TEST_F(BatchSynchronizer, BeginsAnewAfterItWasInterrupted) {
+    const auto prepare = [this] {
+        Make({u"a", u"b", u"c"});
+        LoseHeader();
+        const std::string table = Tests::ReadText(path + u"/data/layout.hdr");
+        Tests::WriteText(path + u"/data/textStorage.hdr", table.substr(0, 20));
+        Tests::WriteText(path + u"/data/textStorage.dat", "");
+    };
+    Tests::ForEveryPassingFault(
+        prepare, [this] { OpenDocument(path)->Close(); },
+        [this](bool) { EXPECT_EQ(Content(*OpenDocument(path)), "0:a=a 1:b=b 2:c=c"); });
+}
+
 TEST_F(BatchSynchronizer, LosesOnlyWhatIsDamaged) {
     Make({u"a", u"b"});
     const auto page = AddPage(*document);
     page->GetDataStorage().SaveRestoreAttributes(page->GetAttributes());
     LoseHeader();
-    Tests::WriteText(path + u"/0002/restore.dat", "no record");
-    Tests::WriteText(path + u"/0003/restore.dat", "no record");
+    VObj::FileSystem::DelTree(path + u"/0001");
+    Tests::WriteText(path + u"/0002/restore.dat", "");
+    Tests::WriteText(path + u"/0003/restore.dat", "");
     {
         const Tests::CWarnings expected;
         document = OpenDocument(path);
-        EXPECT_EQ(Content(*document), "0:a=a 1:=b");
-        EXPECT_EQ(Tests::ReadText(path + u"/restore/0003/restore.dat"), "no record");
+        EXPECT_EQ(Content(*document), "0:=a 1:=b");
+        EXPECT_EQ(Tests::ReadText(path + u"/restore/0003/restore.dat"), "");
+        const auto& first = document->Pages().GetPages()[0];
+        first->GetDataStorage().SaveRestoreAttributes(first->GetAttributes());
     }
     LoseHeader();
-    Tests::WriteText(path + u"/data/layout.hdr", "no table");
+    const std::string table = Tests::ReadText(path + u"/data/layout.hdr");
+    Tests::WriteText(path + u"/data/layout.hdr", table.substr(0, 20));
     const Tests::CWarnings expected;
     document = OpenDocument(path);
-    EXPECT_EQ(Content(*document), "0:a=none");
-    EXPECT_EQ(Tests::ReadText(path + u"/restore/layout.hdr"), "no table");
+    EXPECT_EQ(Content(*document), "0:=none");
+    EXPECT_EQ(Tests::ReadText(path + u"/restore/layout.hdr"), table.substr(0, 20));
     const auto& first = document->Pages().GetPages()[0];
     const CBatchPagesLock lock(*first);
     first->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, "new")}});

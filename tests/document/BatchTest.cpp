@@ -44,7 +44,7 @@ TEST(Batch, KeepsItsPages) {
     EXPECT_EQ(LabelsOf(*document), "1:one 2:two 3:three");
     document->Close();
     // Without an open document the folder holds neither lock files nor a log.
-    EXPECT_THAT(NamesIn(folder / u"new"), testing::ElementsAre("header.bin", "header.copy"));
+    EXPECT_THAT(NamesIn(folder / u"new"), testing::ElementsAre("header.bin", "header.copy", "options.json"));
 }
 
 TEST(Batch, SessionsSeeEachOthersChanges) {
@@ -75,7 +75,8 @@ TEST(Batch, ANewDocumentReplacesAnOldOne) {
     const auto document = CreateDocument(folder.Path());
     EXPECT_EQ(LabelsOf(*document), "");
     document->Close();
-    EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("2019", "header.bin", "header.copy", "notes.txt"));
+    EXPECT_THAT(NamesIn(folder.Path()),
+                testing::ElementsAre("2019", "header.bin", "header.copy", "notes.txt", "options.json"));
 }
 
 TEST(Batch, OpensOnlyDocuments) {

@@ -2,12 +2,10 @@
 
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
-#include "Document/Pages/PreviewCache.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
-
-#include <functional>
+#include "support/PagesOwner.h"
 
 namespace {
 
@@ -15,28 +13,6 @@ using namespace Kavari;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using Change = TDocumentPageChange;
-
-/// As much of a document as a page needs that nobody holds.
-class CPagesOwner final : public IBatchPageOwner {
-public:
-    std::function<void(CBatchPage&)> onChanged;
-    CPreviewCache previews{1};
-
-    CPreviewCache& GetPreviews() override { return previews; }
-    void OnPageChanged(CBatchPage& page, CPageChanges) override { onChanged(page); }
-
-    IDocument& GetDocument() override { No(); }
-    const CBatchLocks& GetLocks() override { No(); }
-    const CBatchSourceImagesCollection& GetSourceImages() override { No(); }
-    const IDocumentDebugOptions& GetDebugOptions() override { No(); }
-    int32_t GetPageNumberById(CPageId) override { No(); }
-    int32_t ResolveStorageMode(const VObj::COptional<int32_t>&) override { No(); }
-    VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId, int32_t) override { No(); }
-    VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid&) override { No(); }
-
-private:
-    [[noreturn]] static void No() { VObj::GenerateInternalError(); }
-};
 
 class PageNotifications : public testing::Test {
 protected:
@@ -64,14 +40,14 @@ protected:
         std::function<void()> reaction = [] {};
     };
 
-    CPagesOwner owner;
+    Tests::CPagesOwner owner;
     std::optional<CPageNotifications> notifications{std::in_place};
     CListener listener;
     VObj::CPtr<CBatchPage> first = MakePage(1);
     VObj::CPtr<CBatchPage> second = MakePage(2);
 
     void SetUp() override {
-        owner.onChanged = [this](CBatchPage& page) { notifications->OnChanged(page); };
+        owner.onChanged = [this](CBatchPage& page, CPageChanges) { notifications->OnChanged(page); };
         notifications->AddListener(listener, 0);
     }
     VObj::CPtr<CBatchPage> MakePage(uint32_t id) {

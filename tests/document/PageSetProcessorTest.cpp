@@ -139,7 +139,7 @@ TEST_F(PageSetProcessor, KeepsWhatWentWrongWithThePage) {
     {
         CBatchPagesLock lock(*pages[1]);
         pages[1]->Edit([](CBatchPageAttributes& record) {
-            record.errors.push_back({.text = u"old"});
+            record.errors.emplace_back().text = u"old";
             record.warnings = {VObj::Make<CBatchPageWarning>(), VObj::Make<CBatchPageWarning>(u"old")};
         });
     }

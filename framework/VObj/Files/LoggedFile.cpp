@@ -154,6 +154,7 @@ void CLoggedFile::Refresh() {
 
 void CLoggedFile::Forget() {
     ++identity;
+    ++revision;
     changes.clear();
     lastChange = {};
     WarnAndContinue([this] { log.Close(); });
@@ -199,6 +200,7 @@ void CLoggedFile::DropLog() {
 }
 
 void CLoggedFile::Apply(const CRecord& record) {
+    ++revision;
     for (const auto& [start, bytes] : record.changes) {
         const int64_t size = std::ssize(bytes);
         const bool isInOneBlock = start % CPatchedContent::BlockSize + size <= CPatchedContent::BlockSize;
@@ -228,6 +230,7 @@ void CLoggedFile::Commit() {
     CRollback keeping([&] { record.changes.swap(changes); });
     log.Append(record);
     keeping.Commit();
+    ++revision;
     if (lastEnd / CheckpointSize != log.GetEnd() / CheckpointSize) {
         // Nothing is lost when this fails; the next 16 MB or `Close` try again.
         WarnAndContinue([this] { Checkpoint(); });

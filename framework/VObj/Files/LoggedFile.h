@@ -54,6 +54,8 @@ public:
     /// are commits. When it differs, whoever remembers parts of the content must read them again: the
     /// path names another file, somebody else made a checkpoint, or writes were forgotten here.
     int64_t Identity() const noexcept { return identity; }
+    /// The same for changes of any kind: this differs after each commit, whoever made it.
+    int64_t Revision() const noexcept { return revision; }
     /// Whether the file itself holds the content, as after a checkpoint.
     bool IsAtRest() const noexcept { return log.IsEmpty(); }
 
@@ -85,6 +87,7 @@ private:
     CPatchedContent content{file};
     CArray<CChangeLog::CChange> changes;
     int64_t identity = 0;
+    int64_t revision = 0;
     /// When the file itself was changed, as this object last saw it.
     CTime lastChange;
 

@@ -4,7 +4,6 @@
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
 #include "Document/Batch/FolderRights.h"
-#include "Options/DocumentOptions.h"
 #include "Tools/KavariLibrary.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -57,14 +56,18 @@ void CBatch::Start(const VObj::CUnicodeString& folder, const VObj::CUnicodeStrin
     place.folder = folder;
     place.workingFolder = workingFolder;
     parts = std::make_unique<CParts>(*this);
+    parts->options->AddListener(*this, 0);
     parts->locks.OpenSession();
 }
 
 /// Lets go of all that and is as good as new. The listeners hear of it when it is done.
 void CBatch::Reset() {
+    if (parts) {
+        parts->pages->DetachAllPages();
+    }
     const std::unique_ptr<CParts> closing = std::move(parts);
     if (closing) {
-        closing->pages->DetachAllPages();
+        closing->options->RemoveListener(*this);
         closing->header.reset();
         if (closing->locks.HasSession()) {
             closing->locks.CloseSession();
@@ -231,11 +234,13 @@ void CBatch::RunSynchronizer() {
     BringToRest();
 }
 
-// What the options tell. Nothing depends on them yet: there are no recognition sessions.
+// What the options tell
 
 void CBatch::OnBeforeChange(VObj::IObject&) {}
 
-void CBatch::OnAfterChange(VObj::IObject&) {}
+void CBatch::OnAfterChange(VObj::IObject&) {
+    Parts().areOptionsChanged = true;
+}
 
 void CBatch::OnSourceDestroyed(VObj::IObject&, int32_t) {}
 

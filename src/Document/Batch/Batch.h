@@ -160,11 +160,12 @@ private:
     // BatchUserData.cpp
     void LoadUserData();
     void SaveUserData();
+    void StoreOptions();
+    void StoreUserProperties();
     // BatchFlushing.cpp
     VObj::CUnicodeString ChooseWorkingFolder(const VObj::CUnicodeString& path) const;
     void MoveToDisk();
     // BatchRepair.cpp
-    static bool IsRecoverableHeaderError(const VObj::CException& exception);
     static bool HasTracesOfDocument(VObj::CUnicodeStringView folder);
     void RepairHeader();
     bool LoadHeaderCopy();

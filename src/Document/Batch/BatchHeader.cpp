@@ -143,6 +143,10 @@ void CBatch::Unlock() {
 }
 
 void CBatch::ReadHeader() {
+    if (parts->header->IsKnown()) {
+        headerState = EHeaderState::Clean;
+        return;
+    }
     if (parts->header->IsReplaced()) {
         ForgetHeader();
     }
@@ -167,6 +171,7 @@ void CBatch::ReadHeader() {
         throw;
     }
     headerState = EHeaderState::Clean;
+    parts->header->SetKnown();
     forgetting.Commit();
 }
 
@@ -241,6 +246,9 @@ void CBatch::ForgetHeader() {
     parts->sourceImages.ForgetFile();
     parts->locks.ForgetFile();
     parts->pages->ForgetFile();
+    if (parts->header) {
+        parts->header->Forget();
+    }
 }
 
 }  // namespace Kavari

@@ -66,13 +66,14 @@ void CBatchHeaderFile::Close() {
     CleanUp();
 }
 
-bool CBatchHeaderFile::IsReplaced() {
-    const int64_t previous = std::exchange(lastIdentity, file.Identity());
-    return previous != lastIdentity;
+void CBatchHeaderFile::SetKnown() {
+    identity = file.Identity();
+    revision = file.Revision();
 }
 
 void CBatchHeaderFile::Commit() {
     file.Commit();
+    SetKnown();
     cleanUps.insert(cleanUps.end(), newCleanUps.begin(), newCleanUps.end());
     newCleanUps.clear();
     CleanUp();

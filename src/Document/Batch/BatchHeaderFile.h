@@ -30,8 +30,14 @@ public:
     /// Brings the file to rest; see `VObj::CLoggedFile`.
     void Close();
 
-    /// Whether the content is another than when this was asked last, and not merely changed.
-    bool IsReplaced();
+    // What the document knows of the content: all of it, since it last read or wrote the file, or nothing. While the
+    // content is only changed by others, the document needs to read no more than that.
+
+    bool IsKnown() const noexcept { return revision == file.Revision(); }
+    bool IsReplaced() const noexcept { return identity != file.Identity(); }
+    void SetKnown();
+    void Forget() noexcept { revision.reset(); }
+
     VObj::CBaseFile& Content() noexcept { return file; }
     void Commit();
 
@@ -45,7 +51,8 @@ private:
     const CBatchPlace& place;
     const std::function<void()> onCheckpoint;
     VObj::CLoggedFile file;
-    int64_t lastIdentity = -1;
+    VObj::COptional<int64_t> identity;
+    VObj::COptional<int64_t> revision;
     /// Of changes that are not committed yet, and of those that are.
     CCleanUps newCleanUps;
     CCleanUps cleanUps;

@@ -117,7 +117,7 @@ void CBatch::OpenContent() {
     try {
         lock.Lock(*this);
     } catch (const VObj::CException& exception) {
-        if (!IsRecoverableHeaderError(exception)) {
+        if (!IsDamage(exception) && FileSystem::AccessFile(CBatchHeaderFile::PathIn(place.workingFolder))) {
             throw;
         }
         VObj::Warning(exception);
@@ -162,11 +162,6 @@ void CBatch::BringToRest() {
     if (parts->header) {
         parts->header->Close();
     }
-}
-
-void CBatch::SaveOptions() {
-    Verify(IsOpen());
-    SaveUserData();
 }
 
 void CBatch::Delete() {

@@ -7,12 +7,14 @@
 #include "Document/Pages/BatchPages.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "Foundation/Tools/Hashes.h"
+#include "Options/DocumentOptions.h"
 #include "Tools/DocumentDebugOptions.h"
-
-#include <Kavari/IDocumentOptions.h>
 
 /// For the sources of `CBatch` alone.
 namespace Kavari {
+
+/// Whether a file's content is at fault, and not the way to it.
+bool IsDamage(const VObj::CException& exception);
 
 struct CBatch::CParts {
     explicit CParts(CBatch& document);
@@ -23,7 +25,9 @@ struct CBatch::CParts {
     CBatchSourceImagesCollection sourceImages;
     CBatchFolderExclusiveLock folderLock;
     VObj::CPtr<CBatchPages> pages;
-    VObj::CPtr<IDocumentOptions> options;
+    VObj::CPtr<CDocumentOptions> options;
+    /// Since they were last stored.
+    bool areOptionsChanged = true;
     VObj::CPtr<CDocumentDebugOptions> debugOptions;
     VObj::CPtr<CEntireDocumentData> entireDocumentData;
     VObj::CPtr<CLazyPropertySet> userProperties;

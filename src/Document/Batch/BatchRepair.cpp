@@ -11,10 +11,9 @@ namespace Kavari {
 
 namespace FileSystem = VObj::FileSystem;
 
-/// Whether the header is at fault, and not the way to it.
-bool CBatch::IsRecoverableHeaderError(const VObj::CException& exception) {
+bool IsDamage(const VObj::CException& exception) {
     if (const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception)) {
-        return file->Cause() == VObj::EFileCause::FileNotFound;
+        return file->Cause() == VObj::EFileCause::EndOfFile;
     }
     const auto* const check = dynamic_cast<const VObj::CCheckException*>(&exception);
     return check != nullptr && (check->Is(VObj::ERR_BAD_ARCHIVE) || check->Is(ERR_KV_BAD_BATCH_HEADER));

@@ -249,11 +249,17 @@ void CBatchSourceImagesCollection::CopyFrom(const CBatchSourceImagesCollection& 
             continue;
         }
         images.emplace(id, image);
-        if (image.referencePath.empty()) {
-            VObj::WarnAndContinue([&, imageId = id] {
-                FileSystem::Copy(source.GetCopyPath(imageId), GetCopyPath(imageId));
-                TakeRightsOfFolder(GetCopyPath(imageId));
-            });
+        if (!image.referencePath.empty()) {
+            continue;
+        }
+        try {
+            FileSystem::Copy(source.GetCopyPath(id), GetCopyPath(id));
+            TakeRightsOfFolder(GetCopyPath(id));
+        } catch (const VObj::CFileException& exception) {
+            if (exception.Cause() != VObj::EFileCause::FileNotFound) {
+                throw;
+            }
+            VObj::Warning(exception);
         }
     }
     record.MarkChanged();

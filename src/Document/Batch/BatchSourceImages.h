@@ -67,7 +67,7 @@ public:
     /// the header on the disk no longer names them.
     VObj::CArray<VObj::CUnicodeString> RemoveUnreferenced(const CIds& usedByPages);
     /// Fills an empty collection with those of another document that this one's pages use, and copies their files. One
-    /// that cannot be copied is a warning.
+    /// that the other document has lost is a warning.
     void CopyFrom(const CBatchSourceImagesCollection& source, const CIds& usedByPages);
 
     void Serialize(VObj::CArchive& archive);

@@ -17,11 +17,6 @@ using VObj::Verify;
 
 namespace {
 
-VObj::CPtr<CBatchPagesJointDataStorage> OpenJointStorage(const CBatch& document) {
-    return VObj::Make<CBatchPagesJointDataStorage>(FileSystem::MergePath(document.GetFolder(), u"data"),
-                                                   GetJointStorageDataTypes());
-}
-
 /// Damage is a warning; whatever else is in the way is raised.
 template <class Read>
 bool IsReadable(Read&& read) {
@@ -44,6 +39,9 @@ bool IsReadable(Read&& read) {
 
 /// Tells a page's folder from a user's "2019".
 bool HoldsPageFiles(VObj::CUnicodeStringView folder) {
+    if (!FileSystem::AccessDir(folder)) {
+        return false;
+    }
     return std::ranges::any_of(FileSystem::List(folder, u"*.dat"), [](const FileSystem::CEntry& entry) {
         return !entry.isFolder &&
                std::ranges::find(PageItems, FileSystem::GetName(entry.name), &CPageItem::stem) != PageItems.end();
@@ -90,14 +88,14 @@ void CBatchSynchronizer::SynchronizeStorages() {
 void CBatchSynchronizer::RestoreFromFolders() {
     CBatchPages& pages = document.Pages();
     Verify(document.GetLockCount() > 0 && !document.IsReadingHeader() && pages.GetCount() == 0);
-    SetAsideDamagedContainers();
-    std::set<CPageId> found;
+    const auto joint = VObj::Make<CBatchPagesJointDataStorage>(FileSystem::MergePath(document.GetFolder(), u"data"),
+                                                               GetJointStorageDataTypes());
+    std::set<CPageId> found = FindJointPages(*joint);
     for (const auto& [name, isFolder] : FileSystem::List(document.GetFolder())) {
         if (const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt) {
             found.insert(*id);
         }
     }
-    const auto joint = OpenJointStorage(document);
     for (const CPageId id : found) {
         const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), GetPageFolderName(id));
         const CExistingPageStorage existing = OpenExistingPageStorage(folder, id, joint);
@@ -108,21 +106,24 @@ void CBatchSynchronizer::RestoreFromFolders() {
             SetAside(folder);
         }
     }
-    // Pages without a folder have left data, which must not become those of new pages.
-    pages.SkipIds();
 }
 
-/// A damaged container would fail whoever wants to store something in it.
-void CBatchSynchronizer::SetAsideDamagedContainers() const {
-    const auto joint = OpenJointStorage(document);
+/// Sets damaged containers aside, which would fail whoever wants to store something in them.
+std::set<CPageId> CBatchSynchronizer::FindJointPages(CBatchPagesJointDataStorage& joint) const {
+    std::set<CPageId> found;
     StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
-        if (IsReadable([&] { joint->Has(type, CPageId()); })) {
+        const auto find = [&] {
+            const VObj::CArray<CPageId> pages = joint.FindPages(type);
+            found.insert(pages.begin(), pages.end());
+        };
+        if (IsReadable(find)) {
             return;
         }
         for (const char16_t* const extension : {u".hdr", u".dat"}) {
-            SetAside(FileSystem::MergePath(joint->GetFolder(), CUnicodeString(GetPageItem(type).stem) + extension));
+            SetAside(FileSystem::MergePath(joint.GetFolder(), CUnicodeString(GetPageItem(type).stem) + extension));
         }
     });
+    return found;
 }
 
 void CBatchSynchronizer::SetAside(VObj::CUnicodeStringView path) const {

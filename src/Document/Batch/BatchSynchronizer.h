@@ -4,6 +4,8 @@
 
 namespace Kavari {
 
+class CBatchPagesJointDataStorage;
+
 /// Keeps the pages of a document and what lies in its folder in step. Used for one operation, with the folder held
 /// exclusively.
 class CBatchSynchronizer {
@@ -16,7 +18,7 @@ public:
     /// data return to where they were. A page that is in use raises ERR_KV_SOME_PAGES_ARE_LOCKED first.
     void SynchronizeStorages();
 
-    /// Fills the empty list of pages of a locked document, whose header is lost, from what is in its folder, in the
+    /// Fills the empty list of pages of a locked document, whose header is lost, from the data in its folder, in the
     /// order of the ids. Nothing is moved but what is damaged as a whole, with a warning, to the folder "restore"; so
     /// it can begin anew after it was interrupted. Damaged items of a page only count as missing.
     void RestoreFromFolders();
@@ -24,7 +26,7 @@ public:
 private:
     CBatch& document;
 
-    void SetAsideDamagedContainers() const;
+    std::set<CPageId> FindJointPages(CBatchPagesJointDataStorage& joint) const;
     void SetAside(VObj::CUnicodeStringView path) const;
 };
 

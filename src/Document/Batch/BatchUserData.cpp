@@ -1,9 +1,13 @@
-/// What a document keeps for its host: the options and, in "user.bin", the user properties as a property set stores
-/// them. A session writes only what it has changed, so it doesn't take back what another one has stored meanwhile.
+/// What a document keeps for its host: the options, in a file of the format that its settings name, and the user
+/// properties, in "user.bin" as a property set stores them.
+///
+/// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
+/// meanwhile. A damaged file costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/FolderRights.h"
 #include "Foundation/Tools/Hashes.h"
+#include "Options/OptionsFileSerializer.h"
 #include "Tools/EngineTools.h"
 
 #include <VObj/Archive/StoredObjects.h>
@@ -17,6 +21,7 @@ namespace FileSystem = VObj::FileSystem;
 namespace {
 
 constexpr int32_t BusyTimeout = 1000;
+constexpr VObj::CUnicodeStringView OptionsName = u"options";
 
 VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
@@ -36,15 +41,30 @@ void AccessSharedFile(Access&& access) {
     VeskTools::AccessBusyFile(settings, std::forward<Access>(access));
 }
 
+template <class Load>
+void WarnOfDamage(Load&& load) {
+    try {
+        std::forward<Load>(load)();
+    } catch (const VObj::CException& exception) {
+        if (!IsDamage(exception)) {
+            throw;
+        }
+        VObj::Warning(exception);
+    }
+}
+
 }  // namespace
 
-/// A damaged file costs what it held, but stays.
 void CBatch::LoadUserData() {
+    const COptionsFileSerializer optionsFiles(place.settings.optionsFileFormat, place.workingFolder);
+    WarnOfDamage([&] { optionsFiles.LoadByName(*parts->options, OptionsName); });
+    parts->areOptionsChanged = false;
+
     const VObj::CUnicodeString path = UserPropertiesPath(place);
     if (FileSystem::AccessFile(path)) {
         VObj::CFile file;
         AccessSharedFile([&] { file.Open(path, VObj::EOpen::Read); });
-        VObj::WarnAndContinue([&] {
+        WarnOfDamage([&] {
             VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
             parts->userProperties->Serialize(archive);
         });
@@ -53,12 +73,36 @@ void CBatch::LoadUserData() {
 }
 
 void CBatch::SaveUserData() {
-    const auto hash = HashOf(*parts->userProperties);
-    if (hash == parts->storedUserProperties) {
-        return;
+    if (parts->areOptionsChanged) {
+        StoreOptions();
     }
+    const auto hash = HashOf(*parts->userProperties);
+    if (hash != parts->storedUserProperties) {
+        StoreUserProperties();
+        parts->storedUserProperties = hash;
+    }
+}
+
+void CBatch::SaveOptions() {
+    VObj::Verify(IsOpen());
+    parts->areOptionsChanged = true;
+    SaveUserData();
+}
+
+void CBatch::StoreOptions() {
+    const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
+    const VObj::CUnicodeString path = files.GetFilePath(OptionsName);
+    const bool isNew = !FileSystem::AccessFile(path);
+    files.SaveByName(*parts->options, OptionsName);
+    if (isNew) {
+        TakeRightsOfFolder(path);
+    }
+    parts->areOptionsChanged = false;
+}
+
+void CBatch::StoreUserProperties() {
     const VObj::CUnicodeString path = UserPropertiesPath(place);
-    const bool isThere = FileSystem::AccessFile(path);
+    const bool isNew = !FileSystem::AccessFile(path);
     if (parts->userProperties->HasProperties()) {
         AccessSharedFile([&] {
             VObj::CReplacedFile file(path);
@@ -67,13 +111,12 @@ void CBatch::SaveUserData() {
             archive.Close();
             file.Commit();
         });
-        if (!isThere) {
+        if (isNew) {
             TakeRightsOfFolder(path);
         }
-    } else if (isThere) {
+    } else if (!isNew) {
         AccessSharedFile([&] { FileSystem::Remove(path); });
     }
-    parts->storedUserProperties = hash;
 }
 
 }  // namespace Kavari

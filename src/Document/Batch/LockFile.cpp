@@ -81,11 +81,14 @@ bool CLockFile::Open(VObj::CUnicodeStringView path) {
 }
 
 void CLockFile::Release() noexcept {
+    if (!IsHeld()) {
+        return;
+    }
     {
         const std::lock_guard lock(HeldFiles().mutex);
         std::erase(HeldFiles().files, &file);
     }
-    if (IsHeld() && !VObj::WarnAndContinue([this] { file.Delete(); })) {
+    if (!VObj::WarnAndContinue([this] { file.Delete(); })) {
         VObj::WarnAndContinue([this] { file.Close(); });
     }
 }

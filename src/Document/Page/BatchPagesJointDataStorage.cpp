@@ -52,6 +52,17 @@ bool CBatchPagesJointDataStorage::Has(TStorageInternalDataType type, CPageId pag
     return Open(container, type, EOpen::Read) && container.Has(page.value);
 }
 
+VObj::CArray<CPageId> CBatchPagesJointDataStorage::FindPages(TStorageInternalDataType type) {
+    CMultiFileDataAccessor container;
+    VObj::CArray<CPageId> pages;
+    if (Open(container, type, EOpen::Read)) {
+        for (const uint32_t id : container.GetIds()) {
+            pages.push_back({id});
+        }
+    }
+    return pages;
+}
+
 VObj::CPtr<CBufferedObject> CBatchPagesJointDataStorage::Read(TStorageInternalDataType type, CPageId page) {
     CMultiFileDataAccessor container;
     const bool isThere = Open(container, type, EOpen::Read) && container.Has(page.value);

@@ -19,6 +19,8 @@ public:
 
     const VObj::CUnicodeString& GetFolder() const noexcept { return folder; }
     bool Has(TStorageInternalDataType type, CPageId page);
+    /// The pages that have such an item, in no order.
+    VObj::CArray<CPageId> FindPages(TStorageInternalDataType type);
     /// Null when the page has no such item.
     VObj::CPtr<CBufferedObject> Read(TStorageInternalDataType type, CPageId page);
     /// Makes the folder when it is missing.

@@ -73,8 +73,10 @@ void CBatchPages::DeletePages(const CDocumentPagesArray& deletedPages) {
         VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
     }
     for (const auto& page : going) {
-        document.CleanUpLater([storage = VObj::CPtr<IBatchPageDataStorage>(&page->GetDataStorage()),
-                               types = page->GetStoredDataTypes()] { storage->Remove(types); });
+        // What the record does not name goes too: a lost header must not bring the page back.
+        document.CleanUpLater([storage = VObj::CPtr<IBatchPageDataStorage>(&page->GetDataStorage())] {
+            storage->Remove(CPageDataTypes::All());
+        });
     }
     Remove(going);
     document.RemoveUnusedSourceImages();
@@ -191,7 +193,8 @@ int32_t CBatchPages::ResolveStorageMode(const VObj::COptional<int32_t>& chosen) 
 }
 
 VObj::CPtr<IBatchPageDataStorage> CBatchPages::CreatePageStorage(CPageId id, int32_t storageMode) {
-    VObj::CUnicodeString folder = VObj::FileSystem::MergePath(document.GetPlace().workingFolder, GetPageFolderName(id));
+    // Made for every page of a document that is opened, so without `MergePath`.
+    VObj::CUnicodeString folder = document.GetPlace().workingFolder + u'/' + GetPageFolderName(id);
     return VObj::Make<CBatchPageFileDataStorage>(std::move(folder), id, storageMode, jointStorage);
 }
 
@@ -268,10 +271,11 @@ void CBatchPages::Remove(const CBatchPagesArray& goingPages) {
 }
 
 void CBatchPages::Attach(const CBatchPagesArray& newPages) {
-    const auto first = pages.insert(pages.end(), newPages.begin(), newPages.end());
-    std::ranges::sort(first, pages.end(), {}, IdOf);
-    if (first != pages.begin() && first != pages.end() && IdOf(*first) < IdOf(*(first - 1))) {
-        std::ranges::inplace_merge(pages, first, {}, IdOf);
+    // Nearly always they are in order and come behind those that are there.
+    const bool isLast = pages.empty() || newPages.empty() || IdOf(pages.back()) < IdOf(newPages.front());
+    pages.insert(pages.end(), newPages.begin(), newPages.end());
+    if (!isLast || !std::ranges::is_sorted(newPages, {}, IdOf)) {
+        std::ranges::sort(pages, {}, IdOf);
     }
     for (const auto& page : newPages) {
         page->SetLockRequired(true);

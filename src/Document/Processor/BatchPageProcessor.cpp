@@ -75,11 +75,14 @@ void CBatchPageProcessor::SetState(State newState) noexcept {
 }
 
 void CBatchPageProcessor::LookForCancellation() {
-    if (callback && !callback->IsCancelled()) {
+    if (!callback) {
+        return;
+    }
+    if (!callback->IsCancelled()) {
         callback->ProcessMessages();
-        if (callback->IsCancelled()) {
-            SetState(State::Cancelled);
-        }
+    }
+    if (callback->IsCancelled()) {
+        SetState(State::Cancelled);
     }
 }
 

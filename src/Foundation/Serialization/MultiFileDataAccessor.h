@@ -21,6 +21,7 @@ public:
     void Close();
 
     bool Has(uint32_t id) const { return Container().Has(id); }
+    VObj::CArray<uint32_t> GetIds() const { return Container().GetIds(); }
     void Remove(uint32_t id) { Container().Remove(id); }
     VObj::CPtr<CBufferedObject> ReadObject(uint32_t id, VObj::CUnicodeStringView className) {
         return Container().ReadObject(id, className);

@@ -159,6 +159,15 @@ bool CMultiFileFile::Has(uint32_t id) const {
     return table.Find(id) >= 0;
 }
 
+VObj::CArray<uint32_t> CMultiFileFile::GetIds() const {
+    Verify(IsOpen());
+    VObj::CArray<uint32_t> ids;
+    for (const auto& [id, index] : table.GetStreams()) {
+        ids.push_back(id);
+    }
+    return ids;
+}
+
 void CMultiFileFile::Remove(uint32_t id) {
     Verify(IsOpen() && isWritable);
     table.FreeEntry(id);

@@ -38,6 +38,8 @@ public:
     void Rest();
 
     bool Has(uint32_t id) const;
+    /// Of all streams, in no order.
+    VObj::CArray<uint32_t> GetIds() const;
     /// The stream must be there.
     void Remove(uint32_t id);
 

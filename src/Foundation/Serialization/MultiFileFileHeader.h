@@ -32,6 +32,8 @@ public:
 
     /// The index of the stream's entry, or -1.
     int Find(uint32_t id) const;
+    /// The streams' ids, each with the index of its entry.
+    const std::unordered_map<uint32_t, int>& GetStreams() const noexcept { return ids; }
     const CEntry& GetEntry(int index) const { return entries.at(static_cast<std::size_t>(index)); }
 
     /// An entry whose region may be used and has at least that size, joined from neighbours when need
