@@ -156,6 +156,22 @@ TEST_F(BatchPageDataStorage, FullDiskLeavesOldItemsOrNew) {
     }
 }
 
+TEST_F(BatchPageDataStorage, ANewContainerHasNothingOfADeletedOne) {
+    constexpr auto kind = TStorageInternalDataType::Layout;
+    const CUnicodeString log = folder / u"data/layout.hdr.changes";
+    MakeJoint()->Write(kind, {0}, *MakeItem(Type::Layout, "old"));
+    {
+        const auto joint = MakeJoint(u"other");
+        joint->Write(kind, {0}, *MakeItem(Type::Layout, "old"));
+        FileSystem::Copy(folder / u"other/layout.hdr.changes", log);  // as a killed process leaves it
+    }
+    FileSystem::Remove(folder / u"data/layout.hdr");
+    FileSystem::Remove(folder / u"data/layout.dat");
+    const auto joint = MakeJoint();
+    joint->Write(kind, {1}, *MakeItem(Type::Layout, "new"));
+    EXPECT_THAT(joint->FindPages(kind), ElementsAre(CPageId{1}));
+}
+
 TEST_F(BatchPageDataStorage, CopiesAndMoves) {
     const CPageDataTypes types{Type::Layout, Type::TextStorage, Type::Restore, Type::Image, Type::ShellData};
     CBatchPageAttributesBase attributes;

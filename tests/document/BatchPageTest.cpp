@@ -203,6 +203,34 @@ TEST_F(BatchPage, OthersSeeOnlyWhatIsStored) {
     EXPECT_THAT(storage->items, IsEmpty());
 }
 
+TEST_F(BatchPage, WhatIsToBeDoneToAnItemEndsWithIt) {
+    constexpr CPageFlags toBeDone{TPageFlag::EmptyLayout, TPageFlag::ResetText};
+    SetRecognised("layout 1", "text 1");
+    page->Edit([&](CBatchPageAttributes& record) { record.flags = record.flags | toBeDone; });
+    page->Save();
+    SetRecognised("layout 2", "text 2");
+    EXPECT_FALSE(page->GetAttributes().flags.Intersects(toBeDone));
+    EXPECT_EQ(page->GetPersistedAttributes().flags & toBeDone, toBeDone);
+    page->Save();
+    EXPECT_FALSE(page->GetPersistedAttributes().flags.Intersects(toBeDone));
+    EXPECT_EQ(ItemOf(Type::TextStorage), "text 2");
+}
+
+TEST_F(BatchPage, ADamagedLayoutCostsOnlyWhatNeedsIt) {
+    const auto found = CBatchPage::CreateFromStorage(
+        owner, {9}, storage, CPageDataTypes::All() - CPageDataTypes({Type::Restore, Type::Layout}));
+    EXPECT_EQ(PageDataTypesOf(found->GetAttributes().flags),
+              CPageDataTypes({Type::Image, Type::ShellData, Type::PageObjects, Type::OcrLanguagesStorage,
+                              Type::PageStoredData, Type::AuxData}));
+}
+
+TEST_F(BatchPage, LeavesNoPreviewToWhoGetsItsId) {
+    page->ReleaseLock(1);
+    owner.previews.Put({3}, {});
+    page->SetIdAndDataId({4}, {4});
+    EXPECT_FALSE(owner.previews.Get({3}).has_value());
+}
+
 TEST_F(BatchPage, KeepsInMemoryWhatCannotBeStored) {
     SetRecognised("layout 1", "text 1");
     page->Save();
@@ -231,6 +259,7 @@ TEST_F(BatchPage, AnItemNeedsTheOneThatItDescribes) {
     EXPECT_INTERNAL_ERROR(page->SetItem(Type::LayoutProperties, &properties));
     EXPECT_INTERNAL_ERROR(page->SetBufferedData({{Type::TextStorage, MakeItem(Type::TextStorage, "text")}}));
     EXPECT_INTERNAL_ERROR(page->SetBufferedData({{Type::ShellData, nullptr}}));
+    EXPECT_INTERNAL_ERROR(page->SetBufferedData({{Type::Layout, MakeItem(Type::TextStorage, "text")}}));
     EXPECT_INTERNAL_ERROR(page->SetItem(Type::ShellData, VObj::Make<Tests::CStoredNumber>().Get()));
     EXPECT_INTERNAL_ERROR(page->GetItemBuffered(Type::Image));
     EXPECT_TRUE(page->GetModifiedDataTypes().IsEmpty());
@@ -314,6 +343,8 @@ protected:
         page->Save();
         page->SetUndoManager(undo.Get());
     }
+    /// The page and its history hold each other.
+    void TearDown() override { undo->Clear(); }
     /// The layout, the text and how many characters it has.
     std::string State() const {
         return ItemOf(Type::Layout) + " " + ItemOf(Type::TextStorage) + " " + std::to_string(page->GetCharCount());

@@ -155,7 +155,7 @@ private:
     void CloseContent();
     void BringToRest();
     void StoreNewHeader();
-    void RemoveOldPages();
+    void RemoveOldDocument();
     void RemoveOldContent();
     // BatchUserData.cpp
     void LoadUserData();

@@ -67,27 +67,31 @@ void CBatch::FlushIfNeeded() {
 }
 
 void CBatch::MoveToDisk() {
-    const VObj::CUnicodeString memoryFolder = std::exchange(place.workingFolder, place.folder);
-    VObj::CRollback returning([&] {
-        parts->header.reset();
-        place.workingFolder = memoryFolder;
+    const VObj::CUnicodeString memoryFolder = place.workingFolder;
+    const bool isFolderNew = !FileSystem::AccessDir(place.folder);
+    const auto goOnIn = [this](const VObj::CUnicodeString& folder) {
+        place.workingFolder = folder;
         parts->locks.UpdateSessionLockFile();
         parts->pages->ReopenStorages();
+    };
+    VObj::CRollback returning([&] {
+        parts->header.reset();
+        VObj::WarnAndContinue([this] { RemoveOldDocument(); });
+        goOnIn(memoryFolder);
+        if (isFolderNew) {
+            FileSystem::DelTree(place.folder);
+        }
     });
     FileSystem::MakeDir(place.folder);
-    parts->locks.UpdateSessionLockFile();
-    {
-        const CBatchFolderGuard guard(parts->folderLock);
-        parts->folderLock.CheckNotConcurrentlyAccessed();
-        RemoveOldContent();
-        parts->pages->CloseJointStorage();
-        CopyFolder(memoryFolder, place.folder);
-        parts->pages->ReopenStorages();
-        parts->MakeHeader(place);
-        parts->header->TakeNew();
-        ForgetHeader();
-        WriteHeader();
-    }
+    goOnIn(place.folder);
+    const CBatchFolderGuard guard(parts->folderLock);
+    parts->folderLock.CheckNotConcurrentlyAccessed();
+    RemoveOldDocument();
+    CopyFolder(memoryFolder, place.folder);
+    parts->MakeHeader(place);
+    parts->header->TakeNew();
+    ForgetHeader();
+    WriteHeader();
     returning.Commit();
     VObj::WarnAndContinue([&] { FileSystem::DelTree(memoryFolder); });
 }

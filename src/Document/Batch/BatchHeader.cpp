@@ -1,12 +1,13 @@
 /// The stored form of "header.bin":
 ///
 ///     signature          "KVHDR16"
-///     version            the document's and its components'
-///     (DocumentVersion.cpp) source images      BatchSourceImages.cpp locks
-///     BatchLocks.cpp pages              their numbers (PageNumbersManager.cpp)
-///     and records (BatchPagesPersistentData.cpp) unused             bool;
-///     before version 80 PDF font names     a map from names to page ids PDF
-///     attachments    PdfRecords.cpp; this and the next from version 4 on
+///     version            the document's and its components' (DocumentVersion.cpp)
+///     source images      BatchSourceImages.cpp
+///     locks              BatchLocks.cpp
+///     pages              their numbers (PageNumbersManager.cpp) and records (BatchPagesPersistentData.cpp)
+///     unused             bool; before version 80
+///     PDF font names     a map from names to page ids
+///     PDF attachments    PdfRecords.cpp; this and the next from version 4 on
 ///     flushing policy    version 0, the policy, the count of pages
 ///     signature          again
 
@@ -90,15 +91,17 @@ bool CBatch::LockFirst(EWait wait) {
         }
     }
     ++lockCount;
-    if (parts->header) {
-        VObj::CRollback unlocking([this] {
-            --lockCount;
+    VObj::CRollback unlocking([this] {
+        --lockCount;
+        if (parts->header) {
             parts->header->GiveBack();
-        });
+        }
+    });
+    if (parts->header) {
         ReadHeader();
-        unlocking.Commit();
     }
     parts->entireDocumentData->GiveBackOwedLock();
+    unlocking.Commit();
     // Whoever gave these locks back has heard of the failure.
     VObj::Swallow<VObj::CException>([this] { parts->pages->LockAndUnlockPages(CBatchPagesArray(), {}); });
     return true;

@@ -24,6 +24,16 @@ void LeaveFolder(const VObj::CUnicodeString& folder) {
     }
 }
 
+/// Answers the files that belong to them.
+VObj::CArray<VObj::CUnicodeString> ForgetUnusedSourceImages(CBatch& document) {
+    CBatchSourceImagesCollection::CIds used;
+    for (const auto& page : document.Pages().GetPages()) {
+        used.insert(page->GetAttributes().sourceImage.id);
+        used.insert(page->GetPersistedAttributes().sourceImage.id);
+    }
+    return document.ChangeSourceImages().RemoveUnreferenced(used);
+}
+
 }  // namespace
 
 void CBatch::Create(VObj::CUnicodeStringView folder) {
@@ -50,7 +60,7 @@ void CBatch::Create(VObj::CUnicodeStringView folder) {
     removing.Commit();
 }
 
-/// Replaces the header by that of an empty document. When this returns, no crash brings the old one back.
+/// Replaces the header by that of an empty document. When this returns, no crash brings an old one back.
 void CBatch::StoreNewHeader() {
     const VObj::CUnicodeString path = CBatchHeaderFile::PathIn(place.workingFolder);
     const bool isNew = !FileSystem::AccessFile(path);
@@ -62,28 +72,32 @@ void CBatch::StoreNewHeader() {
     });
     parts->header->TakeNew();
     WriteHeader();
-    parts->header->Close();
+    if (isNew && !HasTracesOfDocument(place.workingFolder)) {
+        parts->header->GiveBack();
+    } else {
+        parts->header->Close();
+    }
     removing.Commit();
 }
 
-/// Removes what the pages of an earlier document have left. Other files are the user's.
-void CBatch::RemoveOldPages() {
-    for (const auto& [name, isFolder] : FileSystem::List(place.workingFolder)) {
-        if (const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt) {
-            parts->pages->CreatePageStorage(*id, 0)->Remove(CPageDataTypes::All());
-        }
+/// Removes a document that is in the folder. Other files are the user's.
+void CBatch::RemoveOldDocument() {
+    const VObj::CUnicodeString path = CBatchHeaderFile::PathIn(place.workingFolder);
+    if (FileSystem::AccessFile(path)) {
+        VObj::CLoggedFile::Remove(path);
     }
-    parts->pages->RemoveJointStorage();
+    FileSystem::RemoveIgnoreErrors(CBatchHeaderFile::CopyPathIn(place.workingFolder));
+    RemoveOldContent();
 }
 
-/// The same for all that such a document has left.
+/// Removes what such a document has beside its header.
 void CBatch::RemoveOldContent() {
-    RemoveOldPages();
+    parts->pages->RemoveForeignData();
     FileSystem::DelTree(CEntireDocumentData::GetFolder(place.workingFolder));
     for (const auto& [name, isFolder] : FileSystem::List(place.workingFolder)) {
         const bool isSource = name.ends_with(u".source") && VObj::CGuid::Parse(FileSystem::GetName(name));
-        if (!isFolder && (isSource || name == u"user.bin" || name == u"options.bin" || name == u"options.xml" ||
-                          name == u"options.json")) {
+        constexpr VObj::CUnicodeStringView others[] = {u"user.bin", u"options.bin", u"options.xml", u"options.json"};
+        if (!isFolder && (isSource || std::ranges::find(others, name) != std::end(others))) {
             FileSystem::Remove(FileSystem::MergePath(place.workingFolder, name));
         }
     }
@@ -129,10 +143,13 @@ void CBatch::OpenContent() {
     ChangeLocks().RemoveStaleLocks();
     LoadUserData();
     if (parts->pages->IsUnused()) {
-        RemoveOldPages();  // in case `Create` was cut short
+        parts->pages->RemoveForeignData();  // in case `Create` was cut short
     }
-    if (!isRepaired) {
-        RemoveUnusedSourceImages();  // a repaired header may lack some that are needed
+    if (isRepaired) {
+        // The header may lack pages now whose scans are all that is left of them. So those stay, for good.
+        ForgetUnusedSourceImages(*this);
+    } else {
+        RemoveUnusedSourceImages();
     }
     lock.Unlock();
 }
@@ -179,12 +196,7 @@ void CBatch::Delete() {
 
 /// Has the files go that no page needs any more.
 void CBatch::RemoveUnusedSourceImages() {
-    CBatchSourceImagesCollection::CIds used;
-    for (const auto& page : parts->pages->GetPages()) {
-        used.insert(page->GetAttributes().sourceImage.id);
-        used.insert(page->GetPersistedAttributes().sourceImage.id);
-    }
-    for (const VObj::CUnicodeString& path : ChangeSourceImages().RemoveUnreferenced(used)) {
+    for (const VObj::CUnicodeString& path : ForgetUnusedSourceImages(*this)) {
         CleanUpLater([path] { FileSystem::Remove(path); });
     }
 }

@@ -75,7 +75,7 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner,
         static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
     }
     if (!items.Has(Type::Layout)) {
-        items = items - LayoutDataTypes;
+        items = items - TextDataTypes - CPageDataTypes{Type::LayoutProperties};
     }
     if (!items.Has(Type::TextStorage)) {
         items = items - TextDataTypes;
@@ -211,6 +211,7 @@ void CBatchPage::SetAttributesUnlocked(const CBatchPageAttributes& record) {
 
 void CBatchPage::SetIdAndDataId(CPageId id, CStoredPageId storedId) {
     Verify(!IsLockHeld());
+    GetOwner().GetPreviews().Remove(GetId());  // another page may get the old id
     CBatchPageAttributes record = GetAttributes();
     record.pageId = id;
     record.storedId = storedId;
@@ -283,6 +284,11 @@ void CBatchPage::UpdatePersisted() {
     using Type = TDocumentPageDataType;
     CBatchPageAttributes record = *current;
     record.flags = (record.flags - PageFlagsOf(CPageDataTypes::All())) | PageFlagsOf(stored);
+    const auto keepFlag = [&](Type type, TPageFlag flag) {
+        record.flags.Set(flag, (modified.Has(type) ? *persisted : *current).flags.Has(flag));
+    };
+    keepFlag(Type::Layout, TPageFlag::EmptyLayout);
+    keepFlag(Type::TextStorage, TPageFlag::ResetText);
     const auto keep = [&](auto... fields) { ((record.*fields = (*persisted).*fields), ...); };
     using Record = CBatchPageAttributes;
     if (modified.Has(Type::Image)) {

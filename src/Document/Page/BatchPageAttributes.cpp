@@ -167,6 +167,7 @@ CBatchPageAttributes::CBatchPageAttributes(CPageId newPageId)
 void CBatchPageAttributes::ResetResults(bool andLayout) {
     flags = flags - PageFlagsOf(andLayout ? LayoutDataTypes : TextDataTypes) - CPageFlags{TPageFlag::ResetText};
     if (andLayout) {
+        flags.Remove(TPageFlag::EmptyLayout);
         blockTypes = {};
     }
     recognitionEvent = {};

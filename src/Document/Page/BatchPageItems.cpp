@@ -96,7 +96,14 @@ VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(TDocumentPageDataType ty
 void CBatchPage::SetItem(TDocumentPageDataType type, const VObj::IObject* object) {
     Verify(IsLockHeld() && (object == nullptr || VObj::GetObjectClassName(*object) == GetObjectItem(type).className));
     FindChangedShellData();
-    Commit(GetAttributes(), EUndo::Recorded, {{type, VObj::Make<CBufferedObject>(object)}});
+    CBatchPageAttributes record = GetAttributes();
+    // What was still to be done to the old item does not concern the new one.
+    if (type == TDocumentPageDataType::Layout) {
+        record.flags.Remove(TPageFlag::EmptyLayout);
+    } else if (type == TDocumentPageDataType::TextStorage) {
+        record.flags.Remove(TPageFlag::ResetText);
+    }
+    Commit(std::move(record), EUndo::Recorded, {{type, VObj::Make<CBufferedObject>(object)}});
 }
 
 VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
@@ -117,8 +124,12 @@ void CBatchPage::FindChangedShellData() {
 }
 
 void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
-    Verify(IsLockHeld() &&
-           std::ranges::all_of(items, [](const auto& entry) { return LayoutDataTypes.Has(entry.first); }));
+    // Without its class's name, an item of another kind could not be told from the right one once it is stored.
+    Verify(IsLockHeld() && std::ranges::all_of(items, [](const auto& entry) {
+               const auto& [type, item] = entry;
+               return LayoutDataTypes.Has(type) &&
+                      (!item || !item->HasObject() || item->GetClassName() == GetObjectItem(type).className);
+           }));
     CBatchPageAttributes record = GetAttributes();
     record.ResetResults(true);
     Commit(std::move(record), EUndo::Recorded, items);

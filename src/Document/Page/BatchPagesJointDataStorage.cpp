@@ -87,6 +87,22 @@ void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes
     });
 }
 
+void CBatchPagesJointDataStorage::DeleteAll() {
+    containers.clear();
+    kinds.ForEach([this](auto type) {
+        const VObj::CUnicodeString path = FileSystem::MergePath(folder, GetPageItem(type).stem);
+        if (FileSystem::AccessFile(path + u".hdr")) {
+            VObj::CLoggedFile::Remove(path + u".hdr");
+        }
+        if (FileSystem::AccessFile(path + u".dat")) {
+            FileSystem::Remove(path + u".dat");
+        }
+    });
+    if (FileSystem::AccessDir(folder) && FileSystem::List(folder).empty()) {
+        FileSystem::DelDir(folder);
+    }
+}
+
 void CBatchPagesJointDataStorage::Close() {
     for (auto& [type, container] : containers) {
         container.Rest();

@@ -27,6 +27,8 @@ public:
     void Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item);
     /// Removes those that are there.
     void Delete(CPageId page, CStorageInternalDataTypes types);
+    /// Removes all items of all pages, and the folder unless somebody keeps other files there.
+    void DeleteAll();
 
     /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
     /// The next call opens them again. After a failure nothing is lost, and it may be called again.

@@ -445,20 +445,12 @@ void CBatchPages::CloseJointStorage() {
     jointStorage->Close();
 }
 
-void CBatchPages::RemoveJointStorage() {
-    namespace FileSystem = VObj::FileSystem;
-    jointStorage->Close();
-    const VObj::CUnicodeString& folder = jointStorage->GetFolder();
-    if (!FileSystem::AccessDir(folder)) {
-        return;
-    }
-    for (const auto& [name, isFolder] : FileSystem::List(folder)) {
-        if (!isFolder && std::ranges::find(PageItems, FileSystem::GetName(name), &CPageItem::stem) != PageItems.end()) {
-            FileSystem::Remove(FileSystem::MergePath(folder, name));
+void CBatchPages::RemoveForeignData() {
+    jointStorage->DeleteAll();
+    for (const auto& [name, isFolder] : VObj::FileSystem::List(document.GetPlace().workingFolder)) {
+        if (const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt) {
+            CreatePageStorage(*id, 0)->Remove(CPageDataTypes::All());
         }
-    }
-    if (FileSystem::List(folder).empty()) {
-        FileSystem::DelDir(folder);
     }
 }
 

@@ -119,7 +119,8 @@ public:
 
     /// Brings the data that are kept together for all pages to rest.
     void CloseJointStorage();
-    void RemoveJointStorage();
+    /// Removes the pages' data of an earlier document from the folder, where this one has none yet.
+    void RemoveForeignData();
     /// The document's files are in another folder now: goes on with the pages' data there.
     void ReopenStorages();
 

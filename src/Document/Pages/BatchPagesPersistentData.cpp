@@ -1,10 +1,8 @@
 /// The stored form, a table that keeps room for itself (FastSerializeHelper.cpp):
 ///
-///     slots   a tree of slots as wide as the longest (ChangeTree.cpp); in
-///     each, as int32 length and so many bytes:
+///     slots   a tree of slots as wide as the longest (ChangeTree.cpp); in each, as int32 length and so many bytes:
 ///         is free   bool
-///         record    the page's attributes (BatchPageAttributes.cpp); only when
-///         it is not free
+///         record    the page's attributes (BatchPageAttributes.cpp); only when it is not free
 ///
 /// Before version 96 there is no length.
 

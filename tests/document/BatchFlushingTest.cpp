@@ -1,0 +1,88 @@
+#include "support/Documents.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Files.h"
+
+namespace {
+
+using namespace Kavari;
+using Tests::AddPage;
+using Tests::CTestFolder;
+using Tests::LabelsOf;
+using Tests::MakeDocument;
+using Tests::OpenDocument;
+using Tests::SetLabel;
+
+/// A document that begins in memory.
+VObj::CPtr<CBatch> CreateInMemory(VObj::CUnicodeStringView folder, TFlushingPolicy policy) {
+    auto document = MakeDocument();
+    document->SetFlushingPolicy(policy);
+    document->Create(folder);
+    return document;
+}
+
+TEST(BatchFlushing, LeavesNothingOfADocumentInMemory) {
+    const CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"document";
+    const auto document = CreateInMemory(path, TFlushingPolicy::InMemory);
+    const VObj::CUnicodeString memory = document->GetFolder();
+    EXPECT_TRUE(VObj::FileSystem::IsVirtualObject(memory));
+    EXPECT_RAISES(CreateInMemory(path, TFlushingPolicy::InMemory), ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED);
+    SetLabel(AddPage(*document), u"one");
+    document->SaveOptions();
+    document->Close();
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(memory) || VObj::FileSystem::AccessDir(path));
+}
+
+TEST(BatchFlushing, TakesALargeDocumentToDisk) {
+    const CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"document";
+    Tests::CreateDocument(path)->Close();  // it is replaced
+    const auto document = CreateInMemory(path, TFlushingPolicy::Automatic);
+    const VObj::CUnicodeString memory = document->GetFolder();
+    Tests::WriteText(document->GetTempFolder() + u"/notes", "the host's");
+    const auto held = AddPage(*document);
+    Tests::LockPages({held});
+    held->SetLabel(u"held");
+    for (int i = 1; i < 30; ++i) {
+        AddPage(*document);
+    }
+    EXPECT_EQ(document->GetFolder(), memory);
+    AddPage(*document);
+    EXPECT_EQ(document->GetFolder(), path);
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(memory));
+    EXPECT_EQ(Tests::ReadText(document->GetTempFolder() + u"/notes"), "the host's");
+
+    const auto other = OpenDocument(path);
+    EXPECT_EQ(other->GetPages().GetCount(), 31);
+    EXPECT_TRUE(other->GetPages().GetAt(0)->IsLocked());
+    Tests::UnlockPages({held});
+    EXPECT_TRUE(other->Synchronize());
+    EXPECT_EQ(other->GetPages().GetAt(0)->GetLabel(), u"held");
+    document->GetPages().DeletePages({document->GetPages().GetAt(5)});
+    document->SetFlushingPolicy(TFlushingPolicy::InMemory);
+    EXPECT_EQ(document->GetFolder(), path);
+}
+
+TEST(BatchFlushing, AFullDiskKeepsTheDocumentInMemory) {
+    const CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"document";
+    VObj::CPtr<CBatch> document;
+    Tests::ForEveryFailure(
+        [&] {
+            if (document) {
+                document->Delete();
+            }
+            document = CreateInMemory(path, TFlushingPolicy::InMemory);
+            SetLabel(AddPage(*document), u"one");
+        },
+        [&] { document->SetFlushingPolicy(TFlushingPolicy::OnDisk); },
+        [&](bool hasSucceeded) {
+            EXPECT_EQ(document->GetFolder() == path, hasSucceeded);
+            EXPECT_EQ(LabelsOf(*document), "1:one");
+            SetLabel(document->Pages().GetPages().front(), u"two");
+        });
+    EXPECT_EQ(LabelsOf(*OpenDocument(path)), "1:two");
+}
+
+}  // namespace
