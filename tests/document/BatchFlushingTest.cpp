@@ -59,7 +59,7 @@ TEST(BatchFlushing, TakesALargeDocumentToDisk) {
     Tests::UnlockPages({held});
     EXPECT_TRUE(other->Synchronize());
     EXPECT_EQ(other->GetPages().GetAt(0)->GetLabel(), u"held");
-    document->GetPages().DeletePages({document->GetPages().GetAt(5)});
+    document->GetPages().DeletePages({document->Pages().GetPages()[5]});
     document->SetFlushingPolicy(TFlushingPolicy::InMemory);
     EXPECT_EQ(document->GetFolder(), path);
 }

@@ -151,6 +151,20 @@ TEST_F(BatchSourceImages, AreRegisteredWithTheirFileOrNotAtAll) {
                            [this](bool succeeded) { EXPECT_NE(images.FindExisting(scan).IsNull(), succeeded); });
 }
 
+TEST_F(BatchSourceImages, AFailureDoesNotCostTheFileThatWasHandedOver) {
+    static std::atomic<int> changesLeft;
+    const Tests::CWarnings expected;
+    bool hasSucceeded = false;
+    for (int changes = 0; !hasSucceeded; ++changes) {
+        changesLeft = changes;
+        VObj::SystemCalls::SetFaults([](std::size_t&) { return changesLeft-- == 0 ? EIO : 0; });
+        hasSucceeded =
+            VObj::Swallow<VObj::CFileException>([&] { images.AddFileCopy(scan, {}, false, ESourceFile::Move); });
+        VObj::SystemCalls::SetFaults(nullptr);
+        ASSERT_NE(FileSystem::AccessFile(scan), hasSucceeded) << changes;
+    }
+}
+
 TEST(BatchSourceImageLock, KeepsAnImageForAllSessions) {
     const Tests::CTestFolder folder;
     WriteText(folder / u"scan.tif", "pixels");

@@ -25,6 +25,8 @@ CBatch::CParts::CParts(CBatch& document)
     debugOptions->ResetToDefaults();
     if (document.place.IsOnDisk()) {
         MakeHeader(document.place);
+    } else {
+        memoryFolder.Open(document.place.workingFolder, VObj::EOpen::Read);
     }
 }
 
@@ -72,9 +74,10 @@ void CBatch::Reset() {
         if (closing->locks.HasSession()) {
             closing->locks.CloseSession();
         }
-    }
-    if (!place.IsOnDisk()) {
-        VObj::WarnAndContinue([this] { VObj::FileSystem::DelTree(place.workingFolder); });
+        if (closing->memoryFolder.IsOpen()) {
+            closing->memoryFolder.Close();
+            VObj::WarnAndContinue([this] { VObj::FileSystem::DelTree(place.workingFolder); });
+        }
     }
     place.folder.clear();
     place.workingFolder.clear();

@@ -157,6 +157,8 @@ private:
     void StoreNewHeader();
     void RemoveOldDocument();
     void RemoveOldContent();
+    // BatchConversion.cpp
+    bool ConvertOldDocument(const VObj::CUnicodeString& folder);
     // BatchUserData.cpp
     void LoadUserData();
     void SaveUserData();

@@ -40,7 +40,10 @@ VObj::CUnicodeString CBatch::ChooseWorkingFolder(const VObj::CUnicodeString& pat
     }
     VObj::CUnicodeString folder = MemoryFolderFor(path);
     if (FileSystem::AccessDir(folder)) {
-        VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED, path);
+        if (!FileSystem::IsFree(folder)) {
+            VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED, path);
+        }
+        FileSystem::DelTree(folder);  // what an earlier document could not delete
     }
     return folder;
 }
@@ -75,8 +78,6 @@ void CBatch::MoveToDisk() {
         parts->pages->ReopenStorages();
     };
     VObj::CRollback returning([&] {
-        parts->header.reset();
-        VObj::WarnAndContinue([this] { RemoveOldDocument(); });
         goOnIn(memoryFolder);
         if (isFolderNew) {
             FileSystem::DelTree(place.folder);
@@ -86,13 +87,19 @@ void CBatch::MoveToDisk() {
     goOnIn(place.folder);
     const CBatchFolderGuard guard(parts->folderLock);
     parts->folderLock.CheckNotConcurrentlyAccessed();
+    VObj::CRollback removing([this] {
+        parts->header.reset();
+        RemoveOldDocument();
+    });
     RemoveOldDocument();
     CopyFolder(memoryFolder, place.folder);
     parts->MakeHeader(place);
     parts->header->TakeNew();
     ForgetHeader();
     WriteHeader();
+    removing.Commit();
     returning.Commit();
+    parts->memoryFolder.Close();
     VObj::WarnAndContinue([&] { FileSystem::DelTree(memoryFolder); });
 }
 

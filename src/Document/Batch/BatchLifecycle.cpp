@@ -107,6 +107,9 @@ void CBatch::Open(VObj::CUnicodeStringView folder) {
     Verify(state == EState::Constructed);
     Verify(!FileSystem::IsVirtualObject(folder) || place.settings.flags.Has(TDocumentSettingsFlag::SingleUser));
     const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
+    if (ConvertOldDocument(path)) {
+        return;
+    }
     const VObj::CUnicodeString headerPath = CBatchHeaderFile::PathIn(path);
     if (!FileSystem::AccessFile(headerPath) && !HasTracesOfDocument(path)) {
         throw VObj::CFileException(VObj::EFileCause::FileNotFound, VObj::OsError::FileNotFound, headerPath);

@@ -35,8 +35,10 @@ struct CBatch::CParts {
     VeskTools::CMD5Context::Hash storedUserProperties{};
     CPdfFontNames pdfFontNames;
     CPdfAttachmentsRecord pdfAttachments;
-    /// Null for a document in memory.
+    /// Null for a document in memory...
     std::unique_ptr<CBatchHeaderFile> header;
+    /// ... whose folder is held instead, so that no other one uses it.
+    VObj::CFile memoryFolder;
 };
 
 }  // namespace Kavari

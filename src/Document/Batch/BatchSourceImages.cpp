@@ -67,7 +67,13 @@ VObj::CGuid CBatchSourceImagesCollection::AddFileCopy(VObj::CUnicodeStringView p
     image.password = password;
     image.isPdf = isPdf;
     image.isTemporary = source == ESourceFile::Move;
-    VObj::CRollback removing([&] { FileSystem::RemoveIgnoreErrors(copyPath); });
+    VObj::CRollback removing([&] {
+        if (source == ESourceFile::Move && !FileSystem::AccessFile(path)) {
+            FileSystem::Move(copyPath, path);  // there may be no other
+        } else {
+            FileSystem::RemoveIgnoreErrors(copyPath);
+        }
+    });
     if (image.isTemporary) {
         VObj::TempFile::MakePermanent(path, copyPath);
         VObj::SystemCalls::SyncFolderOf(copyPath);

@@ -6,6 +6,7 @@
 #include "Document/Batch/FolderRights.h"
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/LoggedFile.h>
 
 namespace Kavari {
 
@@ -15,7 +16,17 @@ using VObj::Verify;
 
 namespace {
 
-void MakeFileIfMissing(const VObj::CUnicodeString& path) {
+/// Not as a plain file: one that was deleted may have left its log, which would fill the new one.
+void MakeHeaderIfMissing(const VObj::CUnicodeString& path) {
+    if (!FileSystem::AccessFile(path)) {
+        VeskTools::CBusyFileAccessSettings settings(10000);
+        VObj::CLoggedFile file(path);
+        AccessBusyFile(settings, [&] { file.Lock(EOpen::UpdateOrCreate); });
+        TakeRightsOfFolder(path);
+    }
+}
+
+void MakeDataIfMissing(const VObj::CUnicodeString& path) {
     if (!FileSystem::AccessFile(path)) {
         VeskTools::CBusyFileAccessSettings settings(10000);
         VObj::CFile file;
@@ -38,8 +49,8 @@ bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorag
             FileSystem::MakeDir(folder);
             TakeRightsOfFolder(folder);
         }
-        MakeFileIfMissing(header);
-        MakeFileIfMissing(data);
+        MakeHeaderIfMissing(header);
+        MakeDataIfMissing(data);
     } else if (!FileSystem::AccessFile(header) || !FileSystem::AccessFile(data)) {
         return false;
     }

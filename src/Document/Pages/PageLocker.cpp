@@ -4,6 +4,7 @@
 #include "Tools/KavariOptions.h"
 
 #include <exception>
+#include <functional>
 
 namespace Kavari {
 
@@ -60,7 +61,10 @@ void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray&
         lock.Lock(document);
         owing.Commit();
     }
-    VObj::CRollback refusing([&] { owed = owedBefore; });
+    VObj::CRollback refusing([&] {
+        owed = owedBefore;
+        std::erase_if(owed, std::not_fn(IsHeld));  // lost just now
+    });
     if (HasDeletedPages(toLock)) {
         VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
     }
@@ -115,7 +119,9 @@ CPageLocker::CReleases CPageLocker::CollectReleases(const CBatchPagesArray& toUn
 }
 
 void CPageLocker::Owe(const CRelease& release) {
-    owed.insert(owed.end(), static_cast<std::size_t>(release.count), release.page);
+    if (IsHeld(release.page)) {  // and was not lost while the document was being locked
+        owed.insert(owed.end(), static_cast<std::size_t>(release.count), release.page);
+    }
 }
 
 void CPageLocker::AddLock(CBatchPage& page) {

@@ -1,0 +1,68 @@
+#include "Tools/KavariOptions.h"
+#include "support/Documents.h"
+#include "support/Expect.h"
+#include "support/Files.h"
+#include "support/RegisteredClass.h"
+
+#include <Kavari/ITechBatch.h>
+
+namespace {
+
+using namespace Kavari;
+using Tests::CTestFolder;
+using Tests::ReadText;
+
+/// A reader for documents that are a file "pages" with a label.
+class CReader final : public ITechBatch {
+public:
+    void Convert(VObj::CUnicodeStringView folder, IDocument& document) override {
+        const std::string label = ReadText(VObj::FileSystem::MergePath(folder, u"old/pages"));
+        VObj::Verify(label != "broken");
+        Tests::SetLabel(Tests::AddPage(dynamic_cast<CBatch&>(document)), VObj::FromUtf8(label));
+    }
+};
+
+class BatchConversion : public testing::Test {
+protected:
+    const CTestFolder folder;
+    const VObj::CPtr<IKavariOptions> options = GetKavariOptions();
+    const VObj::CEnumSet<TKavariOptions> attributes = options->GetAttributes();
+    const VObj::CPtr<CBatch> document = Tests::MakeDocument();
+
+    void SetUp() override {
+        options->SetAttributes({TKavariOptions::AutomaticallyConvertTechBatches});
+        VObj::FileSystem::MakeDir(folder / u"old");
+        Tests::WriteText(folder / u"old/pages", "one");
+        Tests::WriteText(folder / u"_PLBatch.pac", "");
+    }
+    void TearDown() override { options->SetAttributes(attributes); }
+
+    void ExpectUntouched() {
+        EXPECT_FALSE(document->IsOpen());
+        EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 2u);
+        EXPECT_TRUE(VObj::FileSystem::AccessFile(folder / u"old/pages"));
+    }
+};
+
+TEST_F(BatchConversion, FillsANewDocument) {
+    const Tests::CRegisteredClass reader(VObj::Creatable<CReader>(u"Kavari.TechBatch"));
+    document->Open(folder.Path());
+    EXPECT_EQ(Tests::LabelsOf(*document), "1:one");
+    EXPECT_TRUE(VObj::FileSystem::AccessFile(folder / u"_TechBatch/_PLBatch.pac"));
+    document->Close();
+    EXPECT_EQ(Tests::LabelsOf(*Tests::OpenDocument(folder.Path())), "1:one");
+}
+
+TEST_F(BatchConversion, LeavesAFolderAsItWas) {
+    EXPECT_RAISES(document->Open(folder.Path()), ERR_KV_BATCH_NOT_SUPPORTED);
+    ExpectUntouched();
+    const Tests::CRegisteredClass reader(VObj::Creatable<CReader>(u"Kavari.TechBatch"));
+    Tests::WriteText(folder / u"old/pages", "broken");
+    EXPECT_INTERNAL_ERROR(document->Open(folder.Path()));
+    ExpectUntouched();
+    options->SetAttributes({});
+    EXPECT_THROW(document->Open(folder.Path()), VObj::CFileException);
+    ExpectUntouched();
+}
+
+}  // namespace
