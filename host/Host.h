@@ -20,6 +20,9 @@ void ChangeOptionsFile(const VObj::CUnicodeString& path, CArguments changes);
 /// Shows what only the first file says, and what only the second.
 void CompareOptionsFiles(const VObj::CUnicodeString& first, const VObj::CUnicodeString& second);
 
+/// Opens the document in a folder, or makes a new one, does one thing with its pages and lists them all.
+void WorkOnDocument(const VObj::CUnicodeString& folder, CArguments work);
+
 /// "KEY=VALUE"; without "=" the value is empty.
 Kavari::CKeyValue ReadPair(VObj::CUnicodeStringView argument);
 /// A line for each pair. Passwords are not shown.

@@ -29,7 +29,12 @@ void Print(const char* prefix, const Kavari::CKeyValues& pairs) {
 constexpr const char* Usage =
     "kavari-host [KEY=VALUE]...              changes the engine options\n"
     "kavari-host options FILE [CHANGE]...    changes document options in a file: KEY=VALUE or profile=NAME\n"
-    "kavari-host compare FILE FILE           shows in what two such files differ\n";
+    "kavari-host compare FILE FILE           shows in what two such files differ\n"
+    "kavari-host document FOLDER             lists the pages of a document, after one of these:\n"
+    "    add FILE...                         makes a page from each file\n"
+    "    move PAGE BEHIND                    moves a page behind another one, or with 0 to the front\n"
+    "    delete PAGE...\n"
+    "    hold PAGE...                        keeps others from changing the pages until Enter is pressed\n";
 
 static void Run(CArguments arguments) {
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();
@@ -38,6 +43,8 @@ static void Run(CArguments arguments) {
         ChangeOptionsFile(arguments[1], arguments.subspan(2));
     } else if (topic == u"compare" && arguments.size() == 3) {
         CompareOptionsFiles(arguments[1], arguments[2]);
+    } else if (topic == u"document" && arguments.size() > 1) {
+        WorkOnDocument(arguments[1], arguments.subspan(2));
     } else if (std::ranges::all_of(arguments, isChange)) {
         ChangeEngineOptions(arguments);
     } else {

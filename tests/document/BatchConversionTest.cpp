@@ -19,6 +19,7 @@ public:
         const std::string label = ReadText(VObj::FileSystem::MergePath(folder, u"old/pages"));
         VObj::Verify(label != "broken");
         Tests::SetLabel(Tests::AddPage(dynamic_cast<CBatch&>(document)), VObj::FromUtf8(label));
+        EXPECT_RAISES(Tests::OpenDocument(document.GetPath()), ERR_KV_BATCH_FOLDER_BUSY);
     }
 };
 
@@ -46,6 +47,7 @@ protected:
 
 TEST_F(BatchConversion, FillsANewDocument) {
     const Tests::CRegisteredClass reader(VObj::Creatable<CReader>(u"Kavari.TechBatch"));
+    document->SetFlushingPolicy(TFlushingPolicy::InMemory);
     document->Open(folder.Path());
     EXPECT_EQ(Tests::LabelsOf(*document), "1:one");
     EXPECT_TRUE(VObj::FileSystem::AccessFile(folder / u"_TechBatch/_PLBatch.pac"));

@@ -107,9 +107,14 @@ TEST_F(BatchFaults, ADamagedHeaderIsReplacedByItsCopy) {
 }
 
 TEST_F(BatchFaults, NoChangedByteCostsAPage) {
-    MakeTwoPages();
-    document->Close();
-    const std::string header = Tests::ReadText(folder / u"document/header.bin");
+    const CTestFolder memory(VObj::FileSystem::GetVirtualRootDir());  // there is much to open
+    {
+        const auto whole = CreateDocument(memory.Path());
+        SetLabel(AddPage(*whole), u"one");
+        SetLabel(AddPage(*whole), u"two");
+        whole->Close();
+    }
+    const std::string header = Tests::ReadText(memory / u"header.bin");
     for (std::size_t i = 0; i < header.size() && !HasFailure(); ++i) {
         if (header[i] == 0 && i % 512 != 0) {
             continue;  // most of it is room for locks
@@ -117,14 +122,16 @@ TEST_F(BatchFaults, NoChangedByteCostsAPage) {
         SCOPED_TRACE("byte " + std::to_string(i));
         std::string damaged = header;
         damaged[i] = static_cast<char>(damaged[i] ^ 0x11);
-        Tests::WriteText(folder / u"document/header.bin", damaged);
+        Tests::WriteText(memory / u"header.bin", damaged);
         const Tests::CWarnings expected;
         try {
-            const auto opened = OpenDocument(folder / u"document");
+            const auto opened = OpenDocument(memory.Path());
             EXPECT_EQ(opened->GetPages().GetCount(), 2);
             opened->Close();
-        } catch (const VObj::CCheckException&) {
-            // It may look like that of a newer version.
+        } catch (const VObj::CCheckException& exception) {
+            // It looks like one of another version, which is not to be repaired.
+            EXPECT_TRUE(exception.Is(ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION) ||
+                        exception.Is(ERR_KV_BATCH_NOT_SUPPORTED) || exception.Is(ERR_KV_BATCH_DAMAGED));
         }
     }
 }
@@ -201,8 +208,7 @@ TEST_F(BatchFaults, AClosedDocumentSurvivesTheLossOfPower) {
     std::size_t lasting = 0;
     const Tests::CLostPower power(1, 3, [&](const CTestFolder& left) {
         const Tests::CWarnings expected;
-        const auto found = MakeDocument();
-        found->SetSettingsFlags({TDocumentSettingsFlag::NoUserInteraction, TDocumentSettingsFlag::SingleUser});
+        const auto found = MakeDocument(left.Path());
         if (!VObj::Swallow<VObj::CFileException>([&] { found->Open(left.Path()); })) {
             EXPECT_EQ(lasting, 0);  // the document was never finished
             return;

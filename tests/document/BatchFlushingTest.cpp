@@ -85,4 +85,28 @@ TEST(BatchFlushing, AFullDiskKeepsTheDocumentInMemory) {
     EXPECT_EQ(LabelsOf(*OpenDocument(path)), "1:two");
 }
 
+TEST(BatchFlushing, LeavesADocumentAloneThatOthersHaveOpen) {
+    const CTestFolder folder;
+    const auto other = Tests::CreateDocument(folder / u"document");
+    SetLabel(AddPage(*other), u"theirs");
+    const auto document = CreateInMemory(folder / u"document", TFlushingPolicy::InMemory);
+    EXPECT_RAISES(document->SetFlushingPolicy(TFlushingPolicy::OnDisk), ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED);
+    EXPECT_EQ(LabelsOf(*OpenDocument(folder / u"document")), "1:theirs");
+}
+
+TEST(BatchFlushing, APageThatDoesNotFitAnywhereIsNotAdded) {
+    const CTestFolder folder;
+    const auto document = CreateInMemory(folder / u"document", TFlushingPolicy::Automatic);
+    for (int i = 0; i < 30; ++i) {
+        AddPage(*document);
+    }
+    {
+        const Tests::CFailingFiles fullDisk(3);
+        EXPECT_THROW(AddPage(*document), VObj::CFileException);
+    }
+    EXPECT_EQ(document->GetPages().GetCount(), 30);
+    AddPage(*document);
+    EXPECT_EQ(document->GetPages().GetCount(), 31);
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include "Document/Page/BatchPageFileDataStorage.h"
 
 #include "Document/Batch/DocumentVersion.h"
+#include "Document/Batch/FolderRights.h"
 #include "Document/Page/BatchPageAttributes.h"
 #include "Foundation/Messages.h"
 #include "Tools/CreatablePropertySet.h"
@@ -308,7 +309,8 @@ TEST_F(BatchPageDataStorage, SharesTheItemsOfAllPages) {
         EXPECT_EQ(Get(*MakeStorage(u"", joint, page), Type::Layout), std::to_string(page));
     }
 
-    joint->CopyTo(folder / u"copy");
+    joint->Close();
+    CopyFolder(folder / u"data", folder / u"copy");
     EXPECT_THAT(List(u"copy"), ElementsAre("layout.dat", "layout.hdr"));
     FileSystem::DelTree(folder / u"data");
     EXPECT_EQ(Get(*MakeStorage(u"", joint, 1), Type::Layout), "-");

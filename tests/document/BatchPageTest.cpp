@@ -324,13 +324,6 @@ TEST_F(BatchPage, CopiesWithWhatIsNotStoredYet) {
     const auto found = CBatchPage::CreateFromStorage(owner, {9}, target, CPageDataTypes::All());
     EXPECT_EQ(found->GetId(), CPageId{9});
     EXPECT_EQ(ContentOf(found->GetItemBuffered(Type::TextStorage)), "text 1");
-
-    page->Save();
-    const auto newStorage = VObj::Make<CMemoryStorage>();
-    owner.newStorage = newStorage;
-    page->MoveToNewStorage();
-    EXPECT_EQ(&page->GetDataStorage(), newStorage.Get());
-    EXPECT_THAT(newStorage->items, SizeIs(3));
 }
 
 class UndoOfPages : public BatchPage {

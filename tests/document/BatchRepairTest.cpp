@@ -1,6 +1,5 @@
 #include "support/Documents.h"
 
-#include "support/Expect.h"
 #include "support/Files.h"
 #include "support/Warnings.h"
 
@@ -42,18 +41,6 @@ TEST(BatchRepair, NeverCostsAScan) {
         EXPECT_TRUE(FileSystem::AccessFile(scan)) << i;
     }
     EXPECT_FALSE(expected.texts.empty());
-}
-
-/// Whatever goes wrong then.
-TEST(BatchFlushing, LeavesADocumentAloneThatOthersHaveOpen) {
-    const CTestFolder folder;
-    const auto other = Tests::CreateDocument(folder / u"document");
-    Tests::SetLabel(Tests::AddPage(*other), u"theirs");
-    const auto document = Tests::MakeDocument();
-    document->SetFlushingPolicy(TFlushingPolicy::InMemory);
-    document->Create(folder / u"document");
-    EXPECT_RAISES(document->SetFlushingPolicy(TFlushingPolicy::OnDisk), ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED);
-    EXPECT_EQ(Tests::LabelsOf(*OpenDocument(folder / u"document")), "1:theirs");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "Tools/KavariOptions.h"
 
+#include <Kavari/IDocumentOptionsSupport.h>
 #include <Kavari/PropertySet.h>
 
 #include <VObj/Files/FileSystem.h>

@@ -36,4 +36,16 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
               "+ Kavari.Options.RecognizerThreadsCount=4\n");
 }
 
+TEST(ExampleHost, WorksOnADocument) {
+    const Tests::CUserFolders folders;
+    const std::string scan = VObj::ToUtf8(folders.folder / u"scan.tif");
+    Tests::WriteText(folders.folder / u"scan.tif", "pixels");
+    const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
+    EXPECT_EQ(OutputOf(document + " add " + scan + " " + scan), "1: " + scan + "\n2: " + scan + "\n");
+    EXPECT_EQ(OutputOf(document + " delete 1"), "2: " + scan + "\n");
+    EXPECT_EQ(OutputOf(document + " move 2 0"), "1: " + scan + "\n");
+    EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), testing::StartsWith("1: " + scan + ", held by "));
+    EXPECT_EQ(OutputOf(document), "1: " + scan + "\n");
+}
+
 }  // namespace

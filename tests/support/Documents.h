@@ -5,24 +5,28 @@
 #include "Document/Pages/BatchPages.h"
 #include "support/DocumentOptions.h"
 
+#include <VObj/Files/FileSystem.h>
+
 namespace Tests {
 
-/// A closed document, which asks nobody.
-inline VObj::CPtr<Kavari::CBatch> MakeDocument() {
+/// A closed document, which asks nobody. One that is to be in memory is for one user.
+inline VObj::CPtr<Kavari::CBatch> MakeDocument(VObj::CUnicodeStringView folder = {}) {
+    using Flag = Kavari::TDocumentSettingsFlag;
     ResetDefaultDocumentOptions();
     auto document = VObj::Make<Kavari::CBatch>();
-    document->SetSettingsFlags({Kavari::TDocumentSettingsFlag::NoUserInteraction});
+    VObj::CEnumSet<Flag> flags{Flag::NoUserInteraction};
+    document->SetSettingsFlags(flags.Set(Flag::SingleUser, VObj::FileSystem::IsVirtualObject(folder)));
     return document;
 }
 
 inline VObj::CPtr<Kavari::CBatch> CreateDocument(VObj::CUnicodeStringView folder) {
-    auto document = MakeDocument();
+    auto document = MakeDocument(folder);
     document->Create(folder);
     return document;
 }
 
 inline VObj::CPtr<Kavari::CBatch> OpenDocument(VObj::CUnicodeStringView folder) {
-    auto document = MakeDocument();
+    auto document = MakeDocument(folder);
     document->Open(folder);
     return document;
 }

@@ -20,8 +20,6 @@ public:
     Kavari::CDocumentDebugOptions debugOptions;
     Kavari::CPreviewCache previews{1};
     int32_t pageNumber = 7;
-    /// Given out to whoever asks for a new one.
-    VObj::CPtr<Kavari::IBatchPageDataStorage> newStorage;
     VObj::CArray<VObj::CGuid> heldImages;
     std::function<void(Kavari::CBatchPage&, Kavari::CPageChanges)> onChanged = [](auto&&...) {};
 
@@ -37,9 +35,6 @@ public:
     Kavari::CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(Kavari::CBatchPage& page, Kavari::CPageChanges kinds) override { onChanged(page, kinds); }
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override { return chosen.value_or(0); }
-    VObj::CPtr<Kavari::IBatchPageDataStorage> CreatePageStorage(Kavari::CPageId, int32_t) override {
-        return newStorage;
-    }
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override {
         heldImages.push_back(id);
         return VObj::Make<CUnstorable>();

@@ -20,7 +20,8 @@ CBatch::CParts::CParts(CBatch& document)
       options(VObj::Make<CDocumentOptions>()),
       debugOptions(VObj::Make<CDocumentDebugOptions>()),
       entireDocumentData(VObj::Make<CEntireDocumentData>(document)),
-      userProperties(VObj::Make<CLazyPropertySet>()) {
+      userProperties(VObj::Make<CLazyPropertySet>()),
+      processor(VObj::Make<CBatchProcessor>(document)) {
     options->ResetToDefaults();
     debugOptions->ResetToDefaults();
     if (document.place.IsOnDisk()) {
@@ -161,6 +162,10 @@ CEntireDocumentData& CBatch::EntireDocumentData() const {
 
 IPropertySet& CBatch::GetUserProperties() {
     return *Parts().userProperties;
+}
+
+IDocumentProcessor& CBatch::GetProcessor() {
+    return *Parts().processor;
 }
 
 const IDocumentDebugOptions& CBatch::GetDocumentDebugOptions() const {

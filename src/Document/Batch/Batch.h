@@ -54,13 +54,13 @@ public:
     IDocumentOptions& GetOptions() override;
     IEntireDocumentData& GetEntireDocumentData() override;
     IPropertySet& GetUserProperties() override;
+    IDocumentProcessor& GetProcessor() override;
     VObj::CArray<VObj::CUnicodeString> GetPdfFontNames() const override;
     void CopyReferencedSourceImages() override;
     bool IsDocumentSynthesisCurrent() override;
 
     // What needs parts of the library that are not there yet
 
-    IDocumentProcessor& GetProcessor() override { RaiseUnavailable(u"page processing"); }
     ICharRecognizer& GetCharRecognizer() override { RaiseUnavailable(u"recognition"); }
     IDocumentExporter& GetExporter() override { RaiseUnavailable(u"export"); }
     IDocumentProcessesAdjuster& GetProcessesAdjuster() override { RaiseUnavailable(u"background processing"); }

@@ -23,13 +23,14 @@ namespace {
 constexpr const char16_t* ReaderClass = u"Kavari.TechBatch";
 constexpr VObj::CUnicodeStringView Marker = u"_PLBatch.pac";
 constexpr VObj::CUnicodeStringView OldContent = u"_TechBatch";
-constexpr VObj::CUnicodeStringView FolderLock = u"PLFolder.loc";
+/// Held by whoever converts, all the while. The new document has a lock of its own for its folder.
+constexpr VObj::CUnicodeStringView ConversionLock = u"_TechBatch.loc";
 
 /// For what is moved: all but what tells of the conversion.
 template <class Action>
 void ForEachEntry(VObj::CUnicodeStringView folder, Action&& action) {
     for (const auto& [name, isFolder] : FileSystem::List(folder)) {
-        if (name != Marker && name != OldContent && name != FolderLock) {
+        if (name != Marker && name != OldContent && name != ConversionLock) {
             action(name, isFolder);
         }
     }
@@ -61,6 +62,13 @@ bool CBatch::ConvertOldDocument(const VObj::CUnicodeString& folder) {
     if (!VObj::IsRegisteredClassName(ReaderClass)) {
         VObj::GenerateCheck(ERR_KV_BATCH_NOT_SUPPORTED);
     }
+    CLockFile lock;
+    if (!lock.Create(FileSystem::MergePath(folder, ConversionLock))) {
+        VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_BUSY, folder, GetKavariOptions()->GetProgramName());
+    }
+    if (!FileSystem::AccessFile(marker)) {
+        return false;  // somebody has just done it
+    }
     const auto reader = VObj::CreateObject<ITechBatch>(ReaderClass);
     const VObj::CUnicodeString oldContent = FileSystem::MergePath(folder, OldContent);
     const VObj::CUnicodeString markerCopy = FileSystem::MergePath(oldContent, Marker);
@@ -69,16 +77,15 @@ bool CBatch::ConvertOldDocument(const VObj::CUnicodeString& folder) {
         FileSystem::DelDir(oldContent);
     };
     if (!FileSystem::AccessFile(markerCopy)) {
-        CLockFile lock;
-        if (!lock.Create(FileSystem::MergePath(folder, FolderLock))) {
-            VObj::GenerateCheck(ERR_KV_BATCH_FOLDER_BUSY, folder, GetKavariOptions()->GetProgramName());
-        }
         VObj::CRollback returning(moveBack);
         FileSystem::MakeDir(oldContent);
         MoveEntries(folder, oldContent);
         FileSystem::Copy(marker, markerCopy);
         returning.Commit();
     }
+    // What is opened from disk stays there.
+    const VObj::CRollback restoringPolicy(
+        [this, policy = std::exchange(flushingPolicy, TFlushingPolicy::OnDisk)] { flushingPolicy = policy; });
     VObj::CRollback returning([&] {
         Reset();
         DeleteEntries(folder);
@@ -87,6 +94,7 @@ bool CBatch::ConvertOldDocument(const VObj::CUnicodeString& folder) {
     });
     Create(folder);
     reader->Convert(oldContent, *this);
+    BringToRest();
     FileSystem::Remove(marker);
     returning.Commit();
     return true;

@@ -5,6 +5,7 @@
 #include "Document/Batch/EntireDocumentData.h"
 #include "Document/Batch/PdfRecords.h"
 #include "Document/Pages/BatchPages.h"
+#include "Document/Processor/BatchProcessor.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "Foundation/Tools/Hashes.h"
 #include "Options/DocumentOptions.h"
@@ -33,6 +34,7 @@ struct CBatch::CParts {
     VObj::CPtr<CLazyPropertySet> userProperties;
     /// Of what "user.bin" held when this session last read or wrote it.
     VeskTools::CMD5Context::Hash storedUserProperties{};
+    VObj::CPtr<CBatchProcessor> processor;
     CPdfFontNames pdfFontNames;
     CPdfAttachmentsRecord pdfAttachments;
     /// Null for a document in memory...

@@ -168,8 +168,6 @@ public:
     int32_t GetStorageMode() const;
     /// All that is stored of the page; with the restore data unless the document does without.
     CPageDataTypes GetStoredDataTypes() const;
-    /// Copies the stored items to where the document is kept now, and goes on with those.
-    void MoveToNewStorage();
     /// Puts the page's data, with what has changed in memory, into another storage. Answers the record that goes with
     /// them.
     CBatchPageAttributes CopyTo(IBatchPageDataStorage& target);

@@ -256,12 +256,6 @@ void CBatchPage::SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage) {
     storage = std::move(newStorage);
 }
 
-void CBatchPage::MoveToNewStorage() {
-    const auto newStorage = GetOwner().CreatePageStorage(GetId(), GetStorageMode());
-    newStorage->CopyFrom(*storage, GetStoredDataTypes(), false);
-    SetDataStorage(newStorage);
-}
-
 CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
     FindChangedShellData();
     const CPageDataTypes items = PageDataTypesOf(current->flags);

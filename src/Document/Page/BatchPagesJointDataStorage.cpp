@@ -121,11 +121,4 @@ void CBatchPagesJointDataStorage::Close() {
     containers.clear();
 }
 
-void CBatchPagesJointDataStorage::CopyTo(VObj::CUnicodeStringView otherFolder) {
-    Close();
-    if (FileSystem::AccessDir(folder)) {
-        CopyFolder(folder, otherFolder);
-    }
-}
-
 }  // namespace Kavari

@@ -33,8 +33,6 @@ public:
     /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
     /// The next call opens them again. After a failure nothing is lost, and it may be called again.
     void Close();
-    /// Copies everything into another folder, which must not have such data yet.
-    void CopyTo(VObj::CUnicodeStringView otherFolder);
 
 private:
     const VObj::CUnicodeString folder;

@@ -245,8 +245,11 @@ void CBatchPages::Insert(CBatchPage& page, const VObj::COptional<int32_t>& numbe
     }
     numbers.AddPage(page.GetId(), newNumber);
     records.AddPage(page);
-    Attach({VObj::CPtr<CBatchPage>(&page)});
+    const CBatchPagesArray only{VObj::CPtr<CBatchPage>(&page)};
+    Attach(only);
+    VObj::CRollback removing([&] { Remove(only); });
     document.FlushIfNeeded();
+    removing.Commit();
 }
 
 /// Stores what a page of the list has in memory. One that can't be stored leaves the list.
