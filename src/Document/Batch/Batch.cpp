@@ -213,13 +213,12 @@ bool CBatch::TryAcquireFolderExclusive() {
     if (!Parts().folderLock.TryEnter()) {
         return false;
     }
-    const CBatchFolderGuard guard(parts->folderLock);
-    parts->folderLock.Leave();
-    if (!parts->folderLock.IsNotConcurrentlyAccessed()) {
-        return false;
+    const VObj::CRollback leaving([this] { parts->folderLock.Leave(); });
+    const bool isAlone = parts->folderLock.IsNotConcurrentlyAccessed();
+    if (isAlone) {
+        AcquireFolderExclusive();
     }
-    AcquireFolderExclusive();
-    return true;
+    return isAlone;
 }
 
 void CBatch::ReleaseFolderExclusive() {

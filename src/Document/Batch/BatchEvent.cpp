@@ -8,6 +8,7 @@
 
 #include "Document/Batch/BatchEvent.h"
 
+#include "Foundation/Core/Lasting.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 
 namespace Kavari {
@@ -29,8 +30,8 @@ void LoadBatchUser(VObj::CArchive& archive, std::shared_ptr<const CBatchUser>& u
 }
 
 const CBatchUser& CBatchEvent::User() const noexcept {
-    static const CBatchUser& nobody = *new CBatchUser;
-    return user != nullptr && !time.IsNull() ? *user : nobody;
+    static const TLasting<CBatchUser> nobody;
+    return user != nullptr && !time.IsNull() ? *user : *nobody;
 }
 
 bool operator==(const CBatchEvent& a, const CBatchEvent& b) noexcept {

@@ -53,7 +53,7 @@ void CBatch::SetFlushingPolicy(TFlushingPolicy policy) {
     if (IsOpen()) {
         VObj::CRollback restoring([&] { flushingPolicy = previous; });
         CBatchLock lock(*this);
-        flushingPolicy = policy;
+        flushingPolicy = policy;  // again: reading the header replaces it
         FlushIfNeeded();
         lock.Unlock();
         restoring.Commit();

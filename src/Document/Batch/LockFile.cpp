@@ -14,26 +14,8 @@ namespace Kavari {
 
 namespace {
 
-/// What this process holds. A forked process lets go of it before it does anything else.
-struct CHeldFiles {
-    std::mutex mutex;
-    VObj::CArray<VObj::CFile*> files;
-};
-
-CHeldFiles& HeldFiles() {
-    static auto* const held = [] {
-        const auto leaveToParent = [] {
-            for (VObj::CFile* const file : HeldFiles().files) {
-                file->Abandon();
-            }
-            HeldFiles().files.clear();
-            HeldFiles().mutex.unlock();
-        };
-        pthread_atfork([] { HeldFiles().mutex.lock(); }, [] { HeldFiles().mutex.unlock(); }, leaveToParent);
-        return new CHeldFiles;
-    }();
-    return *held;
-}
+/// Guards the list of held files.
+constinit std::mutex heldMutex;
 
 /// The text is the same on all systems that share the document.
 VObj::CString DescribeHolder() {
@@ -43,6 +25,20 @@ VObj::CString DescribeHolder() {
 }
 
 }  // namespace
+
+constinit CLockFile* CLockFile::firstHeld = nullptr;
+
+void CLockFile::WatchForks() {
+    [[maybe_unused]] static const int watching =
+        pthread_atfork([] { heldMutex.lock(); }, [] { heldMutex.unlock(); }, &CLockFile::LeaveToParent);
+}
+
+void CLockFile::LeaveToParent() noexcept {
+    for (CLockFile* held = std::exchange(firstHeld, nullptr); held != nullptr; held = held->nextHeld) {
+        held->file.Abandon();
+    }
+    heldMutex.unlock();
+}
 
 bool CLockFile::RemoveIfFree(VObj::CUnicodeStringView path) {
     bool isFree = false;
@@ -67,7 +63,8 @@ bool CLockFile::Create(VObj::CUnicodeStringView path) {
 }
 
 bool CLockFile::Open(VObj::CUnicodeStringView path) {
-    const std::lock_guard lock(HeldFiles().mutex);
+    WatchForks();
+    const std::lock_guard lock(heldMutex);
     try {
         file.Open(path, VObj::EOpen::Create);
     } catch (const VObj::CFileException& exception) {
@@ -76,7 +73,7 @@ bool CLockFile::Open(VObj::CUnicodeStringView path) {
         }
         return false;
     }
-    HeldFiles().files.push_back(&file);
+    nextHeld = std::exchange(firstHeld, this);
     return true;
 }
 
@@ -85,8 +82,12 @@ void CLockFile::Release() noexcept {
         return;
     }
     {
-        const std::lock_guard lock(HeldFiles().mutex);
-        std::erase(HeldFiles().files, &file);
+        const std::lock_guard lock(heldMutex);
+        CLockFile** place = &firstHeld;
+        while (*place != this) {
+            place = &(*place)->nextHeld;
+        }
+        *place = nextHeld;
     }
     if (!VObj::WarnAndContinue([this] { file.Delete(); })) {
         VObj::WarnAndContinue([this] { file.Close(); });

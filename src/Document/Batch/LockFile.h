@@ -29,7 +29,13 @@ public:
 
 private:
     VObj::CFile file;
+    CLockFile* nextHeld = nullptr;
 
+    /// What this process holds. A forked process lets go of it before it does anything else.
+    static CLockFile* firstHeld;
+
+    static void WatchForks();
+    static void LeaveToParent() noexcept;
     bool Open(VObj::CUnicodeStringView path);
 };
 

@@ -15,6 +15,7 @@
 
 #include "Document/Page/ImageModifications.h"
 
+#include "Foundation/Core/Lasting.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 
 #include <Kavari/ValueText.h>
@@ -280,8 +281,8 @@ VObj::CUnicodeString CBatchPageImageModifications::GetParametersText(const CEntr
 }
 
 const CBatchPageImageModifications& ImageModificationsOf(const CImageModificationsPtr& held) {
-    static const CBatchPageImageModifications& none = *new CBatchPageImageModifications;
-    return held != nullptr ? *held : none;
+    static const TLasting<CBatchPageImageModifications> none;
+    return held != nullptr ? *held : *none;
 }
 
 void SerializeImageModifications(VObj::CArchive& archive, CImageModificationsPtr& held) {

@@ -3,9 +3,6 @@
 #include "Document/Batch/BatchLock.h"
 #include "Tools/KavariOptions.h"
 
-#include <exception>
-#include <functional>
-
 namespace Kavari {
 
 using VObj::Verify;
@@ -34,26 +31,12 @@ void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray&
     const CBatchPagesArray owedBefore = owed;
     CReleases releases = CollectReleases(toUnlock, toLock);
     owed.clear();
-
-    std::exception_ptr failure;
-    const auto failsTo = [&](auto step) {
-        return [&failure, step, this](const CRelease& release) {
-            try {
-                step(release);
-                return false;
-            } catch (const VObj::CException&) {
-                failure = release.isAskedFor && !failure ? std::current_exception() : failure;
-                Owe({release.page, release.page->GetLockCount()});
-                return true;
-            }
-        };
-    };
     // Pages are saved before others have to wait for the document.
-    std::erase_if(releases, failsTo([](const CRelease& release) {
-                      if (release.isLast) {
-                          release.page->Save();
-                      }
-                  }));
+    std::exception_ptr failure = TryEach(releases, [](const CRelease& release) {
+        if (release.isLast) {
+            release.page->Save();
+        }
+    });
 
     CBatchLock lock;
     if (std::ranges::any_of(releases, &CRelease::isLast) || !std::ranges::all_of(toLock, IsHeld)) {
@@ -65,37 +48,39 @@ void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray&
         owed = owedBefore;
         std::erase_if(owed, std::not_fn(IsHeld));  // lost just now
     });
-    if (HasDeletedPages(toLock)) {
-        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
-    }
-    CheckNotLockedByOthers(toLock);
+    CheckCanBeLocked(toLock);
     refusing.Commit();
     std::erase_if(releases, [](const CRelease& release) { return !release.page->IsLockHeld(); });  // lost just now
 
-    const auto unlockAgain = [&] {
-        for (const auto& page : toLock) {
-            ReleaseLocks(*page, 1);
-        }
-    };
-    for (const auto& page : toLock) {
-        AddLock(*page);
-    }
-    std::erase_if(releases, failsTo([this](const CRelease& release) { ReleaseLocks(*release.page, release.count); }));
+    std::ranges::for_each(toLock, [this](const auto& page) { AddLock(*page); });
+    VObj::CRollback unlocking(
+        [&] { std::ranges::for_each(toLock, [this](const auto& page) { ReleaseLocks(*page, 1); }); });
+    const std::exception_ptr laterFailure =
+        TryEach(releases, [this](const CRelease& release) { ReleaseLocks(*release.page, release.count); });
+    failure = failure ? failure : laterFailure;
     if (failure) {
-        unlockAgain();
+        std::rethrow_exception(failure);  // what was released is stored at the end of the scope
     }
     if (lock.IsHeld()) {
-        VObj::CRollback unlocking([&] {
-            if (!failure) {
-                unlockAgain();
-            }
-        });
         lock.Unlock();
-        unlocking.Commit();
     }
-    if (failure) {
-        std::rethrow_exception(failure);
-    }
+    unlocking.Commit();
+}
+
+/// Does a step of each release. One that fails stays owed. Answers the first failure that the caller has to hear of.
+std::exception_ptr CPageLocker::TryEach(CReleases& releases, const std::function<void(const CRelease&)>& step) {
+    std::exception_ptr failure;
+    std::erase_if(releases, [&](const CRelease& release) {
+        try {
+            step(release);
+            return false;
+        } catch (const VObj::CException&) {
+            failure = release.isAskedFor && !failure ? std::current_exception() : failure;
+            Owe({release.page, release.page->GetLockCount()});
+            return true;
+        }
+    });
+    return failure;
 }
 
 /// All that is owed and asked for, each page once.
@@ -147,6 +132,13 @@ void CPageLocker::OnStoreFailed() {
             Owe({page, 1});
         }
     }
+}
+
+void CPageLocker::CheckCanBeLocked(const CBatchPagesArray& pages) {
+    if (HasDeletedPages(pages)) {
+        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
+    }
+    CheckNotLockedByOthers(pages);
 }
 
 void CPageLocker::CheckNotLockedByOthers(const CBatchPagesArray& pages) {

@@ -3,6 +3,9 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageArrays.h"
 
+#include <exception>
+#include <functional>
+
 namespace Kavari {
 
 class CBatch;
@@ -62,6 +65,8 @@ private:
     CBatchPagesArray lost;
 
     CReleases CollectReleases(const CBatchPagesArray& toUnlock, const CBatchPagesArray& toLock);
+    std::exception_ptr TryEach(CReleases& releases, const std::function<void(const CRelease&)>& step);
+    void CheckCanBeLocked(const CBatchPagesArray& pages);
     void Owe(const CRelease& release);
     void AddLock(CBatchPage& page);
     void ReleaseLocks(CBatchPage& page, int32_t count);
