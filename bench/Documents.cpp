@@ -49,7 +49,7 @@ public:
 
     void Add(int count) {
         CPageCreateData data;
-        data.sourceName = VObj::CUnicodeString(200, u's');
+        data.sourceName = VObj::CUnicodeString(290, u's');
         for (int i = 0; i < count; ++i) {
             CBatchLock lock(*document);
             document->Pages().CreatePage({}, data);

@@ -1,6 +1,7 @@
 /// What is left of a document when its disk is full, its files are damaged, its processes are killed or the power
 /// fails.
 
+#include "Document/Batch/FolderRights.h"
 #include "support/Documents.h"
 
 #include "support/Expect.h"
@@ -8,7 +9,11 @@
 #include "support/Files.h"
 #include "support/LostPower.h"
 #include "support/OtherProcess.h"
+#include "support/PageItems.h"
+#include "support/StoredNumber.h"
 #include "support/Warnings.h"
+
+#include <Kavari/PropertySet.h>
 
 #include <sys/mman.h>
 
@@ -132,6 +137,62 @@ TEST_F(BatchFaults, NoChangedByteCostsAPage) {
             // It looks like one of another version, which is not to be repaired.
             EXPECT_TRUE(exception.Is(ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION) ||
                         exception.Is(ERR_KV_BATCH_NOT_SUPPORTED) || exception.Is(ERR_KV_BATCH_DAMAGED));
+        }
+    }
+}
+
+/// The files in a folder and below it, by their paths from there.
+VObj::CArray<VObj::CUnicodeString> FilesIn(const VObj::CUnicodeString& folder) {
+    VObj::CArray<VObj::CUnicodeString> files;
+    for (const auto& [name, isFolder] : VObj::FileSystem::List(folder)) {
+        if (!isFolder) {
+            files.push_back(name);
+            continue;
+        }
+        for (const VObj::CUnicodeString& below : FilesIn(VObj::FileSystem::MergePath(folder, name))) {
+            files.push_back(name + u"/" + below);
+        }
+    }
+    return files;
+}
+
+TEST_F(BatchFaults, AFileCostsAtMostWhatItHeld) {
+    using Type = TDocumentPageDataType;
+    const CTestFolder memory(VObj::FileSystem::GetVirtualRootDir());
+    const VObj::CUnicodeString whole = memory / u"whole";
+    {
+        const auto made = CreateDocument(whole);
+        made->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(1));
+        for (const char* text : {"one", "two"}) {
+            const auto page = AddPage(*made);
+            Tests::LockPages({page});
+            page->SetLabel(VObj::FromUtf8(text));
+            page->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, text)}});
+            Tests::UnlockPages({page});
+        }
+        made->Close();
+    }
+    const VObj::CArray<VObj::CUnicodeString> files = FilesIn(whole);
+    EXPECT_GE(files.size(), 6u);
+    for (const VObj::CUnicodeString& name : files) {
+        const std::string content = Tests::ReadText(VObj::FileSystem::MergePath(whole, name));
+        for (const std::string& damaged :
+             {std::string(), content.substr(0, content.size() / 2), std::string(99, 'x')}) {
+            SCOPED_TRACE(VObj::ToUtf8(name) + " with " + std::to_string(damaged.size()) + " bytes");
+            const VObj::CUnicodeString copy = memory / u"copy";
+            VObj::FileSystem::DelTree(copy);
+            CopyFolder(whole, copy);
+            Tests::WriteText(VObj::FileSystem::MergePath(copy, name), damaged);
+            const Tests::CWarnings expected;
+            const auto opened = OpenDocument(copy);
+            EXPECT_EQ(LabelsOf(*opened), "1:one 2:two");
+            for (const auto& page : opened->Pages().GetPages()) {
+                VObj::Swallow<VObj::CException>([&] {
+                    const std::string foreign = page->GetLabel() == u"one" ? "two" : "one";
+                    EXPECT_NE(Tests::ContentOf(page->GetItemBuffered(Type::Layout)), foreign);
+                });
+            }
+            opened->Close();
         }
     }
 }

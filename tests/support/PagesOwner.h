@@ -35,6 +35,9 @@ public:
     Kavari::CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(Kavari::CBatchPage& page, Kavari::CPageChanges kinds) override { onChanged(page, kinds); }
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override { return chosen.value_or(0); }
+    VObj::CPtr<Kavari::IBatchPageDataStorage> CreatePageStorage(Kavari::CPageId, int32_t) override {
+        VObj::GenerateInternalError();
+    }
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override {
         heldImages.push_back(id);
         return VObj::Make<CUnstorable>();

@@ -2,7 +2,7 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile. A damaged file costs what it held, with a warning, and stays until then.
+/// meanwhile. A file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/FolderRights.h"
@@ -46,7 +46,9 @@ void WarnOfDamage(Load&& load) {
     try {
         std::forward<Load>(load)();
     } catch (const VObj::CException& exception) {
-        if (!IsDamage(exception)) {
+        const auto* const check = dynamic_cast<const VObj::CCheckException*>(&exception);
+        const bool isOfNewerVersion = check != nullptr && check->Is(VObj::ERR_BAD_ARCHIVE_VERSION);
+        if (!IsDamage(exception) && !isOfNewerVersion) {
             throw;
         }
         VObj::Warning(exception);

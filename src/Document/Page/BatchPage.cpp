@@ -24,7 +24,7 @@ CBatchPage::CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& r
       current(std::make_shared<const CBatchPageAttributes>(record)),
       persisted(current),
       stored(PageDataTypesOf(record.flags)) {
-    Verify(storage && record.AreFlagsConsistent());
+    Verify(record.AreFlagsConsistent());
 }
 
 CBatchPage::~CBatchPage() {

@@ -25,7 +25,8 @@ using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedO
 /// there.
 class CBatchPage final : public IDocumentPage, public IPageForOptions {
 public:
-    /// A page over an existing record and storage. It belongs to nobody's list yet.
+    /// A page over an existing record and storage. Without a storage it asks its owner for one when it needs it. It
+    /// belongs to nobody's list yet.
     CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
                VObj::CPtr<IBatchPageDataStorage> pageStorage);
     /// Data that were not saved are lost.
@@ -163,8 +164,9 @@ public:
 
     // Where the data are
 
-    IBatchPageDataStorage& GetDataStorage() const { return *storage; }
-    void SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage);
+    IBatchPageDataStorage& GetDataStorage() const;
+    /// The data are in another place now: goes on with a new storage.
+    void ResetDataStorage() noexcept { storage = nullptr; }
     int32_t GetStorageMode() const;
     /// All that is stored of the page; with the restore data unless the document does without.
     CPageDataTypes GetStoredDataTypes() const;
@@ -217,7 +219,7 @@ private:
 
     /// Null for a deleted page.
     IBatchPageOwner* owner;
-    VObj::CPtr<IBatchPageDataStorage> storage;
+    mutable VObj::CPtr<IBatchPageDataStorage> storage;
     /// Most of the time one and the same.
     CRecord current;
     CRecord persisted;

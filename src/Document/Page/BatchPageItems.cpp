@@ -78,7 +78,7 @@ VObj::CPtr<CBufferedObject> CBatchPage::FindItem(TDocumentPageDataType type) con
     if (!current->flags.Has(*GetPageItem(type).flag)) {
         return nullptr;
     }
-    VObj::CPtr<CBufferedObject> item = storage->GetItemBuffered(type);
+    VObj::CPtr<CBufferedObject> item = GetDataStorage().GetItemBuffered(type);
     if (!item) {
         VObj::WarnAndContinue([&] { VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem); });
     }
@@ -195,7 +195,7 @@ void CBatchPage::Save() {
         NotifyChanged({TDocumentPageChange::Attributes});
     }
     if (isRestoreDataOutdated && HasRestoreData()) {
-        storage->SaveRestoreAttributes(*current);
+        GetDataStorage().SaveRestoreAttributes(*current);
     }
     isRestoreDataOutdated = false;
 }
@@ -203,7 +203,7 @@ void CBatchPage::Save() {
 void CBatchPage::StoreItems() {
     // In this order no item is ever stored without one that it needs.
     (modified & PageDataTypesOf(current->flags)).ForEach([this](auto type) {
-        storage->SetItemBuffered(type, *FindItem(type));
+        GetDataStorage().SetItemBuffered(type, *FindItem(type));
         if (type == TDocumentPageDataType::ShellData) {
             shellDataChecksum = ChecksumOf(*loadedItems.at(type));
         }
@@ -212,7 +212,7 @@ void CBatchPage::StoreItems() {
         UpdatePersisted();
     });
     if (!modified.IsEmpty()) {
-        storage->Remove(modified);
+        GetDataStorage().Remove(modified);
         stored = stored - modified;
         modified = {};
         UpdatePersisted();
@@ -251,15 +251,17 @@ int32_t CBatchPage::GetStorageMode() const {
     return GetOwner().ResolveStorageMode(GetAttributes().createEvent.storageMode);
 }
 
-void CBatchPage::SetDataStorage(VObj::CPtr<IBatchPageDataStorage> newStorage) {
-    Verify(static_cast<bool>(newStorage));
-    storage = std::move(newStorage);
+IBatchPageDataStorage& CBatchPage::GetDataStorage() const {
+    if (!storage) {
+        storage = GetOwner().CreatePageStorage(GetId(), GetStorageMode());
+    }
+    return *storage;
 }
 
 CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
     FindChangedShellData();
     const CPageDataTypes items = PageDataTypesOf(current->flags);
-    target.CopyFrom(*storage, items - modified, false);
+    target.CopyFrom(GetDataStorage(), items - modified, false);
     (items & modified).ForEach([&](auto type) { target.SetItemBuffered(type, *FindItem(type)); });
     if (HasRestoreData()) {
         target.SaveRestoreAttributes(*current);

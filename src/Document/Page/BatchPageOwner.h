@@ -28,6 +28,8 @@ public:
 
     /// The mode that a page is stored in when its creator may have chosen one.
     virtual int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) = 0;
+    /// A storage in the page's folder, as the document is kept now.
+    virtual VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) = 0;
     /// Keeps a source image in the document as long as the answer lives.
     virtual VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) = 0;
 

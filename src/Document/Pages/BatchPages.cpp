@@ -193,8 +193,7 @@ int32_t CBatchPages::ResolveStorageMode(const VObj::COptional<int32_t>& chosen) 
 }
 
 VObj::CPtr<IBatchPageDataStorage> CBatchPages::CreatePageStorage(CPageId id, int32_t storageMode) {
-    // Made for every page of a document that is opened, so without `MergePath`.
-    VObj::CUnicodeString folder = document.GetPlace().workingFolder + u'/' + GetPageFolderName(id);
+    VObj::CUnicodeString folder = VObj::FileSystem::MergePath(document.GetPlace().workingFolder, GetPageFolderName(id));
     return VObj::Make<CBatchPageFileDataStorage>(std::move(folder), id, storageMode, jointStorage);
 }
 
@@ -346,7 +345,7 @@ void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {
         const auto newId = newIds.find(page->GetId());
         const CPageId id = newId != newIds.end() ? newId->second : page->GetId();
         page->SetIdAndDataId(id, {id.value});
-        page->SetDataStorage(CreatePageStorage(id, page->GetStorageMode()));
+        page->ResetDataStorage();
     }
     std::ranges::sort(pages, {}, IdOf);
     records.Restart(pages);
@@ -372,8 +371,7 @@ void CBatchPages::MakeStoredIdsUnique() {
 // The header and the folder
 
 VObj::CPtr<CBatchPage> CBatchPages::MakePage(const CBatchPageAttributes& record) {
-    return VObj::Make<CBatchPage>(*this, record,
-                                  CreatePageStorage(record.pageId, ResolveStorageMode(record.createEvent.storageMode)));
+    return VObj::Make<CBatchPage>(*this, record, nullptr);
 }
 
 void CBatchPages::SerializePages(VObj::CArchive& archive, int32_t documentVersion) {
@@ -460,7 +458,7 @@ void CBatchPages::RemoveForeignData() {
 void CBatchPages::ReopenStorages() {
     jointStorage = MakeJointStorage(document.GetPlace().workingFolder);
     for (const auto& page : pages) {
-        page->SetDataStorage(CreatePageStorage(page->GetId(), page->GetStorageMode()));
+        page->ResetDataStorage();
     }
 }
 

@@ -52,12 +52,11 @@ public:
     CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(CBatchPage& page, CPageChanges kinds) override;
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override;
+    VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) override;
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override;
 
     // Pages
 
-    /// A storage in the page's folder, as the document is kept now.
-    VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode);
     const CBatchPagesArray& GetPages() const noexcept { return pages; }
     /// Null when there is none.
     CBatchPage* GetPageById(CPageId id) const;
