@@ -250,11 +250,7 @@ void Remove(CUnicodeStringView path) {
 }
 
 void RemoveIgnoreErrors(CUnicodeStringView path) noexcept {
-    try {
-        Remove(path);
-    } catch (const std::exception&) {
-        // as the name says
-    }
+    Swallow<std::exception>([&] { Remove(path); });
 }
 
 void DelDir(CUnicodeStringView path) {

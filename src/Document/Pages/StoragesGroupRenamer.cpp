@@ -31,16 +31,16 @@ VObj::CArray<CStorageMove> OrderStorageMoves(const std::map<CPageId, CPageId>& m
 }
 
 void CStoragesGroupRenamer::Add(CPageId from, CPageId to) {
-    if (moves.contains(from) || std::ranges::any_of(moves, [to](const auto& move) { return move.second == to; })) {
+    if (moves.contains(from) || targets.contains(to)) {
         VObj::ThrowUserException();
     }
     moves.emplace(from, to);
+    targets.insert(to);
 }
 
 CPageId CStoragesGroupRenamer::FindTemporaryId() const {
     CPageId id{0xFFFFFFFE};
-    while (document.Pages().GetPageById(id) != nullptr || moves.contains(id) ||
-           std::ranges::any_of(moves, [id](const auto& move) { return move.second == id; })) {
+    while (document.Pages().GetPageById(id) != nullptr || moves.contains(id) || targets.contains(id)) {
         --id.value;
     }
     return id;

@@ -3,6 +3,7 @@
 #include <Kavari/PageIds.h>
 
 #include <map>
+#include <set>
 
 namespace Kavari {
 
@@ -39,6 +40,7 @@ public:
 private:
     CBatch& document;
     std::map<CPageId, CPageId> moves;
+    std::set<CPageId> targets;
     VObj::CArray<CStorageMove> finished;
 
     CPageId FindTemporaryId() const;

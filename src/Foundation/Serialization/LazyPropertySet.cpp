@@ -51,9 +51,7 @@ VObj::COptional<CAbsentClassValue> CLazyPropertySet::GetPropertyData(VObj::CUnic
     if (VObj::IsStorableClassName(stored.GetClassName())) {
         return std::nullopt;
     }
-    VObj::CMemoryFile bytes;
-    stored.WriteDataToFile(bytes);
-    return CAbsentClassValue{stored.GetClassName(), bytes.Detach()};
+    return CAbsentClassValue{stored.GetClassName(), *stored.GetData()};
 }
 
 void CLazyPropertySet::SetProperty(VObj::CUnicodeStringView name, VObj::CPtr<VObj::IObject> value) {
