@@ -38,10 +38,7 @@ struct CNamedPictures {
 };
 
 VObj::CUnicodeString ReadText(VObj::CUnicodeStringView path) {
-    VObj::CFile file(path, VObj::EOpen::Read);
-    VObj::CString text(static_cast<std::size_t>(file.GetLength()), '\0');
-    file.ReadExactly(text.data(), text.size());
-    return VObj::FromUtf8(text);
+    return VObj::FromUtf8(VObj::CFile(path, VObj::EOpen::Read).ReadToEnd<VObj::CString>());
 }
 
 }  // namespace

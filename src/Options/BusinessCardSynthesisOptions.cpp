@@ -1,6 +1,6 @@
 #include "Options/BusinessCardSynthesisOptions.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

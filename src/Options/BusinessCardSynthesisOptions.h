@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OptionKernel/OptionsObject.h"
 #include "Options/OcrLanguageField.h"
-#include "Options/OptionsObject.h"
 
 #include <Kavari/IBusinessCardSynthesisOptions.h>
 

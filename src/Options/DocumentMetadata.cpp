@@ -7,7 +7,7 @@
 
 #include "Options/DocumentMetadata.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 #include <Export/IPdfDateTimeHelper.h>
 

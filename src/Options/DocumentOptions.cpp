@@ -11,8 +11,8 @@
 #include "Options/DocumentOptions.h"
 
 #include "Foundation/Serialization/ArchiveTools.h"
-#include "Options/DefaultOptions.h"
 #include "Options/DocumentOptionsFields.h"
+#include "Tools/DefaultOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

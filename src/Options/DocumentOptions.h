@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Foundation/Interfaces/PropertySetImpl.h"
+#include "OptionKernel/DebugOption/KeyValueConfigurable.h"
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/BusinessCardSynthesisOptions.h"
-#include "Options/DebugOption/KeyValueConfigurable.h"
 #include "Options/DocumentMetadata.h"
 #include "Options/EmptyPageDetectionOptions.h"
 #include "Options/Export/ExportOptions.h"

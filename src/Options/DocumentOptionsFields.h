@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Foundation/Serialization/BinaryItem.h"
-#include "Options/OptionTable.h"
+#include "OptionKernel/OptionTable.h"
 
 #include <Kavari/IDocumentOptions.h>
 

@@ -1,6 +1,6 @@
 #include "Options/LayoutOptions.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

@@ -1,6 +1,6 @@
 #include "Options/ObjectsExtractionOptions.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 #include <Kavari/IPageAnalysisOptions.h>
 

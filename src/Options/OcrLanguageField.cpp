@@ -1,6 +1,6 @@
 #include "Options/OcrLanguageField.h"
 
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 #include "Options/OcrLanguage.h"
 
 #include <Kavari/IOcrOptions.h>

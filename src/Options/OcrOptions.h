@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OptionKernel/OptionsObject.h"
 #include "Options/OcrLanguageField.h"
-#include "Options/OptionsObject.h"
 #include "Tools/LanguageConstants.h"
 
 #include <Kavari/IOcrOptions.h>

@@ -3,13 +3,12 @@
 
 #include "Options/OptionsFileSerializer.h"
 
-#include "Foundation/Core/TextFiles.h"
 #include "Foundation/Tools/BusyFiles.h"
+#include "OptionKernel/NamedFile.h"
 #include "Options/DocumentOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
-#include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
 
@@ -17,8 +16,6 @@ namespace FileSystem = VObj::FileSystem;
 
 namespace {
 
-constexpr uint32_t Utf8 = 65001;
-constexpr int32_t BusyTimeout = 1000;
 constexpr VObj::CUnicodeStringView RootName = u"options";
 constexpr VObj::CUnicodeStringView Extensions[] = {u"bin", u"xml", u"json"};
 
@@ -29,25 +26,10 @@ VObj::CUnicodeString FilePath(VObj::CUnicodeStringView folder, VObj::CUnicodeStr
     return FileSystem::MergePath(folder, name) + u"." + VObj::CUnicodeString(Extensions[index]);
 }
 
-VObj::CPtr<IArchive> NamedArchive(TOptionsFileFormat format) {
-    VObj::Verify(format == TOptionsFileFormat::Xml || format == TOptionsFileFormat::Json);
-    return VObj::CreateObject<IArchive>(format == TOptionsFileFormat::Xml ? u"Kavari.XmlArchive"
-                                                                          : u"Kavari.JsonArchive");
-}
-
-VObj::CBytes ReadFile(VObj::CUnicodeStringView path) {
-    VeskTools::CBusyFileAccessSettings settings(BusyTimeout);
-    VObj::CFile file;
-    VeskTools::OpenBusyFile(settings, file, path, VObj::EOpen::Read);
-    VObj::CBytes bytes(static_cast<std::size_t>(file.GetLength()));
-    file.ReadExactly(bytes.data(), bytes.size());
-    return bytes;
-}
-
 enum class EReaders { AsBefore, OwnerOnly };
 
 void ReplaceFile(VObj::CUnicodeStringView path, const VObj::CBytes& bytes, EReaders readers) {
-    VeskTools::CBusyFileAccessSettings settings(BusyTimeout);
+    VeskTools::CBusyFileAccessSettings settings(OptionFileTimeout);
     VeskTools::AccessBusyFile(settings, [&] {
         VObj::CReplacedFile file(path);
         if (readers == EReaders::OwnerOnly) {
@@ -72,11 +54,10 @@ VObj::CBytes StoredOptions(IDocumentOptions& options, TOptionsFileFormat format,
         options.SerializeBinary(parts, archive, ocrParts);
         archive.Close();
     } else {
-        const auto archive = NamedArchive(format);
         CNamedValue root(RootName);
         CArchiveNode node = CArchiveNode::Storing(root);
         options.SerializeNamed(parts, node, ocrParts);
-        Ravik::WriteTextFile(file, archive->Write(root), Utf8);
+        WriteNamedFile(file, root, format);
     }
     return file.Detach();
 }
@@ -90,19 +71,10 @@ void LoadWhole(IDocumentOptions& options, Load&& load) {
 
 }  // namespace
 
-CNamedValue ReadNamedFile(VObj::CUnicodeStringView path, TOptionsFileFormat format, VObj::CUnicodeStringView rootName) {
-    VObj::CMemoryFile file(ReadFile(path));
-    const auto text = Ravik::ReadTextFile(file, Utf8);
-    if (!text) {
-        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, path);
-    }
-    return NamedArchive(format)->Read(*text, rootName, path);
-}
-
 void COptionsFileSerializer::Load(IDocumentOptions& options, VObj::CUnicodeStringView path, CDocumentOptionsParts parts,
                                   COcrOptionsParts ocrParts) const {
     if (format == TOptionsFileFormat::Binary) {
-        VObj::CMemoryFile file(ReadFile(path), VObj::CUnicodeString(path));
+        VObj::CMemoryFile file(ReadSharedFile(path), VObj::CUnicodeString(path));
         LoadWhole(options, [&](IDocumentOptions& target) {
             file.Seek(0);
             VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
@@ -160,7 +132,7 @@ void COptionsFileSerializer::SaveByName(IDocumentOptions& options, VObj::CUnicod
                 EReaders::AsBefore);
     for (const CFile& file : FindAllFiles(name)) {
         if (file.format != format) {
-            VeskTools::CBusyFileAccessSettings settings(BusyTimeout);
+            VeskTools::CBusyFileAccessSettings settings(OptionFileTimeout);
             VeskTools::RemoveBusyFile(settings, file.path);
         }
     }

@@ -43,7 +43,4 @@ private:
     VObj::CUnicodeString folder;
 };
 
-/// Reads an XML or JSON file, in UTF-8 unless it says otherwise.
-CNamedValue ReadNamedFile(VObj::CUnicodeStringView path, TOptionsFileFormat format, VObj::CUnicodeStringView rootName);
-
 }  // namespace Kavari

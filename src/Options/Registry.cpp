@@ -1,6 +1,5 @@
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/BusinessCardSynthesisOptions.h"
-#include "Options/DefaultOptions.h"
 #include "Options/DocumentMetadata.h"
 #include "Options/DocumentOptions.h"
 #include "Options/DocumentOptionsSupport.h"
@@ -22,6 +21,7 @@
 #include "Options/TextBlockOptions.h"
 #include "Options/UserFiles/EnumWordForms.h"
 #include "Options/UserFiles/UserPatterns.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

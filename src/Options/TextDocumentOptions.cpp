@@ -1,6 +1,6 @@
 #include "Options/TextDocumentOptions.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

@@ -10,7 +10,7 @@
 
 #include "Foundation/Messages.h"
 #include "Foundation/Module.h"
-#include "Options/OptionsFileSerializer.h"
+#include "OptionKernel/NamedFile.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>

@@ -4,8 +4,8 @@
 #include "Tools/KavariActualInitParams.h"
 
 #include "Foundation/Module.h"
-#include "Options/DefaultOptions.h"
 #include "Options/DocumentOptions.h"
+#include "Tools/DefaultOptions.h"
 
 #include <Kw/TaskProcessorHost.h>
 

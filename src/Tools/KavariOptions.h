@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Foundation/Interfaces/ListenerList.h"
-#include "Options/DebugOption/KeyValueConfigurable.h"
-#include "Options/OptionsObject.h"
+#include "OptionKernel/DebugOption/KeyValueConfigurable.h"
+#include "OptionKernel/OptionsObject.h"
 
 #include <Kavari/IKavariOptions.h>
 #include <Kavari/SharedSets.h>

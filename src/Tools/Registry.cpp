@@ -1,6 +1,6 @@
-#include "Options/DefaultOptions.h"
 #include "Tools/CreatablePropertySet.h"
 #include "Tools/DebugOptions.h"
+#include "Tools/DefaultOptions.h"
 #include "Tools/DocumentOptionProfilesManager.h"
 #include "Tools/KavariActualInitParams.h"
 #include "Tools/KavariLibrary.h"

@@ -1,4 +1,4 @@
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/Export/ExportOptions.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

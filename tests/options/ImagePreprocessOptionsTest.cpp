@@ -1,7 +1,7 @@
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 
 #include "Image/ImagePreprocessorParams.h"
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

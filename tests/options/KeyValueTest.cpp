@@ -1,5 +1,5 @@
-#include "Options/DebugOption/DebugOptionParser.h"
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 #include "Options/DocumentOptions.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

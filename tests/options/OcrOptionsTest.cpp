@@ -1,6 +1,6 @@
 #include "Options/OcrOptions.h"
 
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/DocumentOptions.h"
 #include "Options/OcrLanguage.h"
 #include "Options/OldVersions/OldVersions.h"

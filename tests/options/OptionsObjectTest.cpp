@@ -1,4 +1,4 @@
-#include "Options/OptionsObject.h"
+#include "OptionKernel/OptionsObject.h"
 
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/DocumentOptions.h"

@@ -1,6 +1,6 @@
 #include "Options/PageAnalysisOptions.h"
 
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/OldVersions/OldVersions.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

@@ -1,4 +1,4 @@
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/Export/PdfExportOptions.h"
 #include "Tools/KavariOptions.h"
 #include "support/Damage.h"

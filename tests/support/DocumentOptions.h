@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Tests {
 

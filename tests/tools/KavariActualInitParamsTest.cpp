@@ -1,6 +1,6 @@
 #include "Tools/KavariActualInitParams.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

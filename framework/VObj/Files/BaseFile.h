@@ -2,6 +2,7 @@
 
 #include <VObj/Base/Text.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <utility>
 
@@ -29,6 +30,13 @@ public:
 
     /// Reads exactly `count` bytes; an end before that raises `EFileCause::EndOfFile`.
     void ReadExactly(void* buffer, std::size_t count);
+    /// What lies between the position and the end, as bytes or as a string.
+    template <class Bytes>
+    Bytes ReadToEnd() {
+        Bytes bytes(static_cast<std::size_t>(std::max<int64_t>(GetLength() - GetPosition(), 0)), {});
+        ReadExactly(bytes.data(), bytes.size());
+        return bytes;
+    }
 };
 
 /// Writes the rest of the first file to the second, each at its position.

@@ -94,10 +94,8 @@ CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
     if (length <= end) {
         return records;
     }
-    CBytes bytes(static_cast<std::size_t>(length - end));
     file.Seek(end);
-    file.ReadExactly(bytes.data(), bytes.size());
-    CMemoryFile memory(std::move(bytes), file.GetFileName());
+    CMemoryFile memory(file.ReadToEnd<CBytes>(), file.GetFileName());
     CArchive archive(memory, CArchive::EDirection::Loading);
     while (BeginsWithWholeRecord(std::span(memory.Bytes()).subspan(static_cast<std::size_t>(archive.Position())))) {
         const int64_t start = archive.Position();

@@ -53,12 +53,6 @@ std::string_view FindValue(std::string_view content, std::string_view key) {
     return {};
 }
 
-CString ReadContent(CBaseFile& file) {
-    CString content(static_cast<std::size_t>(file.GetLength()), '\0');
-    file.ReadExactly(content.data(), content.size());
-    return content;
-}
-
 /// Others hold the file only as long as it takes to read or replace it.
 template <class Step>
 void WaitForFile(Step&& step) {
@@ -92,7 +86,7 @@ std::optional<CUnicodeString> CSetupBase::GetString() const {
     WaitForFile([&] {
         if (FileSystem::AccessFile(path)) {
             CFile file(path, EOpen::Read);
-            content = ReadContent(file);
+            content = file.ReadToEnd<CString>();
         }
     });
     std::string_view value = FindValue(content, Key());
@@ -113,7 +107,7 @@ void CSetupBase::SetString(CUnicodeStringView value) const {
     WaitForFile([&] {
         CFile(path, EOpen::UpdateOrCreate);  // there must be a file to hold while it is replaced
         CReplacedFile file(path);
-        CString content = ReadContent(file.OldContent());
+        CString content = file.OldContent().ReadToEnd<CString>();
         const std::string_view oldValue = FindValue(content, key);
         if (oldValue.data() != nullptr) {
             if (oldValue == newValue) {

@@ -19,9 +19,7 @@ constexpr CByteOrderMark Marks[] = {{"\xFF\xFE", 1200}, {"\xFE\xFF", 1201}, {"\x
 
 std::optional<VObj::CUnicodeString> ReadTextFile(VObj::CBaseFile& file, uint32_t codePage) {
     file.Seek(0);
-    VObj::CString bytes(static_cast<std::size_t>(file.GetLength()), '\0');
-    file.ReadExactly(bytes.data(), bytes.size());
-    return DecodeText(bytes, codePage);
+    return DecodeText(file.ReadToEnd<VObj::CString>(), codePage);
 }
 
 std::optional<VObj::CUnicodeString> DecodeText(std::string_view bytes, uint32_t codePage) {

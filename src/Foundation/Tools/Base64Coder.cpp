@@ -41,9 +41,7 @@ VObj::CString CBase64Coder::Encode(std::span<const uint8_t> bytes) const {
 }
 
 VObj::CString CBase64Coder::Encode(VObj::CBaseFile& input) const {
-    VObj::CBytes bytes(static_cast<std::size_t>(std::max<int64_t>(input.GetLength() - input.GetPosition(), 0)));
-    input.ReadExactly(bytes.data(), bytes.size());
-    return Encode(bytes);
+    return Encode(input.ReadToEnd<VObj::CBytes>());
 }
 
 std::optional<VObj::CBytes> CBase64Coder::Decode(std::string_view text) const {

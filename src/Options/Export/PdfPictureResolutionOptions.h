@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/OptionsObject.h"
+#include "OptionKernel/OptionsObject.h"
 
 #include <Kavari/Export/IPdfExportOptions.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OptionKernel/OptionsObject.h"
 #include "Options/Export/ExportOptionsWithCodePage.h"
-#include "Options/OptionsObject.h"
 
 #include <Kavari/Export/ITextExportOptions.h>
 

@@ -1,6 +1,6 @@
 #include "Options/Fonts/FontsOptions.h"
 
-#include "Options/DefaultOptions.h"
+#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

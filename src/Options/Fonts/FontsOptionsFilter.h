@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OptionKernel/OptionsObject.h"
 #include "Options/Fonts/DefaultFonts.h"
-#include "Options/OptionsObject.h"
 
 #include <Kavari/IFontsOptions.h>
 

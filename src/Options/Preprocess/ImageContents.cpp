@@ -1,7 +1,7 @@
 #include "Options/Preprocess/ImageContents.h"
 
 #include "Foundation/Tools/FlagTranslationTable.h"
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 
 namespace Kavari {
 

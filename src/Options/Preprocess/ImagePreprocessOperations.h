@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/OptionsNotify.h"
+#include "OptionKernel/OptionsNotify.h"
 #include "Options/Preprocess/ImagePreprocessOperationsDataHolder.h"
 
 /// The objects through which hosts see and change the records.

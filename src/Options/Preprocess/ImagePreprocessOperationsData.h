@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/FieldKinds.h"
+#include "OptionKernel/FieldKinds.h"
 
 #include <Image/IImagePreprocessorParams.h>
 #include <Kavari/IImagePreprocessOperations.h>

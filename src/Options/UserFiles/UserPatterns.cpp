@@ -38,10 +38,7 @@ void WritePattern(const Ocr::IUserPattern& pattern, const VObj::CUnicodeString& 
 }
 
 VObj::CBytes ReadFile(const VObj::CUnicodeString& path) {
-    VObj::CFile file(path, VObj::EOpen::Read);
-    VObj::CBytes content(static_cast<std::size_t>(file.GetLength()));
-    file.ReadExactly(content.data(), content.size());
-    return content;
+    return VObj::CFile(path, VObj::EOpen::Read).ReadToEnd<VObj::CBytes>();
 }
 
 /// Reads one pattern into a file of the set.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 
 #include <Kavari/NamedArchive.h>
 

@@ -1,6 +1,6 @@
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 
 namespace Kavari {
 

@@ -1,4 +1,4 @@
-#include "Options/DebugOption/KeyValueConfigurable.h"
+#include "OptionKernel/DebugOption/KeyValueConfigurable.h"
 
 #include <Kw/TaskOptions.h>
 

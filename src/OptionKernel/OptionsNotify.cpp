@@ -1,4 +1,4 @@
-#include "Options/OptionsNotify.h"
+#include "OptionKernel/OptionsNotify.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Options/FieldKinds.h"
-#include "Options/OptionsNotify.h"
+#include "OptionKernel/FieldKinds.h"
+#include "OptionKernel/OptionsNotify.h"
 
 #include <Kavari/Options.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/DebugOption/DebugOptionParser.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 
 namespace Kw {
 class ITaskOptions;

@@ -1,4 +1,4 @@
-#include "Options/DebugOption/SettingForm.h"
+#include "OptionKernel/DebugOption/SettingForm.h"
 
 #include <VObj/Errors/Exceptions.h>
 

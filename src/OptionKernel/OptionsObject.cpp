@@ -1,4 +1,4 @@
-#include "Options/OptionsObject.h"
+#include "OptionKernel/OptionsObject.h"
 
 namespace Kavari {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/OptionTable.h"
+#include "OptionKernel/OptionTable.h"
 
 #include <functional>
 
