@@ -1,3 +1,57 @@
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
 #include <VObj/Modules/ModuleMain.h>
 
-VOBJ_MODULE();
+/// The classes of the modules beside this one. They stand on large libraries, so each is opened when one of its classes
+/// is first made, and stays.
+static constexpr const char16_t* ImagingClasses[] = {
+    u"DocumentProcessing.DocumentSaver",
+    u"DocumentProcessing.ImageDocumentEditor",
+    u"DocumentProcessing.LegacyDocumentTools",
+    u"Image.AveragingTransformer",
+    u"Image.BlackSquaresFinder",
+    u"Image.BrightnessEqualizationTransformer",
+    u"Image.ColorFiltrationTransformer",
+    u"Image.ColorityConversionToGrayTransformer",
+    u"Image.ColorityConversionToRGBTransformer",
+    u"Image.ColorityConversionToRLETransformer",
+    u"Image.Crop",
+    u"Image.CutRectTransformer",
+    u"Image.DenoiseTransformer",
+    u"Image.DitheringBinarizer",
+    u"Image.FastBinarizer",
+    u"Image.FileOpener",
+    u"Image.ImageSerializationTools",
+    u"Image.ImageTransformationServices",
+    u"Image.ImagesCreator",
+    u"Image.Imaging",
+    u"Image.LocalContrastTransformer",
+    u"Image.PaintingTransformer",
+    u"Image.StretchTransformer",
+    u"Image.TextureSmoother",
+    u"ImageDocument.FixedFormsTemplateFilter",
+    u"ImageDocument.FixedFormsVariableFilter",
+    u"ImageDocument.ImageDocumentCreator",
+    u"ImageDocument.Tools",
+};
+
+static constexpr const char16_t* RecognitionClasses[] = {
+    u"Brisca.RecognizerSession",
+    u"DocumentProcessing.DocumentProcessing",
+    u"MultithreadRecognizerSessionCreator",
+    u"RecognizerSession",
+    u"TypographicRecognizerInfo",
+};
+
+static void RegisterNeighbours() {
+    const VObj::CUnicodeString folder =
+        VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(&ImagingClasses));
+    for (const char16_t* const name : ImagingClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Imaging.so");
+    }
+    for (const char16_t* const name : RecognitionClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Recognition.so");
+    }
+}
+
+VOBJ_MODULE(.initialise = RegisterNeighbours);

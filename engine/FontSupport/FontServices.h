@@ -22,6 +22,29 @@ private:
     VObj::CPtr<IFontFactory> base;
 };
 
+class CFilteredFontFactory final : public IFilteredFontFactory {
+public:
+    void CloseFonts() override { source = nullptr; }
+    void SetSource(VObj::CPtr<IFontFactory> factory) override { source = std::move(factory); }
+    VObj::CUnicodeString GetComparedName(VObj::CUnicodeStringView name) const override {
+        return VObj::CUnicodeString(name);
+    }
+    void SetFontNames(VObj::CArray<VObj::CUnicodeString> names) override { fontNames = std::move(names); }
+
+private:
+    VObj::CPtr<IFontFactory> source;
+    VObj::CArray<VObj::CUnicodeString> fontNames;
+};
+
+class CCompositeFontFactory final : public ICompositFontFactory {
+public:
+    void CloseFonts() override { factories.clear(); }
+    void AddFactory(VObj::CPtr<IFontFactory> factory) override { factories.push_back(std::move(factory)); }
+
+private:
+    VObj::CArray<VObj::CPtr<IFontFactory>> factories;
+};
+
 class CFontServices final : public IFontServices {
 public:
     VObj::CPtr<IFontFactory> CreateFactory(VObj::CUnicodeStringView folder) override {
@@ -42,6 +65,10 @@ public:
         Kavari::NoteServiceCall(base ? u"CacheFontServices.CreateFactory over another"
                                      : u"CacheFontServices.CreateFactory");
         return VObj::Make<CFontFactory>(folder, std::move(base));
+    }
+    VObj::CPtr<IFontFactory> GetFactory(EBuiltInFonts) override { return VObj::Make<CFontFactory>(u"", nullptr); }
+    VObj::CPtr<IFontFactory> CreateCacheOnlyFactory(VObj::CUnicodeStringView folder) override {
+        return VObj::Make<CFontFactory>(folder, nullptr);
     }
 
 private:

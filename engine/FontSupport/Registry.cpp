@@ -6,6 +6,8 @@ namespace Fonts {
 
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CFontServices>(u"FontSupport.FontServices", VObj::EStoredData::Refused),
+    VObj::Creatable<CCompositeFontFactory>(u"FontSupport.CompositeFontFactory", VObj::EStoredData::Refused),
+    VObj::Creatable<CFilteredFontFactory>(u"FontSupport.FilteredFontFactory", VObj::EStoredData::Refused),
     VObj::Singleton<CCachedFontServices>(u"FontSupport.CacheFontServices"),
 };
 VOBJ_MODULE_CLASSES(classes);

@@ -194,10 +194,13 @@ void CRegion::Subtract(const IRegion& other) {
 
 void CRegion::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
-    CRects stored = rects;
-    archive.Serialize(stored);
-    archive.Check(AreCanonical(stored));
-    rects = std::move(stored);
+    if (archive.IsStoring()) {
+        archive.Store(rects);
+        return;
+    }
+    CRects loaded = archive.Load<CRects>();
+    archive.Check(AreCanonical(loaded));
+    rects = std::move(loaded);
 }
 
 }  // namespace Image

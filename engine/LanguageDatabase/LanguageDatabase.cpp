@@ -41,7 +41,8 @@ VObj::CPtr<ITextLanguage> CLanguageDatabase::CreateTextLanguage(const Names& nam
         if (addLatinCharacters && alphabet.find(latin.front()) == VObj::CUnicodeString::npos) {
             alphabet += latin;
         }
-        recognized.push_back({language->GetName(), std::move(alphabet), {CLanguageDictionary()}});
+        recognized.push_back(
+            {language->GetName(), language->GetLanguageId(), std::move(alphabet), {CLanguageDictionary()}});
     }
     VObj::CPtr<CTextLanguage> textLanguage = VObj::Make<CTextLanguage>();
     textLanguage->SetLanguages(std::move(recognized));

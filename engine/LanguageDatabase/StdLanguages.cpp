@@ -1,6 +1,7 @@
 #include "LanguageDatabase/StdLanguages.h"
+#include "Ocr/LanguageModels.h"
 
-#include <VObj/Modules/ClassRegistry.h>
+#include <VObj/Modules/ModuleClasses.h>
 #include <Wendeq/Languages.h>
 
 #include <algorithm>
@@ -22,15 +23,12 @@ constexpr struct {
     {u"Korean+English", {u"Korean", u"English"}},
 };
 
-/// What the recogniser reads: Latin, Greek and Cyrillic letters, which stand by themselves.
-constexpr Wendeq::CCharacterSet ReadableLetters{u"A-Za-z\u00AA-\u058F\u1E00-\u1FFF"};
-
 }  // namespace
 
 bool CanRecognize(uint16_t languageId) {
-    const VObj::CUnicodeString letters = Wendeq::Languages::GetAlphabet(languageId).GetCharacters();
-    return VObj::IsRegisteredClassName(u"RecognizerSession") && !letters.empty() &&
-           std::ranges::all_of(letters, [](char16_t c) { return ReadableLetters.Has(c); });
+    const VObj::CPtr<Ocr::CLanguageModels> models = VObj::TSingleton<Ocr::CLanguageModels>::GetInstance();
+    const Ocr::CLanguageModel* const model = models->FindModel(languageId);
+    return model != nullptr && models->IsInstalled(*model);
 }
 
 /// English comes first. A user's language is taken only where the user asks for it.

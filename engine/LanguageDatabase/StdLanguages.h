@@ -4,7 +4,7 @@
 
 namespace Kavari {
 
-/// Whether the recogniser reads the letters of a language. Without a recogniser none is read.
+/// Whether the recogniser has a model for the language here.
 bool CanRecognize(uint16_t languageId);
 
 /// A language of the language library, or one that the user made from such a language. Each has a dictionary.

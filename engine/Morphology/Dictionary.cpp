@@ -47,6 +47,24 @@ bool IsTaken(VObj::CUnicodeStringView word, ICompilingErrorHandler& errors) {
     return HasLetters(word) || !errors.OnError(word, EDoubt::NoLetters);
 }
 
+class CWordsOfList final : public IEnumWordForms {
+public:
+    explicit CWordsOfList(CWordList content) : list(std::move(content)) {}
+
+    void Reset() override { next = list.words.begin(); }
+    bool Next(VObj::CUnicodeString& word, int32_t& weight) override {
+        if (next == list.words.end()) {
+            return false;
+        }
+        std::tie(word, weight) = *next++;
+        return true;
+    }
+
+private:
+    const CWordList list;
+    decltype(list.words)::const_iterator next = list.words.begin();
+};
+
 void Replace(VObj::CReplacedFile& file, const CWordList& content) {
     VObj::CArchive archive(file.Content(), VObj::CArchive::EDirection::Storing);
     archive.Store(content);
@@ -97,6 +115,10 @@ void CDictionary::AddWords(IEnumWordForms& words, ICompilingErrorHandler& errors
 int32_t CDictionary::GetWeight(VObj::CUnicodeStringView word) const {
     const auto found = content.words.find(word);
     return found != content.words.end() ? found->second : 0;
+}
+
+VObj::CPtr<IEnumWordForms> CDictionary::GetWords() const {
+    return VObj::Make<CWordsOfList>(content);
 }
 
 void CompileDictionary(uint16_t language, IEnumWordForms& words, VObj::CUnicodeStringView path,

@@ -23,6 +23,7 @@ public:
     uint16_t GetLanguage() const noexcept { return content.language; }
     void AddWords(IEnumWordForms& words, ICompilingErrorHandler& errors) override;
     int32_t GetWeight(VObj::CUnicodeStringView word) const override;
+    VObj::CPtr<IEnumWordForms> GetWords() const override;
 
 private:
     VObj::CUnicodeString path;

@@ -28,6 +28,8 @@ struct CLanguageDictionary {
 
 struct CRecognitionLanguage {
     VObj::CUnicodeString name;
+    /// That of the language library which it is, or which the user made it from.
+    uint16_t languageId = 0;
     /// Every letter that texts in the language are written with.
     VObj::CUnicodeString alphabet;
     VObj::CArray<CLanguageDictionary> dictionaries;
@@ -35,7 +37,7 @@ struct CRecognitionLanguage {
     /// The fields in this order.
     template <std::same_as<VObj::CArchive> Archive>
     void Serialize(Archive& archive) {
-        archive.Serialize(name, alphabet, dictionaries);
+        archive.Serialize(name, languageId, alphabet, dictionaries);
     }
     friend bool operator==(const CRecognitionLanguage&, const CRecognitionLanguage&) = default;
 };

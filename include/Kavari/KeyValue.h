@@ -46,6 +46,8 @@ struct CDebugOptionRequest {
     /// The text to apply and the parts of its key below the root, with `Set` only.
     VObj::CUnicodeString value;
     VObj::CArray<CDebugOptionPathEntry> path;
+    /// With `ListChanges`: lists also what has its default.
+    bool isWhole = false;
 };
 
 struct CDebugOptionOutput {

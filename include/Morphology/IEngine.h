@@ -40,6 +40,8 @@ public:
     virtual void AddWords(IEnumWordForms& words, ICompilingErrorHandler& errors) = 0;
     /// 0 for a word that the dictionary lacks.
     virtual int32_t GetWeight(VObj::CUnicodeStringView word) const = 0;
+    /// All words as they are now, in order.
+    virtual VObj::CPtr<IEnumWordForms> GetWords() const = 0;
 };
 
 /// "MorphologyEngine.5". A process uses one, which "Kavari.MorphologyHolder" holds.

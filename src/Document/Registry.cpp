@@ -1,6 +1,7 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
 #include "Document/Page/DocumentPageStoredData.h"
+#include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
 #include "Document/Pages/BatchPagesArrayImpl.h"
 
@@ -14,6 +15,7 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatchPageStorageAuxData>(u"Kavari.BatchPageStorageAuxData"),
     VObj::Creatable<CDocumentPageStoredData>(u"Kavari.DocumentPageStoredData"),
     VObj::Creatable<CBatchPageCreateEventImpl>(u"Kavari.CreatePageEvent"),
+    VObj::Creatable<CDocumentPageSourceImageInfoImpl>(u"Kavari.DocumentPageSourceImageInfo"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -93,7 +93,7 @@ inline constexpr TStoredField<T> TStoredField<T>::Instance{};
 
 /// A value with a getter and a setter.
 template <class T>
-class TValueField final : public IFieldKind {
+class TValueField : public IFieldKind {
 public:
     static const TValueField Instance;
 
@@ -118,7 +118,7 @@ public:
                  CDebugOptionOutput& output, void* options, const COptionSource& defaults) const override {
         if constexpr (HasSettingForm<T> || HasInnerSettings<T>) {
             const bool isListed = request.mode == TDebugOptionMode::ListChanges;
-            if (isListed && IsEqual(field, options, defaults)) {
+            if (isListed && !request.isWhole && IsEqual(field, options, defaults)) {
                 return true;  // most fields, which need no copy then
             }
             T buffer{};
@@ -176,6 +176,36 @@ inline constexpr CChildField CChildField::Instance{};
 
 namespace Detail {
 
+/// Its address stands for the member.
+template <auto Member>
+inline constexpr char MemberTag = 0;
+
+/// Becomes any member of the record, but none of its bases: their own members are given in their place.
+template <class Record>
+struct TAnyMember {
+    template <class T>
+    requires(!std::is_base_of_v<T, Record>) operator T() const;
+};
+
+/// Whether the record can be made of so many members. The empty braces are for a base that has none.
+template <class Record, class... Members>
+concept HasMembers = requires {
+    Record{Members()...};
+}
+|| requires {
+    Record{{}, Members()...};
+};
+
+/// How many members the record has, with those of its bases.
+template <class Record, class... Members>
+consteval int32_t CountMembers() {
+    if constexpr (HasMembers<Record, Members..., TAnyMember<Record>>) {
+        return CountMembers<Record, Members..., TAnyMember<Record>>();
+    } else {
+        return sizeof...(Members);
+    }
+}
+
 template <class>
 struct TMember;
 template <class C, class Held>
@@ -196,8 +226,10 @@ struct TOptionFields {
         COptionField field;
         field.kind = &TValueField<T>::Instance;
         field.key = key;
-        field.isSetting = HasSettingForm<T> || HasInnerSettings<T>;
+        field.hasSettingForm = HasSettingForm<T> || HasInnerSettings<T>;
         field.optionsType = &Detail::TypeTag<Options>;
+        field.memberTag = &Detail::MemberTag<Member>;
+        field.recordSize = Detail::CountMembers<Values>();
         field.get = [](const void* options, void* buffer) -> const void* {
             const auto& object = *static_cast<const Options*>(options);
             if constexpr (std::same_as<std::invoke_result_t<decltype(Getter), const Options&>, const T&>) {
@@ -224,6 +256,7 @@ struct TOptionFields {
         COptionField field;
         field.kind = &CChildField::Instance;
         field.key = key;
+        field.memberTag = &Detail::MemberTag<Member>;
         field.child = [](void* options) -> COptionsObject* {
             return (static_cast<Owner*>(static_cast<Options*>(options))->*Member).Get();
         };
@@ -242,6 +275,7 @@ struct TOptionFields {
         field.kind = &TStoredField<Group>::Instance;
         field.item = item;
         field.isSetting = false;
+        field.memberTag = &Detail::TypeTag<Group>;
         field.member = [](void* values) -> void* { return static_cast<Group*>(static_cast<Values*>(values)); };
         return field;
     }
@@ -253,7 +287,7 @@ struct TOptionFields {
         field.kind = &TDroppedField<T>::Instance;
         field.isSetting = false;
         field.named.isStored = false;
-        field.binary = {.since = static_cast<int8_t>(since), .until = static_cast<int8_t>(until)};
+        field.binary = {.since = COptionField::Version(since), .until = COptionField::Version(until)};
         return field;
     }
 };

@@ -135,6 +135,11 @@ struct COptionField {
 
     // Set by the row's maker, and by `Old` and `OnLoad`.
     const char* optionsType = nullptr;
+    /// Stands for the member of the record or the class that the row is about.
+    const char* memberTag = nullptr;
+    /// How many members the record has, where the row is about one of them.
+    int32_t recordSize = 0;
+    bool hasSettingForm = true;
     const void* (*get)(const void* options, void* buffer) = nullptr;
     void (*set)(void* options, const void* value) = nullptr;
     void* (*member)(void* values) = nullptr;
@@ -144,8 +149,11 @@ struct COptionField {
     void (*takeOld)(VObj::CArchive& archive, void* options) = nullptr;
     void (*takeOldNamed)(CArchiveNode& node, VObj::CUnicodeStringView item, void* options) = nullptr;
 
+    /// For a field that does one of the operations in its own way: a kind derived from that of its type.
+    constexpr COptionField Kind(const IFieldKind* own) const { return With(&COptionField::kind, own); }
     /// The key of the settings where it isn't the field's name.
     constexpr COptionField Key(const char16_t* name) const { return With(&COptionField::key, name); }
+    /// Also for a value of a type without a form as a setting.
     constexpr COptionField NoKey() const { return With(&COptionField::isSetting, false); }
     /// The item of the named form where it isn't the key with a small first letter. With an empty name the value's
     /// own items stand among those of the object.
@@ -161,11 +169,11 @@ struct COptionField {
         return SinceBinary(version, absent).SinceNamed(version, absent);
     }
     constexpr COptionField SinceBinary(int version, EWhenAbsent absent = EWhenAbsent::Kept) const {
-        return With(&COptionField::binary, &CStoredField::since, static_cast<int8_t>(version))
+        return With(&COptionField::binary, &CStoredField::since, Version(version))
             .With(&COptionField::binary, &CStoredField::whenAbsent, absent);
     }
     constexpr COptionField SinceNamed(int version, EWhenAbsent absent = EWhenAbsent::Kept) const {
-        return With(&COptionField::named, &CStoredField::since, static_cast<int8_t>(version))
+        return With(&COptionField::named, &CStoredField::since, Version(version))
             .With(&COptionField::named, &CStoredField::whenAbsent, absent);
     }
 
@@ -198,6 +206,10 @@ struct COptionField {
     }
 
     VObj::CUnicodeString ItemName() const;
+
+    static constexpr int8_t Version(int number) {
+        return number >= 0 && number < INT8_MAX ? static_cast<int8_t>(number) : throw "no version of a record";
+    }
 
 private:
     template <class T>
@@ -264,7 +276,7 @@ bool TakeOld(void* options, typename TFunction<decltype(Take)>::Value* value) {
 template <auto Take>
 constexpr COptionField COptionField::OldBinary(int version) const {
     using Function = Detail::TFunction<decltype(Take)>;
-    COptionField changed = With(&COptionField::binary, &CStoredField::oldBelow, static_cast<int8_t>(version));
+    COptionField changed = With(&COptionField::binary, &CStoredField::oldBelow, Version(version));
     changed.takeOld = [](VObj::CArchive& archive, void* options) {
         auto value = archive.Load<typename Function::Value>();
         archive.Check(Detail::TakeOld<Take>(options, &value));
@@ -275,7 +287,7 @@ constexpr COptionField COptionField::OldBinary(int version) const {
 template <auto Take>
 constexpr COptionField COptionField::OldNamed(int version) const {
     using Function = Detail::TFunction<decltype(Take)>;
-    COptionField changed = With(&COptionField::named, &CStoredField::oldBelow, static_cast<int8_t>(version));
+    COptionField changed = With(&COptionField::named, &CStoredField::oldBelow, Version(version));
     changed.takeOldNamed = [](CArchiveNode& node, VObj::CUnicodeStringView itemName, void* options) {
         typename Function::Value value{};
         if (!Detail::TakeOld<Take>(options, node.SerializeValue(itemName, value) ? &value : nullptr)) {
@@ -307,27 +319,55 @@ struct COptionRules {
     bool resetIsChange = true;
     /// Whether writing the named form counts as a change.
     bool namedStoreIsChange = false;
+    /// Whether each member of the record must have a row.
+    bool hasWholeRecord = true;
 };
 
-/// The rules of a class, checked while it is compiled.
+/// The rules of a class. A mistake that would lose values doesn't compile: the line that throws says what is wrong.
 struct COptionTable : COptionRules {
     consteval COptionTable(const COptionRules& rules) : COptionRules(rules) {
+        CheckOrders();
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            CheckField(fields[i]);
+            for (std::size_t j = 0; j < i; ++j) {
+                if (HaveSameName(fields[i], fields[j])) {
+                    throw "two fields have the same key or item";
+                }
+                if (fields[i].memberTag != nullptr && fields[i].memberTag == fields[j].memberTag) {
+                    throw "two fields have the same member";
+                }
+            }
+        }
+        if (resetBelow > binaryVersion) {
+            throw "records are reset below a version that is yet to come";
+        }
+    }
+
+private:
+    constexpr void CheckOrders() const {
         const auto isStored = [](const COptionField& field) { return field.binary.isStored; };
         const auto isSetting = [](const COptionField& field) { return field.isSetting; };
         if (!IsOrder(copyOrder, [](const COptionField&) { return true; }) || !IsOrder(binaryOrder, isStored) ||
             !IsOrder(keyOrder, isSetting)) {
             throw "an order holds the index of each field once, but for those that don't take part";
         }
-        for (std::size_t i = 0; i < fields.size(); ++i) {
-            for (std::size_t j = 0; j < i; ++j) {
-                if (HaveSameName(fields[i], fields[j])) {
-                    throw "two fields have the same key or item";
-                }
-            }
+    }
+    constexpr void CheckField(const COptionField& field) const {
+        if (!IsKnown(field.binary, binaryVersion) || !IsKnown(field.named, namedVersion)) {
+            throw "a field names a version that is yet to come: raise that of the table";
+        }
+        if (field.isSetting && !field.hasSettingForm) {
+            throw "the type of a field has no form as a setting: give it one, or say NoKey() in the row";
+        }
+        const auto isMember = [](const COptionField& other) { return other.recordSize != 0; };
+        if (hasWholeRecord && isMember(field) && field.recordSize != std::ranges::count_if(fields, isMember)) {
+            throw "a member of the record has no field";
         }
     }
-
-private:
+    static constexpr bool IsKnown(const CStoredField& form, int32_t version) {
+        return form.since <= version && form.oldBelow <= version &&
+               (form.until <= version || form.until == CStoredField().until);
+    }
     template <class Predicate>
     constexpr bool IsOrder(std::span<const uint8_t> order, Predicate takesPart) const {
         bool isOrder = true;

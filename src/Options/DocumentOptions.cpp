@@ -29,6 +29,7 @@ constexpr int32_t PartVersions[] = {11, 16, 10, 10, 6, 0, 0, 1, 3, 2, 0, 0, 0, 0
 // In one mask with the parts are those of the recognition options, and a last one for what stands in every record.
 constexpr int FirstOcrPart = VObj::EnumInfo<EPart>::Count;
 constexpr int InEveryRecord = 31;
+static_assert(FirstOcrPart + VObj::EnumInfo<TOcrOptionsPart>::Count <= InEveryRecord);
 
 OptionParts PartsMask(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) {
     return parts.GetWords().front() | ocrParts.GetWords().front() << FirstOcrPart | 1u << InEveryRecord;

@@ -11,7 +11,7 @@ using ECombined = TCombinedLanguageDetectionMode;
 
 // Older texts leave out what was the default.
 
-void TakeOldAttributes(IOcrOptions& options, const VObj::CEnumSet<OldVersions::TOcrOptionsV7>* old) {
+void TakeOldOcrAttributes(IOcrOptions& options, const VObj::CEnumSet<OldVersions::TOcrOptionsV7>* old) {
     options.SetAttributes(old != nullptr ? Convert(*old) : DefaultDocumentOptions().GetOcrOptions()->GetAttributes());
 }
 
@@ -44,7 +44,7 @@ bool HasName(const TOcrLanguageDetectionMode& mode) {
 const COptionTable& COcrOptions::Table() const {
     using EPart = TOcrOptionsPart;
     static constexpr COptionField fields[] = {
-        KAVARI_FIELD(Attributes, attributes).Old<TakeOldAttributes>(8).Part(EPart::General),
+        KAVARI_FIELD(Attributes, attributes).Old<TakeOldOcrAttributes>(8).Part(EPart::General),
         KAVARI_FIELD(CaseRecognitionMode, caseRecognitionMode).Counted().Part(EPart::General),
         KAVARI_FIELD(FieldMarkingType, fieldMarkingType).Counted().Part(EPart::General),
         KAVARI_FIELD(WritingStyle, writingStyle).Part(EPart::General),

@@ -26,12 +26,13 @@ VObj::CUnicodeString FilePath(VObj::CUnicodeStringView folder, VObj::CUnicodeStr
     return FileSystem::MergePath(folder, name) + u"." + VObj::CUnicodeString(Extensions[index]);
 }
 
-enum class EReaders { AsBefore, OwnerOnly };
+enum class EReaders { AsBefore, OwnerOnly, AsOfFolder };
 
 void ReplaceFile(VObj::CUnicodeStringView path, const VObj::CBytes& bytes, EReaders readers) {
     VeskTools::CBusyFileAccessSettings settings(OptionFileTimeout);
     VeskTools::AccessBusyFile(settings, [&] {
-        VObj::CReplacedFile file(path);
+        const bool isOfFolder = readers == EReaders::AsOfFolder;
+        VObj::CReplacedFile file(path, isOfFolder ? VObj::EBelongs::ToFolder : VObj::EBelongs::ToUser);
         if (readers == EReaders::OwnerOnly) {
             file.MakePrivate();
         }
@@ -62,11 +63,45 @@ VObj::CBytes StoredOptions(IDocumentOptions& options, TOptionsFileFormat format,
     return file.Detach();
 }
 
-/// What is wrong with a file shows in an object of its own first.
+/// Parts of some options as they are now.
+class CKeptParts {
+public:
+    CKeptParts(IDocumentOptions& keptOptions, CDocumentOptionsParts parts) : options(keptOptions) {
+        // Each of those with files has its own record: one that can't be written back keeps no other from it.
+        constexpr CDocumentOptionsParts withFiles{TDocumentOptionsPart::UserPatterns,
+                                                  TDocumentOptionsPart::LanguageDatabase,
+                                                  TDocumentOptionsPart::UserDictionaries};
+        Keep(parts - withFiles);
+        (parts & withFiles).ForEach([this](TDocumentOptionsPart part) { Keep({part}); });
+    }
+    void Restore() const noexcept {
+        for (const auto& [parts, record] : records) {
+            VObj::WarnAndContinue([&] {
+                VObj::CMemoryFile file(record, u"previous options");
+                VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+                options.SerializeBinary(parts, archive);
+            });
+        }
+    }
+
+private:
+    IDocumentOptions& options;
+    VObj::CArray<std::pair<CDocumentOptionsParts, VObj::CBytes>> records;
+
+    void Keep(CDocumentOptionsParts parts) {
+        records.emplace_back(parts, StoredOptions(options, TOptionsFileFormat::Binary, parts, COcrOptionsParts::All()));
+    }
+};
+
+/// What is wrong with a file shows in an object of its own first. After that only the files inside the options can
+/// fail: then they become again what they were.
 template <class Load>
-void LoadWhole(IDocumentOptions& options, Load&& load) {
+void LoadWhole(IDocumentOptions& options, CDocumentOptionsParts parts, Load&& load) {
     load(*VObj::Make<CDocumentOptions>());
+    const CKeptParts previous(options, parts);
+    VObj::CRollback restoring([&] { previous.Restore(); });
     load(options);
+    restoring.Commit();
 }
 
 }  // namespace
@@ -75,7 +110,7 @@ void COptionsFileSerializer::Load(IDocumentOptions& options, VObj::CUnicodeStrin
                                   COcrOptionsParts ocrParts) const {
     if (format == TOptionsFileFormat::Binary) {
         VObj::CMemoryFile file(ReadSharedFile(path), VObj::CUnicodeString(path));
-        LoadWhole(options, [&](IDocumentOptions& target) {
+        LoadWhole(options, parts, [&](IDocumentOptions& target) {
             file.Seek(0);
             VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
             target.SerializeBinary(parts, archive, ocrParts);
@@ -83,7 +118,7 @@ void COptionsFileSerializer::Load(IDocumentOptions& options, VObj::CUnicodeStrin
         return;
     }
     const CNamedValue root = ReadNamedFile(path, format, RootName);
-    LoadWhole(options, [&](IDocumentOptions& target) {
+    LoadWhole(options, parts, [&](IDocumentOptions& target) {
         target.ResetPartsToDefaults(parts, ocrParts);
         CArchiveNode node = CArchiveNode::Loading(root);
         target.SerializeNamed(parts, node, ocrParts);
@@ -129,7 +164,7 @@ bool COptionsFileSerializer::LoadByName(IDocumentOptions& options, VObj::CUnicod
 void COptionsFileSerializer::SaveByName(IDocumentOptions& options, VObj::CUnicodeStringView name) const {
     ReplaceFile(GetFilePath(name),
                 StoredOptions(options, format, CDocumentOptionsParts::All(), COcrOptionsParts::All()),
-                EReaders::AsBefore);
+                EReaders::AsOfFolder);
     for (const CFile& file : FindAllFiles(name)) {
         if (file.format != format) {
             VeskTools::CBusyFileAccessSettings settings(OptionFileTimeout);

@@ -35,7 +35,7 @@ public:
 
     /// False when there is no file of that name.
     bool LoadByName(IDocumentOptions& options, VObj::CUnicodeStringView name) const;
-    /// Then removes the files in other formats. The access rights are those of any new file, or of the old one.
+    /// Then removes the files in other formats. Whoever may use the folder may use the file.
     void SaveByName(IDocumentOptions& options, VObj::CUnicodeStringView name) const;
 
 private:

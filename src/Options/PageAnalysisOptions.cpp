@@ -9,7 +9,7 @@ namespace Kavari {
 
 namespace {
 
-void TakeOldAttributes(IPageAnalysisOptions& options, VObj::CEnumSet<OldVersions::TPageAnalysisOptionsV0> old) {
+void TakeOldAnalysisAttributes(IPageAnalysisOptions& options, VObj::CEnumSet<OldVersions::TPageAnalysisOptionsV0> old) {
     options.SetAttributes(Convert(old));
     if (old.Has(OldVersions::TPageAnalysisOptionsV0::Fast)) {
         options.SetSpeedQualityMode(TSpeedQualityMode::Fast);
@@ -24,7 +24,7 @@ void TakeOldObjectTypes(IPageAnalysisOptions& options, VObj::CEnumSet<OldVersion
 
 const COptionTable& CPageAnalysisOptions::Table() const {
     static constexpr COptionField fields[] = {
-        KAVARI_FIELD(Attributes, attributes).OldBinary<TakeOldAttributes>(1),
+        KAVARI_FIELD(Attributes, attributes).OldBinary<TakeOldAnalysisAttributes>(1),
         KAVARI_FIELD(MixedDirectionTextMode, mixedDirectionTextMode),
         KAVARI_FIELD(AnalysisMode, analysisMode),
         KAVARI_FIELD(PaperSizeDetectionMode, paperSizeDetectionMode),

@@ -7,7 +7,7 @@ namespace Kavari {
 
 namespace {
 
-void TakeOldAttributes(ISynthesisOptions& options, VObj::CEnumSet<OldVersions::TSynthesisOptionsV2> old) {
+void TakeOldSynthesisAttributes(ISynthesisOptions& options, VObj::CEnumSet<OldVersions::TSynthesisOptionsV2> old) {
     options.SetAttributes(Convert(old));
     if (old.Has(OldVersions::TSynthesisOptionsV2::UseDetectWordBackgroundColor)) {
         options.SetDetectWordBackgroundColor(TThreeStatePropertyValue::Yes);
@@ -18,7 +18,7 @@ void TakeOldAttributes(ISynthesisOptions& options, VObj::CEnumSet<OldVersions::T
 
 const COptionTable& CSynthesisOptions::Table() const {
     static constexpr COptionField fields[] = {
-        KAVARI_FIELD(Attributes, attributes).Old<TakeOldAttributes>(3),
+        KAVARI_FIELD(Attributes, attributes).Old<TakeOldSynthesisAttributes>(3),
         KAVARI_FIELD(PagePoolSize, pagePoolSize),
         KAVARI_FIELD(ParagraphExtractionMode, paragraphExtractionMode).Small(),
         KAVARI_FIELD(FontFormattingDetectionMode, fontFormattingDetectionMode),

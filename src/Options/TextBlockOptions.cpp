@@ -7,7 +7,7 @@ namespace Kavari {
 
 namespace {
 
-void TakeOldAttributes(ITextBlockOptions& options, VObj::CEnumSet<OldVersions::TTextBlockOptionsV1> old) {
+void TakeOldTextBlockAttributes(ITextBlockOptions& options, VObj::CEnumSet<OldVersions::TTextBlockOptionsV1> old) {
     options.SetAttributes(Convert(old));
 }
 
@@ -15,7 +15,7 @@ void TakeOldAttributes(ITextBlockOptions& options, VObj::CEnumSet<OldVersions::T
 
 const COptionTable& CTextBlockOptions::Table() const {
     static constexpr COptionField fields[] = {
-        KAVARI_FIELD(Attributes, attributes).Old<TakeOldAttributes>(2),
+        KAVARI_FIELD(Attributes, attributes).Old<TakeOldTextBlockAttributes>(2),
         KAVARI_FIELD(SkewCorrectionMode, skewCorrectionMode).Item(u"skewMode"),
         KAVARI_FIELD(AllowedParagraphTypes, allowedParagraphTypes).Item(u"paragraphTypes"),
         CFields::Dropped<int32_t>(0, 3),  // the kind of a business card's field

@@ -1,5 +1,6 @@
 #include "Tools/EngineTools.h"
 
+#include "Foundation/ForeignCalls.h"
 #include "Tools/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -10,7 +11,7 @@
 namespace Kavari {
 
 bool CEngineSharedFileCallback::OnWait(int32_t milliseconds) {
-    return GetKavariOptions()->GetWaitCallback()->OnWait(milliseconds);
+    return CallForeign([milliseconds] { return GetKavariOptions()->GetWaitCallback()->OnWait(milliseconds); });
 }
 
 CFileFingerprint CalculateFileHeadTailHash(VObj::CUnicodeStringView path, int64_t headSize) {

@@ -12,6 +12,7 @@
 #include "Tools/KavariOptions.h"
 
 #include "Foundation/DelayLoadProfile.h"
+#include "Foundation/ForeignCalls.h"
 #include "Foundation/Serialization/MultiFileDataAccessor.h"
 #include "Tools/EngineTools.h"
 
@@ -92,6 +93,7 @@ CKavariOptions::CKavariOptions() : CKavariOptions(InitialValues()) {
 CKavariOptions::CKavariOptions(CValues initialValues)
     : CKeyValueConfigurable(*this, u"Library"),
       values(std::move(initialValues)),
+      systemWorkstationName(SystemWorkstationName()),
       waitCallback(VObj::Make<CWaitCallback>()) {}
 
 CKavariOptions::~CKavariOptions() {
@@ -103,9 +105,9 @@ CKavariOptions::~CKavariOptions() {
 template <class Action>
 void CKavariOptions::Change(Action&& action) {
     const VObj::CPtr<CKavariOptions> kept(this);  // a listener may release the last other reference
-    listeners.Send([this](IGenericNotifySink& sink) { sink.OnBeforeChange(*this); });
+    CallForeign([this] { listeners.Send([this](IGenericNotifySink& sink) { sink.OnBeforeChange(*this); }); });
     action();
-    listeners.Send([this](IGenericNotifySink& sink) { sink.OnAfterChange(*this); });
+    CallForeign([this] { listeners.Send([this](IGenericNotifySink& sink) { sink.OnAfterChange(*this); }); });
 }
 
 template <class T>
@@ -151,7 +153,7 @@ bool CKavariOptions::Process(const CDebugOptionRequest& request, std::size_t dep
         KAVARI_FIELD(AppResourceFolder, appResourceFolder),
         KAVARI_FIELD(MemoryConsumptionPolicy, memoryConsumptionPolicy),
     };
-    static constexpr COptionTable table({.fields = fields});
+    static constexpr COptionTable table({.fields = fields, .hasWholeRecord = false});
     CValues defaults;
     defaults.attributes = InitialAttributes();
     return ProcessFields(table, request, depth, output, static_cast<IInterface*>(this), {.values = &defaults});

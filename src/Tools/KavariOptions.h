@@ -1,10 +1,10 @@
 #pragma once
 
-#include "Foundation/Interfaces/ListenerList.h"
 #include "OptionKernel/DebugOption/KeyValueConfigurable.h"
 #include "OptionKernel/OptionsObject.h"
 
 #include <Kavari/IKavariOptions.h>
+#include <Kavari/ListenerList.h>
 #include <Kavari/SharedSets.h>
 
 namespace Kavari {
@@ -39,8 +39,12 @@ public:
     ~CKavariOptions() override;
 
     KAVARI_OPTION_FIELD(UserName, userName)
-    KAVARI_OPTION_FIELD(WorkstationName, workstationName)
     KAVARI_OPTION_FIELD(ProgramName, programName)
+    /// The system's own name for an empty one, since an event without a workstation counts as none.
+    const VObj::CUnicodeString& GetWorkstationName() const override {
+        return values.workstationName.empty() ? systemWorkstationName : values.workstationName;
+    }
+    void SetWorkstationName(const VObj::CUnicodeString& name) override { Assign(values.workstationName, name); }
     KAVARI_OPTION_FIELD(Attributes, attributes)
     KAVARI_OPTION_FIELD(SignificantBlocks, significantBlocks)
     KAVARI_OPTION_FIELD(WordCustomDictionaryPath, wordCustomDictionaryPath)
@@ -67,6 +71,7 @@ public:
 
 private:
     CValues values;
+    const VObj::CUnicodeString systemWorkstationName;
     VObj::CPtr<IWaitCallback> waitCallback;
     CListenerList<IGenericNotifySink, ESendMode::Snapshot> listeners;
 

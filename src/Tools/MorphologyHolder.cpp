@@ -8,7 +8,8 @@ namespace Kavari {
 void CMorphologyHolder::InitMorphologyEngine(VObj::CUnicodeStringView cacheFolder) {
     if (!engine) {
         auto configured = VObj::CreateObject<Morphology::IEngine>(u"MorphologyEngine.5");
-        VObj::FileSystem::MakeDir(cacheFolder);
+        // Most of a document's work needs no cache, and some users have no folder to write in.
+        VObj::WarnAndContinue([&] { VObj::FileSystem::MakeDir(cacheFolder); });
         configured->SetCacheFolder(cacheFolder);
         engine = std::move(configured);
     }

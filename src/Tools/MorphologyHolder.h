@@ -6,7 +6,8 @@ namespace Kavari {
 
 class CMorphologyHolder final : public IMorphologyHolder {
 public:
-    /// Makes the engine and the folder for its cache. Does nothing while there is an engine.
+    /// Makes the engine and the folder for its cache; one that cannot be made is a warning. Does nothing while there is
+    /// an engine.
     void InitMorphologyEngine(VObj::CUnicodeStringView cacheFolder);
     void ReleaseMorphologyEngine() noexcept { engine = nullptr; }
 

@@ -1,8 +1,12 @@
+#include "Document/Batch/FolderRights.h"
 #include "Tools/KavariOptions.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/KilledProcess.h"
+#include "support/PassingFault.h"
 #include "support/RegisteredClass.h"
+#include "support/Warnings.h"
 
 #include <Kavari/ITechBatch.h>
 
@@ -38,6 +42,12 @@ protected:
     }
     void TearDown() override { options->SetAttributes(attributes); }
 
+    std::string OpenAgain() {
+        const auto opened = Tests::OpenDocument(folder.Path());
+        const std::string labels = Tests::LabelsOf(*opened);
+        opened->Close();
+        return labels;
+    }
     void ExpectUntouched() {
         EXPECT_FALSE(document->IsOpen());
         EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 2u);
@@ -51,8 +61,46 @@ TEST_F(BatchConversion, FillsANewDocument) {
     document->Open(folder.Path());
     EXPECT_EQ(Tests::LabelsOf(*document), "1:one");
     EXPECT_TRUE(VObj::FileSystem::AccessFile(folder / u"_TechBatch/_PLBatch.pac"));
+    Tests::SetLabel(document->Pages().GetPages().front(), u"edited");
     document->Close();
-    EXPECT_EQ(Tests::LabelsOf(*Tests::OpenDocument(folder.Path())), "1:one");
+    EXPECT_EQ(OpenAgain(), "1:edited");
+
+    // Somebody restores a backup.
+    Tests::WriteText(folder / u"_PLBatch.pac", "");
+    const Tests::CWarnings warnings;
+    EXPECT_EQ(OpenAgain(), "1:edited");
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+class InterruptedConversion : public BatchConversion {
+protected:
+    const Tests::CRegisteredClass reader{VObj::Creatable<CReader>(u"Kavari.TechBatch")};
+    std::unique_ptr<CTestFolder> copy;
+
+    void Prepare() {
+        copy = std::make_unique<CTestFolder>(VObj::FileSystem::GetVirtualRootDir());
+        CopyFolder(folder.Path(), copy->Path());
+    }
+    void Convert() const {
+        const auto converted = Tests::OpenDocument(copy->Path());
+        EXPECT_EQ(Tests::LabelsOf(*converted), "1:one");
+        converted->Close();
+    }
+    void Check() const {
+        Convert();
+        EXPECT_EQ(ReadText(*copy / u"_TechBatch/old/pages"), "one");
+        EXPECT_TRUE(VObj::FileSystem::AccessFile(*copy / u"_TechBatch/_PLBatch.pac"));
+        EXPECT_FALSE(VObj::FileSystem::AccessFile(*copy / u"_TechBatch.pending"));
+        Convert();
+    }
+};
+
+TEST_F(InterruptedConversion, GoesOnAfterAKill) {
+    Tests::ForEveryKill([this] { Prepare(); }, [this] { Convert(); }, [this](bool) { Check(); });
+}
+
+TEST_F(InterruptedConversion, GoesOnAfterAFailure) {
+    Tests::ForEveryPassingFault([this] { Prepare(); }, [this] { Convert(); }, [this](bool) { Check(); });
 }
 
 TEST_F(BatchConversion, LeavesAFolderAsItWas) {

@@ -101,7 +101,8 @@ TEST_F(BatchFaults, ADamagedHeaderIsReplacedByItsCopy) {
     const auto open = [&](const std::string& damaged) {
         Tests::WriteText(folder / u"document/header.bin", damaged);
         EXPECT_EQ(StoredLabels(folder / u"document"), "1:one 2:two");
-        EXPECT_TRUE(VObj::FileSystem::AccessFile(folder / u"document/{00000000-0000-0000-0000-000000000001}.source"));
+        EXPECT_TRUE(
+            VObj::FileSystem::AccessFile(folder / u"document/restore/{00000000-0000-0000-0000-000000000001}.source"));
     };
     open("");
     open(header.substr(0, 10));

@@ -3,6 +3,7 @@
 #include "Document/Batch/DocumentVersion.h"
 #include "Document/Batch/FolderRights.h"
 #include "Document/Page/BatchPageAttributes.h"
+#include "Document/Page/BatchPageStorageAuxData.h"
 #include "Foundation/Messages.h"
 #include "Tools/CreatablePropertySet.h"
 #include "support/Bytes.h"
@@ -255,13 +256,12 @@ TEST_F(BatchPageDataStorage, FindsWhatIsUsable) {
     storage->SaveRestoreAttributes({});
     EXPECT_EQ(find(), CPageDataTypes{Type::Restore});
 
-    // The class of layouts may not exist here, that of shell data does.
-    Set(*storage, Type::Layout, "layout");
+    storage->SetItem(Type::AuxData, *VObj::Make<CBatchPageStorageAuxData>());
     Set(*storage, Type::ShellData, "damaged");
     storage->SetItem(Type::LayoutProperties, *VObj::Make<CCreatablePropertySet>());
     storage->SetItemBuffered(Type::ShellData, *MakeItem(Type::ShellData, "\xFF"));
     const Tests::CWarnings warnings;
-    EXPECT_EQ(find(), (CPageDataTypes{Type::Restore, Type::Layout, Type::LayoutProperties}));
+    EXPECT_EQ(find(), (CPageDataTypes{Type::Restore, Type::AuxData, Type::LayoutProperties}));
     EXPECT_THAT(warnings.texts, SizeIs(1));
     EXPECT_TRUE(FileSystem::AccessFile(folder / u"0008/shellData.dat"));
 }

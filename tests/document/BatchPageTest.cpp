@@ -1,6 +1,7 @@
 #include "Document/Page/BatchPage.h"
 
 #include "Document/Add/PageCreateData.h"
+#include "Document/Page/PageImage.h"
 #include "Document/Page/PageViews.h"
 #include "Tools/CreatablePropertySet.h"
 #include "support/Damage.h"
@@ -9,6 +10,7 @@
 #include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/PageItems.h"
+#include "support/PageTexts.h"
 #include "support/PagesOwner.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
@@ -32,11 +34,17 @@ using Type = TDocumentPageDataType;
 class CMemoryStorage final : public IBatchPageDataStorage {
 public:
     CBufferedPageItems items;
+    VObj::COptional<CPageImage> image;
     VObj::COptional<CBatchPageAttributesBase> restoreData;
     CPageDataTypes refused;
+    CPageDataTypes damaged;
+    const VObj::TError<1>* damage = &VObj::ERR_BAD_ARCHIVE;
     int writes = 0;
 
     VObj::CPtr<CBufferedObject> GetItemBuffered(Type type) override {
+        if (damaged.Has(type)) {
+            VObj::GenerateCheck(*damage, u"item");
+        }
         return items.contains(type) ? items[type] : nullptr;
     }
     void SetItemBuffered(Type type, const CBufferedObject& item) override {
@@ -44,12 +52,18 @@ public:
             throw VObj::CFileException(VObj::EFileCause::DiskFull, 0, u"item");
         }
         ++writes;
+        damaged.Remove(type);
         items[type] = VObj::As<CBufferedObject>(VObj::DuplicateObject(item));
     }
     CBatchPageAttributesBase LoadRestoreAttributes() override { return restoreData.value(); }
     void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override {
         ++writes;
         restoreData = attributes;
+    }
+    CPageImage LoadImage() override { return image.value(); }
+    void SaveImage(const CPageImage& newImage) override { image = newImage; }
+    VObj::COptional<CPageImageDescription> LoadImageDescription() override {
+        return image ? VObj::COptional(image->description) : std::nullopt;
     }
     VObj::CUnicodeString GetImageFolderPath() const override { return {}; }
     CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool) override {
@@ -61,6 +75,7 @@ public:
         return {};
     }
     void Remove(CPageDataTypes types) override {
+        damaged = damaged - types;
         types.ForEach([this](Type type) { items.erase(type); });
     }
 };
@@ -75,6 +90,9 @@ protected:
         owner.locks.AddLock(page->GetId());
         page->SetLockRequired(true);
         page->AddLock();
+        page->Edit([](CBatchPageAttributes& record) {
+            record.imageFormat = CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
+        });
     }
 
     std::string ItemOf(Type type) const { return ContentOf(page->GetItemBuffered(type)); }
@@ -301,6 +319,30 @@ TEST_F(BatchPage, ReportsItemsThatTheStorageHasLost) {
     EXPECT_THAT(warnings.texts, SizeIs(1));
 }
 
+TEST_F(BatchPage, ADamagedItemCostsOnlyItself) {
+    SetRecognised("layout", "text");
+    page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));
+    page->ReleaseLock(1);
+    page->AddLock();
+    storage->damaged = {Type::Layout};
+    Tests::CWarnings warnings;
+    const auto target = VObj::Make<CMemoryStorage>();
+    page->CopyTo(*target);
+    storage->damaged.Add(Type::ShellData);
+    EXPECT_EQ(ContentOf(target->GetItemBuffered(Type::TextStorage)), "text");
+    EXPECT_FALSE(page->GetShellData()->HasProperties());
+    page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(2));
+
+    EXPECT_FALSE(warnings.texts.empty());
+    page->ReleaseLock(1);
+    page->AddLock();
+    EXPECT_TRUE(page->GetShellData()->HasProperties());
+
+    storage->damaged = {Type::TextStorage};
+    storage->damage = &VObj::ERR_BAD_ARCHIVE_VERSION;
+    EXPECT_RAISES(page->CopyTo(*target), VObj::ERR_BAD_ARCHIVE_VERSION);
+}
+
 TEST_F(BatchPage, DropsItsDataWithALostLock) {
     SetRecognised("layout 1", "text 1");
     page->Save();
@@ -332,16 +374,17 @@ protected:
 
     void SetUp() override {
         BatchPage::SetUp();
-        SetRecognised("layout", "text");
+        Tests::AddTextBlock(*page, 1, u"text");
+        page->ApplyRecognitionResult(
+            {.blockTypes = {TBlockType::Text}, .isRecognized = true, .firstValue = CPageHash{1}}, true);
+        page->UpdateStatistics();
         page->Save();
         page->SetUndoManager(undo.Get());
     }
     /// The page and its history hold each other.
     void TearDown() override { undo->Clear(); }
-    /// The layout, the text and how many characters it has.
-    std::string State() const {
-        return ItemOf(Type::Layout) + " " + ItemOf(Type::TextStorage) + " " + std::to_string(page->GetCharCount());
-    }
+    /// The page's texts, and how many characters it has.
+    std::string State() const { return Tests::TextsOf(*page) + " " + std::to_string(page->GetCharCount()); }
 };
 
 TEST_F(UndoOfPages, BringsBackTheRecordAndItsItems) {
@@ -350,13 +393,16 @@ TEST_F(UndoOfPages, BringsBackTheRecordAndItsItems) {
     page->Edit([](CBatchPageAttributes& record) { record.ResetResults(true); });
     EXPECT_TRUE(page->GetMarkEvent()->GetTime() == VObj::CTime());
     page->Save();  // does not take anything away from the user
-    EXPECT_EQ(State(), "none none 0");
-    page->SetBufferedData({{Type::Layout, MakeItem(Type::Layout, "other")}});
+    EXPECT_EQ(State(), "no layout 0");
+    Tests::AddTextBlock(*page, 2, u"other");
+    page->UpdateStatistics();
 
+    while (page->GetAttributes().flags.Has(TPageFlag::HasLayout)) {
+        undo->Undo();
+    }
+    EXPECT_EQ(State(), "no layout 0");
     undo->Undo();
-    EXPECT_EQ(State(), "none none 0");
-    undo->Undo();
-    EXPECT_EQ(State(), "layout text 1");
+    EXPECT_EQ(State(), "text 4");
     EXPECT_NE(page->GetRecognizeEvent()->GetTime(), VObj::CTime());
     EXPECT_NE(page->GetMarkEvent()->GetTime(), VObj::CTime());
     undo->Undo();
@@ -364,14 +410,30 @@ TEST_F(UndoOfPages, BringsBackTheRecordAndItsItems) {
     EXPECT_FALSE(undo->CanUndo());
     EXPECT_EQ(page->GetLabel(), u"kept");
 
-    undo->Redo();
-    undo->Redo();
-    undo->Redo();
-    EXPECT_EQ(State(), "other none 0");
+    while (undo->CanRedo()) {
+        undo->Redo();
+    }
+    EXPECT_EQ(Tests::TextsOf(*page), "other");
     page->ReleaseLock(1);
     EXPECT_FALSE(undo->CanUndo());
     EXPECT_EQ(page->GetUndoManager(), nullptr);
-    EXPECT_THAT(storage->items, SizeIs(1));
+    EXPECT_THAT(storage->items, SizeIs(2));
+}
+
+TEST_F(UndoOfPages, ALostItemComesBackEmpty) {
+    constexpr auto variants = Type::TextVariantsStorage;
+    page->SetItem(variants, VObj::DoCreateObject(GetPageItem(variants).className).Get());
+    page->ResetUndoManager();
+    page->ReleaseLock(1);
+    page->AddLock();
+    storage->damaged = {variants};
+    const Tests::CWarnings warnings;
+    page->SetUndoManager(undo.Get());
+    page->Edit([](CBatchPageAttributes& record) { record.ResetResults(true); });
+    undo->Undo();
+    EXPECT_EQ(State(), "text 4");
+    EXPECT_NE(ItemOf(variants), "none");
+    EXPECT_FALSE(warnings.texts.empty());
 }
 
 TEST_F(UndoOfPages, KeepsTheSourceImageThatItReturnsTo) {
@@ -397,6 +459,15 @@ TEST_F(UndoOfPages, LeavesShellDataAlone) {
     EXPECT_TRUE(storage->items.contains(Type::ShellData));
 }
 
+TEST_F(UndoOfPages, LookingAtAnAbsentItemChangesNothing) {
+    page->Edit([](CBatchPageAttributes& record) { record.ResetResults(true); });
+    EXPECT_FALSE(page->GetItem<IPropertySet>(Type::LayoutProperties)->HasProperties());
+    EXPECT_EQ(page->GetLayout()->GetRootContainer().GetCount(), 0);
+    EXPECT_EQ(ItemOf(Type::LayoutProperties) + ItemOf(Type::Layout), "nonenone");
+    undo->Undo();
+    EXPECT_EQ(State(), "text 4");
+}
+
 class PageOfDocument : public testing::Test {
 protected:
     const Tests::CTestFolder folder;
@@ -408,20 +479,28 @@ protected:
 
 TEST_F(PageOfDocument, DeletesItsTextAndItsLayout) {
     CBufferedPageItems items;
-    LayoutDataTypes.ForEach([&](Type type) { items[type] = MakeItem(type, "content"); });
+    LayoutDataTypes.ForEach([&](Type type) {
+        const VObj::CUnicodeStringView name = GetPageItem(type).className;
+        items[type] = VObj::IsRegisteredClassName(name) ? VObj::Make<CBufferedObject>(VObj::DoCreateObject(name).Get())
+                                                        : MakeItem(type, "content");
+    });
+    const auto texts = Tests::MakeTextStorage();
+    texts->SetBarcodeText(Tests::IdOf(1), u"to be reset");
+    items[Type::TextStorage] = VObj::Make<CBufferedObject>(texts.Get());
     Tests::LockPages({page});
     page->SetBufferedData(items);
     Tests::UnlockPages({page});
 
     page->DeletePageStructure(true);
     EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - CPageDataTypes({Type::PageStructure, Type::DocumentSynthesisData}));
-    EXPECT_RAISES(page->GetItemBuffered(Type::TextStorage), ERR_KV_GENERIC_TEXT_ERROR);
+    EXPECT_TRUE(page->CopyItem<TextLayout::ITextStorage>(Type::TextStorage)->GetElements().empty());
+    EXPECT_LT(page->GetItemBuffered(Type::TextStorage)->GetDataSize(), items[Type::TextStorage]->GetDataSize());
     page->DeleteText();
     EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - TextDataTypes);
     const auto other = Tests::OpenDocument(folder.Path());
     const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
     EXPECT_EQ(ItemsOf(*same), ItemsOf(*page));
-    EXPECT_EQ(ContentOf(same->GetItemBuffered(Type::Layout)), "content");
+    EXPECT_TRUE(same->GetItemBuffered(Type::Layout)->IsEqual(*items[Type::Layout]));
 
     page->DeleteLayout();
     EXPECT_TRUE(other->Synchronize());

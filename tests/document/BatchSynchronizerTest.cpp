@@ -14,7 +14,6 @@ using namespace Kavari;
 using Tests::AddPage;
 using Tests::LabelsOf;
 using Tests::OpenDocument;
-using Type = TDocumentPageDataType;
 
 class BatchSynchronizer : public testing::Test {
 protected:
@@ -22,7 +21,7 @@ protected:
     const VObj::CUnicodeString path = folder / u"document";
     VObj::CPtr<CBatch> document;
 
-    /// Pages that have their label for a layout, and restore data.
+    /// Pages that have their label for data, and restore data.
     void Make(std::initializer_list<const char16_t*> labels) {
         document = nullptr;
         document = Tests::CreateDocument(path);
@@ -30,7 +29,7 @@ protected:
             const auto page = AddPage(*document);
             CBatchPagesLock lock(*page);
             page->SetLabel(label);
-            page->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, VObj::ToUtf8(label))}});
+            Tests::SetPageContent(*page, VObj::ToUtf8(label));
             page->GetDataStorage().SaveRestoreAttributes(page->GetAttributes());
             lock.Release();
         }
@@ -46,12 +45,12 @@ protected:
         VObj::FileSystem::Remove(path + u"/header.copy");
     }
 
-    /// The ids, labels and layouts of all pages.
+    /// The ids, labels and data of all pages.
     static std::string Content(CBatch& some) {
         std::string text;
         for (const auto& page : some.Pages().GetPages()) {
             text += (text.empty() ? "" : " ") + std::to_string(page->GetId().value) + ":" +
-                    VObj::ToUtf8(page->GetLabel()) + "=" + Tests::ContentOf(page->GetItemBuffered(Type::Layout));
+                    VObj::ToUtf8(page->GetLabel()) + "=" + Tests::GetPageContent(*page);
         }
         return text;
     }
@@ -109,7 +108,7 @@ TEST_F(BatchSynchronizer, BeginsAnewAfterItWasInterrupted) {
     const auto prepare = [this] {
         Make({u"a", u"b", u"c"});
         LoseHeader();
-        const std::string table = Tests::ReadText(path + u"/data/layout.hdr");
+        const std::string table = Tests::ReadText(path + u"/data/auxData.hdr");
         Tests::WriteText(path + u"/data/textStorage.hdr", table.substr(0, 20));
         Tests::WriteText(path + u"/data/textStorage.dat", "");
     };
@@ -135,15 +134,15 @@ TEST_F(BatchSynchronizer, LosesOnlyWhatIsDamaged) {
         first->GetDataStorage().SaveRestoreAttributes(first->GetAttributes());
     }
     LoseHeader();
-    const std::string table = Tests::ReadText(path + u"/data/layout.hdr");
-    Tests::WriteText(path + u"/data/layout.hdr", table.substr(0, 20));
+    const std::string table = Tests::ReadText(path + u"/data/auxData.hdr");
+    Tests::WriteText(path + u"/data/auxData.hdr", table.substr(0, 20));
     const Tests::CWarnings expected;
     document = OpenDocument(path);
     EXPECT_EQ(Content(*document), "0:=none");
-    EXPECT_EQ(Tests::ReadText(path + u"/restore/layout.hdr"), table.substr(0, 20));
+    EXPECT_EQ(Tests::ReadText(path + u"/restore/auxData.hdr"), table.substr(0, 20));
     const auto& first = document->Pages().GetPages()[0];
     const CBatchPagesLock lock(*first);
-    first->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, "new")}});
+    Tests::SetPageContent(*first, "new");
     first->Save();
 }
 

@@ -24,7 +24,7 @@ CHistory AllKinds() {
     const auto emptyRegion = VObj::CreateObject<Image::IRegion>(u"Image.Region");
     region->SetRects({{1, 2, 3, 4}, {5, 2, 6, 4}});
     const auto modification = VObj::CreateObject<Image::IImageModification>(u"Image.ImageModification");
-    VObj::LoadStoredBytes(*modification, Bytes("00 01000000 FF"), {});
+    modification->values.ground = {0xFF};
     CHistory history;
     history.AddSplit({1, 2, 3, 4}, TSplitKind::DualPage, true);
     history.AddCrop(corners, true, true, false);
@@ -92,6 +92,7 @@ TEST(ImageModifications, StoredForm) {
     const std::string region = "00 02000000 " + rect + "05000000 02000000 06000000 04000000 ";
     const std::string half = "00000000 0000E03F ";
     const std::string one = "01000000 ";
+    const std::string fourEmptyLists = "00000000 00000000 00000000 00000000 ";
     const std::string form = one + "00 " + rect + "01000000 " +                             // split
                              one + "00 00 " + points + "01 " +                              // crop
                              one + "00 " + points +                                         // perspective
@@ -112,7 +113,7 @@ TEST(ImageModifications, StoredForm) {
                              one + "01 0C 496D6167652E526567696F6E " + region +
                              "03000000 02000000 " +                                               // colour objects
                              one + "00  00 04 42000000  02000000 0A000000 14000000  0F000000 " +  // colour marks
-                             one + "01 01 00 01000000 FF " +                                      // regions
+                             one + "01 01 01 FF000000 " + fourEmptyLists +                        // regions
                              one + rect;                                                          // erase
     const std::string rotate = one + "00 5A000000 01000000 ";
     const CHistory history = AllKinds();

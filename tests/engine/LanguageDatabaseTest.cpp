@@ -1,7 +1,8 @@
 #include "support/Damage.h"
 #include "support/Expect.h"
-#include "support/RegisteredClass.h"
+#include "support/Files.h"
 #include "support/StoredNumber.h"
+#include "support/UserFolders.h"
 
 #include <Kavari/GenericNotifySource.h>
 #include <Kavari/ILanguageDatabase.h>
@@ -9,6 +10,7 @@
 #include <Kavari/PropertySet.h>
 
 #include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
 namespace {
@@ -54,12 +56,16 @@ TEST_F(LanguageDatabase, KnowsLanguagesAndGroups) {
 }
 
 TEST_F(LanguageDatabase, SaysWhatTheRecogniserCanRead) {
+    const Tests::CTestFolder folder;
+    const Tests::CVariable models("TESSDATA_PREFIX", folder.Path());
     EXPECT_FALSE(Get(u"English").IsAvailable());
-    const Tests::CRegisteredClass recognizer(VObj::Creatable<Tests::CUnstorable>(u"RecognizerSession"));
-    for (const char16_t* const name : {u"English", u"Vietnamese", u"Greek", u"Mixed"}) {
+    for (const char16_t* const model : {u"eng", u"rus", u"aze_cyrl"}) {
+        Tests::WriteText(folder / model + u".traineddata", "");
+    }
+    for (const char16_t* const name : {u"English", u"Russian", u"Mixed", u"Azerbaijani"}) {
         EXPECT_TRUE(Get(name).IsAvailable()) << VObj::ToUtf8(name);
     }
-    for (const char16_t* const name : {u"Japanese", u"Arabic", u"Hindi", u"Japanese+English"}) {
+    for (const char16_t* const name : {u"German", u"Japanese+English", u"Zulu"}) {
         EXPECT_FALSE(Get(name).IsAvailable()) << VObj::ToUtf8(name);
     }
 }

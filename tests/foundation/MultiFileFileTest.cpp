@@ -277,14 +277,99 @@ TEST_F(MultiFileFile, SurvivesDamage) {
         loaded.AssignId(std::max(loaded.TakeFreeRegion(1000), loaded.AppendEntry(1000)), 77, 1000);
         Tests::Stored(loaded);
     });
+}
 
-    Store({{7, std::string(600, 'a')}});
-    Tests::WriteText(data, "cut");
-    EXPECT_RAISES(Load(), VObj::ERR_BAD_ARCHIVE);
-    Tests::WriteText(header, "");
+TEST_F(MultiFileFile, StartsAnewBesideADamagedHeaderFile) {
+    Store({{7, "old"}});
+    std::string stored = Content(header);
+    ++stored[0];
+    Tests::WriteText(header, stored);
+    EXPECT_RAISES(Store({{1, "new"}}), VObj::ERR_BAD_ARCHIVE_VERSION);
+    EXPECT_EQ(Content(header), stored);
+    --stored[0];
+    Tests::WriteText(header, stored);
+
+    CMultiFileFile other;  // goes on with what it knows of the old files
+    EXPECT_EQ(Load(other), (Streams{{7, "old"}}));
+    stored.resize(20);
+    Tests::WriteText(header, stored);
+    EXPECT_ANY_THROW(Load());
+    const Tests::CWarnings warnings;
+    Store({{1, "new"}});
+    EXPECT_EQ(warnings.texts.size(), 1u);
+    Store(other, {{2, "other"}});
+    EXPECT_EQ(Load(), (Streams{{1, "new"}, {2, "other"}}));
+    EXPECT_EQ(Content(header + u".damaged"), stored);
+    EXPECT_EQ(Content(data + u".damaged"), "old");
+}
+
+TEST_F(MultiFileFile, StartsAnewWhereverThatStoppedBefore) {
+    Tests::ForEveryFailure(
+        [&] {
+            VObj::FileSystem::DelTree(folder / u"place");
+            VObj::FileSystem::MakeDir(folder / u"place");
+            header = folder / u"place/item.hdr";
+            data = folder / u"place/item.dat";
+            Store({{7, "old"}});
+            Tests::WriteText(header, "");
+        },
+        [&] {
+            Store({{1, "new"}});
+        },
+        [&](bool hasSucceeded) {
+            const Tests::CWarnings warnings;
+            Store({{2, "more"}});
+            Streams found = Load();
+            EXPECT_EQ(found.erase(2), 1u);
+            EXPECT_EQ(found, hasSucceeded ? (Streams{{1, "new"}}) : Streams{});
+            EXPECT_EQ(Content(data + u".damaged"), "old");
+        });
+}
+
+TEST_F(MultiFileFile, LosesOnlyWhatAShortenedDataFileHasLost) {
+    Store({{1, "one"}, {2, std::string(600, 'b')}, {3, "three"}});
+    {
+        CMultiFileFile file;
+        Open(file, EOpen::Update);
+        file.WriteStream(VObj::CMemoryFile(), 4, true);
+        file.Close();
+    }
+    Tests::WriteText(data, Content(data).substr(0, 1000));
+    CMultiFileFile reader;
+    Open(reader, EOpen::Read);
+    EXPECT_EQ(Read(reader, 1), "one");
+    EXPECT_EQ(Read(reader, 4), "");
+    EXPECT_RAISES(Read(reader, 3), VObj::ERR_BAD_ARCHIVE);
+    reader.Close();
+
+    const Tests::CWarnings warnings;
+    Store({{5, std::string(5000, 'e')}});
+    EXPECT_EQ(Load(), (Streams{{1, "one"}, {4, ""}, {5, std::string(5000, 'e')}}));
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+/// Readers who never pause, each with the container open most of the time, must not keep a writer out.
+TEST_F(MultiFileFile, LetsWritersThroughBetweenReaders) {
+    Store({{1, "one"}});
+    std::vector<std::unique_ptr<Tests::COtherProcess>> readers;
+    for (int i = 0; i < 6; ++i) {
+        readers.push_back(std::make_unique<Tests::COtherProcess>([this] {
+            CMultiFileFile file;
+            for (;;) {
+                CMultiFileDataAccessor accessor;
+                accessor.Open(file, header, data, EOpen::Read);
+                usleep(1000);
+            }
+            return false;
+        }));
+    }
     CMultiFileFile file;
-    EXPECT_THROW(Store(file, {}), VObj::CFileException);
-    EXPECT_EQ(Content(data), "cut");
+    for (int i = 0; i < 50; ++i) {
+        CMultiFileDataAccessor accessor;
+        accessor.Open(file, header, data, EOpen::Update);
+        accessor.WriteObject(7, CBufferedObject(VObj::Make<Tests::CStoredNumber>(i).Get()));
+        EXPECT_NO_THROW(accessor.Close());
+    }
 }
 
 TEST(MultiFileFileHeader, RefusesNewEntriesThatItCannotFind) {

@@ -1,4 +1,5 @@
 #include "Foundation/Interfaces/GenericNotifySourceImpl.h"
+#include "Foundation/Messages.h"
 #include "support/Expect.h"
 
 #include <functional>
@@ -84,6 +85,35 @@ TEST_F(NotifySource, GoesOnRightlyWhenListenersChangeTheList) {
     log.clear();
     source->SendGenericAfterChangeNotify();
     EXPECT_THAT(log, ElementsAre("e", "c", "d"));
+}
+
+TEST_F(NotifySource, CallsNobodyTwice) {
+    AddAll();
+    const auto moveToTheEnd = [&] {
+        source->RemoveListener(a);
+        source->AddListener(a, 0);
+    };
+    a.action = [&] {
+        moveToTheEnd();
+        a.action = moveToTheEnd;
+    };
+    source->SendGenericAfterChangeNotify();
+    a.action = [] {};
+    EXPECT_THAT(log, ElementsAre("a", "b", "c"));
+}
+
+TEST_F(NotifySource, PassesOnWhatListenersThrowAsTheEnginesOwn) {
+    source->AddListener(a, 0);
+    a.action = [] { throw std::runtime_error("no such row"); };
+    try {
+        source->SendGenericAfterChangeNotify();
+        ADD_FAILURE();
+    } catch (const VObj::CCheckException& exception) {
+        EXPECT_TRUE(exception.Is(ERR_KV_GENERIC_TEXT_ERROR));
+        EXPECT_STREQ(exception.what(), "no such row");
+    }
+    a.action = [] { throw std::bad_alloc(); };
+    EXPECT_THROW(source->SendGenericAfterChangeNotify(), VObj::CMemoryException);
 }
 
 TEST_F(NotifySource, IgnoresChangesMadeByItsListeners) {

@@ -1,10 +1,10 @@
-#include "Foundation/Document/Quadrangle.h"
 #include "Foundation/Document/RotationAngle.h"
 #include "Foundation/Tools/FlagTranslationTable.h"
 #include "Foundation/Tools/ValuePairs.h"
 #include "support/Expect.h"
 
 #include <Kavari/GuidBasedIdentifier.h>
+#include <Kavari/Quadrangle.h>
 
 namespace Kavari {
 namespace {

@@ -43,7 +43,8 @@ TEST(Errors, BecomeOneWarningEach) {
         EXPECT_TRUE(WarnAndContinue([] {}));
         EXPECT_FALSE(WarnAndContinue([] { GenerateCheck(ERR_FULL, u"a", u"b"); }));
         EXPECT_FALSE(WarnAndContinue([] { throw std::runtime_error("c"); }));
-        EXPECT_THAT(warnings.texts, ElementsAre("\"a\" has no room for b.", "c"));
+        EXPECT_FALSE(WarnAndContinue([] { throw 5; }));
+        EXPECT_THAT(warnings.texts, ElementsAre("\"a\" has no room for b.", "c", "std::bad_exception"));
     }
     EXPECT_EQ(CMessageHandler::Current(), before);
 }

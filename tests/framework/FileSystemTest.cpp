@@ -5,6 +5,7 @@
 
 #include <VObj/Files/FileSystem.h>
 
+#include <filesystem>
 #include <fstream>
 
 namespace VObj {
@@ -64,6 +65,9 @@ TEST(FileSystem, ListsByMask) {
     EXPECT_THAT(Names(folder.Path(), u"?.loc*"), ElementsAre(u"a.loc", u"a.local", u"b.loc"));
     EXPECT_THAT(Names(folder.Path(), u"*.*"), ElementsAre(u"a.loc", u"a.local", u"b.loc", u"c", u"plain"));
     EXPECT_THROW(FileSystem::List(folder / u"missing"), CFileException);
+    WriteText(folder / CUnicodeString(200, u'x'), "");
+    EXPECT_THAT(Names(folder.Path(), u"*x*x*x*x*x*x*x*x*x*x*y"), ElementsAre());
+    EXPECT_EQ(Names(folder.Path(), u"*x*x*x*x*x*x*x*x*x*x*").size(), 1u);
 }
 
 TEST(FileSystem, LeavesAloneWhatSomebodyHolds) {
@@ -107,6 +111,25 @@ TEST(FileSystem, DeletesReadOnlyFiles) {
     EXPECT_THAT(Names(folder.Path()), ElementsAre());
 }
 
+TEST(FileSystem, GivesWhatIsMovedIntoAFolderItsRights) {
+    using std::filesystem::perms;
+    const auto rightsOf = [](const CUnicodeString& path) {
+        return std::filesystem::status(ToUtf8(path)).permissions();
+    };
+    const CTestFolder folder;
+    std::filesystem::permissions(ToUtf8(folder.Path()), static_cast<perms>(0770));
+    for (const CUnicodeString& place : {folder.Path(), FileSystem::GetVirtualRootDir()}) {
+        const CTestFolder source(place);
+        WriteText(source / u"file", "");
+        std::filesystem::permissions(ToUtf8(source / u"file"), static_cast<perms>(0600));
+        FileSystem::Move(source / u"file", folder / u"file", EBelongs::ToFolder);
+        EXPECT_EQ(rightsOf(folder / u"file"), static_cast<perms>(0660));
+    }
+    FileSystem::MakeDir(folder / u"data");
+    FileSystem::TakeRightsOfFolder(folder / u"data");
+    EXPECT_EQ(rightsOf(folder / u"data"), static_cast<perms>(0770));
+}
+
 TEST(FileSystem, DeletesLinksAndNotWhereTheyLead) {
     const CTestFolder folder;
     const CTestFolder outside;
@@ -122,7 +145,13 @@ TEST(FileSystem, DeletesLinksAndNotWhereTheyLead) {
     EXPECT_THAT(Names(folder.Path()), ElementsAre());
     EXPECT_EQ(ReadText(outside / u"file"), "kept");
     EXPECT_INTERNAL_ERROR(FileSystem::DelTree(u""));
-    EXPECT_INTERNAL_ERROR(FileSystem::DelTree(u"/tmp/.."));
+    for (const char16_t* root : {u"/tmp/..", u"//", u"///", u"\\\\"}) {
+        EXPECT_INTERNAL_ERROR(FileSystem::DelTree(root));
+    }
+    const CUnicodeString withZero = (outside / u"file") + u'\0' + u"x";
+    EXPECT_INTERNAL_ERROR(FileSystem::Remove(withZero));
+    EXPECT_INTERNAL_ERROR(CFile(withZero, EOpen::Create));
+    EXPECT_EQ(ReadText(outside / u"file"), "kept");
 }
 
 TEST(FileSystem, ABackslashInANameLeadsNowhere) {
@@ -172,7 +201,7 @@ TEST(FileSystem, MovedAndCopiedFilesReplaceTheirTargetWhole) {
                     WriteText(disk / u"source", "new content");
                     WriteText(target, "old");
                 },
-                [&] { move(disk / u"source", target); },
+                [&] { move(disk / u"source", target, EBelongs::ToUser); },
                 [&](bool hasSucceeded) {
                     const std::string text = ReadText(target);
                     EXPECT_TRUE(text == "new content" || (text == "old" && !hasSucceeded)) << text;

@@ -1,9 +1,12 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
+#include "support/KilledProcess.h"
 #include "support/LostPower.h"
 #include "support/OtherProcess.h"
 
 #include <VObj/Files/ReplacedFile.h>
+
+#include <VObj/Files/LoggedFile.h>
 
 #include <sys/stat.h>
 
@@ -136,6 +139,75 @@ TEST(File, TellsWhyItCannotBeOpened) {
     }
 }
 
+uint32_t RightsOf(CUnicodeStringView path) {
+    struct stat status {};
+    EXPECT_EQ(lstat(ToUtf8(path).c_str(), &status), 0) << ToUtf8(path);
+    return status.st_mode & 0777;
+}
+
+/// Whoever may use a folder is never shut out of what is in it, wherever the process that makes it is killed.
+TEST(File, WhatBelongsToItsFolderHasItsRightsFromTheStart) {
+    const CTestFolder place;
+    const CUnicodeString folder = place / u"folder";
+    const auto prepare = [&] {
+        FileSystem::DelTree(folder);
+        FileSystem::MakeDir(folder);
+        ASSERT_EQ(chmod(ToUtf8(folder).c_str(), 0777), 0);
+    };
+    const auto make = [&] {
+        umask(0077);
+        CFile(folder + u"/a.loc", EOpen::Create, EBelongs::ToFolder).Write("a", 1);
+        CReplacedFile(folder + u"/b.copy", EBelongs::ToFolder).Commit();
+        FileSystem::Copy(folder + u"/a.loc", folder + u"/c.source", EBelongs::ToFolder);
+        FileSystem::MakeDir(folder + u"/data", EBelongs::ToFolder);
+        CLoggedFile logged(folder + u"/d.hdr");
+        logged.Lock(EOpen::UpdateOrCreate);
+        logged.Write("d", 1);
+        logged.Commit();
+    };
+    Tests::ForEveryKill(prepare, make, [&](bool hasSucceeded) {
+        FileSystem::RemoveLeftovers(folder);
+        const auto entries = FileSystem::List(folder);
+        EXPECT_TRUE(!hasSucceeded || entries.size() == 5u);
+        for (const auto& [name, isFolder] : entries) {
+            EXPECT_EQ(RightsOf(FileSystem::MergePath(folder, name)), isFolder ? 0777u : 0666u) << ToUtf8(name);
+            EXPECT_FALSE(name.ends_with(u".new"));
+        }
+    });
+}
+
+TEST(File, RefusesPipesAndInAFolderOfItsOwnLinksToo) {
+    const CTestFolder folder;
+    const CUnicodeString outside = folder / u"outside";
+    WriteText(outside, "kept");
+    ASSERT_EQ(mkfifo(ToUtf8(folder / u"pipe").c_str(), 0666), 0);
+    ASSERT_EQ(symlink("outside", ToUtf8(folder / u"link").c_str()), 0);
+    ASSERT_EQ(symlink("nothing", ToUtf8(folder / u"broken").c_str()), 0);
+    const auto isRefused = [](auto&& step) {
+        try {
+            step();
+        } catch (const CFileException& exception) {
+            return exception.Cause() == EFileCause::AccessDenied;
+        }
+        return false;
+    };
+    for (const EOpen mode : {EOpen::Read, EOpen::Update, EOpen::UpdateOrCreate, EOpen::Create}) {
+        EXPECT_TRUE(isRefused([&] { CFile(folder / u"pipe", mode); }));
+        for (const CUnicodeString& path : {folder / u"pipe", folder / u"link", folder / u"broken"}) {
+            SCOPED_TRACE(ToUtf8(path) + " " + std::to_string(static_cast<int>(mode)));
+            EXPECT_TRUE(isRefused([&] { CFile(path, mode, EBelongs::ToFolder); }));
+            EXPECT_TRUE(isRefused([&] { CLoggedFile(path).Lock(mode); }));
+            EXPECT_TRUE(isRefused([&] { CReplacedFile(path, EBelongs::ToFolder); }));
+            EXPECT_TRUE(isRefused([&] { FileSystem::MakeDir(path, EBelongs::ToFolder); }));
+        }
+    }
+    EXPECT_TRUE(isRefused([&] { FileSystem::TakeRightsOfFolder(folder / u"link"); }));
+    EXPECT_EQ(ReadText(folder / u"link"), "kept");
+    EXPECT_EQ(FileSystem::GetEntryType(folder / u"link"), FileSystem::EEntryType::Link);
+    EXPECT_EQ(FileSystem::GetEntryType(folder / u"pipe"), FileSystem::EEntryType::Special);
+    EXPECT_EQ(FileSystem::List(folder.Path()).size(), 4u);
+}
+
 void Replace(CUnicodeStringView path, std::string_view text) {
     CReplacedFile file(path);
     file.Content().Write(text.data(), text.size() / 2);
@@ -156,6 +228,7 @@ TEST(ReplacedFile, HoldsTheOldContentOrTheNewWhateverFails) {
                                const bool isThere = FileSystem::AccessFile(path);
                                EXPECT_TRUE(isThere ? ReadText(path) == "first content" : !hasSucceeded);
                            });
+    FileSystem::RemoveLeftovers(folder.Path());  // the full disk kept them from being deleted
     EXPECT_EQ(FileSystem::List(folder.Path()).size(), 1u);
 }
 
@@ -179,17 +252,21 @@ TEST(ReplacedFile, HoldsTheOldContentOrTheNewAfterALostPowerSupply) {
 TEST(ReplacedFile, IsHeldWhileItIsWritten) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";
-    {
-        const CReplacedFile first(path);
-        EXPECT_THROW(CReplacedFile second(path), CFileException);
-        EXPECT_FALSE(FileSystem::AccessFile(path));
-    }
     WriteText(path, "old");
     {
         const CReplacedFile first(path);
         EXPECT_FALSE(CanOpen(path, EOpen::Read));
     }
     EXPECT_EQ(ReadText(path), "old");
+}
+
+TEST(ReplacedFile, LeavesOtherFilesOfTheUserAlone) {
+    const CTestFolder folder;
+    WriteText(folder / u"file", "old");
+    const CFile held(folder / u"file.new", EOpen::Create);
+    Replace(folder / u"file", "new");
+    EXPECT_EQ(ReadText(folder / u"file"), "new");
+    EXPECT_TRUE(held.IsInPlace());
 }
 
 TEST(ReplacedFile, IsAtMostBusyWhenSeveralMakeIt) {
@@ -223,9 +300,7 @@ TEST(ReplacedFile, KeepsRightsAndLinks) {
     ASSERT_EQ(symlink("file", ToUtf8(folder / u"link").c_str()), 0);
     Replace(folder / u"link", "new");
     EXPECT_EQ(ReadText(path), "new");
-    struct stat status {};
-    stat(ToUtf8(path).c_str(), &status);
-    EXPECT_EQ(status.st_mode & 0777u, 0640u);
+    EXPECT_EQ(RightsOf(path), 0640u);
 }
 
 }  // namespace

@@ -303,17 +303,36 @@ TEST(LoggedFile, GoesBackToAWholeCommitWhenItsLogIsDamaged) {
     const auto firstEnd = static_cast<std::size_t>(FileSystem::GetStatus(path + LogEnding).length);
     Replace(file, "second");
     const std::string log = ReadText(path + LogEnding);
-    const Tests::CWarnings ignored;
+    Tests::CWarnings warnings;
     for (std::size_t i = 0; i < log.size() && !HasFailure(); ++i) {
         const std::string_view expected = i < firstEnd ? "" : "first";
         std::string damaged = log;
         damaged[i] = static_cast<char>(damaged[i] ^ 1 << i % 8);
         WriteText(path + LogEnding, damaged);
         EXPECT_EQ(ReadLogged(path), expected) << "byte " << i;
+        // A last record that seems to be longer than the file could be one of a killed writer.
+        EXPECT_EQ(warnings.texts.size(), i >= firstEnd + 8 && i < firstEnd + 16 ? 0U : 1U) << "byte " << i;
+        warnings.texts.clear();
         WriteText(path + LogEnding, log.substr(0, i));
         EXPECT_EQ(ReadLogged(path), expected) << "cut to " << i;
+        EXPECT_TRUE(warnings.texts.empty());
     }
-    WriteText(path + LogEnding, log);
+
+    // Whoever writes keeps what is damaged, and nobody goes on behind it.
+    std::string damaged = log;
+    damaged[firstEnd + 20] ^= 1;
+    WriteText(path + LogEnding, damaged);
+    CLoggedFile writer(path);
+    writer.Lock(EOpen::Update);
+    EXPECT_EQ(ReadAll(writer), "first");
+    writer.Unlock();
+    EXPECT_EQ(ReadText(CLoggedFile::DamagedLogPath(path)), damaged);
+    file.Lock(EOpen::Update);
+    EXPECT_EQ(ReadAll(file), "first");
+    file.Unlock();
+    Replace(writer, "third");
+    EXPECT_EQ(ReadLogged(path), "third");
+    EXPECT_EQ(warnings.texts.size(), 1U);
 }
 
 TEST(LoggedFile, IsReadWhereNothingCanBeWritten) {

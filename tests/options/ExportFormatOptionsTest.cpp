@@ -69,6 +69,33 @@ TEST_F(ExportFormatOptions, HandleRunningTitlesInSpreadsheetsAsTheirSwitchSays) 
     options->SetRunningTitleMode(None);
     loaded->CopyFrom(*options);
     EXPECT_EQ(loaded->GetRunningTitleMode(), None);
+    loaded->ResetToDefaults();
+    const CDebugOptionParser target(*loaded, u"Excel");
+    EXPECT_TRUE(target.ApplyKeyValues(CDebugOptionParser(*options, u"Excel").GetChangedKeyValues()).empty());
+    EXPECT_TRUE(loaded->IsEqual(*options));
+}
+
+/// The options of every document are copied from those that a host has loaded.
+TEST_F(ExportFormatOptions, AreFitToBeCopiedWhateverWasStored) {
+    CNamedValue csv = Named(*VObj::Make<CCsvExportOptions>());
+    csv.items[1].text = u"\u00A7";
+    CNamedValue mrc = Named(*VObj::Make<CPdfMrcExportOptions>());
+    mrc.items[3].text = u"0";
+    mrc.items[4].text = u"50";
+    CNamedValue paper = Named(*VObj::Make<CPaperSizeExportOptions>(nullptr, TDocumentExportFormat::Pdf));
+    paper.items[1].text = u"MaxImageSize";
+    const auto load = [](auto* options, const CNamedValue& tree) {
+        CArchiveNode reader = CArchiveNode::Loading(tree);
+        dynamic_cast<ISerializable&>(*options).Serialize(reader);
+        return options;
+    };
+    const IPdfExportOptions& pdf = *defaults.GetPdfOptions();
+    EXPECT_EQ(load(defaults.GetCsvOptions(), csv)->GetTabSeparator(), u',');
+    const IPdfMrcExportOptions& factors = *load(pdf.GetPictureOptions()->GetMrcOptions(), mrc);
+    EXPECT_EQ(factors.GetBackgroundDownsamplingFactor(), 1);
+    EXPECT_EQ(factors.GetColorDownsamplingFactor(), 20);
+    EXPECT_EQ(load(pdf.GetPaperSizeOptions(), paper)->GetMode(), TPaperSizeExportMode::ImageSize);
+    VObj::Make<CExportOptions>()->ResetToDefaults();
 }
 
 TEST_F(ExportFormatOptions, NeedLogicalStructureOnlyWhereItIsWritten) {

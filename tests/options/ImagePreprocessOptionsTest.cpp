@@ -357,16 +357,5 @@ TEST(ImageContentsTest, HasAShortText) {
     }
 }
 
-TEST(ImageContentsTest, AreGroupedForTheImageComponent) {
-    using enum TImageContentForm;
-    const Types papers{TImageContentType::Document, TImageContentType::Book};
-    const CImageContents contents =
-        CImageContents({Photo, Scan}, papers) | CImageContents({Unknown}, {TImageContentType::Receipt});
-    EXPECT_THAT(ConvertImageContents(contents),
-                ElementsAre(CImageComponentContents{1 << 5, 1 << 1}, CImageComponentContents{0b11, 0b101}));
-    EXPECT_THAT(ConvertImageContents(CImageContents({ScreenShot, Synthetic}, {TImageContentType::Id})),
-                ElementsAre(CImageComponentContents{1 << 6, 1 << 4}));
-}
-
 }  // namespace
 }  // namespace Kavari

@@ -4,11 +4,15 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
+#include "support/PassingFault.h"
 
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/ITextDocumentOptions.h>
+#include <Kavari/IUserDictionaries.h>
+#include <Kavari/IUserPatterns.h>
 
+#include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <filesystem>
@@ -80,6 +84,28 @@ TEST_F(OptionsFileSerializer, ChangesNothingWhenAFileIsDamaged) {
     expectRefused(Json, R"({"recognizerThreadsCount": 3, "textDocumentOptions": {"alternativesQuality": "high"}})");
     expectRefused(Json, "\xFF");
     expectRefused(Xml, "<options><recognizerThreadsCount>3</recognizerThreadsCount>");
+}
+
+TEST_F(OptionsFileSerializer, LosesNothingWhenTheFilesOfTheOptionsCannotBeReplaced) {
+    const auto path = folder / u"options.json";
+    const auto words = folder / u"words";
+    Tests::WriteText(words, "word");
+    Files(Json).Save(*options, path);
+    loaded->SetRecognizerThreadsCount(3);
+    loaded->GetUserPatterns()->Add(u"trained");
+    loaded->GetUserDictionaries()->ImportDictionary(u"words", words);
+    const VObj::CBytes before = VObj::StoredBytes(*loaded);
+    {
+        const VObj::CFile inUse(loaded->GetUserDictionaries()->GetDictionaryPath(u"words"), VObj::EOpen::Read);
+        const Tests::CWarnings warnings;
+        EXPECT_THROW(Files(Json).Load(*loaded, path), VObj::CFileException);
+    }
+    EXPECT_EQ(VObj::StoredBytes(*loaded), before);
+    Tests::ForEveryPassingFault(
+        [&] { VObj::LoadStoredBytes(*loaded, before, u"before"); }, [&] { Files(Json).Load(*loaded, path); },
+        [&](bool succeeded) {
+            EXPECT_EQ(VObj::StoredBytes(*loaded), succeeded ? VObj::StoredBytes(*options) : before);
+        });
 }
 
 TEST_F(OptionsFileSerializer, SavesWholeOrNotAtAll) {

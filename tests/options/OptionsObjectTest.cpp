@@ -232,6 +232,7 @@ struct CGroup {
     int32_t number = 1;
     void Serialize(VObj::CArchive& archive) { archive.Serialize(number); }
     void Serialize(CArchiveNode& node) { node.SerializeValue(u"inner", number); }
+    friend bool operator==(const CGroup&, const CGroup&) = default;
 };
 struct CSampleValues : CGroup {
     VObj::CEnumSet<TLayoutOptions> attributes;
@@ -281,6 +282,38 @@ private:
         return table;
     }
 };
+
+// Tables that would lose values don't compile.
+
+struct CTableValues {
+    int32_t first = 0;
+    int32_t second = 0;
+    CGroup withoutForm;
+};
+
+template <auto Member>
+constexpr COptionField Row(const char16_t* key) {
+    constexpr auto set = [](CTableValues& values, const auto& value) { values.*Member = value; };
+    return TOptionFields<CTableValues, CTableValues>::Value<Member, Member, set>(key);
+}
+constexpr auto First = [] { return Row<&CTableValues::first>(u"First"); };
+constexpr auto Second = [] { return Row<&CTableValues::second>(u"Second"); };
+constexpr auto WithoutForm = [] { return Row<&CTableValues::withoutForm>(u"WithoutForm").NoKey(); };
+
+template <auto... Rows>
+concept IsTable = requires {
+    typename std::bool_constant<([]() consteval {
+        const COptionField fields[] = {Rows()...};
+        return COptionTable({.fields = fields, .binaryVersion = 9}).binaryVersion == 9;
+    })()>;
+};
+static_assert(IsTable<First, Second, WithoutForm>);
+static_assert(!IsTable<First, WithoutForm>);
+static_assert(!IsTable<First, Second, WithoutForm, [] { return Row<&CTableValues::first>(u"Other"); }>);
+static_assert(!IsTable<First, Second, [] { return Row<&CTableValues::withoutForm>(u"WithoutForm"); }>);
+static_assert(IsTable<First, [] { return Second().Since(9); }, WithoutForm>);
+static_assert(!IsTable<First, [] { return Second().Since(10); }, WithoutForm>);
+static_assert(!IsTable<First, [] { return Second().Since(300); }, WithoutForm>);
 
 class OptionRows : public testing::Test {
 protected:

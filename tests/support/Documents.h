@@ -31,11 +31,12 @@ inline VObj::CPtr<Kavari::CBatch> OpenDocument(VObj::CUnicodeStringView folder) 
     return document;
 }
 
-/// Adds a page at the end.
+/// Adds a page at the end. It has no picture, but is known to be of 1000 x 800 points.
 inline VObj::CPtr<Kavari::CBatchPage> AddPage(Kavari::CBatch& document, VObj::CUnicodeStringView name = u"scan.tif") {
     Kavari::CPageCreateData data;
     data.creationKind = Kavari::TPageCreationKind::File;
     data.sourceName = name;
+    data.preparedImage.imageFormat = Kavari::CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
     Kavari::CBatchLock lock(document);
     auto page = document.Pages().CreatePage({}, data);
     lock.Unlock();

@@ -55,13 +55,7 @@ void CLostPower::Apply(const CChange& change) {
     switch (change.kind) {
         case EKind::Create:
             if (!names.contains(name)) {
-                const auto file = std::make_shared<CFile>();
-                if (deleted.contains(name)) {
-                    CFile old = *deleted.at(name);
-                    old.Sync();
-                    file->remains = std::move(old.synced);
-                }
-                Rename({{name, file}});
+                Rename({{name, MakeFile(name)}});
             }
             break;
         case EKind::Write:
@@ -78,13 +72,28 @@ void CLostPower::Apply(const CChange& change) {
             laterNames.clear();
             break;
         case EKind::Rename:
-            Rename({{name, nullptr}, {VObj::FileSystem::GetNameExt(change.newPath), names.at(name)}});
+            if (names.contains(name)) {  // and no folder
+                const VObj::CUnicodeString newName = VObj::FileSystem::GetNameExt(change.newPath);
+                const bool isEmpty = names[name]->synced.empty() && names[name]->later.empty();
+                Rename({{name, nullptr}, {newName, isEmpty ? MakeFile(newName) : names[name]}});
+            }
             break;
         case EKind::Unlink:
             deleted[name] = names.at(name);
             Rename({{name, nullptr}});
             break;
     }
+}
+
+/// A new file in the place on the disk of an older one of its name.
+std::shared_ptr<CLostPower::CFile> CLostPower::MakeFile(const VObj::CUnicodeString& name) const {
+    const auto file = std::make_shared<CFile>();
+    if (deleted.contains(name)) {
+        CFile old = *deleted.at(name);
+        old.Sync();
+        file->remains = std::move(old.synced);
+    }
+    return file;
 }
 
 void CLostPower::Rename(CNames changed) {

@@ -57,6 +57,7 @@ private:
 
     static void Witness(const VObj::SystemCalls::CChange& change);
     void Apply(const VObj::SystemCalls::CChange& change);
+    std::shared_ptr<CFile> MakeFile(const VObj::CUnicodeString& name) const;
     void Rename(CNames changed);
     void Leave(const CTestFolder& folder);
     bool Flip(int percent) { return static_cast<int>(random() % 100) < percent; }

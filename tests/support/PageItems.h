@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/BatchPageStorageAuxData.h"
 
 #include <VObj/Files/MemoryFile.h>
 
@@ -18,6 +19,18 @@ inline VObj::CPtr<Kavari::CBufferedObject> MakeItem(Kavari::TDocumentPageDataTyp
 
 inline std::string ContentOf(const VObj::CPtr<Kavari::CBufferedObject>& item) {
     return item ? std::string(item->GetData()->begin(), item->GetData()->end()) : "none";
+}
+
+// Data of a page that can be restored, whatever classes there are.
+
+/// The page must be held.
+inline void SetPageContent(Kavari::CBatchPage& page, std::string_view content) {
+    page.SetAuxData(nullptr, MakeItem(Kavari::TDocumentPageDataType::PageObjects, content));
+}
+inline std::string GetPageContent(Kavari::CBatchPage& page) {
+    const auto item = page.GetItemBuffered(Kavari::TDocumentPageDataType::AuxData);
+    return item ? ContentOf(VObj::As<Kavari::CBatchPageStorageAuxData>(item->CreateObject())->GetPageAuxData())
+                : "none";
 }
 
 }  // namespace Tests

@@ -2,16 +2,20 @@
 
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/Batch/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PreviewCache.h"
 #include "Tools/DocumentDebugOptions.h"
+#include "support/Documents.h"
+#include "support/Files.h"
 #include "support/StoredNumber.h"
 
 #include <functional>
 
 namespace Tests {
 
-/// A document as its pages see it.
+/// A document as its pages see it. What they ask of the document itself a real one answers, which is made when it is
+/// first needed.
 class CPagesOwner final : public Kavari::IBatchPageOwner {
 public:
     Kavari::CBatchPlace place;
@@ -27,13 +31,23 @@ public:
         place.settings.flags = {Kavari::TDocumentSettingsFlag::SingleUser};
         locks.OpenSession();
     }
-    Kavari::IDocument& GetDocument() override { VObj::GenerateInternalError(); }
+    Kavari::CBatch& GetDocument() override {
+        if (!document) {
+            document = CreateDocument(folder.Path());
+        }
+        return *document;
+    }
     const Kavari::CBatchLocks& GetLocks() override { return locks; }
     const Kavari::CBatchSourceImagesCollection& GetSourceImages() override { return sourceImages; }
     const Kavari::IDocumentDebugOptions& GetDebugOptions() override { return debugOptions; }
+    Kavari::CBatchDocumentData& GetDocumentData() override {
+        return GetDocument().EntireDocumentData().SynthesisData();
+    }
+    bool HasHeaderError() override { return false; }
     int32_t GetPageNumberById(Kavari::CPageId) override { return pageNumber; }
     Kavari::CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(Kavari::CBatchPage& page, Kavari::CPageChanges kinds) override { onChanged(page, kinds); }
+    void ReleasePageSession(Kavari::CPageId) override {}
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override { return chosen.value_or(0); }
     VObj::CPtr<Kavari::IBatchPageDataStorage> CreatePageStorage(Kavari::CPageId, int32_t) override {
         VObj::GenerateInternalError();
@@ -42,6 +56,12 @@ public:
         heldImages.push_back(id);
         return VObj::Make<CUnstorable>();
     }
+    void CopyReferencedSourceImage(const VObj::CGuid&) override {}
+    void RemovePdfData(Kavari::CPageId, const Kavari::CBatchPageSourceImageRef&) override {}
+
+private:
+    const CTestFolder folder;
+    VObj::CPtr<Kavari::CBatch> document;
 };
 
 }  // namespace Tests

@@ -138,6 +138,13 @@ TEST_F(KavariLibrary, StartsAfreshAfterAFailure) {
     EXPECT_TRUE(pdfTools->GetFontFactoryGetter());
 }
 
+TEST_F(KavariLibrary, StartsWithoutAFolderToWriteIn) {
+    const Tests::CVariable nowhere("XDG_DATA_HOME", u"/proc/nowhere");
+    const Tests::CWarnings warnings;
+    EXPECT_THAT(Start(), testing::Contains("MorphologyEngine.SetCacheFolder"));
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
 TEST_F(KavariLibrary, StopsTheOtherServicesWhenOneFails) {
     SetBackgroundProcessesStop([] { currentLog->calls.emplace_back("background processes"); });
     const auto params = VObj::DoCreateObject(u"Kavari.KavariDefaultInitParams");

@@ -57,10 +57,11 @@ protected:
     /// The changed settings but for the names and folders, which always count as changed.
     CKeyValues ListChanges() {
         options->SetUserName(u"");
-        options->SetWorkstationName(u"");
         options->SetProgramName(u"");
         options->SetAppResourceFolder(u"");
-        return options->GetChangedKeyValues();
+        CKeyValues changes = options->GetChangedKeyValues();
+        std::erase_if(changes, [](const CKeyValue& pair) { return pair.key == u"Kavari.Library.WorkstationName"; });
+        return changes;
     }
 };
 
@@ -72,6 +73,14 @@ TEST_F(KavariOptions, IsOneObjectThatKnowsWhoWorks) {
     EXPECT_EQ(options->GetAppResourceFolder(), VObj::FileSystem::GetBinariesDir());
     EXPECT_EQ(options->GetAttributes(),
               (Attributes{TKavariOptions::AutomaticallyConvertOldBatches, TKavariOptions::NoLanguageRestrictions}));
+}
+
+TEST_F(KavariOptions, AlwaysNamesTheWorkstation) {
+    const VObj::CUnicodeString name = options->GetWorkstationName();
+    options->SetWorkstationName(u"desk");
+    EXPECT_EQ(options->GetWorkstationName(), u"desk");
+    options->SetWorkstationName(u"");
+    EXPECT_EQ(options->GetWorkstationName(), name);
 }
 
 TEST_F(KavariOptions, AnnouncesChangesOnly) {

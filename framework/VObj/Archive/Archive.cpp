@@ -173,7 +173,11 @@ void CArchive::SerializeSmallValue(int32_t& value) {
 }
 
 void CArchive::WriteSmallValue(int64_t value) {
-    if (value >= 0 && value <= LargestByte) {
+    if (value >= 0 && value <= LargestByte && IsStoring() && buffer.size() < capacity) [[likely]] {
+        // Texts store five of them for each letter.
+        buffer.push_back(static_cast<uint8_t>(value));
+        next = buffer.size();
+    } else if (value >= 0 && value <= LargestByte) {
         Store(static_cast<uint8_t>(value));
     } else if (value >= 0 && value <= std::numeric_limits<uint16_t>::max()) {
         Store(ShortFollows);

@@ -4,6 +4,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -64,6 +65,16 @@ VOBJ_API std::optional<bool> Value(CUnicodeStringView text);
 enum class EEmptyParts { Drop, Keep };
 VOBJ_API CArray<CUnicodeString> SplitString(CUnicodeStringView text, CUnicodeStringView separator,
                                             EEmptyParts emptyParts = EEmptyParts::Drop);
+/// The texts of the items with the separator between them.
+template <class Items, class GetText = std::identity>
+CUnicodeString JoinStrings(const Items& items, CUnicodeStringView separator, GetText getText = {}) {
+    CUnicodeString text;
+    bool isFirst = true;
+    for (const auto& item : items) {
+        text.append(std::exchange(isFirst, false) ? CUnicodeStringView() : separator).append(getText(item));
+    }
+    return text;
+}
 
 /// The characters that Unicode counts as white space.
 constexpr CUnicodeStringView WhiteSpace =

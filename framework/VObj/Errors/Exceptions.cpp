@@ -26,6 +26,7 @@ constexpr CErrnoMeaning Meanings[] = {
     {EACCES, EFileCause::AccessDenied, OsError::AccessDenied},
     {EPERM, EFileCause::AccessDenied, OsError::AccessDenied},
     {EROFS, EFileCause::AccessDenied, OsError::AccessDenied},
+    {ELOOP, EFileCause::AccessDenied, OsError::AccessDenied},  // a link that may not be followed
     {EISDIR, EFileCause::AccessDenied, OsError::AccessDenied},
     {EEXIST, EFileCause::AccessDenied, OsError::FileExists},
     {EAGAIN, EFileCause::SharingViolation, OsError::SharingViolation},

@@ -136,6 +136,8 @@ requires(sizeof...(Texts) == Places && Places <= 3)
 
 /// Reports an exception that does not stop the work; never throws.
 VOBJ_API void Warning(const std::exception& exception) noexcept;
+/// Reports the exception that is being handled, whatever its kind.
+VOBJ_API void WarnOfCaught() noexcept;
 /// A line for whoever looks for a fault; never throws.
 VOBJ_API void Trace(CUnicodeStringView text) noexcept;
 
@@ -145,8 +147,8 @@ bool WarnAndContinue(Step&& step) noexcept {
     try {
         std::forward<Step>(step)();
         return true;
-    } catch (const std::exception& exception) {
-        Warning(exception);
+    } catch (...) {
+        WarnOfCaught();
     }
     return false;
 }

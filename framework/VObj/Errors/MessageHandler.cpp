@@ -77,6 +77,16 @@ void Warning(const std::exception& exception) noexcept {
     }
 }
 
+void WarnOfCaught() noexcept {
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        Warning(exception);
+    } catch (...) {
+        Warning(std::bad_exception());
+    }
+}
+
 void Trace(CUnicodeStringView text) noexcept {
     try {
         WriteLine("trace: ", ToUtf8(text).c_str());

@@ -7,10 +7,15 @@
 ///     state     COptional of {length int64, checksum uint64}
 ///     changes   CArray of {position int64, bytes CBytes}
 ///
-/// Records are only added. What a killed writer left behind the last whole one is overwritten.
+/// Records are only added. What a killed writer left behind the last whole one, a record without its end, is
+/// overwritten. Anything else there is damage.
 
 #include <VObj/Files/ChangeLog.h>
 
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/ReplacedFile.h>
+
+#include <algorithm>
 #include <cstring>
 
 namespace VObj {
@@ -43,15 +48,43 @@ uint64_t Checksum(std::span<const uint8_t> bytes, uint64_t sum = FirstChecksum) 
     return sum;
 }
 
-bool BeginsWithWholeRecord(std::span<const uint8_t> bytes) {
+/// Whether the next record is cut off, as far as it tells.
+bool BeginsWithTornRecord(std::span<const uint8_t> bytes) {
     CFrame frame;
     if (bytes.size() < sizeof(frame)) {
-        return false;
+        return true;
     }
     std::memcpy(&frame, bytes.data(), sizeof(frame));
-    const auto rest = bytes.subspan(sizeof(frame));
-    return frame.size >= 0 && frame.size <= std::ssize(rest) &&
-           frame.checksum == Checksum(rest.first(static_cast<std::size_t>(frame.size)));
+    return frame.size > std::ssize(bytes.subspan(sizeof(frame)));
+}
+
+bool BeginsWithWholeRecord(std::span<const uint8_t> bytes) {
+    if (BeginsWithTornRecord(bytes)) {
+        return false;
+    }
+    CFrame frame;
+    std::memcpy(&frame, bytes.data(), sizeof(frame));
+    return frame.size >= 0 &&
+           frame.checksum == Checksum(bytes.subspan(sizeof(frame), static_cast<std::size_t>(frame.size)));
+}
+
+/// Looks for a whole record further on, by the log's id.
+bool HasWholeRecordBehind(std::span<const uint8_t> bytes) {
+    uint64_t id = 0;
+    constexpr std::size_t idPlace = sizeof(CFrame);
+    if (bytes.size() < idPlace + sizeof(id)) {
+        return false;
+    }
+    const auto idBytes = bytes.subspan(idPlace, sizeof(id));
+    for (auto next = bytes.begin() + idPlace + 1;; ++next) {
+        next = std::search(next, bytes.end(), idBytes.begin(), idBytes.end());
+        if (next == bytes.end()) {
+            return false;
+        }
+        if (BeginsWithWholeRecord({next - idPlace, bytes.end()})) {
+            return true;
+        }
+    }
 }
 
 }  // namespace
@@ -67,10 +100,11 @@ CChangeLog::CState CChangeLog::CState::Of(CBaseFile& file) {
 }
 
 void CChangeLog::Open(CUnicodeStringView path, EOpen mode) {
-    file.Open(path, mode);
+    file.Open(path, mode, EBelongs::ToFolder);
     file.Unlock();
     nextNumber = 0;
     end = 0;
+    isDamaged = false;
 }
 
 void CChangeLog::Begin(CUnicodeStringView path, const CFile& rightsOf) {
@@ -91,13 +125,14 @@ void CChangeLog::Close() {
 CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
     CArray<CRecord> records;
     const int64_t length = file.GetLength();
-    if (length <= end) {
+    if (isDamaged || length <= end) {
         return records;
     }
     file.Seek(end);
     CMemoryFile memory(file.ReadToEnd<CBytes>(), file.GetFileName());
     CArchive archive(memory, CArchive::EDirection::Loading);
-    while (BeginsWithWholeRecord(std::span(memory.Bytes()).subspan(static_cast<std::size_t>(archive.Position())))) {
+    std::span<const uint8_t> rest = memory.Bytes();
+    while (BeginsWithWholeRecord(rest)) {
         const int64_t start = archive.Position();
         archive.Seek(sizeof(CFrame), CArchive::EOrigin::Current);
         const auto log = archive.Load<uint64_t>();
@@ -109,9 +144,28 @@ CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
         id = log;
         ++nextNumber;
         end += archive.Position() - start;
+        rest = rest.subspan(static_cast<std::size_t>(archive.Position() - start));
         records.push_back(std::move(record));
     }
+    isDamaged = !BeginsWithTornRecord(rest) || HasWholeRecordBehind(rest);
     return records;
+}
+
+/// The log becomes another file: whoever has it open may know records that nobody else can read any more, and must not
+/// go on behind them.
+void CChangeLog::CutDamaged(CUnicodeStringView keptPath) {
+    const CUnicodeString path = file.GetFileName();
+    FileSystem::Copy(path, keptPath, EBelongs::ToFolder);
+    CReplacedFile whole(path, EBelongs::ToFolder);
+    CBytes bytes(static_cast<std::size_t>(end));
+    file.Seek(0);
+    file.ReadExactly(bytes.data(), bytes.size());
+    whole.Content().Write(bytes.data(), bytes.size());
+    whole.Commit();
+    file.Close();
+    file.Open(path, EOpen::Update, EBelongs::ToFolder);
+    file.Unlock();
+    isDamaged = false;
 }
 
 void CChangeLog::Append(CRecord& record) {

@@ -36,16 +36,23 @@ public:
     bool IsOpen() const noexcept { return file.IsOpen(); }
     /// The log must be there.
     void Open(CUnicodeStringView path, EOpen mode);
-    /// False when the log that is open was deleted meanwhile, or was opened to be read only.
+    /// False when the log that is open was deleted meanwhile, or can only be read: it was opened so, or is damaged.
     bool CanGoOn(EOpen mode) const {
-        return !IsOpen() || (!file.IsDeleted() && (mode == EOpen::Read || file.IsWritable()));
+        return !IsOpen() || (!file.IsDeleted() && (mode == EOpen::Read || (file.IsWritable() && !isDamaged)));
     }
     void Close();
     void Delete() { file.Delete(); }
     void Flush() { file.Flush(); }
 
-    /// The records that others have added since the last time.
+    /// The records that others have added since the last time. There are none behind a damaged one, as each is a
+    /// change on top of those before.
     CArray<CRecord> ReadNew();
+    /// Whether a damaged record has ended the reading, and not just the end of the log, whole or torn.
+    bool IsDamaged() const noexcept { return isDamaged; }
+    /// Whether there is more behind the last record, until the next one replaces it.
+    bool HasRemains() const { return IsOpen() && file.GetLength() > end; }
+    /// Keeps a damaged log under another name, and goes on with the records before the damage.
+    void CutDamaged(CUnicodeStringView keptPath);
     /// Takes all that the log holds as read.
     void SkipAll() { end = file.GetLength(); }
 
@@ -64,6 +71,7 @@ private:
     uint64_t id = 0;
     int32_t nextNumber = 0;
     int64_t end = 0;
+    bool isDamaged = false;
 };
 
 }  // namespace VObj

@@ -1,6 +1,7 @@
 #include <VObj/Files/File.h>
 
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
 #include <fcntl.h>
@@ -15,19 +16,18 @@ namespace {
 
 constexpr int MostOpenAttempts = 100;
 
-int OpenFlags(EOpen mode) {
-    switch (mode) {
-        case EOpen::Read:
-            return O_RDONLY;
-        case EOpen::Update:
-            return O_RDWR;
-        case EOpen::UpdateOrCreate:
-        case EOpen::Create:
-            return O_RDWR | O_CREAT;
-        case EOpen::CreateNew:
-            break;
+bool MayCreate(EOpen mode) {
+    return mode != EOpen::Read && mode != EOpen::Update;
+}
+
+/// A pipe must not keep anybody waiting.
+int OpenFlags(EOpen mode, EBelongs belongs) {
+    int flags = O_NONBLOCK | (mode == EOpen::Read ? O_RDONLY : O_RDWR);
+    if (belongs == EBelongs::ToFolder) {
+        return flags | O_NOFOLLOW;  // made in another way
     }
-    return O_RDWR | O_CREAT | O_EXCL;
+    flags |= MayCreate(mode) ? O_CREAT : 0;
+    return flags | (mode == EOpen::CreateNew ? O_EXCL : 0);
 }
 
 struct stat StatusOf(int descriptor, CUnicodeStringView path) {
@@ -60,30 +60,99 @@ CFile::~CFile() {
     }
 }
 
-void CFile::Open(CUnicodeStringView path, EOpen mode) {
+void CFile::Open(CUnicodeStringView path, EOpen mode, EBelongs belongs) {
     Verify(!IsOpen());
-    name = path;
-    nativeName = SystemCalls::NativePath(path);
     position = 0;
     isWritable = isExclusive = mode != EOpen::Read;
     CRollback closing([this] { CloseDescriptor(); });
-    // A file that was deleted or replaced between opening and locking is not the one asked for.
-    int attempts = 0;
-    do {
+    for (int attempts = 1; !OpenNamed(path, mode, belongs); ++attempts) {
         CloseDescriptor();
-        descriptor = SystemCalls::Open(path, OpenFlags(mode));
-        if (descriptor < 0) {
-            SystemCalls::Raise(errno, path);
-        }
-        deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
-        if (++attempts > MostOpenAttempts || !TakeLock()) {
+        if (attempts == MostOpenAttempts) {
             throw CFileException(EFileCause::SharingViolation, OsError::SharingViolation, name);
         }
-    } while (!IsStillNamed());
+    }
     if (mode == EOpen::Create && GetLength() != 0) {
         SetLength(0);
     }
     closing.Commit();
+}
+
+/// False when the file was made, deleted or replaced by somebody else meanwhile, so that it is not the one asked for.
+bool CFile::OpenNamed(CUnicodeStringView path, EOpen mode, EBelongs belongs) {
+    SetName(path);
+    if (belongs == EBelongs::ToFolder && mode == EOpen::CreateNew) {
+        if (!MakeInFolder(path)) {
+            SystemCalls::Raise(EEXIST, path);
+        }
+        return true;
+    }
+    descriptor = SystemCalls::Open(path, OpenFlags(mode, belongs));
+    if (descriptor < 0) {
+        if (errno == ENOENT && belongs == EBelongs::ToFolder && MayCreate(mode)) {
+            return MakeInFolder(path);
+        }
+        SystemCalls::Raise(errno, path);
+    }
+    const struct stat status = StatusOf(descriptor, name);
+    if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)) {
+        SystemCalls::Raise(EACCES, path);
+    }
+    deviceAndNumber = DeviceAndNumber(status);
+    if (!TakeLock()) {
+        throw CFileException(EFileCause::SharingViolation, OsError::SharingViolation, name);
+    }
+    return IsStillNamed();
+}
+
+bool CFile::MakeInFolder(CUnicodeStringView path) {
+    OpenUnnamed(path, EBelongs::ToFolder);
+    CRollback deleting([this] { Delete(); });
+    if (!TakeName(path, false)) {
+        return false;
+    }
+    deleting.Commit();
+    return true;
+}
+
+void CFile::OpenUnnamed(CUnicodeStringView path, EBelongs belongs) {
+    Verify(!IsOpen());
+    position = 0;
+    isWritable = isExclusive = true;
+    CRollback deleting([this] {
+        if (IsOpen()) {
+            Delete();
+        }
+    });
+    do {  // somebody may take it for the remains of a killed process before it is locked
+        CloseDescriptor();
+        SetName(FileSystem::NewUnnamedPath(path));
+        descriptor = SystemCalls::Open(name, O_RDWR | O_CREAT | O_EXCL);
+        if (descriptor < 0) {
+            SystemCalls::Raise(errno, path);
+        }
+        deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
+    } while (!TakeLock() || !IsStillNamed());
+    if (belongs == EBelongs::ToFolder) {
+        SystemCalls::TakeRightsOfFolder(descriptor, name);
+    }
+    deleting.Commit();
+}
+
+bool CFile::TakeName(CUnicodeStringView path, bool mayReplace) {
+    Verify(IsOpen());
+    if (!mayReplace && !SystemCalls::RenameNew(name, path)) {
+        return false;
+    }
+    if (mayReplace && !SystemCalls::Rename(name, path)) {
+        SystemCalls::Raise(EXDEV, path);
+    }
+    SetName(path);
+    return IsStillNamed() || mayReplace;
+}
+
+void CFile::SetName(CUnicodeStringView path) {
+    name = path;
+    nativeName = SystemCalls::NativePath(path);
 }
 
 void CFile::Close() {
@@ -109,6 +178,10 @@ void CFile::Delete() {
 
 void CFile::CopyRightsOf(const CFile& other) {
     SystemCalls::CopyRights(other.descriptor, descriptor, name);
+}
+
+void CFile::TakeRightsOfFolder(CUnicodeStringView path) {
+    SystemCalls::TakeRightsOfFolder(descriptor, path);
 }
 
 void CFile::Abandon() noexcept {

@@ -20,18 +20,34 @@ enum class EOpen {
     CreateNew,
 };
 
+/// Whose a file is.
+enum class EBelongs {
+    /// Whoever makes it. A link to it stands for the file.
+    ToUser,
+    /// The folder that it lies in, as all that makes up a document. Who may use the folder may use the file, from the
+    /// moment it can be found: it gets its name after its rights. A link in its place is refused.
+    ToFolder,
+};
+
 /// A file on disk, locked for as long as it is open. A process started meanwhile inherits neither
-/// the file nor its lock. Nothing is buffered.
+/// the file nor its lock. Nothing is buffered. What is no file, such as a pipe, is refused.
 class VOBJ_API CFile final : public CBaseFile {
 public:
     CFile() = default;
-    CFile(CUnicodeStringView path, EOpen mode) { Open(path, mode); }
+    CFile(CUnicodeStringView path, EOpen mode, EBelongs belongs = EBelongs::ToUser) { Open(path, mode, belongs); }
     /// Closes; a failure is only a warning.
     ~CFile() override;
 
     /// The file must be closed. A path in a missing folder raises `EFileCause::PathNotFound`.
-    void Open(CUnicodeStringView path, EOpen mode);
+    void Open(CUnicodeStringView path, EOpen mode, EBelongs belongs = EBelongs::ToUser);
     void Close();
+
+    /// Makes a file that is to have that path, but has a name of its own until `TakeName`. A process that is killed
+    /// in between leaves it behind (`FileSystem::RemoveLeftovers`).
+    void OpenUnnamed(CUnicodeStringView path, EBelongs belongs);
+    /// False when something has that name already and may not be replaced.
+    bool TakeName(CUnicodeStringView path, bool mayReplace);
+
     bool IsOpen() const noexcept { return descriptor >= 0; }
     /// Returns when all that was written has reached the disk.
     void Flush();
@@ -39,6 +55,8 @@ public:
     void Delete();
     /// Gives the file the access rights of another.
     void CopyRightsOf(const CFile& other);
+    /// Gives the file the access rights of the folder that the path lies in.
+    void TakeRightsOfFolder(CUnicodeStringView path);
     /// For a process that was forked while the file was open: lets go of it and leaves the lock, which both have, to
     /// the other.
     void Abandon() noexcept;
@@ -81,8 +99,11 @@ private:
     std::pair<uint64_t, uint64_t> deviceAndNumber;
     CTime changeTimeWhenLocked;
 
+    bool OpenNamed(CUnicodeStringView path, EOpen mode, EBelongs belongs);
+    bool MakeInFolder(CUnicodeStringView path);
     bool TakeLock();
     bool IsStillNamed();
+    void SetName(CUnicodeStringView path);
     void CloseDescriptor() noexcept;
 };
 

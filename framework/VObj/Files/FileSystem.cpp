@@ -32,21 +32,26 @@ void Hold(CFile& file, CUnicodeStringView path) {
     file.Open(path, isWritable ? EOpen::Update : EOpen::Read);
 }
 
-/// The entry itself, also when it is a link.
-std::filesystem::file_type EntryType(CUnicodeStringView path) {
-    std::error_code error;
-    return std::filesystem::symlink_status(Native(path), error).type();
-}
-
 bool FitsMask(CUnicodeStringView name, CUnicodeStringView mask) {
-    if (mask.empty()) {
-        return name.empty();
+    // Only the last "*" need take another character when the rest does not fit.
+    std::size_t lastStar = mask.npos;
+    std::size_t takenByStar = 0;
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < name.size();) {
+        if (next < mask.size() && mask[next] == u'*') {
+            lastStar = next++;
+            takenByStar = i;
+        } else if (next < mask.size() && (mask[next] == u'?' || mask[next] == name[i])) {
+            ++next;
+            ++i;
+        } else if (lastStar != mask.npos) {
+            next = lastStar + 1;
+            i = ++takenByStar;
+        } else {
+            return false;
+        }
     }
-    if (mask.front() == u'*') {
-        return FitsMask(name, mask.substr(1)) || (!name.empty() && FitsMask(name.substr(1), mask));
-    }
-    return !name.empty() && (mask.front() == u'?' || mask.front() == name.front()) &&
-           FitsMask(name.substr(1), mask.substr(1));
+    return mask.find_first_not_of(u'*', next) == mask.npos;
 }
 
 /// Adds all that the folder holds, each folder before its content; names are whole paths.
@@ -65,11 +70,24 @@ CArray<CEntry> ListFreeTree(const CUnicodeString& folder) {
     CArray<CEntry> entries;
     ListTree(folder, entries);
     for (const CEntry& entry : entries) {
-        if (EntryType(entry.name) == std::filesystem::file_type::regular && !IsFree(entry.name)) {
+        if (GetEntryType(entry.name) == EEntryType::File && !IsFree(entry.name)) {
             RaiseSharingViolation(entry.name);
         }
     }
     return entries;
+}
+
+constexpr CUnicodeStringView UnnamedExt = u".new";
+
+void MakeFolderWithRights(const CUnicodeString& folder) {
+    const CUnicodeString unnamed = NewUnnamedPath(folder);
+    SystemCalls::MakeFolder(unnamed);
+    CRollback removing([&unnamed] { SystemCalls::RemoveFolder(unnamed); });
+    TakeRightsOfFolder(unnamed);
+    if (!SystemCalls::RenameNew(unnamed, folder)) {
+        SystemCalls::Raise(EACCES, folder);
+    }
+    removing.Commit();
 }
 
 /// Copies the entries, whose paths begin with the first folder, to the second.
@@ -110,6 +128,24 @@ bool AccessFile(CUnicodeStringView path) {
 bool AccessDir(CUnicodeStringView path) {
     std::error_code error;
     return std::filesystem::is_directory(Native(path), error);
+}
+
+EEntryType GetEntryType(CUnicodeStringView path) {
+    std::error_code error;
+    switch (std::filesystem::symlink_status(Native(path), error).type()) {
+        case std::filesystem::file_type::regular:
+            return EEntryType::File;
+        case std::filesystem::file_type::directory:
+            return EEntryType::Folder;
+        case std::filesystem::file_type::symlink:
+            return EEntryType::Link;
+        case std::filesystem::file_type::not_found:
+            return EEntryType::None;
+        case std::filesystem::file_type::none:
+            SystemCalls::Raise(error.value(), path);
+        default:
+            return EEntryType::Special;
+    }
 }
 
 CFileStatus GetStatus(CUnicodeStringView path) {
@@ -170,30 +206,56 @@ CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask) {
     return entries;
 }
 
-void MakeDir(CUnicodeStringView path) {
+void MakeDir(CUnicodeStringView path, EBelongs belongs) {
     const CUnicodeString folder = CanonicalizePath(path);
     Verify(!folder.empty());
-    if (AccessDir(folder)) {
+    const bool isToFolder = belongs == EBelongs::ToFolder;
+    const auto isThere = [&] { return isToFolder ? GetEntryType(folder) == EEntryType::Folder : AccessDir(folder); };
+    if (isThere()) {
         return;
     }
     MakeDir(GetDrivePath(folder));
     try {
-        SystemCalls::MakeFolder(folder);
+        isToFolder ? MakeFolderWithRights(folder) : SystemCalls::MakeFolder(folder);
     } catch (const CFileException&) {
-        if (!AccessDir(folder)) {  // somebody else may have made it meanwhile
+        if (!isThere()) {  // somebody else may have made it meanwhile
             throw;
         }
     }
 }
 
-void Copy(CUnicodeStringView from, CUnicodeStringView to) {
+void TakeRightsOfFolder(CUnicodeStringView path) {
+    const int file = SystemCalls::Open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    if (file < 0) {
+        SystemCalls::Raise(errno, path);
+    }
+    const CRollback closing([file] { close(file); });
+    SystemCalls::TakeRightsOfFolder(file, path);
+}
+
+CUnicodeString NewUnnamedPath(CUnicodeStringView path) {
+    return GetDrivePath(path) + CGuid::Create().UnicodeStr() + CUnicodeString(UnnamedExt);
+}
+
+void RemoveLeftovers(CUnicodeStringView folder) noexcept {
+    WarnAndContinue([&] {
+        for (const CEntry& entry : List(folder, CUnicodeString(u"{*}").append(UnnamedExt))) {
+            if (CGuid::Parse(GetName(entry.name))) {
+                const CUnicodeString path = MergePath(folder, entry.name);
+                Swallow<CFileException>([&] { entry.isFolder ? DelDir(path) : Remove(path); });
+            }
+        }
+    });
+}
+
+void Copy(CUnicodeStringView from, CUnicodeStringView to, EBelongs belongs) {
     CFile source(from, EOpen::Read);
-    CReplacedFile target(to);
+    CReplacedFile target(to, belongs);
     CopyRest(source, target.Content());
     target.Commit();
 }
 
-void Move(CUnicodeStringView from, CUnicodeStringView to) {
+void Move(CUnicodeStringView from, CUnicodeStringView to, EBelongs belongs) {
     if (CmpNames(from, to) == 0) {
         return;
     }
@@ -204,13 +266,16 @@ void Move(CUnicodeStringView from, CUnicodeStringView to) {
     if (AccessFile(to)) {
         Hold(replaced, to);
     }
+    if (belongs == EBelongs::ToFolder) {
+        source.TakeRightsOfFolder(to);
+    }
     if (SystemCalls::Rename(from, to)) {
         return;
     }
     if (replaced.IsOpen()) {
         replaced.Close();
     }
-    CReplacedFile target(to);
+    CReplacedFile target(to, belongs);
     CopyRest(source, target.Content());
     target.Commit();
     WarnAndContinue([&source] { source.Delete(); });
@@ -219,7 +284,7 @@ void Move(CUnicodeStringView from, CUnicodeStringView to) {
 void MoveTree(CUnicodeStringView from, CUnicodeStringView to) {
     const CUnicodeString source = CanonicalizePath(from);
     const CUnicodeString target = CanonicalizePath(to);
-    if (EntryType(target) != std::filesystem::file_type::not_found) {
+    if (GetEntryType(target) != EEntryType::None) {
         SystemCalls::Raise(EEXIST, target);
     }
     const CArray<CEntry> entries = ListFreeTree(source);
@@ -235,18 +300,14 @@ void MoveTree(CUnicodeStringView from, CUnicodeStringView to) {
 }
 
 void Remove(CUnicodeStringView path) {
-    switch (EntryType(path)) {
-        case std::filesystem::file_type::regular:
-        case std::filesystem::file_type::not_found:  // somebody may be making it right now, and hold it
-        case std::filesystem::file_type::none: {
-            CFile file;
-            Hold(file, path);
-            file.Delete();
-            break;
-        }
-        default:
-            SystemCalls::Unlink(path);
+    const EEntryType type = GetEntryType(path);
+    if (type == EEntryType::Link || type == EEntryType::Special) {
+        SystemCalls::Unlink(path);
+        return;
     }
+    CFile file;  // also of a missing one: somebody may be making it right now, and hold it
+    Hold(file, path);
+    file.Delete();
 }
 
 void RemoveIgnoreErrors(CUnicodeStringView path) noexcept {
@@ -260,14 +321,13 @@ void DelDir(CUnicodeStringView path) {
 void DelTree(CUnicodeStringView path) {
     const CUnicodeString folder = CanonicalizePath(path);
     Verify(!folder.empty() && folder != u"/");
-    switch (EntryType(folder)) {
-        case std::filesystem::file_type::not_found:
-            return;
-        case std::filesystem::file_type::symlink:
-            SystemCalls::Unlink(folder);
-            return;
-        default:
-            break;
+    const EEntryType type = GetEntryType(folder);
+    if (type == EEntryType::None) {
+        return;
+    }
+    if (type == EEntryType::Link) {
+        SystemCalls::Unlink(folder);
+        return;
     }
     CArray<CEntry> entries = ListFreeTree(folder);
     for (; !entries.empty(); entries.pop_back()) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <VObj/Base/Values.h>
+#include <VObj/Files/File.h>
 
 /// Files and folders by their paths. Paths take both "/" and "\" and are given out with "/", folders
 /// without one at the end. Failures are `CFileException`s with the path.
@@ -30,9 +30,12 @@ VOBJ_API bool IsPlainName(CUnicodeStringView name);
 /// Whether the path begins with a network host, as in "//host/share".
 VOBJ_API bool IsUNCRootPath(CUnicodeStringView path);
 
-/// Whether there is a file, or a folder, at the path.
+/// Whether there is a file, or a folder, at the path or where a link there leads.
 VOBJ_API bool AccessFile(CUnicodeStringView path);
 VOBJ_API bool AccessDir(CUnicodeStringView path);
+/// What lies at the path itself. A pipe or a device is special.
+enum class EEntryType { None, File, Folder, Link, Special };
+VOBJ_API EEntryType GetEntryType(CUnicodeStringView path);
 
 struct CFileStatus {
     int64_t length = 0;
@@ -53,13 +56,19 @@ struct CEntry {
 /// one; "*.*" fits every name.
 VOBJ_API CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask = u"*");
 
-/// Makes the folder and those above it; an existing one is fine.
-VOBJ_API void MakeDir(CUnicodeStringView path);
+/// Makes the folder and those above it, which are the user's in any case; an existing one is fine.
+VOBJ_API void MakeDir(CUnicodeStringView path, EBelongs belongs = EBelongs::ToUser);
+/// Gives a file or folder the access rights of the folder that it lies in. A link is refused.
+VOBJ_API void TakeRightsOfFolder(CUnicodeStringView path);
+/// What a new file or folder beside the path is called until it has its rights and its content: "{GUID}.new".
+VOBJ_API CUnicodeString NewUnnamedPath(CUnicodeStringView path);
+/// Deletes what killed processes left under such names; what somebody holds stays.
+VOBJ_API void RemoveLeftovers(CUnicodeStringView folder) noexcept;
 /// Replaces the target as a whole; a failure leaves it as it was.
-VOBJ_API void Copy(CUnicodeStringView from, CUnicodeStringView to);
+VOBJ_API void Copy(CUnicodeStringView from, CUnicodeStringView to, EBelongs belongs = EBelongs::ToUser);
 /// Replaces the target. Between file systems it is a copy: a source that cannot be deleted then stays,
 /// with a warning.
-VOBJ_API void Move(CUnicodeStringView from, CUnicodeStringView to);
+VOBJ_API void Move(CUnicodeStringView from, CUnicodeStringView to, EBelongs belongs = EBelongs::ToUser);
 /// The same for a folder with all it holds, whole or not at all. The target must not exist.
 VOBJ_API void MoveTree(CUnicodeStringView from, CUnicodeStringView to);
 /// Deletes a file, or a link alone.

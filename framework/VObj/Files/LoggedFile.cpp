@@ -25,12 +25,15 @@ constexpr int SlowestTick = 2000;  // in milliseconds
 constinit const TError<1> ForeignLog{
     u"ERR_FOREIGN_LOG", u"The changes in \"%0\" were made to another content of the file and are dropped."};
 
-CUnicodeString LogPath(CUnicodeStringView path) {
-    return FileSystem::ResolveLinks(path) + u".changes";
+constinit const TError<1> DamagedLog{u"ERR_DAMAGED_LOG",
+                                     u"The changes in \"%0\" are damaged. What was changed since is lost."};
+
+bool IsThere(CUnicodeStringView path) {
+    return FileSystem::GetEntryType(path) != FileSystem::EEntryType::None;
 }
 
 void RemoveIfThere(CUnicodeStringView path) {
-    if (FileSystem::AccessFile(path)) {
+    if (IsThere(path)) {
         FileSystem::Remove(path);
     }
 }
@@ -38,7 +41,7 @@ void RemoveIfThere(CUnicodeStringView path) {
 }  // namespace
 
 CLoggedFile::CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint)
-    : path(filePath), onCheckpoint(std::move(atCheckpoint)) {}
+    : path(filePath), onCheckpoint(std::move(atCheckpoint)), logPath(path + u".changes") {}
 
 CLoggedFile::~CLoggedFile() {
     WarnAndContinue([this] { Close(); });
@@ -76,14 +79,13 @@ bool CLoggedFile::TakeFile(EOpen mode) {
     }
     const bool mayCreate = mode == EOpen::UpdateOrCreate || mode == EOpen::Create;
     while (true) {
-        const bool isThere = FileSystem::AccessFile(path);
+        const bool isThere = IsThere(path);
         const EOpen attempt = !mayCreate ? mode : isThere ? EOpen::Update : EOpen::CreateNew;
         try {
-            file.Open(path, attempt);
-            logPath = LogPath(path);
+            file.Open(path, attempt, EBelongs::ToFolder);
             return attempt == EOpen::CreateNew;
         } catch (const CFileException&) {
-            if (!mayCreate || isThere == FileSystem::AccessFile(path)) {
+            if (!mayCreate || isThere == IsThere(path)) {
                 throw;
             }
             // Somebody made or deleted it meanwhile.
@@ -163,7 +165,14 @@ void CLoggedFile::Forget() {
 /// Applies what the log has gained since the last time.
 void CLoggedFile::ReadLog() {
     const bool isFirstTime = log.IsEmpty();
+    const bool isDamageKnown = log.IsDamaged();
     const CArray<CRecord> records = log.ReadNew();
+    if (log.IsDamaged() && !isDamageKnown) {
+        Warning(CCheckException(DamagedLog, logPath, {}, {}));
+        if (isWritable) {
+            log.CutDamaged(DamagedLogPath(path));
+        }
+    }
     auto next = records.begin();
     if (isFirstTime) {
         if (records.empty()) {
@@ -315,9 +324,14 @@ void CLoggedFile::Write(const void* bytes, std::size_t count) {
     }
 }
 
+CUnicodeString CLoggedFile::DamagedLogPath(CUnicodeStringView path) {
+    return CUnicodeString(path) + u".changes.damaged";
+}
+
 void CLoggedFile::Remove(CUnicodeStringView path) {
-    CFile file(path, EOpen::Update);
-    RemoveIfThere(LogPath(path));
+    CFile file(path, EOpen::Update, EBelongs::ToFolder);
+    RemoveIfThere(CUnicodeString(path) + u".changes");
+    RemoveIfThere(DamagedLogPath(path));
     file.Delete();
 }
 

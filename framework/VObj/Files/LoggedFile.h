@@ -22,6 +22,10 @@ namespace VObj {
 /// - When the system crashes or loses power: every commit before the last checkpoint, whoever made it.
 ///   Of the later ones the newest may be missing. So what other files hold for the content of the last
 ///   checkpoint must stay there until the next.
+/// - When the log is damaged: every commit before the damage, with a warning. Whoever writes next keeps the log as
+///   `DamagedLogPath`, for the file's owner to see that something may be missing.
+///
+/// The file and its log belong to the folder that they lie in (`EBelongs::ToFolder`).
 ///
 /// Whoever changes the file must do so through this class. A log that meets another content than it
 /// was made for, as after a backup was restored, is dropped with a warning. Used by one thread at a
@@ -56,6 +60,8 @@ public:
     int64_t Identity() const noexcept { return identity; }
     /// The same for changes of any kind: this differs after each commit, whoever made it.
     int64_t Revision() const noexcept { return revision; }
+    /// Whether the log ends with part of a commit, until the next one. Its writer was killed, or the log was cut short.
+    bool HasPartOfCommit() const { return log.HasRemains(); }
     /// Whether the file itself holds the content, as after a checkpoint.
     bool IsAtRest() const noexcept { return log.IsEmpty(); }
 
@@ -67,7 +73,8 @@ public:
     std::size_t Read(void* buffer, std::size_t count) override;
     void Write(const void* bytes, std::size_t count) override;
 
-    /// Deletes the file and its log; one that somebody holds raises the sharing violation.
+    static CUnicodeString DamagedLogPath(CUnicodeStringView path);
+    /// Deletes the file and its logs; one that somebody holds raises the sharing violation.
     static void Remove(CUnicodeStringView path);
 
 private:
@@ -75,7 +82,7 @@ private:
 
     const CUnicodeString path;
     const std::function<void()> onCheckpoint;
-    CUnicodeString logPath;
+    const CUnicodeString logPath;
     CFile file;
     CChangeLog log;
     int64_t position = 0;

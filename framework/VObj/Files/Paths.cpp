@@ -74,7 +74,10 @@ CUnicodeString CanonicalizePath(CUnicodeStringView path) {
     if (error) {
         SystemCalls::Raise(error.value(), path);
     }
-    if (!result.has_filename() && result.has_relative_path()) {
+    if (!result.has_relative_path()) {
+        return u"/";  // also of "//"
+    }
+    if (!result.has_filename()) {
         result = result.parent_path();
     }
     return FromUtf8(result.native());

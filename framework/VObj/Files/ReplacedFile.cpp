@@ -4,33 +4,13 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
-#include <cerrno>
-
 namespace VObj {
 
-namespace {
-
-/// Takes a step with a file that may not be there, or be gone at any moment.
-template <class Step>
-void IfThere(CUnicodeStringView path, Step&& step) {
-    try {
-        if (FileSystem::AccessFile(path)) {
-            step();
-        }
-    } catch (const CFileException& exception) {
-        if (exception.Cause() != EFileCause::FileNotFound) {
-            throw;
-        }
-    }
-}
-
-}  // namespace
-
-CReplacedFile::CReplacedFile(CUnicodeStringView filePath) : path(FileSystem::ResolveLinks(filePath)) {
+CReplacedFile::CReplacedFile(CUnicodeStringView filePath, EBelongs fileBelongs)
+    : path(fileBelongs == EBelongs::ToUser ? FileSystem::ResolveLinks(filePath) : CUnicodeString(filePath)),
+      belongs(fileBelongs) {
     HoldOldFile();
-    const CUnicodeString newPath = path + u".new";
-    IfThere(newPath, [&] { FileSystem::Remove(newPath); });  // left by a killed process, unless somebody holds it
-    content.Open(newPath, EOpen::CreateNew);
+    content.OpenUnnamed(path, belongs);
     if (old.IsOpen()) {
         CRollback deleting([this] { content.Delete(); });
         content.CopyRightsOf(old);
@@ -45,8 +25,15 @@ CReplacedFile::~CReplacedFile() {
 }
 
 void CReplacedFile::HoldOldFile() {
-    if (!old.IsOpen()) {
-        IfThere(path, [this] { old.Open(path, EOpen::Update); });
+    if (old.IsOpen()) {
+        return;
+    }
+    try {
+        old.Open(path, EOpen::Update, belongs);
+    } catch (const CFileException& exception) {
+        if (exception.Cause() != EFileCause::FileNotFound) {
+            throw;
+        }
     }
 }
 
@@ -64,9 +51,7 @@ void CReplacedFile::Commit() {
     Verify(content.IsOpen());
     content.Flush();
     HoldOldFile();  // somebody may have made it meanwhile
-    if (!SystemCalls::Rename(content.GetFileName(), path)) {
-        SystemCalls::Raise(EXDEV, path);
-    }
+    content.TakeName(path, true);
     content.Close();
     SystemCalls::SyncFolderOf(path);
 }

@@ -6,8 +6,8 @@ namespace VObj {
 
 /// A file that is replaced as a whole. The new content is written beside the old file, which stays
 /// locked meanwhile; `Commit` brings it to the disk and puts it in the old file's place. Until then
-/// nothing has changed, and without it nothing will. The file keeps its access rights; a link stays
-/// and what it leads to is replaced.
+/// nothing has changed, and without it nothing will. The file keeps its access rights. Of several that
+/// make the same file the last one stays. A user's link stays, and what it leads to is replaced.
 ///
 ///     CReplacedFile file(path);
 ///     CArchive archive(file.Content(), CArchive::EDirection::Storing);
@@ -17,7 +17,7 @@ namespace VObj {
 class VOBJ_API CReplacedFile {
 public:
     /// A file that somebody else holds raises the sharing violation.
-    explicit CReplacedFile(CUnicodeStringView filePath);
+    explicit CReplacedFile(CUnicodeStringView filePath, EBelongs fileBelongs = EBelongs::ToUser);
     CReplacedFile(const CReplacedFile&) = delete;
     CReplacedFile& operator=(const CReplacedFile&) = delete;
     ~CReplacedFile();
@@ -32,6 +32,7 @@ public:
 
 private:
     CUnicodeString path;
+    EBelongs belongs;
     CFile old;
     CFile content;
 

@@ -82,6 +82,7 @@ void SetWitness(WitnessFunction witness) noexcept {
 }
 
 CString NativePath(CUnicodeStringView path) {
+    Verify(path.find(u'\0') == path.npos);  // the system would take what stands before it for the path
     CString native = ToUtf8(path);
     std::ranges::replace(native, '\\', '/');
     return native;
@@ -186,6 +187,31 @@ bool Rename(CUnicodeStringView from, CUnicodeStringView to) {
     return false;
 }
 
+bool RenameNew(CUnicodeStringView from, CUnicodeStringView to) {
+    RaiseAskedFault(to);
+    const CString source = NativePath(from);
+    const CString target = NativePath(to);
+    int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
+    if (result != 0 && (errno == EINVAL || errno == ENOSYS)) {
+        // Some network file systems can only link. What cannot be linked is a folder, and no folder that holds
+        // anything is replaced.
+        result = link(source.c_str(), target.c_str());
+        if (result == 0) {
+            unlink(source.c_str());
+        } else if (errno == EPERM) {
+            result = rename(source.c_str(), target.c_str());
+        }
+    }
+    if (result == 0) {
+        Tell({.kind = CChange::EKind::Rename, .path = from, .newPath = to});
+        return true;
+    }
+    if (errno != EEXIST && errno != ENOTEMPTY) {
+        Raise(errno, to);
+    }
+    return false;
+}
+
 void Unlink(CUnicodeStringView path) {
     Change(path, unlink);
     Tell({CChange::EKind::Unlink, path});
@@ -212,6 +238,17 @@ void CopyRights(int from, int to, CUnicodeStringView path) {
                           (fchown(to, status.st_uid, status.st_gid) == 0 || errno == EPERM) &&
                           (fchmod(to, status.st_mode & 07777) == 0 || errno == EPERM);
     if (!isCopied) {
+        Raise(errno, path);
+    }
+}
+
+void TakeRightsOfFolder(int file, CUnicodeStringView path) {
+    RaiseAskedFault(path);
+    struct stat folder {};
+    struct stat status {};
+    const bool isKnown = stat(NativePath(FolderOf(path)).c_str(), &folder) == 0 && fstat(file, &status) == 0;
+    const mode_t allowed = S_ISDIR(status.st_mode) ? 0777 | S_ISGID : 0666;
+    if (!isKnown || (fchmod(file, folder.st_mode & allowed) != 0 && errno != EPERM)) {  // some file systems know none
         Raise(errno, path);
     }
 }

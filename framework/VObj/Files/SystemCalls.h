@@ -46,11 +46,15 @@ VOBJ_API void Sync(int file, CUnicodeStringView path);
 VOBJ_API void SyncFolderOf(CUnicodeStringView path);
 /// False, and nothing changed, when the two lie on different file systems.
 VOBJ_API bool Rename(CUnicodeStringView from, CUnicodeStringView to);
+/// Renames within a folder; false, and nothing changed, when the new name is taken.
+VOBJ_API bool RenameNew(CUnicodeStringView from, CUnicodeStringView to);
 VOBJ_API void Unlink(CUnicodeStringView path);
 VOBJ_API void MakeFolder(CUnicodeStringView path);
 VOBJ_API void RemoveFolder(CUnicodeStringView path);
 VOBJ_API void ChangeMode(CUnicodeStringView path, uint32_t mode);
 /// Gives a file the access rights of another, and its owner where that is allowed.
 VOBJ_API void CopyRights(int from, int to, CUnicodeStringView path);
+/// Gives an open file or folder the access rights of the folder that the path lies in.
+VOBJ_API void TakeRightsOfFolder(int file, CUnicodeStringView path);
 
 }  // namespace VObj::SystemCalls

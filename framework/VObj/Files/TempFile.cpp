@@ -115,8 +115,8 @@ void DeleteDir(CUnicodeStringView path) {
     Forget(path);
 }
 
-void MakePermanent(CUnicodeStringView path, CUnicodeStringView target) {
-    FileSystem::Move(path, target);
+void MakePermanent(CUnicodeStringView path, CUnicodeStringView target, EBelongs belongs) {
+    FileSystem::Move(path, target, belongs);
     Forget(path);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <VObj/Base/Text.h>
+#include <VObj/Files/File.h>
 
 /// Files and folders that go with the process unless they are made permanent.
 namespace VObj::TempFile {
@@ -16,7 +16,7 @@ VOBJ_API bool IsTempDir(CUnicodeStringView path);
 VOBJ_API void Delete(CUnicodeStringView path);
 VOBJ_API void DeleteDir(CUnicodeStringView path);
 /// Moves it to its target, which may be its own path; it is no longer temporary then.
-VOBJ_API void MakePermanent(CUnicodeStringView path, CUnicodeStringView target);
+VOBJ_API void MakePermanent(CUnicodeStringView path, CUnicodeStringView target, EBelongs belongs = EBelongs::ToUser);
 VOBJ_API void MakePermanentDir(CUnicodeStringView path, CUnicodeStringView target);
 
 }  // namespace VObj::TempFile

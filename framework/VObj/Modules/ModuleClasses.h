@@ -43,9 +43,21 @@ private:
     static inline constinit C* instance = nullptr;
 };
 
+/// Whether the class keeps `IObject::Serialize`.
+template <class C>
+concept HasNoStoredForm = requires {
+    requires std::is_same_v<decltype(&C::Serialize), void (IObject::*)(CArchive&)>;
+};
+
+/// Stored data may never name a class without a stored form.
 template <class C>
 constexpr CClassEntry Creatable(const char16_t* name, EStoredData storedData = EStoredData::Allowed) {
-    return {name, &typeid(C), [] { return CPtr<IObject>(Make<C>()); }, storedData, nullptr, EInstanceLife::UntilUnload};
+    return {name,
+            &typeid(C),
+            [] { return CPtr<IObject>(Make<C>()); },
+            HasNoStoredForm<C> ? EStoredData::Refused : storedData,
+            nullptr,
+            EInstanceLife::UntilUnload};
 }
 
 /// Stored data may not name a singleton: loading it would change what the whole process uses.

@@ -104,6 +104,7 @@ void CSetupBase::SetString(CUnicodeStringView value) const {
     const CString key = Key();
     const CString newValue = Escaped(ToUtf8(value));
     FileSystem::MakeDir(FileSystem::GetDrivePath(path));
+    FileSystem::RemoveLeftovers(FileSystem::GetDrivePath(path));
     WaitForFile([&] {
         CFile(path, EOpen::UpdateOrCreate);  // there must be a file to hold while it is replaced
         CReplacedFile file(path);

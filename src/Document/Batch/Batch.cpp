@@ -3,7 +3,6 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
-#include "Document/Batch/FolderRights.h"
 #include "Tools/KavariLibrary.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -93,10 +92,7 @@ void CBatch::Reset() {
 VObj::CUnicodeString CBatch::GetTempFolder() {
     Verify(IsOpen());
     const VObj::CUnicodeString folder = VObj::FileSystem::MergePath(place.workingFolder, u"temp");
-    if (!VObj::FileSystem::AccessDir(folder)) {
-        VObj::FileSystem::MakeDir(folder);
-        TakeRightsOfFolder(folder);
-    }
+    VObj::FileSystem::MakeDir(folder, VObj::EBelongs::ToFolder);
     return folder;
 }
 
@@ -133,9 +129,19 @@ VObj::CArray<VObj::CUnicodeString> CBatch::GetPdfFontNames() const {
     return names;
 }
 
-/// Without texts there are no pages that were synthesised.
+void CBatch::ForgetPdfDataOf(CPageId page) {
+    Verify(lockCount > 0);
+    for (auto& [name, pages] : parts->pdfFontNames) {
+        std::erase(pages, page);
+    }
+    std::erase_if(parts->pdfFontNames, [](const auto& font) { return font.second.empty(); });
+    std::erase(parts->pdfAttachments.examinedPages, page);
+}
+
 bool CBatch::IsDocumentSynthesisCurrent() {
-    return Parts().pages->GetCount() == 0;
+    const CBatchPagesArray& pages = Pages().GetPages();
+    return std::ranges::none_of(pages, [](const auto& page) { return page->IsDocumentSynthesisRequired(); }) &&
+           EntireDocumentData().SynthesisData().AreGlobalDataPagesCurrent();
 }
 
 // The parts

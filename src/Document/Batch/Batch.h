@@ -114,6 +114,8 @@ public:
     bool TryAcquireFolderExclusive();
     void ReleaseFolderExclusive();
 
+    /// The page no longer uses the fonts of its PDF file. Called under the document's lock.
+    void ForgetPdfDataOf(CPageId page);
     /// Has the source images go that no page refers to and nobody holds. Called under the document's lock.
     void RemoveUnusedSourceImages();
 
@@ -144,19 +146,23 @@ private:
     void Reset();
 
     // BatchCopy.cpp
-    CPageSetResult SaveCopy(VObj::CUnicodeStringView folder, const CBatchPagesArray& copiedPages,
+    CPageSetResult SaveCopy(VObj::CUnicodeStringView folder, CBatchPagesArray copiedPages,
                             IProcessingCallback* callback, IPageProcessingListener* listener,
                             VObj::CPtr<IDocument>* copy);
     CPageSetResult CopyContentFrom(CBatch& source, const CBatchPagesArray& copiedPages, IProcessingCallback* callback,
                                    IPageProcessingListener* listener);
+    void ReservePageIdsOf(const CBatch& source);
     void CopyDocumentDataFrom(CBatch& source);
     // BatchLifecycle.cpp
+    static void CheckDocumentIsIn(VObj::CUnicodeStringView folder);
     void OpenContent();
     void CloseContent();
     void BringToRest();
+    enum class EOldDocument { Replaced, Refused };
+    void Create(const VObj::CUnicodeString& path, EOldDocument oldDocument);
     void StoreNewHeader();
-    void RemoveOldDocument();
-    void RemoveOldContent();
+    void SettleFolder();
+    void DeleteContent();
     // BatchConversion.cpp
     bool ConvertOldDocument(const VObj::CUnicodeString& folder);
     // BatchUserData.cpp
@@ -167,10 +173,12 @@ private:
     // BatchFlushing.cpp
     VObj::CUnicodeString ChooseWorkingFolder(const VObj::CUnicodeString& path) const;
     void MoveToDisk();
+    void StoreHeaderIn(const VObj::CUnicodeString& folder);
     // BatchRepair.cpp
     static bool HasTracesOfDocument(VObj::CUnicodeStringView folder);
     void RepairHeader();
     bool LoadHeaderCopy();
+    void SettleUnnamedData();
     // BatchHeader.cpp
     bool LockFirst(EWait wait);
     void CheckSession();

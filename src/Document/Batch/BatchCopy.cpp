@@ -3,6 +3,7 @@
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
+#include "Document/Batch/DocumentFolder.h"
 #include "Document/Pages/PageSetProcessor.h"
 #include "Document/Processor/CopyPageProcessor.h"
 
@@ -18,13 +19,6 @@ namespace {
 
 constexpr CPageSetResult Incomplete{TPageSetResult::Cancelled, TPageSetResult::PagesLeft};
 
-void DeleteEntries(VObj::CUnicodeStringView folder) {
-    for (const auto& [name, isFolder] : FileSystem::List(folder)) {
-        const VObj::CUnicodeString path = FileSystem::MergePath(folder, name);
-        isFolder ? FileSystem::DelTree(path) : FileSystem::Remove(path);
-    }
-}
-
 }  // namespace
 
 CPageSetResult CBatch::SaveCopyAs(VObj::CUnicodeStringView folder, IProcessingCallback* callback,
@@ -35,38 +29,34 @@ CPageSetResult CBatch::SaveCopyAs(VObj::CUnicodeStringView folder, IProcessingCa
 CPageSetResult CBatch::SavePagesAs(VObj::CUnicodeStringView folder, const CDocumentPagesArray& copiedPages,
                                    IProcessingCallback* callback, IPageProcessingListener* listener,
                                    VObj::CPtr<IDocument>* copy) {
-    CBatchPagesArray pages = MakeBatchPagesArray(copiedPages);
-    if (HasDeletedPages(pages)) {
-        VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
-    }
-    Verify(std::ranges::all_of(pages, [this](const auto& page) { return &page->GetDocument() == this; }));
-    RemoveDuplicatePages(pages);
-    return SaveCopy(folder, pages, callback, listener, copy);
+    return SaveCopy(folder, MakeBatchPagesArray(copiedPages), callback, listener, copy);
 }
 
 /// Copies all pages when none are given.
-CPageSetResult CBatch::SaveCopy(VObj::CUnicodeStringView folder, const CBatchPagesArray& copiedPages,
+CPageSetResult CBatch::SaveCopy(VObj::CUnicodeStringView folder, CBatchPagesArray copiedPages,
                                 IProcessingCallback* callback, IPageProcessingListener* listener,
                                 VObj::CPtr<IDocument>* copy) {
     Verify(IsOpen() && (copy != nullptr || place.IsOnDisk()));
     const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
     Verify(FileSystem::CmpNames(path, place.folder) != 0);
-    const bool isFolderNew = !FileSystem::AccessDir(path);
-    if (FileSystem::AccessFile(path) || (!isFolderNew && !FileSystem::List(path).empty())) {
-        throw VObj::CFileException(VObj::EFileCause::Generic, VObj::OsError::FileExists, path);
-    }
     CBatchLock lock(*this);
+    parts->pages->CheckOwnPages(copiedPages);
+    RemoveDuplicatePages(copiedPages);
     parts->pages->CheckPagesNotLockedByOthers(parts->pages->GetPages());
     RemoveUnusedSourceImages();
     const auto newDocument = VObj::Make<CBatch>();
     newDocument->SetSettings(place.settings);
-    newDocument->SetFlushingPolicy(flushingPolicy);
-    newDocument->Create(path);
+    newDocument->SetFlushingPolicy(place.IsOnDisk() ? TFlushingPolicy::OnDisk : flushingPolicy);
+    const bool isFolderNew = !FileSystem::AccessDir(path);
+    newDocument->Create(path, EOldDocument::Refused);
+    newDocument->flushingPolicy = flushingPolicy;  // from now on: what is on disk stays there
     VObj::CRollback removing([&] {
         if (newDocument->IsOpen()) {
-            newDocument->Reset();
+            newDocument->DeleteContent();
         }
-        isFolderNew ? FileSystem::DelTree(path) : DeleteEntries(path);
+        if (isFolderNew) {
+            DocumentFolder::RemoveIfEmpty(path);
+        }
     });
     const CPageSetResult result = newDocument->CopyContentFrom(*this, copiedPages, callback, listener);
     lock.Unlock();
@@ -86,6 +76,7 @@ CPageSetResult CBatch::CopyContentFrom(CBatch& source, const CBatchPagesArray& c
                                        IProcessingCallback* callback, IPageProcessingListener* listener) {
     CBatchFolderExclusiveOperation operation(*this);
     operation.Acquire();
+    ReservePageIdsOf(source);
     CBatchLock lock(*this);
     const CBatchPagesArray& allPages = source.parts->pages->GetPages();
     const bool isWhole = copiedPages.empty() || copiedPages.size() == allPages.size();
@@ -115,6 +106,13 @@ CPageSetResult CBatch::CopyContentFrom(CBatch& source, const CBatchPagesArray& c
     SaveOptions();
     lock.Unlock();
     return result.Remove(TPageSetResult::NothingProcessed);
+}
+
+/// Data with these ids are nobody's, should the copy be cut short, and not of pages that the document has lost.
+void CBatch::ReservePageIdsOf(const CBatch& source) {
+    CBatchLock lock(*this);
+    parts->pages->SkipIds({source.parts->pages->GetNextId().value});
+    lock.Unlock();
 }
 
 /// What fits the pages only as long as there are all of them.

@@ -1,9 +1,12 @@
 /// Where a document is kept. In memory it is a private folder on a memory file system, without a header and without
-/// lock files. When it has to go to disk, everything is copied there first; until that is done, nothing has changed.
+/// lock files. When it has to go to disk, everything is copied there first (IncomingDocument.h); until that is done,
+/// nothing has changed.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
+#include "Document/Batch/DocumentFolder.h"
 #include "Document/Batch/FolderRights.h"
+#include "Document/Batch/IncomingDocument.h"
 #include "Foundation/Tools/Hashes.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -53,7 +56,6 @@ void CBatch::SetFlushingPolicy(TFlushingPolicy policy) {
     if (IsOpen()) {
         VObj::CRollback restoring([&] { flushingPolicy = previous; });
         CBatchLock lock(*this);
-        flushingPolicy = policy;  // again: reading the header replaces it
         FlushIfNeeded();
         lock.Unlock();
         restoring.Commit();
@@ -71,36 +73,58 @@ void CBatch::FlushIfNeeded() {
 
 void CBatch::MoveToDisk() {
     const VObj::CUnicodeString memoryFolder = place.workingFolder;
+    DocumentFolder::CheckEntries(place.folder);
     const bool isFolderNew = !FileSystem::AccessDir(place.folder);
-    const auto goOnIn = [this](const VObj::CUnicodeString& folder) {
-        place.workingFolder = folder;
+    VObj::CRollback returning([&] {
+        place.workingFolder = memoryFolder;
         parts->locks.UpdateSessionLockFile();
         parts->pages->ReopenStorages();
-    };
-    VObj::CRollback returning([&] {
-        goOnIn(memoryFolder);
         if (isFolderNew) {
-            FileSystem::DelTree(place.folder);
+            DocumentFolder::RemoveIfEmpty(place.folder);
         }
     });
-    FileSystem::MakeDir(place.folder);
-    goOnIn(place.folder);
+    place.workingFolder = place.folder;
+    DocumentFolder::MakeAndEnter(place.folder, [this] { parts->locks.UpdateSessionLockFile(); });
     const CBatchFolderGuard guard(parts->folderLock);
     parts->folderLock.CheckNotConcurrentlyAccessed();
-    VObj::CRollback removing([this] {
-        parts->header.reset();
-        RemoveOldDocument();
+    SettleFolder();
+    VObj::CRollback removing([&] {
+        if (isFolderNew) {
+            DocumentFolder::Empty(place.folder);
+        }
     });
-    RemoveOldDocument();
-    CopyFolder(memoryFolder, place.folder);
+    CIncomingDocument incoming(place.folder);
+    VObj::CRollback closing([this] { parts->header.reset(); });
+    parts->pages->CloseJointStorage();
+    for (const FileSystem::CEntry& entry : FileSystem::List(memoryFolder)) {
+        // Scratch files, and what else a host may have put there, are no part of the document.
+        const bool isContent = DocumentFolder::IsContent(entry);
+        CopyEntry(memoryFolder, entry, isContent ? incoming.GetFolder() : place.folder);
+    }
+    StoreHeaderIn(incoming.GetFolder());
+    incoming.MoveIn();
+    place.workingFolder = place.folder;
+    parts->pages->ReopenStorages();
     parts->MakeHeader(place);
-    parts->header->TakeNew();
-    ForgetHeader();
-    WriteHeader();
+    if (!parts->header->TryTake()) {
+        VObj::GenerateCheck(ERR_CANT_ACCEESS_BATCH_HEADER, place.folder);
+    }
+    parts->header->SetKnown();
+    closing.Commit();
+    incoming.Stay();
     removing.Commit();
     returning.Commit();
     parts->memoryFolder.Close();
     VObj::WarnAndContinue([&] { FileSystem::DelTree(memoryFolder); });
+}
+
+void CBatch::StoreHeaderIn(const VObj::CUnicodeString& folder) {
+    place.workingFolder = folder;
+    parts->MakeHeader(place);
+    parts->header->TakeNew();
+    ForgetHeader();
+    WriteHeader();
+    parts->header->Close();
 }
 
 }  // namespace Kavari

@@ -8,7 +8,8 @@
 ///     unused             bool; before version 80
 ///     PDF font names     a map from names to page ids
 ///     PDF attachments    PdfRecords.cpp; this and the next from version 4 on
-///     flushing policy    version 0, the policy, the count of pages
+///     flushing policy    version 0, the policy, the count of pages; nothing depends on them: how long a document
+///                        stays in memory is for each session to say, and this one is on disk
 ///     signature          again
 
 #include "Document/Batch/BatchLock.h"
@@ -102,8 +103,11 @@ bool CBatch::LockFirst(EWait wait) {
     }
     parts->entireDocumentData->GiveBackOwedLock();
     unlocking.Commit();
-    // Whoever gave these locks back has heard of the failure.
-    VObj::Swallow<VObj::CException>([this] { parts->pages->LockAndUnlockPages(CBatchPagesArray(), {}); });
+    try {
+        parts->pages->LockAndUnlockPages(CBatchPagesArray(), {});
+    } catch (...) {
+        // Whoever gave these locks back has heard of it.
+    }
     return true;
 }
 
@@ -193,14 +197,17 @@ void CBatch::WriteHeader() {
     parts->header->Content().Seek(0);
     CArchive archive(parts->header->Content(), CArchive::EDirection::Storing);
     SerializeHeader(archive);
+    const int64_t end = archive.Position();
     archive.Close();
+    parts->header->Content().SetLength(end);  // what lies behind would be copied at each checkpoint
     parts->header->Commit();
 }
 
 void CBatch::SerializeHeader(CArchive& archive) {
     SerializeSignature(archive);
     const int32_t version = SerializeDocumentVersion(archive);
-    if (version != DocumentVersion) {
+    parts->isOfOldVersion = version != DocumentVersion;
+    if (parts->isOfOldVersion) {
         CheckOldVersion();
     }
     parts->sourceImages.Serialize(archive);
@@ -213,11 +220,12 @@ void CBatch::SerializeHeader(CArchive& archive) {
     if (version >= 4) {
         archive.Serialize(parts->pdfAttachments);
         archive.SerializeVersion(0);
+        auto policy = TFlushingPolicy::OnDisk;
         int32_t pageCount = parts->pages->GetCount();
-        archive.Serialize(flushingPolicy, pageCount);
+        archive.Serialize(policy, pageCount);
     }
     SerializeSignature(archive);
-    if (version != DocumentVersion) {
+    if (parts->isOfOldVersion) {
         ForgetHeader();
     }
 }

@@ -1,6 +1,5 @@
 #include "Document/Batch/BatchHeaderFile.h"
 
-#include "Document/Batch/FolderRights.h"
 #include "Document/Batch/WaitForOthers.h"
 #include "Foundation/Messages.h"
 
@@ -26,6 +25,10 @@ VObj::CUnicodeString CBatchHeaderFile::CopyPathIn(VObj::CUnicodeStringView folde
     return FileSystem::MergePath(folder, u"header.copy");
 }
 
+VObj::CUnicodeString CBatchHeaderFile::DeletedPathIn(VObj::CUnicodeStringView folder) {
+    return FileSystem::MergePath(folder, u"header.deleted");
+}
+
 bool CBatchHeaderFile::TryTake() {
     try {
         file.Lock(EOpen::Update);
@@ -46,11 +49,7 @@ bool CBatchHeaderFile::Take() {
 }
 
 void CBatchHeaderFile::TakeNew() {
-    const bool isThere = FileSystem::AccessFile(file.GetFileName());
     file.Lock(EOpen::Create);
-    if (!isThere) {
-        TakeRightsOfFolder(file.GetFileName());
-    }
 }
 
 void CBatchHeaderFile::GiveBack() {
@@ -64,6 +63,10 @@ void CBatchHeaderFile::Close() {
     file.Close();
     cleanUps.insert(cleanUps.end(), newCleanUps.begin(), newCleanUps.end());
     CleanUp();
+}
+
+bool CBatchHeaderFile::LacksChanges() const {
+    return file.HasPartOfCommit() || FileSystem::AccessFile(VObj::CLoggedFile::DamagedLogPath(file.GetFileName()));
 }
 
 void CBatchHeaderFile::SetKnown() {
@@ -93,15 +96,10 @@ void CBatchHeaderFile::CleanUp() {
 }
 
 void CBatchHeaderFile::KeepCopy() {
-    const VObj::CUnicodeString path = CopyPathIn(place.workingFolder);
-    const bool isNew = !FileSystem::AccessFile(path);
-    VObj::CReplacedFile copy(path);
+    VObj::CReplacedFile copy(CopyPathIn(place.workingFolder), VObj::EBelongs::ToFolder);
     file.Seek(0);
     CopyRest(file, copy.Content());
     copy.Commit();
-    if (isNew) {
-        TakeRightsOfFolder(path);
-    }
 }
 
 }  // namespace Kavari

@@ -18,6 +18,8 @@ public:
 
     static VObj::CUnicodeString PathIn(VObj::CUnicodeStringView folder);
     static VObj::CUnicodeString CopyPathIn(VObj::CUnicodeStringView folder);
+    /// Where the file is of a document that is being deleted.
+    static VObj::CUnicodeString DeletedPathIn(VObj::CUnicodeStringView folder);
 
     /// Takes the file in one attempt; false when somebody else has it.
     bool TryTake();
@@ -27,6 +29,8 @@ public:
     void TakeNew();
     /// Gives the file back, without what was not committed.
     void GiveBack();
+    /// Whether changes may have been lost since the document was last opened.
+    bool LacksChanges() const;
     /// Brings the file to rest; see `VObj::CLoggedFile`.
     void Close();
 

@@ -1,5 +1,8 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
+#include "Document/Batch/BatchSynchronizer.h"
+#include "Document/Batch/DocumentFolder.h"
+#include "Document/Batch/IncomingDocument.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Tools/KavariOptions.h"
 
@@ -16,7 +19,7 @@ namespace {
 
 /// The process must not be left in a folder that goes.
 void LeaveFolder(const VObj::CUnicodeString& folder) {
-    const std::filesystem::path path = VObj::ToUtf8(folder);
+    const std::filesystem::path path = VObj::ToUtf8(FileSystem::ResolveLinks(folder));
     std::error_code error;  // of no interest: the folder can go all the same
     const std::filesystem::path current = std::filesystem::current_path(error);
     if (std::ranges::mismatch(path, current).in1 == path.end()) {
@@ -24,36 +27,45 @@ void LeaveFolder(const VObj::CUnicodeString& folder) {
     }
 }
 
-/// Answers the files that belong to them.
-VObj::CArray<VObj::CUnicodeString> ForgetUnusedSourceImages(CBatch& document) {
-    CBatchSourceImagesCollection::CIds used;
-    for (const auto& page : document.Pages().GetPages()) {
-        used.insert(page->GetAttributes().sourceImage.id);
-        used.insert(page->GetPersistedAttributes().sourceImage.id);
-    }
-    return document.ChangeSourceImages().RemoveUnreferenced(used);
-}
-
 }  // namespace
 
 void CBatch::Create(VObj::CUnicodeStringView folder) {
+    Create(FileSystem::CanonicalizePath(folder), EOldDocument::Replaced);
+}
+
+void CBatch::Create(const VObj::CUnicodeString& path, EOldDocument oldDocument) {
     Verify(state == EState::Constructed);
-    const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
     const VObj::CUnicodeString workingFolder = ChooseWorkingFolder(path);
-    const bool isFolderNew = !FileSystem::AccessDir(workingFolder);
+    DocumentFolder::CheckEntries(workingFolder);
+    // A new folder goes again, and so does one whose document was deleted while this session waited for it.
+    const bool staysEmpty = FileSystem::AccessDir(workingFolder) && DocumentFolder::IsEmpty(workingFolder);
     VObj::CRollback removing([&] {
-        if (isFolderNew) {
-            FileSystem::DelTree(workingFolder);
+        if (!staysEmpty) {
+            DocumentFolder::RemoveIfEmpty(workingFolder);
         }
     });
     VObj::CRollback resetting([this] { Reset(); });
-    FileSystem::MakeDir(workingFolder);
-    Start(path, workingFolder);
-    if (parts->header) {
+    DocumentFolder::MakeAndEnter(workingFolder, [&] {
+        Reset();  // after an attempt that failed
+        Start(path, workingFolder);
+    });
+    const auto checkOldDocument = [&] {
+        if (oldDocument == EOldDocument::Refused && !DocumentFolder::IsEmpty(path)) {
+            throw VObj::CFileException(VObj::EFileCause::Generic, VObj::OsError::FileExists, path);
+        }
+    };
+    if (!parts->header) {
+        checkOldDocument();  // it may go there later
+    } else {
         const CBatchFolderGuard guard(parts->folderLock);
         parts->folderLock.CheckNotConcurrentlyAccessed();
+        SettleFolder();
+        checkOldDocument();
         StoreNewHeader();
-        RemoveOldContent();
+        DocumentFolder::RemoveContent(path);
+        if (parts->pages->GetNextId() != CPageId()) {
+            VObj::WarnAndContinue([this] { parts->pages->StartIdsAnew(); });
+        }
     }
     state = EState::Ready;
     resetting.Commit();
@@ -71,64 +83,63 @@ void CBatch::StoreNewHeader() {
         }
     });
     parts->header->TakeNew();
+    // Should this be cut short, the old document's pages must not be taken for lost ones of the new.
+    CBatchSynchronizer synchronizer(*this);
+    synchronizer.SkipIds(synchronizer.FindUnnamedData());
     WriteHeader();
     if (isNew && !HasTracesOfDocument(place.workingFolder)) {
         parts->header->GiveBack();
     } else {
         parts->header->Close();
+        FileSystem::RemoveIgnoreErrors(VObj::CLoggedFile::DamagedLogPath(path));  // of the old document
     }
     removing.Commit();
 }
 
-/// Removes a document that is in the folder. Other files are the user's.
-void CBatch::RemoveOldDocument() {
-    const VObj::CUnicodeString path = CBatchHeaderFile::PathIn(place.workingFolder);
-    if (FileSystem::AccessFile(path)) {
-        VObj::CLoggedFile::Remove(path);
-    }
-    FileSystem::RemoveIgnoreErrors(CBatchHeaderFile::CopyPathIn(place.workingFolder));
-    RemoveOldContent();
-}
-
-/// Removes what such a document has beside its header.
-void CBatch::RemoveOldContent() {
-    parts->pages->RemoveForeignData();
-    FileSystem::DelTree(CEntireDocumentData::GetFolder(place.workingFolder));
-    for (const auto& [name, isFolder] : FileSystem::List(place.workingFolder)) {
-        const bool isSource = name.ends_with(u".source") && VObj::CGuid::Parse(FileSystem::GetName(name));
-        constexpr VObj::CUnicodeStringView others[] = {u"user.bin", u"options.bin", u"options.xml", u"options.json"};
-        if (!isFolder && (isSource || std::ranges::find(others, name) != std::end(others))) {
-            FileSystem::Remove(FileSystem::MergePath(place.workingFolder, name));
-        }
-    }
+/// Brings to an end what killed processes have begun in the folder. Called by whoever has just got hold of it: only now
+/// it can be said what is there.
+void CBatch::SettleFolder() {
+    DocumentFolder::FinishDeletion(place.folder);
+    CIncomingDocument::PutBack(place.folder);
 }
 
 void CBatch::Open(VObj::CUnicodeStringView folder) {
     Verify(state == EState::Constructed);
     Verify(!FileSystem::IsVirtualObject(folder) || place.settings.flags.Has(TDocumentSettingsFlag::SingleUser));
     const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
+    DocumentFolder::CheckEntries(path);
     if (ConvertOldDocument(path)) {
         return;
     }
-    const VObj::CUnicodeString headerPath = CBatchHeaderFile::PathIn(path);
-    if (!FileSystem::AccessFile(headerPath) && !HasTracesOfDocument(path)) {
-        throw VObj::CFileException(VObj::EFileCause::FileNotFound, VObj::OsError::FileNotFound, headerPath);
+    if (!FileSystem::AccessFile(CBatchHeaderFile::DeletedPathIn(path)) && !CIncomingDocument::IsIn(path)) {
+        CheckDocumentIsIn(path);
     }
+    // It may be deleted while this session waits for it.
+    VObj::CRollback leaving([&] { DocumentFolder::RemoveIfEmpty(path); });
     VObj::CRollback resetting([this] { Reset(); });
     Start(path, path);
     OpenContent();
     state = EState::Ready;
     resetting.Commit();
+    leaving.Commit();
+}
+
+void CBatch::CheckDocumentIsIn(VObj::CUnicodeStringView folder) {
+    const VObj::CUnicodeString headerPath = CBatchHeaderFile::PathIn(folder);
+    if (!FileSystem::AccessFile(headerPath) && !HasTracesOfDocument(folder)) {
+        throw VObj::CFileException(VObj::EFileCause::FileNotFound, VObj::OsError::FileNotFound, headerPath);
+    }
 }
 
 void CBatch::OpenContent() {
     const CBatchFolderGuard guard(parts->folderLock);
+    SettleFolder();
+    CheckDocumentIsIn(place.folder);
     const auto options = GetKavariOptions();
     if (options->GetAttributes().Has(TKavariOptions::SingleUserBatches) &&
         !parts->folderLock.IsNotConcurrentlyAccessed()) {
         VObj::GenerateCheck(ERR_KV_STD_BATCH_USED_BY_ANOTHER_PL_COPY, place.folder, options->GetProgramName());
     }
-    const TFlushingPolicy policy = flushingPolicy;
     CBatchLock lock;
     bool isRepaired = false;
     try {
@@ -142,19 +153,16 @@ void CBatch::OpenContent() {
         isRepaired = true;
         lock.Lock(*this);
     }
-    flushingPolicy = policy;
     ChangeLocks().RemoveStaleLocks();
     LoadUserData();
-    if (parts->pages->IsUnused()) {
-        parts->pages->RemoveForeignData();  // in case `Create` was cut short
-    }
-    if (isRepaired) {
-        // The header may lack pages now whose scans are all that is left of them. So those stay, for good.
-        ForgetUnusedSourceImages(*this);
-    } else {
+    if (!isRepaired) {
         RemoveUnusedSourceImages();
+        VObj::WarnAndContinue([this] { SettleUnnamedData(); });
     }
-    lock.Unlock();
+    if (parts->isOfOldVersion) {
+        lock.Unlock();
+    }
+    // What else has changed was tidied up, or is found again next time: a disk without room for it is a warning.
 }
 
 void CBatch::Close() {
@@ -185,21 +193,44 @@ void CBatch::BringToRest() {
 }
 
 void CBatch::Delete() {
+    const VObj::CRollback leaving([this, folder = place.workingFolder] {
+        if (!IsOpen()) {
+            DocumentFolder::RemoveIfEmpty(folder);
+        }
+    });
+    DeleteContent();
+}
+
+/// All but the folder itself.
+void CBatch::DeleteContent() {
     Verify(state == EState::Ready && lockCount == 0 && !parts->pages->HasHeldLocks());
     const VObj::CUnicodeString folder = place.workingFolder;
-    {
+    std::exception_ptr failure;
+    if (parts->header) {
         const CBatchFolderGuard guard(parts->folderLock);
         parts->folderLock.CheckNotConcurrentlyAccessed();
+        DocumentFolder::MarkDeleted(folder);
+        LeaveFolder(folder);
+        try {
+            DocumentFolder::Empty(folder);
+        } catch (...) {
+            failure = std::current_exception();  // the document is gone all the same
+        }
+        VObj::WarnAndContinue([this] { BringToRest(); });  // before others may have files of the same names
+        parts->header.reset();
+    } else {
+        LeaveFolder(folder);
     }
-    LeaveFolder(folder);
     Reset();
-    // Whoever has opened the document meanwhile keeps it.
-    FileSystem::DelTree(folder);
+    if (failure) {
+        std::rethrow_exception(failure);
+    }
 }
 
 /// Has the files go that no page needs any more.
 void CBatch::RemoveUnusedSourceImages() {
-    for (const VObj::CUnicodeString& path : ForgetUnusedSourceImages(*this)) {
+    for (const VObj::CUnicodeString& path :
+         ChangeSourceImages().RemoveUnreferenced(parts->pages->GetUsedSourceImages())) {
         CleanUpLater([path] { FileSystem::Remove(path); });
     }
 }

@@ -24,41 +24,8 @@ using VObj::Verify;
 
 namespace {
 
-constexpr std::initializer_list<VObj::CUnicodeString CBatchUser::*> HolderTexts = {
-    &CBatchUser::sessionId, &CBatchUser::userName, &CBatchUser::workstationName};
-
-void StoreHolder(VObj::CArchive& archive, const CBatchEvent& holder) {
-    for (const auto text : HolderTexts) {
-        archive.Store(VObj::ToUtf8(holder.User().*text));
-    }
-    archive.Store(holder.Time());
-}
-
-/// The user is that of the last holder.
-CBatchEvent LoadHolder(VObj::CArchive& archive, std::shared_ptr<const CBatchUser>& user) {
-    LoadBatchUser(archive, user, HolderTexts);
-    return {user, archive.Load<VObj::CTime>()};
-}
-
 bool IsPage(const CBatchLockKey& key) {
     return key.Kind() == TBatchLockKind::Page;
-}
-
-template <class Records>
-VObj::CArray<CPageId> FindChangedPages(const Records& before, const Records& after) {
-    VObj::CArray<CPageId> pages;
-    for (const auto& [key, holder] : after) {
-        const auto known = before.find(key);
-        if (IsPage(key) && (known == before.end() || known->second != holder)) {
-            pages.push_back({key.Id()});
-        }
-    }
-    for (const auto& [key, holder] : before) {
-        if (IsPage(key) && !after.contains(key)) {
-            pages.push_back({key.Id()});
-        }
-    }
-    return pages;
 }
 
 }  // namespace
@@ -83,6 +50,7 @@ void CBatchLocks::OpenSession() {
 void CBatchLocks::CloseSession() {
     Verify(HasSession());
     lockFile.Release();
+    pages.Clear();
     records.clear();
     record.Reset();
     isFirstReading = true;
@@ -131,49 +99,70 @@ CBatchEvent CBatchLocks::MakeEvent() const {
 // Locks
 
 bool CBatchLocks::IsLocked(const CBatchLockKey& key) const {
-    return records.contains(key);
+    return IsPage(key) ? pages.Find({key.Id()}) != nullptr : records.contains(key);
 }
 
 bool CBatchLocks::IsLockedBySession(const CBatchLockKey& key) const {
+    if (IsPage(key)) {
+        const CBatchEvent* const holder = pages.Find({key.Id()});
+        return holder != nullptr && IsOwn(*holder);
+    }
     return FindOwn(key) != records.end();
 }
 
 CBatchLocks::CRecords::const_iterator CBatchLocks::FindOwn(const CBatchLockKey& key) const {
     const auto [first, last] = records.equal_range(key);
-    const auto own =
-        std::find_if(first, last, [this](const auto& lock) { return lock.second.User().sessionId == GetSessionId(); });
+    const auto own = std::find_if(first, last, [this](const auto& lock) { return IsOwn(lock.second); });
     return own != last ? own : records.end();
 }
 
 CBatchEvent CBatchLocks::GetLockRecord(const CBatchLockKey& key) const {
     Verify(key.Kind() != TBatchLockKind::SourceImage);
+    if (IsPage(key)) {
+        const CBatchEvent* const holder = pages.Find({key.Id()});
+        return holder != nullptr ? *holder : CBatchEvent();
+    }
     const auto lock = records.find(key);
     return lock != records.end() ? lock->second : CBatchEvent();
 }
 
 void CBatchLocks::AddLock(const CBatchLockKey& key) {
     Verify(key.Kind() == TBatchLockKind::SourceImage ? !IsLockedBySession(key) : !IsLocked(key));
-    records.emplace(key, MakeEvent());
+    if (IsPage(key)) {
+        pages.Add({key.Id()}, MakeEvent());
+    } else {
+        records.emplace(key, MakeEvent());
+    }
     record.MarkChanged();
 }
 
 void CBatchLocks::RemoveLock(const CBatchLockKey& key) {
-    const auto own = FindOwn(key);
-    Verify(own != records.end());
-    records.erase(own);
+    Verify(IsLockedBySession(key));
+    if (IsPage(key)) {
+        pages.Remove({key.Id()});
+    } else {
+        records.erase(FindOwn(key));
+    }
     record.MarkChanged();
 }
 
 void CBatchLocks::RemoveStaleLocks() {
     std::map<VObj::CUnicodeString, bool> hasEnded{{GetSessionId(), false}};
-    const auto isStale = [&](const auto& lock) {
-        const auto [session, isNew] = hasEnded.try_emplace(lock.second.User().sessionId);
+    const auto isStale = [&](const CBatchEvent& holder) {
+        const auto [session, isNew] = hasEnded.try_emplace(holder.User().sessionId);
         if (isNew) {
             session->second = HasEnded(session->first);
         }
         return session->second;
     };
-    if (std::erase_if(records, isStale) > 0) {
+    VObj::CArray<CPageId> free;
+    for (const CPageLockTable::CLock& lock : pages.GetLocks()) {
+        if (isStale(lock.holder)) {
+            free.push_back(lock.page);
+        }
+    }
+    std::ranges::for_each(free, [this](CPageId page) { pages.Remove(page); });
+    if (std::erase_if(records, [&](const auto& lock) { return isStale(lock.second); }) > 0 || !free.empty()) {
         record.MarkChanged();
     }
 }
@@ -186,51 +175,84 @@ bool CBatchLocks::HasEnded(const VObj::CUnicodeString& sessionId) const {
 
 VObj::CArray<CPageId> CBatchLocks::Serialize(VObj::CArchive& archive) {
     VObj::CArray<CPageId> changedPages;
-    record.Serialize(archive, CFastSerializeHelper::EGrowth::Doubling, [&](auto) {
+    record.Serialize(archive, CFastSerializeHelper::EGrowth::Doubling, [&](auto content) {
         if (archive.IsStoring()) {
-            Store(archive);
+            Store(archive, content == CFastSerializeHelper::EContent::Moved);
         } else {
-            changedPages = TakeOver(Load(archive));
+            changedPages = Load(archive);
         }
     });
     return changedPages;
 }
 
-void CBatchLocks::Store(VObj::CArchive& archive) const {
+void CBatchLocks::Store(VObj::CArchive& archive, bool isWhole) {
+    pages.Store(archive, isWhole);
     const auto [data, images] = records.equal_range(CBatchLockKey::EntireDocumentData());
-    for (const auto& locks : {std::ranges::subrange(records.begin(), data), {images, records.end()}}) {
-        archive.SerializeCount(static_cast<std::size_t>(std::ranges::distance(locks)));
-        for (const auto& [key, holder] : locks) {
-            archive.Store(key.Id());
-            StoreHolder(archive, holder);
-        }
+    archive.SerializeCount(static_cast<std::size_t>(std::distance(images, records.end())));
+    for (const auto& [key, holder] : std::ranges::subrange(images, records.end())) {
+        archive.Store(key.Id());
+        StoreHolder(archive, holder);
     }
     StoreHolder(archive, data != images ? data->second : CBatchEvent());
 }
 
-CBatchLocks::CRecords CBatchLocks::Load(VObj::CArchive& archive) {
-    CRecords locks;
-    std::shared_ptr<const CBatchUser> last;
-    const auto load = [&](auto makeKey) {
-        constexpr std::size_t leastSize = 15;
-        for (std::size_t left = archive.SerializeCount(0, leastSize); left > 0; --left) {
-            const CBatchLockKey key = makeKey(archive.Load<uint32_t>());
-            archive.Check(!IsPage(key) || !locks.contains(key));
-            const auto lock = locks.emplace(key, LoadHolder(archive, last));
-            archive.Check(!lock->second.Time().IsNull());
-        }
-    };
-    load([](uint32_t id) { return CBatchLockKey(CPageId{id}); });
-    load([](uint32_t number) { return CBatchLockKey::SourceImage(static_cast<int32_t>(number)); });
-    const CBatchEvent dataHolder = LoadHolder(archive, last);
-    if (!dataHolder.Time().IsNull()) {
-        locks.emplace(CBatchLockKey::EntireDocumentData(), dataHolder);
+/// Answers the pages whose locks differ, but for those of this session.
+VObj::CArray<CPageId> CBatchLocks::Load(VObj::CArchive& archive) {
+    const CPageLockTable::CDifference difference = pages.Load(archive, lastLoadedUser);
+    CRecords stored;
+    constexpr std::size_t leastSize = 15;
+    for (std::size_t left = archive.SerializeCount(0, leastSize); left > 0; --left) {
+        const auto number = archive.Load<int32_t>();
+        const auto lock = stored.emplace(CBatchLockKey::SourceImage(number), LoadHolder(archive, lastLoadedUser));
+        archive.Check(!lock->second.Time().IsNull());
     }
-    return locks;
+    const CBatchEvent dataHolder = LoadHolder(archive, lastLoadedUser);
+    if (!dataHolder.Time().IsNull()) {
+        stored.emplace(CBatchLockKey::EntireDocumentData(), dataHolder);
+    }
+    TakeOver(std::move(stored));
+    if (!std::exchange(isFirstReading, false)) {
+        FindForeignSessions();
+    }
+    return TakeOver(difference);
 }
 
-/// Replaces the locks of others by those that are stored. Answers the pages whose locks differ.
-VObj::CArray<CPageId> CBatchLocks::TakeOver(CRecords stored) {
+void CBatchLocks::FindForeignSessions() {
+    const CBatchUser* last = nullptr;
+    for (const CPageLockTable::CLock& lock : pages.GetLocks()) {
+        if (&lock.holder.User() != std::exchange(last, &lock.holder.User()) && !IsOwn(lock.holder)) {
+            foreignSessions.insert(last->sessionId);
+        }
+    }
+}
+
+/// Brings the locks of this session back to what they were, unless somebody else has them now.
+VObj::CArray<CPageId> CBatchLocks::TakeOver(const CPageLockTable::CDifference& difference) {
+    const auto& [before, after] = difference;
+    VObj::CArray<CPageId> changedPages;
+    for (const auto& [page, holder] : after) {
+        if (IsOwn(holder)) {
+            pages.Remove(page);
+            record.MarkChanged();
+        } else {
+            changedPages.push_back(page);
+        }
+    }
+    for (const auto& [page, holder] : before) {
+        const auto newHolder = after.find(page);
+        const bool isTaken = newHolder != after.end() && !IsOwn(newHolder->second);
+        if (IsOwn(holder) && !isTaken) {
+            pages.Add(page, holder);
+            record.MarkChanged();
+        } else if (!IsOwn(holder) && !isTaken) {
+            changedPages.push_back(page);
+        }
+    }
+    return changedPages;
+}
+
+/// The same for the others.
+void CBatchLocks::TakeOver(CRecords stored) {
     const CRecords storedOwn = TakeOwn(stored);
     CRecords own = TakeOwn(records);
     std::erase_if(own, [&](const auto& lock) {
@@ -239,17 +261,8 @@ VObj::CArray<CPageId> CBatchLocks::TakeOver(CRecords stored) {
     if (own != storedOwn) {
         record.MarkChanged();
     }
-    if (!std::exchange(isFirstReading, false)) {
-        for (const auto& [key, holder] : stored) {
-            if (IsPage(key)) {
-                foreignSessions.insert(holder.User().sessionId);
-            }
-        }
-    }
-    VObj::CArray<CPageId> changedPages = FindChangedPages(records, stored);
     records = std::move(stored);
     records.merge(own);
-    return changedPages;
 }
 
 /// Moves the locks of this session out of the records.
@@ -257,7 +270,7 @@ CBatchLocks::CRecords CBatchLocks::TakeOwn(CRecords& from) const {
     CRecords own;
     for (auto lock = from.begin(); lock != from.end();) {
         const auto next = std::next(lock);
-        if (lock->second.User().sessionId == GetSessionId()) {
+        if (IsOwn(lock->second)) {
             own.insert(own.end(), from.extract(lock));
         }
         lock = next;

@@ -3,6 +3,7 @@
 #include "Document/Batch/BatchEvent.h"
 #include "Document/Batch/BatchPlace.h"
 #include "Document/Batch/LockFile.h"
+#include "Document/Batch/PageLockTable.h"
 #include "Foundation/Serialization/FastSerializeHelper.h"
 
 #include <map>
@@ -95,17 +96,23 @@ private:
     CLockFile lockFile;
     /// With room for the locks of many pages, so that the first of them does not move the whole header.
     CFastSerializeHelper record{64 * 1024};
+    std::shared_ptr<const CBatchUser> lastLoadedUser;
+    CPageLockTable pages;
+    /// Of all else.
     CRecords records;
     bool isFirstReading = true;
     std::set<VObj::CUnicodeString> foreignSessions;
 
     VObj::CUnicodeString GetLockFilePath(VObj::CUnicodeStringView sessionId) const;
     bool HasEnded(const VObj::CUnicodeString& sessionId) const;
+    bool IsOwn(const CBatchEvent& holder) const { return holder.User().sessionId == GetSessionId(); }
     CRecords::const_iterator FindOwn(const CBatchLockKey& key) const;
     CRecords TakeOwn(CRecords& from) const;
-    VObj::CArray<CPageId> TakeOver(CRecords stored);
-    void Store(VObj::CArchive& archive) const;
-    static CRecords Load(VObj::CArchive& archive);
+    VObj::CArray<CPageId> TakeOver(const CPageLockTable::CDifference& difference);
+    void TakeOver(CRecords stored);
+    void FindForeignSessions();
+    void Store(VObj::CArchive& archive, bool isWhole);
+    VObj::CArray<CPageId> Load(VObj::CArchive& archive);
 };
 
 }  // namespace Kavari

@@ -6,6 +6,7 @@
 #include "Document/Batch/PdfRecords.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Processor/BatchProcessor.h"
+#include "Foundation/Damage.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "Foundation/Tools/Hashes.h"
 #include "Options/DocumentOptions.h"
@@ -13,9 +14,6 @@
 
 /// For the sources of `CBatch` alone.
 namespace Kavari {
-
-/// Whether a file's content is at fault, and not the way to it.
-bool IsDamage(const VObj::CException& exception);
 
 struct CBatch::CParts {
     explicit CParts(CBatch& document);
@@ -37,6 +35,8 @@ struct CBatch::CParts {
     VObj::CPtr<CBatchProcessor> processor;
     CPdfFontNames pdfFontNames;
     CPdfAttachmentsRecord pdfAttachments;
+    /// The header has to be stored as one of this version before anybody else reads it.
+    bool isOfOldVersion = false;
     /// Null for a document in memory...
     std::unique_ptr<CBatchHeaderFile> header;
     /// ... whose folder is held instead, so that no other one uses it.

@@ -1,9 +1,10 @@
-/// What happens when a document's header is missing or damaged: it is replaced by its copy from the last checkpoint,
-/// or, when that is no better, by one made from the data that lie in the document's folder.
+/// What happens when a document's header is missing, damaged or older than the data: it is replaced by its copy from
+/// the last checkpoint, if that is any better, and completed from the data that lie in the document's folder.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
+#include "Document/Page/BatchPageFileDataStorage.h"
 
 #include <VObj/Files/FileSystem.h>
 
@@ -11,20 +12,31 @@ namespace Kavari {
 
 namespace FileSystem = VObj::FileSystem;
 
-bool IsDamage(const VObj::CException& exception) {
-    if (const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception)) {
-        return file->Cause() == VObj::EFileCause::EndOfFile;
-    }
-    const auto* const check = dynamic_cast<const VObj::CCheckException*>(&exception);
-    return check != nullptr && (check->Is(VObj::ERR_BAD_ARCHIVE) || check->Is(ERR_KV_BAD_BATCH_HEADER));
+namespace {
+
+/// Whether the files are containers with data of pages, and not a user's that are only called so.
+bool HoldsDataOfPages(const VObj::CUnicodeString& dataFolder) {
+    CBatchPagesJointDataStorage containers(dataFolder, GetJointStorageDataTypes());
+    const auto holdsPages = [&containers](const CPageItem& item) {
+        bool isFound = false;
+        VObj::Swallow<VObj::CCheckException>(
+            [&] { isFound = item.isJoint && !containers.FindPages(item.storedAs).empty(); });
+        return isFound;
+    };
+    return std::ranges::any_of(PageItems, holdsPages);
 }
 
-/// Whether a folder without a header may be a document's.
+}  // namespace
+
+/// Whether a folder without a header may be a document's. Options may be anybody's.
 bool CBatch::HasTracesOfDocument(VObj::CUnicodeStringView folder) {
-    const auto isTrace = [](const FileSystem::CEntry& entry) {
-        return entry.isFolder ? entry.name == u"data" || entry.name == u"docdata"
-                              : entry.name == u"header.copy" || entry.name.ends_with(u".source") ||
-                                    FileSystem::GetName(entry.name) == u"options";
+    const auto isTrace = [folder](const FileSystem::CEntry& entry) {
+        if (!entry.isFolder) {
+            return entry.name == u"header.copy" || CBatchSourceImagesCollection::FindImageOfFile(entry.name);
+        }
+        const VObj::CUnicodeString path = FileSystem::MergePath(folder, entry.name);
+        return entry.name == u"data" ? HoldsDataOfPages(path)
+                                     : FindPageOfFolder(entry.name) && !ListPageEntries(path).empty();
     };
     return FileSystem::AccessDir(folder) && std::ranges::any_of(FileSystem::List(folder), isTrace);
 }
@@ -42,8 +54,9 @@ void CBatch::RepairHeader() {
         parts->header->TakeNew();
         parts->pages->DetachAllPages();
         headerState = EHeaderState::Clean;
-        CBatchSynchronizer(*this).RestoreFromFolders();
     }
+    ChangeLocks().RemoveStaleLocks();
+    CBatchSynchronizer(*this).RestoreFromFolders();
     ForgetHeader();
     WriteHeader();
 }
@@ -51,12 +64,28 @@ void CBatch::RepairHeader() {
 bool CBatch::LoadHeaderCopy() {
     const VObj::CUnicodeString path = CBatchHeaderFile::CopyPathIn(place.workingFolder);
     return FileSystem::AccessFile(path) && VObj::WarnAndContinue([&] {
-               VObj::CFile copy(path, VObj::EOpen::Read);
+               VObj::CFile copy(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder);
                CopyRest(copy, parts->header->Content());
                ReadHeader();
-               // Pages that were made since have left data behind, which must not become those of new pages.
-               parts->pages->SkipIds();
            });
+}
+
+/// What the header does not name was left by killed processes, and goes; but when the header lacks changes, it may be
+/// all that is left of a page. Where there are other sessions, it waits: they know what is theirs.
+void CBatch::SettleUnnamedData() {
+    const bool isAlone = parts->folderLock.IsNotConcurrentlyAccessed();
+    if (!parts->header || (!isAlone && !parts->header->LacksChanges())) {
+        return;
+    }
+    CBatchSynchronizer synchronizer(*this);
+    const CBatchSynchronizer::CUnnamedData unnamed = synchronizer.FindUnnamedData();
+    if (!isAlone) {
+        synchronizer.SkipIds(unnamed);
+    } else if (parts->header->LacksChanges() || !unnamed.lostPages.empty()) {
+        synchronizer.RestoreFromFolders();
+    } else {
+        synchronizer.Remove(unnamed);
+    }
 }
 
 }  // namespace Kavari

@@ -37,7 +37,7 @@ namespace {
 
 CFileFingerprint CopyAndHash(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to) {
     VObj::CFile source(from, VObj::EOpen::Read);
-    VObj::CReplacedFile copy(to);
+    VObj::CReplacedFile copy(to, VObj::EBelongs::ToFolder);
     VeskTools::CMD5Context hash;
     VObj::CBytes buffer(65536);
     while (const std::size_t count = source.Read(buffer.data(), buffer.size())) {
@@ -46,6 +46,10 @@ CFileFingerprint CopyAndHash(VObj::CUnicodeStringView from, VObj::CUnicodeString
     }
     copy.Commit();
     return {hash.GetHash(), source.GetPosition()};
+}
+
+VObj::CUnicodeString NameOfCopy(const VObj::CGuid& id) {
+    return id.UnicodeStr() + u".source";
 }
 
 }  // namespace
@@ -75,14 +79,13 @@ VObj::CGuid CBatchSourceImagesCollection::AddFileCopy(VObj::CUnicodeStringView p
         }
     });
     if (image.isTemporary) {
-        VObj::TempFile::MakePermanent(path, copyPath);
+        VObj::TempFile::MakePermanent(path, copyPath, VObj::EBelongs::ToFolder);
         VObj::SystemCalls::SyncFolderOf(copyPath);
     } else {
         const CFileFingerprint fingerprint = CopyAndHash(path, copyPath);
         image.digest = fingerprint.hash;
         image.fileSize = static_cast<uint64_t>(fingerprint.length);
     }
-    TakeRightsOfFolder(copyPath);
     Register(id, std::move(image));
     removing.Commit();
     return id;
@@ -159,7 +162,12 @@ const CBatchSourceImagesCollection::CImage& CBatchSourceImagesCollection::GetIma
 }
 
 VObj::CUnicodeString CBatchSourceImagesCollection::GetCopyPath(const VObj::CGuid& id) const {
-    return FileSystem::MergePath(place.workingFolder, id.UnicodeStr() + u".source");
+    return FileSystem::MergePath(place.workingFolder, NameOfCopy(id));
+}
+
+VObj::COptional<VObj::CGuid> CBatchSourceImagesCollection::FindImageOfFile(VObj::CUnicodeStringView name) {
+    const auto id = VObj::CGuid::Parse(FileSystem::GetName(name));
+    return id && name == NameOfCopy(*id) ? id : std::nullopt;
 }
 
 VObj::CUnicodeString CBatchSourceImagesCollection::GetPassword(const VObj::CGuid& id) const {
@@ -181,8 +189,7 @@ bool CBatchSourceImagesCollection::IsPdfSource(const VObj::CGuid& id) const {
 void CBatchSourceImagesCollection::MakeCopy(const VObj::CGuid& id) {
     Verify(IsReference(id));
     const VObj::CUnicodeString path = GetCopyPath(id);
-    FileSystem::Copy(GetFilePath(id), path);
-    TakeRightsOfFolder(path);
+    FileSystem::Copy(GetFilePath(id), path, VObj::EBelongs::ToFolder);
     images[id].referencePath.clear();
     record.MarkChanged();
 }
@@ -255,12 +262,11 @@ void CBatchSourceImagesCollection::CopyFrom(const CBatchSourceImagesCollection& 
             continue;
         }
         images.emplace(id, image);
-        if (!image.referencePath.empty()) {
+        if (!image.referencePath.empty() || IsForeign(source.GetCopyPath(id))) {
             continue;
         }
         try {
-            FileSystem::Copy(source.GetCopyPath(id), GetCopyPath(id));
-            TakeRightsOfFolder(GetCopyPath(id));
+            FileSystem::Copy(source.GetCopyPath(id), GetCopyPath(id), VObj::EBelongs::ToFolder);
         } catch (const VObj::CFileException& exception) {
             if (exception.Cause() != VObj::EFileCause::FileNotFound) {
                 throw;

@@ -62,6 +62,9 @@ public:
     void AddReference(const VObj::CGuid& id) const;
     void RemoveReference(const VObj::CGuid& id) const;
 
+    /// The image whose copy has that name; nothing for any other name.
+    static VObj::COptional<VObj::CGuid> FindImageOfFile(VObj::CUnicodeStringView name);
+
     using CIds = std::set<VObj::CGuid>;
     /// Forgets what no page uses and nobody holds. Answers the copies that go with it: the document deletes them when
     /// the header on the disk no longer names them.

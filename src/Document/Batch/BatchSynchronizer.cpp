@@ -1,10 +1,11 @@
 #include "Document/Batch/BatchSynchronizer.h"
 
+#include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/BatchLock.h"
-#include "Document/Batch/FolderRights.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/StoragesGroupRenamer.h"
+#include "Foundation/Damage.h"
 #include "Tools/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -17,35 +18,19 @@ using VObj::Verify;
 
 namespace {
 
-/// Damage is a warning; whatever else is in the way is raised.
-template <class Read>
-bool IsReadable(Read&& read) {
-    try {
-        read();
-        return true;
-    } catch (const VObj::CCheckException& exception) {
-        if (!exception.Is(VObj::ERR_BAD_ARCHIVE)) {
-            throw;
-        }
-        VObj::Warning(exception);
-    } catch (const VObj::CFileException& exception) {
-        if (exception.Cause() != VObj::EFileCause::EndOfFile) {
-            throw;
-        }
-        VObj::Warning(exception);
-    }
-    return false;
-}
+constinit const VObj::TError<1> LostPages{
+    u"ERR_LOST_PAGES", u"The document \"%0\" lacked pages. What was found of them is back at its end."};
 
-/// Tells a page's folder from a user's "2019".
-bool HoldsPageFiles(VObj::CUnicodeStringView folder) {
-    if (!FileSystem::AccessDir(folder)) {
-        return false;
+/// Moves a file or folder of a document to its folder "restore".
+void MoveAside(const CUnicodeString& documentFolder, VObj::CUnicodeStringView path) {
+    const CUnicodeString folder = FileSystem::MergePath(documentFolder, u"restore");
+    FileSystem::MakeDir(folder, VObj::EBelongs::ToFolder);
+    const CUnicodeString name = FileSystem::MergePath(folder, FileSystem::GetNameExt(path));
+    CUnicodeString target = name;
+    for (int32_t i = 2; FileSystem::AccessFile(target) || FileSystem::AccessDir(target); ++i) {
+        target = name + u"." + VObj::UnicodeStr(i);
     }
-    return std::ranges::any_of(FileSystem::List(folder, u"*.dat"), [](const FileSystem::CEntry& entry) {
-        return !entry.isFolder &&
-               std::ranges::find(PageItems, FileSystem::GetName(entry.name), &CPageItem::stem) != PageItems.end();
-    });
+    FileSystem::AccessDir(path) ? FileSystem::MoveTree(path, target) : FileSystem::Move(path, target);
 }
 
 }  // namespace
@@ -86,58 +71,123 @@ void CBatchSynchronizer::SynchronizeStorages() {
 }
 
 void CBatchSynchronizer::RestoreFromFolders() {
-    CBatchPages& pages = document.Pages();
-    Verify(document.GetLockCount() > 0 && !document.IsReadingHeader() && pages.GetCount() == 0);
-    const auto joint = VObj::Make<CBatchPagesJointDataStorage>(FileSystem::MergePath(document.GetFolder(), u"data"),
-                                                               GetJointStorageDataTypes());
-    std::set<CPageId> found = FindJointPages(*joint);
-    for (const auto& [name, isFolder] : FileSystem::List(document.GetFolder())) {
-        if (const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt) {
-            found.insert(*id);
-        }
+    Verify(document.GetLockCount() > 0 && !document.IsReadingHeader());
+    SetDamagedContainersAside();
+    AdoptItems();
+    const CUnnamedData unnamed = FindUnnamedData();
+    SkipIds(unnamed);
+    if (!unnamed.lostPages.empty()) {
+        VObj::WarnAndContinue([this] { VObj::GenerateCheck(LostPages, document.GetFolder()); });
     }
-    for (const CPageId id : found) {
-        const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), GetPageFolderName(id));
-        const CExistingPageStorage existing = OpenExistingPageStorage(folder, id, joint);
-        if (existing.storage) {
-            pages.RestorePage(id, existing.types);
-        } else if (HoldsPageFiles(folder)) {
-            VObj::WarnAndContinue([&] { VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, folder); });
-            SetAside(folder);
+    for (const CPageId id : unnamed.lostPages) {
+        RestorePage(id);
+    }
+    SetScansAside();
+    const CUnicodeString damagedLog = VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(document.GetFolder()));
+    if (FileSystem::AccessFile(damagedLog)) {
+        // Until the list is stored, it tells that there is something to restore.
+        document.CleanUpLater([folder = document.GetFolder(), damagedLog] { MoveAside(folder, damagedLog); });
+    }
+}
+
+/// They would fail whoever wants to store something in them.
+void CBatchSynchronizer::SetDamagedContainersAside() {
+    CBatchPagesJointDataStorage& joint = *document.Pages().GetJointStorage();
+    StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
+        if (!ReadUnlessDamaged([&] { joint.FindPages(type); })) {
+            const CUnicodeString path = FileSystem::MergePath(joint.GetFolder(), GetPageItem(type).stem);
+            SetAside(path + u".hdr");
+            SetAside(path + u".dat");
+        }
+    });
+}
+
+/// Pages store their items before the header learns of them.
+void CBatchSynchronizer::AdoptItems() {
+    CBatchPages& pages = document.Pages();
+    std::map<CPageId, CPageDataTypes> found;
+    StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
+        for (const CPageId id : pages.GetJointStorage()->FindPages(type)) {
+            found[id].Add(GetPageItem(type).type);
+        }
+    });
+    for (const auto& [id, items] : found) {
+        if (CBatchPage* const page = pages.GetPageById(id)) {
+            pages.AdoptItems(*page, items);
         }
     }
 }
 
-/// Sets damaged containers aside, which would fail whoever wants to store something in them.
-std::set<CPageId> CBatchSynchronizer::FindJointPages(CBatchPagesJointDataStorage& joint) const {
-    std::set<CPageId> found;
-    StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
-        const auto find = [&] {
-            const VObj::CArray<CPageId> pages = joint.FindPages(type);
-            found.insert(pages.begin(), pages.end());
-        };
-        if (IsReadable(find)) {
-            return;
-        }
-        for (const char16_t* const extension : {u".hdr", u".dat"}) {
-            SetAside(FileSystem::MergePath(joint.GetFolder(), CUnicodeString(GetPageItem(type).stem) + extension));
-        }
-    });
-    return found;
+void CBatchSynchronizer::RestorePage(CPageId id) {
+    const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), GetPageFolderName(id));
+    const CExistingPageStorage existing = OpenExistingPageStorage(folder, id, document.Pages().GetJointStorage());
+    if (existing.storage) {
+        document.Pages().RestorePage(id, existing.types);
+    } else if (!ListPageEntries(folder).empty()) {
+        VObj::WarnAndContinue([&] { VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, folder); });
+        SetAside(folder);
+    }
+}
+
+void CBatchSynchronizer::SetScansAside() {
+    document.ChangeSourceImages().RemoveUnreferenced(document.Pages().GetUsedSourceImages());
+    for (const CUnicodeString& scan : FindUnnamedData().scans) {
+        SetAside(scan);
+    }
 }
 
 void CBatchSynchronizer::SetAside(VObj::CUnicodeStringView path) const {
-    const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), u"restore");
-    if (!FileSystem::AccessDir(folder)) {
-        FileSystem::MakeDir(folder);
-        TakeRightsOfFolder(folder);
+    MoveAside(document.GetFolder(), path);
+}
+
+// Data without a name
+
+CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
+    CBatchPages& pages = document.Pages();
+    CUnnamedData unnamed;
+    const auto add = [&](CPageId id) {
+        constexpr uint32_t mostPages = 1 << 30;  // a damaged container may name any number
+        if (pages.GetPageNumberById(id) == 0 && id.value < mostPages) {
+            (id < pages.GetNextId() ? unnamed.deletedPages : unnamed.lostPages).insert(id);
+        }
+    };
+    StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
+        ReadUnlessDamaged([&] { std::ranges::for_each(pages.GetJointStorage()->FindPages(type), add); });
+    });
+    for (const auto& [name, isFolder] : FileSystem::List(document.GetFolder())) {
+        const CUnicodeString path = FileSystem::MergePath(document.GetFolder(), name);
+        if (isFolder) {
+            const auto id = FindPageOfFolder(name);
+            if (id && pages.GetPageNumberById(*id) == 0 && !ListPageEntries(path).empty()) {
+                add(*id);
+            }
+        } else if (const auto image = CBatchSourceImagesCollection::FindImageOfFile(name);
+                   image && !document.GetSourceImages().Has(*image)) {
+            unnamed.scans.push_back(path);
+        }
     }
-    const CUnicodeString name = FileSystem::MergePath(folder, FileSystem::GetNameExt(path));
-    CUnicodeString target = name;
-    for (int32_t i = 2; FileSystem::AccessFile(target) || FileSystem::AccessDir(target); ++i) {
-        target = name + u"." + VObj::UnicodeStr(i);
+    return unnamed;
+}
+
+void CBatchSynchronizer::SkipIds(const CUnnamedData& unnamed) {
+    if (!unnamed.lostPages.empty()) {
+        document.Pages().SkipIds(*unnamed.lostPages.rbegin());
     }
-    FileSystem::AccessDir(path) ? FileSystem::MoveTree(path, target) : FileSystem::Move(path, target);
+}
+
+void CBatchSynchronizer::Remove(const CUnnamedData& unnamed) {
+    for (const CPageId id : unnamed.deletedPages) {
+        document.CleanUpLater(
+            [storage = document.Pages().CreatePageStorage(id, 0)] { storage->Remove(CPageDataTypes::All()); });
+    }
+    for (const CUnicodeString& scan : unnamed.scans) {
+        document.CleanUpLater([scan] {
+            if (FileSystem::AccessFile(scan)) {  // it may have been on its way already
+                FileSystem::Remove(scan);
+            }
+        });
+    }
+    FileSystem::RemoveLeftovers(document.GetFolder());
 }
 
 }  // namespace Kavari

@@ -2,9 +2,9 @@
 
 #include "Document/Batch/Batch.h"
 
-namespace Kavari {
+#include <set>
 
-class CBatchPagesJointDataStorage;
+namespace Kavari {
 
 /// Keeps the pages of a document and what lies in its folder in step. Used for one operation, with the folder held
 /// exclusively.
@@ -18,15 +18,35 @@ public:
     /// data return to where they were. A page that is in use raises ERR_KV_SOME_PAGES_ARE_LOCKED first.
     void SynchronizeStorages();
 
-    /// Fills the empty list of pages of a locked document, whose header is lost, from the data in its folder, in the
-    /// order of the ids. Nothing is moved but what is damaged as a whole, with a warning, to the folder "restore"; so
-    /// it can begin anew after it was interrupted. Damaged items of a page only count as missing.
+    /// Data in the document's folder that its header does not name.
+    struct CUnnamedData {
+        /// The header gives ids above all that it ever knew. So pages with such ids are of changes that it lacks,
+        std::set<CPageId> lostPages;
+        /// and the others were deleted.
+        std::set<CPageId> deletedPages;
+        VObj::CArray<VObj::CUnicodeString> scans;
+    };
+    CUnnamedData FindUnnamedData() const;
+    /// No new page gets the id of a lost one.
+    void SkipIds(const CUnnamedData& unnamed);
+    /// Has the data go once no crash can bring back a header that names them.
+    void Remove(const CUnnamedData& unnamed);
+
+    /// Completes the list of pages of a locked document, whose header is lost or lacks changes, from the data in its
+    /// folder: lost pages come last, in the order of their ids, and all get the items that are theirs.
+    ///
+    /// What cannot become a page moves to the folder "restore": what is damaged as a whole, with a warning, and scans
+    /// that no page refers to. Nothing else moves, so that this can begin anew after it was interrupted. Damaged items
+    /// of a page only count as missing.
     void RestoreFromFolders();
 
 private:
     CBatch& document;
 
-    std::set<CPageId> FindJointPages(CBatchPagesJointDataStorage& joint) const;
+    void SetDamagedContainersAside();
+    void AdoptItems();
+    void RestorePage(CPageId id);
+    void SetScansAside();
     void SetAside(VObj::CUnicodeStringView path) const;
 };
 

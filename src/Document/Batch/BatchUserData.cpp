@@ -5,7 +5,6 @@
 /// meanwhile. A file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchParts.h"
-#include "Document/Batch/FolderRights.h"
 #include "Foundation/Tools/Hashes.h"
 #include "Options/OptionsFileSerializer.h"
 #include "Tools/EngineTools.h"
@@ -65,7 +64,7 @@ void CBatch::LoadUserData() {
     const VObj::CUnicodeString path = UserPropertiesPath(place);
     if (FileSystem::AccessFile(path)) {
         VObj::CFile file;
-        AccessSharedFile([&] { file.Open(path, VObj::EOpen::Read); });
+        AccessSharedFile([&] { file.Open(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
         WarnOfDamage([&] {
             VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
             parts->userProperties->Serialize(archive);
@@ -93,30 +92,21 @@ void CBatch::SaveOptions() {
 
 void CBatch::StoreOptions() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
-    const VObj::CUnicodeString path = files.GetFilePath(OptionsName);
-    const bool isNew = !FileSystem::AccessFile(path);
     files.SaveByName(*parts->options, OptionsName);
-    if (isNew) {
-        TakeRightsOfFolder(path);
-    }
     parts->areOptionsChanged = false;
 }
 
 void CBatch::StoreUserProperties() {
     const VObj::CUnicodeString path = UserPropertiesPath(place);
-    const bool isNew = !FileSystem::AccessFile(path);
     if (parts->userProperties->HasProperties()) {
         AccessSharedFile([&] {
-            VObj::CReplacedFile file(path);
+            VObj::CReplacedFile file(path, VObj::EBelongs::ToFolder);
             VObj::CArchive archive(file.Content(), VObj::CArchive::EDirection::Storing);
             parts->userProperties->Serialize(archive);
             archive.Close();
             file.Commit();
         });
-        if (isNew) {
-            TakeRightsOfFolder(path);
-        }
-    } else if (!isNew) {
+    } else if (FileSystem::AccessFile(path)) {
         AccessSharedFile([&] { FileSystem::Remove(path); });
     }
 }

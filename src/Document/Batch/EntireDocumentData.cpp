@@ -10,14 +10,15 @@ namespace Kavari {
 using VObj::Verify;
 
 VObj::CPtr<IDocumentSynthesisData> CEntireDocumentData::GetSynthesisData() {
-    RaiseUnavailable(u"document synthesis");
+    return synthesisData;
 }
 
 VObj::CPtr<ITextDocumentData> CEntireDocumentData::GetTextDocumentData() {
     RaiseUnavailable(u"structured text");
 }
 
-void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts) {
+void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) {
+    const bool wasForWriting = IsLockedForWriting();
     if (lockCount == 0) {
         const CBatchLockKey key = CBatchLockKey::EntireDocumentData();
         CBatchLock lock(document);
@@ -37,6 +38,14 @@ void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts) {
     }
     ++lockCount;
     isWriting |= forWriting;
+    VObj::CRollback returning([&] { UnlockLevel(); });
+    if (lockCount == 1 && (forWriting || parts.Has(TEntireDocumentDataPart::SynthesisData))) {
+        synthesisData->LoadOnLock();
+    }
+    returning.Commit();
+    if (isWriting && !wasForWriting) {
+        synthesisData->OnWriteLockTaken();
+    }
 }
 
 bool CEntireDocumentData::TryLockForWrite(CEntireDocumentDataParts parts) {
@@ -53,6 +62,13 @@ bool CEntireDocumentData::TryLockForWrite(CEntireDocumentDataParts parts) {
 
 void CEntireDocumentData::Unlock() {
     Verify(lockCount > 0);
+    if (lockCount == 1 && isWriting) {
+        VObj::WarnAndContinue([this] { synthesisData->SaveOnUnlock(); });
+    }
+    UnlockLevel();
+}
+
+void CEntireDocumentData::UnlockLevel() {
     if (--lockCount == 0) {
         isLockOwed = true;
         VObj::WarnAndContinue([this] {
@@ -81,6 +97,7 @@ void CEntireDocumentData::CopyFrom(const CEntireDocumentData& source) {
     if (VObj::FileSystem::AccessDir(from)) {
         CopyFolder(from, to);
     }
+    synthesisData->CopyFrom(*source.synthesisData);
 }
 
 CEntireDocumentDataLock::~CEntireDocumentDataLock() {

@@ -1,16 +1,19 @@
 #pragma once
 
+#include "Document/DocumentSynthesis/BatchDocumentData.h"
+
 #include <Kavari/IEntireDocumentData.h>
 
 namespace Kavari {
 
 class CBatch;
 
-/// The document-wide data, in the folder "docdata" (IEntireDocumentData.h). Until the parts that work with them are
-/// there, the folder is only kept, copied and moved as it is.
+/// The document-wide data, in the folder "docdata" (IEntireDocumentData.h). Files there that nobody here works with are
+/// kept, copied and moved as they are.
 class CEntireDocumentData final : public IEntireDocumentData {
 public:
-    explicit CEntireDocumentData(CBatch& owningDocument) noexcept : document(owningDocument) {}
+    explicit CEntireDocumentData(CBatch& owningDocument)
+        : document(owningDocument), synthesisData(VObj::Make<CBatchDocumentData>(owningDocument, *this)) {}
 
     VObj::CPtr<IDocumentSynthesisData> GetSynthesisData() override;
     VObj::CPtr<ITextDocumentData> GetTextDocumentData() override;
@@ -19,6 +22,8 @@ public:
     bool IsLocked() const override { return lockCount > 0; }
     void Unlock() override;
     bool IsLockedForWriting() const noexcept { return lockCount > 0 && isWriting; }
+
+    CBatchDocumentData& SynthesisData() const noexcept { return *synthesisData; }
 
     /// Gives back the lock that was kept because the document was busy. Called under the document's lock.
     void GiveBackOwedLock();
@@ -30,10 +35,14 @@ public:
 
 private:
     CBatch& document;
+    const VObj::CPtr<CBatchDocumentData> synthesisData;
     int32_t lockCount = 0;
     bool isWriting = false;
     /// The lock is still in the document's table, though nobody here needs it.
     bool isLockOwed = false;
+
+    /// Gives one level back.
+    void UnlockLevel();
 };
 
 /// Holds the lock of a document's data for a scope.

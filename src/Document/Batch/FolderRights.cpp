@@ -1,45 +1,36 @@
 #include "Document/Batch/FolderRights.h"
 
-#include <VObj/Errors/Exceptions.h>
-#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
-#include <filesystem>
+#include <cerrno>
 
 namespace Kavari {
 
-void TakeRightsOfFolder(VObj::CUnicodeStringView newPath) {
-    using std::filesystem::perms;
-    const std::filesystem::path path = VObj::SystemCalls::NativePath(newPath);
-    const perms everything = perms::all | perms::set_gid;
-    const perms readAndWrite = static_cast<perms>(0666);
-    const perms allowed = std::filesystem::is_directory(path) ? everything : readAndWrite;
-    const perms rights = std::filesystem::status(path.parent_path()).permissions() & allowed;
-    try {
-        VObj::SystemCalls::ChangeMode(newPath, static_cast<uint32_t>(rights));
-    } catch (const VObj::CFileException& exception) {
-        // Some file systems know no rights.
-        if (exception.Cause() != VObj::EFileCause::AccessDenied) {
-            throw;
-        }
+namespace FileSystem = VObj::FileSystem;
+
+bool IsForeign(VObj::CUnicodeStringView path) {
+    const FileSystem::EEntryType type = FileSystem::GetEntryType(path);
+    const bool isForeign = type == FileSystem::EEntryType::Link || type == FileSystem::EEntryType::Special;
+    if (isForeign) {
+        VObj::Warning(VObj::CFileException::FromErrno(ELOOP, path));
     }
+    return isForeign;
 }
 
 void CopyFolder(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to) {
-    namespace FileSystem = VObj::FileSystem;
-    if (!FileSystem::AccessDir(to)) {
-        FileSystem::MakeDir(to);
-        TakeRightsOfFolder(to);
+    FileSystem::MakeDir(to, VObj::EBelongs::ToFolder);
+    for (const FileSystem::CEntry& entry : FileSystem::List(from)) {
+        CopyEntry(from, entry, to);
     }
-    for (const auto& [name, isFolder] : FileSystem::List(from)) {
-        const VObj::CUnicodeString source = FileSystem::MergePath(from, name);
-        const VObj::CUnicodeString target = FileSystem::MergePath(to, name);
-        if (isFolder) {
-            CopyFolder(source, target);
-        } else {
-            FileSystem::Copy(source, target);
-            TakeRightsOfFolder(target);
-        }
+}
+
+void CopyEntry(VObj::CUnicodeStringView from, const FileSystem::CEntry& entry, VObj::CUnicodeStringView to) {
+    const VObj::CUnicodeString source = FileSystem::MergePath(from, entry.name);
+    const VObj::CUnicodeString target = FileSystem::MergePath(to, entry.name);
+    if (entry.isFolder) {
+        CopyFolder(source, target);
+    } else if (!IsForeign(source)) {
+        FileSystem::Copy(source, target, VObj::EBelongs::ToFolder);
     }
 }
 

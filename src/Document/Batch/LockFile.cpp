@@ -1,6 +1,5 @@
 #include "Document/Batch/LockFile.h"
 
-#include "Document/Batch/FolderRights.h"
 #include "Tools/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -54,11 +53,11 @@ bool CLockFile::Create(VObj::CUnicodeStringView path) {
     if (!Open(path)) {
         return false;
     }
-    VObj::CRollback releasing([this] { Release(); });
-    const VObj::CString text = DescribeHolder();
-    file.Write(text.data(), text.size());
-    TakeRightsOfFolder(path);
-    releasing.Commit();
+    // The lock counts, not its text, for which a full disk may have no room.
+    VObj::WarnAndContinue([this] {
+        const VObj::CString text = DescribeHolder();
+        file.Write(text.data(), text.size());
+    });
     return true;
 }
 
@@ -66,7 +65,7 @@ bool CLockFile::Open(VObj::CUnicodeStringView path) {
     WatchForks();
     const std::lock_guard lock(heldMutex);
     try {
-        file.Open(path, VObj::EOpen::Create);
+        file.Open(path, VObj::EOpen::Create, VObj::EBelongs::ToFolder);
     } catch (const VObj::CFileException& exception) {
         if (exception.Cause() != VObj::EFileCause::SharingViolation) {
             throw;

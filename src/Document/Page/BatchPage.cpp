@@ -3,11 +3,13 @@
 #include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/Page/BatchPageObjectsTracer.h"
 #include "Document/Page/ImageModifications.h"
+#include "Document/Page/PageImage.h"
+#include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
 #include "Document/Pages/PreviewCache.h"
 #include "Foundation/Interfaces/UndoGroup.h"
-#include "Tools/KavariOptions.h"
 
 #include <Kavari/IDocument.h>
 
@@ -23,19 +25,22 @@ CBatchPage::CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& r
       storage(std::move(pageStorage)),
       current(std::make_shared<const CBatchPageAttributes>(record)),
       persisted(current),
-      stored(PageDataTypesOf(record.flags)) {
+      stored(PageDataTypesOf(record.flags)),
+      tracer(std::make_unique<CBatchPageObjectsTracer>(static_cast<IBatchPageContentChangesNotify&>(*this))) {
     Verify(record.AreFlagsConsistent());
 }
 
 CBatchPage::~CBatchPage() {
     VObj::WarnAndContinue([this] { ResetUndoManager(); });
+    Unload();
 }
 
 VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId id, const CPageCreateData& data,
                                              VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items) {
     const CPreparedImageInfo& image = data.preparedImage;
     CBatchPageAttributes record(id);
-    record.flags = PageFlagsOf(items);
+    const bool hasImage = !image.imageDocument->IsEmpty();
+    record.flags = PageFlagsOf(items).Set(TPageFlag::HasImage, hasImage);
     record.guid = data.sourceGroupId;
     record.createEvent = {.creationKind = data.creationKind,
                           .sourceFilePath = data.sourceName,
@@ -52,6 +57,9 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId
     record.sourceImageInfo = image.sourceImageInfo;
     auto page = VObj::Make<CBatchPage>(pageOwner, record, std::move(pageStorage));
     page->isRestoreDataOutdated = true;
+    if (hasImage) {
+        page->BeginWithImage(image.imageDocument);
+    }
     return page;
 }
 
@@ -69,21 +77,11 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateFromAttributes(IBatchPageOwner& pageOwn
 VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
                                                      VObj::CPtr<IBatchPageDataStorage> pageStorage,
                                                      CPageDataTypes items) {
-    using Type = TDocumentPageDataType;
     CBatchPageAttributes record(id);
-    if (items.Has(Type::Restore)) {
+    if (items.Has(TDocumentPageDataType::Restore)) {
         static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
     }
-    if (!items.Has(Type::Layout)) {
-        items = items - TextDataTypes - CPageDataTypes{Type::LayoutProperties};
-    }
-    if (!items.Has(Type::TextStorage)) {
-        items = items - TextDataTypes;
-    }
-    if (!items.Has(Type::PageStructure)) {
-        items.Remove(Type::DocumentSynthesisData);
-    }
-    return CreateFromAttributes(pageOwner, record, std::move(pageStorage), items);
+    return CreateFromAttributes(pageOwner, record, std::move(pageStorage), WithoutUseless(items));
 }
 
 // What hosts see
@@ -173,15 +171,6 @@ void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
     Commit(std::move(record), EUndo::None);
 }
 
-bool CBatchPage::HasSignificantBlocks() const {
-    return GetAttributes().blockTypes.Intersects(GetKavariOptions()->GetSignificantBlocks());
-}
-
-bool CBatchPage::IsDocumentSynthesisRequired() const {
-    const CPageHash& hash = GetAttributes().synthesisEvent.hash;
-    return hash == CPageHash() || hash != ComputeSynthesisHash(GetDocument().GetOptions());
-}
-
 VObj::COptional<bool> CBatchPage::GetImageContentFlag() const {
     const auto& content = GetAttributes().imageContent;
     return content ? VObj::COptional<bool>(content->form == TImageContentForm::Photo) : std::nullopt;
@@ -192,9 +181,8 @@ bool CBatchPage::HasSourceImage() const {
     return !image.IsEmpty() && GetOwner().GetSourceImages().IsReference(image.id);
 }
 
-void CBatchPage::SetUndoManager(Undo::IUndoManager* manager) {
-    Verify(manager == nullptr || IsLockHeld());
-    IDocumentPage::SetUndoManager(manager);
+VObj::CPtr<IDocumentPageImageInfo> CBatchPage::GetImageInfo() {
+    return VObj::Make<CDocumentPageImageInfoImpl>(*this);
 }
 
 // The record
@@ -244,18 +232,33 @@ void CBatchPage::SetSourceImageRef(CBatchPageSourceImageRef reference) {
 }
 
 /// The one place where the record changes, and with it the items. One that is given as null, or holds nothing, goes.
-void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CBufferedPageItems newItems) {
-    for (const auto& [type, item] : newItems) {
+void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CItemChanges itemChanges) {
+    CheckNewItems(itemChanges.replaced);
+    CPageDataTypes changed = itemChanges.edited;
+    for (const auto& [type, item] : itemChanges.replaced) {
         record.flags.Set(*GetPageItem(type).flag, item && item->HasObject());
+        changed.Add(type);
     }
-    std::erase_if(newItems, [](const auto& entry) { return !entry.second || !entry.second->HasObject(); });
-    if (newItems.empty() && record == *current) {
+    record.flags = record.flags | PageFlagsOf(itemChanges.edited);
+    // What was still to be done to the old item does not concern the new one.
+    if (changed.Has(TDocumentPageDataType::Layout)) {
+        record.flags.Remove(TPageFlag::EmptyLayout);
+    }
+    if (changed.Has(TDocumentPageDataType::TextStorage)) {
+        record.flags.Remove(TPageFlag::ResetText);
+    }
+    const CPageDataTypes before = PageDataTypesOf(current->flags);
+    const bool isItemChanged = !itemChanges.returning.IsEmpty() || !modified.Includes(itemChanges.edited) ||
+                               std::ranges::any_of(itemChanges.replaced, [&](const auto& entry) {
+                                   return before.Has(entry.first) || (entry.second && entry.second->HasObject());
+                               });
+    if (!isItemChanged && record == *current) {
         return;
     }
     Verify(owner != nullptr && record.AreFlagsConsistent());
     const CUndoStackGroup group(*this);
     if (undo == EUndo::Recorded && GetUndoManager() != nullptr) {
-        AddUndoEvent(record, newItems);
+        AddUndoEvent(record, itemChanges);
     }
     CPageChanges kinds{TDocumentPageChange::Attributes};
     if (!AreErrorsEqual(record.errors, current->errors) || !AreWarningsEqual(record.warnings, current->warnings)) {
@@ -269,7 +272,11 @@ void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CBufferedPageIt
     const CBatchPageAttributesBase& base = record;
     isRestoreDataOutdated = isRestoreDataOutdated || (IsLockHeld() && base != *current);
     auto next = std::make_shared<const CBatchPageAttributes>(std::move(record));
-    ReplaceItems(next->flags, newItems);
+    ReplaceItems(*next, itemChanges);
+    if (IsLockHeld() && next->flags.Has(TPageFlag::HasImage) &&
+        CPageImageDescription::Of(*next) != CPageImageDescription::Of(*current)) {
+        modified.Add(TDocumentPageDataType::Image);  // it is stored with what is said of it
+    }
     current = std::move(next);
     UpdatePersisted();
     NotifyChanged(kinds);
@@ -322,6 +329,7 @@ void CBatchPage::ReleaseLock(int32_t count) {
     lockCount = 1;
     ResetUndoManager();
     Save();
+    GetOwner().ReleasePageSession(GetId());
     Unload();
     lockCount = 0;
     NotifyChanged({TDocumentPageChange::Lock});
@@ -355,11 +363,6 @@ void CBatchPage::NotifyChanged(CPageChanges kinds) {
     }
     changes = changes | kinds;
     pages.OnPageChanged(*this, kinds);
-}
-
-void CBatchPage::InvalidatePreview() {
-    GetOwner().GetPreviews().Remove(GetId());
-    NotifyChanged({TDocumentPageChange::Preview});
 }
 
 }  // namespace Kavari

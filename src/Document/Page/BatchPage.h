@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Document/Page/BatchPageAttributes.h"
+#include "Document/Page/BatchPageContentChanges.h"
 #include "Document/Page/BatchPageOwner.h"
 #include "Document/Unavailable.h"
 #include "Options/PageForOptions.h"
@@ -9,21 +10,44 @@
 
 namespace Kavari {
 
+class CBatchPageObjectsTracer;
+class CImageDocument;
+class CImageDocumentContainer;
 struct CPageCreateData;
+struct CPreparedImageInfo;
 
 /// Items by their kinds, in stored form. Null, or an object that holds nothing, stands for an item that is not there.
 using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedObject>>;
+
+/// What recognition says of a page beside its layout and texts.
+struct CPageRecognitionResult {
+    VObj::CEnumSet<TBlockType> blockTypes;
+    /// False for a page that was only analysed.
+    bool isRecognized = false;
+    bool resultFlag = false;
+    /// With a recognised page one of them is not zero.
+    CPageHash firstValue{};
+    CPageHash secondValue{};
+};
 
 /// A page, as its collection and the rest of the library see it.
 ///
 /// All that is known of a page without its data is one record, which is never changed in place: `Edit` copies, changes
 /// and commits it, with an undo event and a notice. The data are items of the kinds of PageDataTypes.h; the record's
-/// flags say which the page has. An item is loaded when it is first asked for, changed in memory, and stored by `Save`,
-/// at the latest when the last lock goes.
+/// flags say which the page has.
+///
+/// An item is loaded when it is first asked for. From then on it is one and the same object, which the page lets go of
+/// with its last lock: other content is loaded into it. Whoever has it may change it in place; the layout, the text and
+/// the page structure tell the page of it, for the others there is `MarkItemChanged`. What has changed in memory is
+/// stored by `Save`, at the latest when the last lock goes.
 ///
 /// Others see another record: as long as an item has changed in memory only, what describes it keeps its old value
 /// there.
-class CBatchPage final : public IDocumentPage, public IPageForOptions {
+///
+/// The class lies in several sources: BatchPage.cpp (the record, locks), BatchPageItems.cpp (loading and replacing
+/// items), BatchPageStoring.cpp (their way to the disk), BatchPageContent.cpp (what follows from edits),
+/// BatchPageUndo.cpp, BatchPageImage.cpp (the picture, previews, what a PDF file says).
+class CBatchPage final : public IDocumentPage, public IPageForOptions, private IBatchPageContentChangesNotify {
 public:
     /// A page over an existing record and storage. Without a storage it asks its owner for one when it needs it. It
     /// belongs to nobody's list yet.
@@ -32,7 +56,7 @@ public:
     /// Data that were not saved are lost.
     ~CBatchPage() override;
 
-    /// A new page. The items are those that the storage has already.
+    /// A new page. The items are those that the storage has already. The picture, if one comes along, is in memory.
     static VObj::CPtr<CBatchPage> CreateNew(IBatchPageOwner& pageOwner, CPageId id, const CPageCreateData& data,
                                             VObj::CPtr<IBatchPageDataStorage> pageStorage, CPageDataTypes items);
     /// A page with the record of another one, but only these items.
@@ -71,42 +95,39 @@ public:
     void SetLabel(VObj::CUnicodeStringView label) override;
     int32_t GetCharCount() const override { return GetAttributes().charCount; }
     int32_t GetSuspiciousCharCount() const override { return GetAttributes().suspiciousCharCount; }
+    void UpdateStatistics() override;
     bool HasSignificantBlocks() const override;
     bool IsDocumentSynthesisRequired() const override;
     VObj::COptional<bool> IsEmptyPage() const override { return GetAttributes().isEmptyPage; }
     VObj::COptional<bool> GetImageContentFlag() const override;
     int32_t GetTextLayerType() const override { return GetAttributes().createEvent.textLayerType; }
     bool HasSourceImage() const override;
+    VObj::CPtr<IDocumentPageImageInfo> GetImageInfo() override;
+    VObj::CPtr<ILayout> GetLayout() override;
+    VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() override;
+    VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override;
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override;
+    VObj::CPtr<IPageObjects> GetPageObjects() override;
     VObj::CPtr<IPropertySet> GetShellData() override;
+    void UpdateOutOfDateBlocks() override;
+    void ApplyDocumentDataToText() override;
+    VObj::CPtr<IImageDocumentContainer> GetImageDocument() override;
+    void ModifyImage(TImageOperation operation, const IImageOperationData* parameters) override;
+    void ResetImageDocumentToPlaceholder() override;
+    /// The page's own.
+    Undo::IUndoManager* GetImageUndoManager() override;
+    VObj::COptional<CPagePreview> GetPreview(const VObj::CSize& size, bool cachedOnly) override;
     bool HasAuxData() const override { return !GetAttributes().auxData.IsEmpty(); }
     int32_t GetAuxDataPageIndex() const override { return GetAttributes().auxData.pageIndex; }
+    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override;
+    VObj::CPtr<AuxInfo::IDocumentAuxData> GetStorageAuxData() override;
+    /// A manager is for the layout and the text too, which are loaded first and record their own changes.
     void SetUndoManager(Undo::IUndoManager* manager) override;
-
-    // What needs parts of the library that are not there yet
-
-    void UpdateStatistics() override { RaiseUnavailable(u"texts of pages"); }
-    void UpdateOutOfDateBlocks() override { RaiseUnavailable(u"page layouts"); }
-    void ApplyDocumentDataToText() override { RaiseUnavailable(u"texts of pages"); }
-    VObj::CPtr<ILayout> GetLayout() override { RaiseUnavailable(u"page layouts"); }
-    VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() override { RaiseUnavailable(u"texts of pages"); }
-    VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override {
-        RaiseUnavailable(u"texts of pages");
-    }
-    VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { RaiseUnavailable(u"texts of pages"); }
-    VObj::CPtr<IPageObjects> GetPageObjects() override { RaiseUnavailable(u"page objects"); }
-    VObj::CPtr<IDocumentPageImageInfo> GetImageInfo() override { RaiseUnavailable(u"page images"); }
-    VObj::CPtr<IImageDocumentContainer> GetImageDocument() override { RaiseUnavailable(u"page images"); }
-    void ModifyImage(TImageOperation, const IImageOperationData*) override { RaiseUnavailable(u"page images"); }
-    void ResetImageDocumentToPlaceholder() override { RaiseUnavailable(u"page images"); }
-    Undo::IUndoManager* GetImageUndoManager() override { RaiseUnavailable(u"page images"); }
-    VObj::COptional<CPagePreview> GetPreview(const VObj::CSize&, bool) override { RaiseUnavailable(u"page images"); }
-    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override { RaiseUnavailable(u"PDF files"); }
-    VObj::CPtr<AuxInfo::IDocumentAuxData> GetStorageAuxData() override { RaiseUnavailable(u"PDF files"); }
 
     // What the options ask (PageForOptions.h)
 
     CUniquePageId GetUniquePageId() const override { return GetAttributes().uniqueId; }
-    /// None: texts are not read yet.
+    /// None: nobody stores them yet.
     VObj::CArray<VObj::CUnicodeString> GetOcrLanguageNames() const override { return {}; }
 
     // The record
@@ -134,6 +155,10 @@ public:
     void SetMarkEvent(bool isMarked);
     void SetExportEvent(bool isExported);
     void SetSourceImageRef(CBatchPageSourceImageRef reference);
+    /// The results were made with the document's options as they are now, whose hash this is.
+    void SetDocumentSynthesisHash(const CPageHash& hash);
+    /// Takes over what recognition says. With `keepsPrevious` only some blocks were recognised.
+    void ApplyRecognitionResult(const CPageRecognitionResult& result, bool keepsPrevious);
 
     // For the collection
 
@@ -160,7 +185,6 @@ public:
     void NotifyChanged(CPageChanges kinds);
     /// The listeners know of all changes.
     void ResetChanges() noexcept { changes = {}; }
-    void InvalidatePreview();
 
     // Where the data are
 
@@ -175,24 +199,36 @@ public:
     CBatchPageAttributes CopyTo(IBatchPageDataStorage& target);
 
     // The data. Unless it says otherwise, the page must be held. Objects are of the classes that PageDataTypes.h names;
-    // images and restore data are internal errors. An item that the storage has lost counts as missing, with a warning.
+    // the picture and the restore data are internal errors. An item that is damaged, or that the storage has lost,
+    // counts as missing, with a warning; what the page's record says of it stays.
 
-    /// The loaded item, never null: an empty object when the page has none. Only shell data may be changed in place.
+    /// The loaded item, never null: an empty object when the page has none.
     template <class T>
     VObj::CPtr<T> GetItem(TDocumentPageDataType type) {
         VObj::CPtr<T> item = VObj::As<T>(LoadItem(type));
         VObj::Verify(static_cast<bool>(item));
         return item;
     }
-    /// Null without the item. The page need not be held.
-    VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) const;
+    /// An object of the caller's own, or null without the item. The page need not be held.
+    template <class T>
+    VObj::CPtr<T> CopyItem(TDocumentPageDataType type) {
+        return VObj::As<T>(MakeCopy(type));
+    }
+    /// The same in stored form. Most items need not be loaded for it.
+    VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type);
+
     /// Replaces the item by a copy of the object, which can be undone; null removes it.
     void SetItem(TDocumentPageDataType type, const VObj::IObject* item);
+    /// The same for several at once; the others stay. The objects are shared, not copied.
+    void SetItems(const CBufferedPageItems& items);
     /// Replaces the layout, the text and all that was found with them by what is given; what is missing, the page no
-    /// longer has. The objects are shared, not copied.
+    /// longer has.
     void SetBufferedData(const CBufferedPageItems& items);
     /// Both parts may be null. It cannot be undone.
     void SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart);
+    /// A loaded item was changed in place: the page has it now, and has to store it. While undo is at work the record
+    /// stays as it is, since that comes back by itself.
+    void MarkItemChanged(TDocumentPageDataType type);
 
     // These three lock the page for themselves.
 
@@ -200,7 +236,7 @@ public:
     void DeleteLayout();
     /// Deletes the text, its structure and what the synthesis made of it.
     void DeleteText();
-    /// Deletes what the synthesis made of the text. With `resetText` the text is set back to what was recognised.
+    /// Deletes what the synthesis made of the text; with `resetText` the texts themselves too.
     void DeletePageStructure(bool resetText);
 
     /// Stores what has changed. Each item is stored as a whole or as it was before; those that could not be are still
@@ -211,11 +247,58 @@ public:
     /// Stores the page and lets go of its data. False when somebody still uses them, or it cannot be stored: the page
     /// then keeps them.
     bool TrySaveAndUnload();
+    /// Whether the page's history is being undone or redone: objects then leave alone what comes back by itself.
+    bool IsReplaying() const;
+
+    // The texts and their document
+
+    /// Takes over the document's data if the page was made with newer ones than are loaded here.
+    void EnsureEntireDocumentDataVersion();
+    bool HasNoSynthesisEvent() const { return GetAttributes().synthesisEvent.event.IsEmpty(); }
+    /// Whether a user should hear that the page was never deskewed.
+    bool NeedsDeskewNotice() const;
+    /// What a developer wants to know of the page.
+    VObj::CUnicodeString GetInfoText() const;
+
+    // The picture (BatchPageImage.cpp)
+
+    /// Gives the page another picture, which can be undone unless `withoutUndo`: the history then ends here. The layout
+    /// goes when it no longer fits.
+    void ApplyImageChange(const CPreparedImageInfo& image, bool withoutUndo);
+    /// The picture and all that the record says of it. A page without a picture gets it from its source image.
+    CPreparedImageInfo PrepareImage();
+    /// The same to be put back later: it lies in a temporary folder, "Image.NAME." and something unique, among the
+    /// document's temporary files.
+    CPreparedImageInfo KeepImage(VObj::CUnicodeStringView name);
+    /// The picture as far as it is in memory; null otherwise.
+    VObj::CPtr<CImageDocument> FindLoadedImage() const;
+    /// The file that the page was made from: the document's copy, or where it is. Empty without one.
+    VObj::CUnicodeString GetSourceImagePath() const;
+    const IDocumentDebugOptions& GetDebugOptions() const { return GetOwner().GetDebugOptions(); }
+    /// Brings the record's image format in line with the picture.
+    void RefreshImageFormat();
+    /// The page no longer refers to the PDF file that it comes from.
+    void DetachFromSourcePdf();
+    void SetSourceAuxData(const AuxInfo::IPageAuxData& auxData);
+    void StorePreview(CPagePreview preview);
+    void InvalidatePreview();
 
 private:
+    friend class CBatchPageBulkUpdate;
+
     using CRecord = std::shared_ptr<const CBatchPageAttributes>;
     enum class EUndo { None, Recorded };
     class CUndoEvent;
+    struct CItemRules;
+
+    /// What a commit does to the items, beside removing those whose flags are gone.
+    struct CItemChanges {
+        CBufferedPageItems replaced;
+        /// Live objects that were changed in place.
+        CPageDataTypes edited;
+        /// Live objects that undo is bringing back by themselves.
+        CPageDataTypes returning;
+    };
 
     /// Null for a deleted page.
     IBatchPageOwner* owner;
@@ -228,29 +311,100 @@ private:
     /// 0 until it is looked up.
     mutable int32_t cachedIndex = 0;
     int32_t lockCount = 0;
+    int32_t bulkUpdateCount = 0;
     bool isLockRequired = false;
     bool isRestoreDataOutdated = false;
+    /// Whether the record was compared with the stored picture since the page was locked.
+    bool isStoredImageKnown = false;
+    /// Whether the loaded picture only stands in the place of the page's.
+    bool isImagePlaceholder = false;
 
-    /// An item that came in stored form stays a buffered object until somebody asks for it.
+    /// An item that came in stored form stays a buffered object until somebody asks for it. The picture is its
+    /// container.
     std::map<TDocumentPageDataType, VObj::CPtr<VObj::IObject>> loadedItems;
     /// Those that the storage does not have as the page has them, or should no longer have.
     CPageDataTypes modified;
     CPageDataTypes stored;
     /// Of the shell data as they are stored.
     VeskTools::CCRC32Context::Hash shellDataChecksum{};
+    const std::unique_ptr<CBatchPageObjectsTracer> tracer;
 
     IBatchPageOwner& GetOwner() const;
-    void Commit(CBatchPageAttributes record, EUndo undo, CBufferedPageItems newItems = {});
-    void AddUndoEvent(const CBatchPageAttributes& newRecord, const CBufferedPageItems& newItems);
-    void ReplaceItems(CPageFlags newFlags, const CBufferedPageItems& newItems);
+    void Commit(CBatchPageAttributes record, EUndo undo, CItemChanges itemChanges = {});
     void UpdatePersisted();
 
+    // BatchPageItems.cpp
+    static const CItemRules& RulesOf(TDocumentPageDataType type);
+    /// Null unless the item is loaded as an object.
+    VObj::IObject* FindLive(TDocumentPageDataType type) const;
+    bool RecordsItself(TDocumentPageDataType type) const;
     VObj::CPtr<VObj::IObject> LoadItem(TDocumentPageDataType type);
+    VObj::CPtr<VObj::IObject> ReadItem(TDocumentPageDataType type) const;
+    bool NeedsCompletion(TDocumentPageDataType type) const;
+    void CompleteItem(TDocumentPageDataType type, VObj::IObject& object) const;
+    static VObj::CPtr<VObj::IObject> MakeEmptyItem(TDocumentPageDataType type, const CBatchPageAttributes& record);
+    VObj::CPtr<VObj::IObject> MakeCopy(TDocumentPageDataType type);
     VObj::CPtr<CBufferedObject> FindItem(TDocumentPageDataType type) const;
+    CPageDataTypes LoadNeededItems(CPageDataTypes edited);
+    /// After edits in place, with what follows from them for the record.
+    template <class Change>
+    void CommitEdited(CPageDataTypes edited, Change&& change) {
+        const CItemChanges itemChanges{.replaced = {}, .edited = LoadNeededItems(edited), .returning = {}};
+        CBatchPageAttributes record = GetAttributes();
+        std::forward<Change>(change)(record);
+        Commit(std::move(record), EUndo::Recorded, itemChanges);
+    }
     void FindChangedShellData();
+    void RememberShellData();
+    void CheckNewItems(const CBufferedPageItems& newItems) const;
+    void ReplaceItems(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges);
+    void ReplaceItem(TDocumentPageDataType type, const VObj::CPtr<CBufferedObject>& item,
+                     const CBatchPageAttributes& newRecord);
+    void Unload() noexcept;
+
+    // BatchPageStoring.cpp
     void StoreItems();
     bool HasRestoreData() const;
-    void Unload();
+    bool IsInUse(TDocumentPageDataType type) const;
+
+    // BatchPageUndo.cpp
+    void AddUndoEvent(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges);
+    VObj::CPtr<CBufferedObject> KeepItem(TDocumentPageDataType type) const;
+
+    // BatchPageContent.cpp
+    void OnTextChanged(bool stampLayoutChange, bool clearSynthesisHash) override;
+    void OnDocumentDataUsed() override;
+    void OnContentEdited(bool loadText, bool clearSynthesisHash) override;
+    void UpdateRecognitionState();
+
+    // BatchPageImage.cpp
+    CImageDocumentContainer* FindImageContainer() const;
+    /// The page gets its picture before anybody knows the page.
+    void BeginWithImage(const VObj::CPtr<CImageDocument>& document);
+    void LoadImage();
+    void CommitImage(CBatchPageAttributes record, const VObj::CPtr<CImageDocument>& document, EUndo undo,
+                     CBufferedPageItems otherItems = {});
+    /// Puts the picture into a storage, or only what the record says of it when the storage has that picture already.
+    void StoreImage(IBatchPageDataStorage& target);
+    /// Takes over the picture of a process that was killed before it could tell the document of it.
+    void FollowStoredImage();
+    CPagePreview CreatePreview(const VObj::CSize& size);
+};
+
+/// Makes many changes to a page's content one: what follows from them for its results is worked out once, at the end.
+class CBatchPageBulkUpdate {
+public:
+    explicit CBatchPageBulkUpdate(CBatchPage& changedPage);
+    CBatchPageBulkUpdate(const CBatchPageBulkUpdate&) = delete;
+    CBatchPageBulkUpdate& operator=(const CBatchPageBulkUpdate&) = delete;
+    /// A failure is a warning.
+    ~CBatchPageBulkUpdate();
+
+    /// Ends it now.
+    void Close();
+
+private:
+    VObj::CPtr<CBatchPage> page;
 };
 
 }  // namespace Kavari

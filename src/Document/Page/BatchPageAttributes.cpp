@@ -44,7 +44,7 @@ namespace Kavari {
 
 namespace {
 
-constexpr int32_t CurrentVersion = 23;
+constexpr int32_t AttributesVersion = 23;
 
 /// Begins a record that may be empty. On loading, one that is starts anew.
 template <class T>
@@ -64,6 +64,8 @@ void SerializeFlags(VObj::CArchive& archive, CPageFlags& flags) {
     flags = CPageFlags::FromWords(words);
 }
 
+}  // namespace
+
 void SerializeImageContent(VObj::CArchive& archive, VObj::COptional<CImageContent>& content) {
     archive.SerializeVersion(0);
     bool isAbsent = !content.has_value();
@@ -78,8 +80,6 @@ void SerializeImageContent(VObj::CArchive& archive, VObj::COptional<CImageConten
     SerializeSmallEnum(archive, value.type);
     content = value;
 }
-
-}  // namespace
 
 void CBatchPageImageFormat::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
@@ -129,7 +129,7 @@ bool CBatchPageAttributesBase::AreFlagsConsistent() const noexcept {
 }
 
 void CBatchPageAttributesBase::Serialize(VObj::CArchive& archive) {
-    const int32_t version = archive.SerializeVersion(CurrentVersion, 1);
+    const int32_t version = archive.SerializeVersion(AttributesVersion, 1);
     SerializeFlags(archive, flags);
     archive.Serialize(blockTypes);
     SerializePageErrors(archive, errors);
@@ -170,8 +170,12 @@ void CBatchPageAttributes::ResetResults(bool andLayout) {
         flags.Remove(TPageFlag::EmptyLayout);
         blockTypes = {};
     }
-    recognitionEvent = {};
     synthesisEvent = {};
+    ResetFindings();
+}
+
+void CBatchPageAttributes::ResetFindings() {
+    recognitionEvent = {};
     layoutChangeEvent = {};
     markEvent = {};
     exportEvent = {};
@@ -182,7 +186,7 @@ void CBatchPageAttributes::ResetResults(bool andLayout) {
 }
 
 void CBatchPageAttributes::Serialize(VObj::CArchive& archive) {
-    const int32_t version = archive.SerializeVersion(CurrentVersion, 1);
+    const int32_t version = archive.SerializeVersion(AttributesVersion, 1);
     CBatchPageAttributesBase::Serialize(archive);
     archive.Serialize(pageId, exportEvent, layoutChangeEvent, markEvent, synthesisEvent, guid, charCount,
                       suspiciousCharCount, documentDataVersion, imageChangeEvent, editEvent);

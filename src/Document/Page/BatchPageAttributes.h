@@ -63,6 +63,9 @@ struct CBatchPageSourceImageInfo {
     friend bool operator==(const CBatchPageSourceImageInfo&, const CBatchPageSourceImageInfo&) = default;
 };
 
+/// As records have it.
+void SerializeImageContent(VObj::CArchive& archive, VObj::COptional<CImageContent>& content);
+
 /// The part that is also stored with the page's data, to find the page again when its document's header is lost.
 struct CBatchPageAttributesBase {
     CPageFlags flags;
@@ -118,6 +121,8 @@ struct CBatchPageAttributes : CBatchPageAttributesBase {
     /// Removes what recognition and synthesis found: their events, the counts, errors and warnings, but not the remark
     /// on a corrected resolution. With `andLayout` the layout goes too, and all that was found with it.
     void ResetResults(bool andLayout);
+    /// The same, but the items and what the synthesis made stay.
+    void ResetFindings();
 
     /// The same as for the first part. Many records are best loaded into the same object, each then copied: texts that
     /// they share are not read anew.

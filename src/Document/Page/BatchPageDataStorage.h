@@ -6,12 +6,14 @@
 namespace Kavari {
 
 struct CBatchPageAttributesBase;
+struct CPageImage;
+struct CPageImageDescription;
 
 /// Where the data of one page are kept. Each call goes to the disk, and what it writes is there as a whole when it
 /// returns, or the old item still is.
 ///
-/// Items travel in stored form, so that they can be moved about without their classes. Images don't travel yet: they
-/// are copied and removed with their folder.
+/// Items travel in stored form, so that they can be moved about without their classes; the picture travels as
+/// `CPageImage` (PageImage.h).
 class IBatchPageDataStorage : public virtual VObj::IObject {
 public:
     /// Null when the item is not there.
@@ -23,6 +25,13 @@ public:
     /// it is not there.
     virtual CBatchPageAttributesBase LoadRestoreAttributes() = 0;
     virtual void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) = 0;
+
+    /// The picture must be there.
+    virtual CPageImage LoadImage() = 0;
+    /// Replaces the picture in one step. Of one that is stored here already, only the description is written.
+    virtual void SaveImage(const CPageImage& image) = 0;
+    /// Does not load the picture. Nothing for one of an older version, or when there is none.
+    virtual VObj::COptional<CPageImageDescription> LoadImageDescription() = 0;
     /// Whether there is an image or not.
     virtual VObj::CUnicodeString GetImageFolderPath() const = 0;
 

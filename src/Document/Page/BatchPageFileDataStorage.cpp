@@ -4,21 +4,27 @@
 ///                 end of the file
 ///     Image       the folder of the page's image, which always has an "imageConverter.dat" beside it
 ///
+/// With the picture in "Image/image.dat" goes what the page says of it: version 0, the image format, the image
+/// modifications, the base converter as an object or none. That one is used; "imageConverter.dat", the same converter,
+/// is for whoever finds the page's folder.
+///
 /// STEM.dat.new, Image.new and Image.old are left by processes that were killed while they replaced an item.
 
 #include "Document/Page/BatchPageFileDataStorage.h"
 
 #include "Document/Batch/DocumentVersion.h"
 #include "Document/Batch/FolderRights.h"
-#include "Document/Page/BatchPageAttributes.h"
-#include "Document/Unavailable.h"
+#include "Document/Image/FolderDocumentStorage.h"
+#include "Document/Page/ImageModifications.h"
+#include "Document/Page/PageImage.h"
+#include "Foundation/Messages.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
 
-#include <charconv>
+#include <limits>
 
 namespace Kavari {
 
@@ -47,13 +53,6 @@ const CPageItem* FindItemOf(const FileSystem::CEntry& entry) {
     };
     const auto* const found = std::ranges::find_if(PageItems, isOwner);
     return found != PageItems.end() ? found : nullptr;
-}
-
-/// Restore data and images are no objects.
-const CPageItem& GetObjectItem(TDocumentPageDataType type) {
-    const CPageItem& item = GetPageItem(type);
-    Verify(!item.className.empty());
-    return item;
 }
 
 void WaitForFile(const std::function<void()>& access) {
@@ -90,6 +89,34 @@ void ReplaceFolder(const CUnicodeString& newFolder, const CUnicodeString& path) 
     VObj::WarnAndContinue([&] { FileSystem::DelTree(oldFolder); });
 }
 
+VObj::CBytes PageBytesOf(const CPageImage& image) {
+    VObj::CMemoryFile file;
+    CArchive archive(file, CArchive::EDirection::Storing);
+    archive.SerializeVersion(0);
+    archive.Store(image.description.format);
+    CImageModificationsPtr modifications = image.description.modifications;
+    SerializeImageModifications(archive, modifications);
+    archive.Store(image.baseConverter);
+    archive.Close();
+    return file.Detach();
+}
+
+/// Nothing when the picture brings none.
+VObj::COptional<CPageImage> ReadPageBytes(const ImageDocument::IDocumentStorage& storage) {
+    const VObj::COptional<VObj::CBytes> bytes = GetDocumentSaver()->GetPageBytes(storage);
+    if (!bytes) {
+        return std::nullopt;
+    }
+    CPageImage image;
+    VObj::CMemoryFile file(*bytes, u"image.dat");
+    CArchive archive(file, CArchive::EDirection::Loading);
+    archive.SerializeVersion(0);
+    archive.Serialize(image.description.format);
+    SerializeImageModifications(archive, image.description.modifications);
+    archive.Serialize(image.baseConverter);
+    return image;
+}
+
 void CopyOverFolder(const CUnicodeString& from, const CUnicodeString& to) {
     const CUnicodeString newFolder = to + u".new";
     FileSystem::DelTree(newFolder);
@@ -112,15 +139,12 @@ CUnicodeString CBatchPageFileDataStorage::GetImageFolderPath() const {
 // Reading and writing
 
 void CBatchPageFileDataStorage::MakeFolder() const {
-    if (!FileSystem::AccessDir(folder)) {
-        FileSystem::MakeDir(folder);
-        TakeRightsOfFolder(folder);
-    }
+    FileSystem::MakeDir(folder, VObj::EBelongs::ToFolder);
 }
 
 void CBatchPageFileDataStorage::ReadFile(const CPageItem& item, const std::function<void(CArchive&)>& read) const {
     VObj::CFile file;
-    WaitForFile([&] { file.Open(GetPath(item), VObj::EOpen::Read); });
+    WaitForFile([&] { file.Open(GetPath(item), VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
     CArchive archive(file, CArchive::EDirection::Loading);
     SerializePageFileVersion(archive);
     read(archive);
@@ -129,18 +153,14 @@ void CBatchPageFileDataStorage::ReadFile(const CPageItem& item, const std::funct
 void CBatchPageFileDataStorage::WriteFile(const CPageItem& item, const std::function<void(CArchive&)>& write) const {
     MakeFolder();
     const CUnicodeString path = GetPath(item);
-    const bool isNew = !FileSystem::AccessFile(path);
     WaitForFile([&] {
-        VObj::CReplacedFile file(path);
+        VObj::CReplacedFile file(path, VObj::EBelongs::ToFolder);
         CArchive archive(file.Content(), CArchive::EDirection::Storing);
         SerializeDocumentVersion(archive);
         write(archive);
         archive.Close();
         file.Commit();
     });
-    if (isNew) {
-        TakeRightsOfFolder(path);
-    }
 }
 
 VObj::CPtr<CBufferedObject> CBatchPageFileDataStorage::ReadItem(const CPageItem& item) const {
@@ -183,15 +203,64 @@ void CBatchPageFileDataStorage::SaveRestoreAttributes(const CBatchPageAttributes
     WriteFile(GetPageItem(TStorageInternalDataType::Restore), [&](CArchive& archive) { archive.Store(attributes); });
 }
 
+// The picture
+
+CPageImage CBatchPageFileDataStorage::LoadImage() {
+    const auto folderStorage = OpenFolderDocumentStorage(GetImageFolderPath());
+    CPageImage image = ReadPageBytes(*folderStorage).value_or(CPageImage());
+    WaitForFile([&] { image.document = GetDocumentSaver()->Load(folderStorage); });
+    if (!image.baseConverter) {
+        if (const auto converter = ReadItem(GetPageItem(TStorageInternalDataType::ImageConverter))) {
+            image.baseConverter = VObj::As<Image::ICoordinatesConverter>(converter->CreateObject());
+        }
+    }
+    return image;
+}
+
+VObj::COptional<CPageImageDescription> CBatchPageFileDataStorage::LoadImageDescription() {
+    const auto folderStorage = OpenFolderDocumentStorage(GetImageFolderPath());
+    if (!GetDocumentSaver()->Holds(*folderStorage)) {
+        return std::nullopt;
+    }
+    const VObj::COptional<CPageImage> image = ReadPageBytes(*folderStorage);
+    return image ? VObj::COptional(image->description) : std::nullopt;
+}
+
+void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
+    const auto saver = GetDocumentSaver();
+    const CUnicodeString path = GetImageFolderPath();
+    const auto folderStorage = OpenFolderDocumentStorage(path);
+    if (image.baseConverter) {
+        WriteFile(GetPageItem(TStorageInternalDataType::ImageConverter),
+                  [&](CArchive& archive) { archive.Store(*image.baseConverter); });
+    }
+    if (image.document && saver->Holds(*folderStorage, image.document->GetId())) {
+        saver->SetPageBytes(*folderStorage, PageBytesOf(image));
+        return;
+    }
+    const CUnicodeString newFolder = path + u".new";
+    const auto newStorage = OpenFolderDocumentStorage(newFolder);
+    FileSystem::DelTree(newFolder);
+    const VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
+    if (image.document) {
+        SaveImageDocumentToFolder(*image.document, storageMode, newStorage);
+    } else {
+        CopyFolder(image.folder, newFolder);
+    }
+    saver->SetPageBytes(*newStorage, PageBytesOf(image));
+    FileSystem::MakeDir(path, VObj::EBelongs::ToFolder);
+    const auto pictureIn = [](const CUnicodeString& folderPath) {
+        return FileSystem::MergePath(folderPath, u"image.dat");
+    };
+    WaitForFile([&] { FileSystem::Move(pictureIn(newFolder), pictureIn(path), VObj::EBelongs::ToFolder); });
+}
+
 // Copying and removing
 
 CPageDataTypes CBatchPageFileDataStorage::CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool mayMove) {
     auto* const files = dynamic_cast<CBatchPageFileDataStorage*>(&source);
     if (&source == this || (files != nullptr && FileSystem::CmpNames(folder, files->folder) == 0)) {
         return {};
-    }
-    if (files == nullptr && types.Has(TDocumentPageDataType::Image)) {
-        RaiseUnavailable(u"images of pages");
     }
     CPageDataTypes inFiles;
     types.ForEach([&](auto type) {
@@ -206,6 +275,8 @@ CPageDataTypes CBatchPageFileDataStorage::CopyFrom(IBatchPageDataStorage& source
 void CBatchPageFileDataStorage::CopyAsBytes(IBatchPageDataStorage& source, TDocumentPageDataType type) {
     if (type == TDocumentPageDataType::Restore) {
         SaveRestoreAttributes(source.LoadRestoreAttributes());
+    } else if (type == TDocumentPageDataType::Image) {
+        SaveImage(source.LoadImage());
     } else if (const VObj::CPtr<CBufferedObject> object = source.GetItemBuffered(type)) {
         SetItemBuffered(type, *object);
     } else {
@@ -226,11 +297,13 @@ CPageDataTypes CBatchPageFileDataStorage::TakeFiles(const CBatchPageFileDataStor
     types.ForEach([&](auto type) {
         const CPageItem& item = GetPageItem(type);
         const CUnicodeString path = source.GetPath(item);
-        if (IsImageFolder(item) ? FileSystem::AccessDir(path) : FileSystem::AccessFile(path)) {
+        if (!IsForeign(path) && (IsImageFolder(item) ? FileSystem::AccessDir(path) : FileSystem::AccessFile(path))) {
             MakeFolder();
             TakeFile(item, source, mayMove);
             taken.Add(type);
-            TakeRightsOfFolder(GetPath(item));
+            if (IsImageFolder(item)) {
+                FileSystem::TakeRightsOfFolder(GetPath(item));
+            }
         }
     });
     RemoveFiles(types - taken);
@@ -250,7 +323,8 @@ void CBatchPageFileDataStorage::TakeFile(const CPageItem& item, const CBatchPage
         if (IsImageFolder(item)) {
             mayMove ? ReplaceFolder(from, to) : CopyOverFolder(from, to);
         } else {
-            mayMove ? FileSystem::Move(from, to) : FileSystem::Copy(from, to);
+            const auto take = mayMove ? FileSystem::Move : FileSystem::Copy;
+            take(from, to, VObj::EBelongs::ToFolder);
         }
     });
 }
@@ -273,15 +347,13 @@ void CBatchPageFileDataStorage::RemoveFiles(CStorageInternalDataTypes types) con
     if (!FileSystem::AccessDir(folder)) {
         return;
     }
-    const VObj::CArray<FileSystem::CEntry> entries = FileSystem::List(folder);
-    const auto isPageFile = [](const auto& entry) { return !entry.isFolder && FindItemOf(entry) != nullptr; };
-    if (std::ranges::none_of(entries, isPageFile)) {
+    const VObj::CArray<FileSystem::CEntry> entries = ListPageEntries(folder);
+    if (entries.empty()) {
         return;
     }
     // Images go first, as long as there is a file to tell that they are a page's.
     for (const FileSystem::CEntry& entry : entries) {
-        const CPageItem* const item = FindItemOf(entry);
-        if (item != nullptr && types.Has(item->storedAs)) {
+        if (types.Has(FindItemOf(entry)->storedAs)) {
             const CUnicodeString path = FileSystem::MergePath(folder, entry.name);
             if (entry.isFolder) {
                 FileSystem::DelTree(path);
@@ -294,6 +366,7 @@ void CBatchPageFileDataStorage::RemoveFiles(CStorageInternalDataTypes types) con
 }
 
 void CBatchPageFileDataStorage::RemoveEmptyFolder() const {
+    FileSystem::RemoveLeftovers(folder);
     if (FileSystem::List(folder).empty()) {
         VObj::TempFile::IsTempDir(folder) ? VObj::TempFile::DeleteDir(folder) : FileSystem::DelDir(folder);
     }
@@ -347,17 +420,36 @@ CExistingPageStorage OpenExistingPageStorage(CUnicodeStringView folder, CPageId 
     return {types.IsEmpty() ? nullptr : storage, types};
 }
 
+VObj::CArray<FileSystem::CEntry> ListPageEntries(CUnicodeStringView folder) {
+    if (FileSystem::GetEntryType(folder) != FileSystem::EEntryType::Folder) {
+        return {};
+    }
+    VObj::CArray<FileSystem::CEntry> entries = FileSystem::List(folder);
+    std::erase_if(entries, [](const auto& entry) { return FindItemOf(entry) == nullptr; });
+    const bool isPageFolder = std::ranges::any_of(entries, [](const auto& entry) { return !entry.isFolder; });
+    return isPageFolder ? entries : VObj::CArray<FileSystem::CEntry>();
+}
+
 CUnicodeString GetPageFolderName(CPageId page) {
     const std::string number = std::to_string(int64_t{page.value} + 1);
     return VObj::FromUtf8(std::string(4 - std::min<std::size_t>(number.size(), 4), '0') + number);
 }
 
 VObj::COptional<CPageId> FindPageOfFolder(CUnicodeStringView name) {
-    const std::string digits = VObj::ToUtf8(name);
-    uint32_t number = 0;
-    std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    const CPageId page{number - 1};
-    return number > 0 && GetPageFolderName(page) == name ? VObj::COptional<CPageId>(page) : std::nullopt;
+    constexpr std::size_t shortest = 4;
+    constexpr std::size_t longest = 10;
+    if (name.size() < shortest || name.size() > longest || (name.size() > shortest && name.front() == u'0')) {
+        return std::nullopt;
+    }
+    int64_t number = 0;
+    for (const char16_t digit : name) {
+        if (digit < u'0' || digit > u'9') {
+            return std::nullopt;
+        }
+        number = number * 10 + (digit - u'0');
+    }
+    const bool isPage = number > 0 && number <= std::numeric_limits<int32_t>::max();
+    return isPage ? VObj::COptional<CPageId>(CPageId{static_cast<uint32_t>(number - 1)}) : std::nullopt;
 }
 
 }  // namespace Kavari

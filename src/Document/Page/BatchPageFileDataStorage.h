@@ -3,6 +3,8 @@
 #include "Document/Page/BatchPageDataStorage.h"
 #include "Document/Page/BatchPagesJointDataStorage.h"
 
+#include <VObj/Files/FileSystem.h>
+
 #include <functional>
 
 namespace Kavari {
@@ -23,6 +25,9 @@ public:
     void SetItemBuffered(TDocumentPageDataType type, const CBufferedObject& item) override;
     CBatchPageAttributesBase LoadRestoreAttributes() override;
     void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override;
+    CPageImage LoadImage() override;
+    void SaveImage(const CPageImage& image) override;
+    VObj::COptional<CPageImageDescription> LoadImageDescription() override;
     VObj::CUnicodeString GetImageFolderPath() const override;
     /// Moved items return to the source when a later step fails.
     CPageDataTypes CopyFrom(IBatchPageDataStorage& source, CPageDataTypes types, bool mayMove) override;
@@ -62,6 +67,10 @@ struct CExistingPageStorage {
 /// A damaged item counts as missing, with a warning; its file stays.
 CExistingPageStorage OpenExistingPageStorage(VObj::CUnicodeStringView folder, CPageId page,
                                              VObj::CPtr<CBatchPagesJointDataStorage> joint);
+
+/// What is a page's in its folder, if only as the remains of a killed process. Nothing without a file that tells such a
+/// folder from a user's "2019".
+VObj::CArray<VObj::FileSystem::CEntry> ListPageEntries(VObj::CUnicodeStringView folder);
 
 /// The name of a page's folder: its id + 1 in at least four digits.
 VObj::CUnicodeString GetPageFolderName(CPageId page);

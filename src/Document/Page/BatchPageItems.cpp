@@ -1,13 +1,20 @@
-/// The data of a page: how its items are loaded, replaced and stored.
+/// The data of a page: how its items are loaded, replaced, changed and let go of.
 
+#include "Document/DocumentSynthesis/BatchDocumentData.h"
 #include "Document/Page/BatchPage.h"
-
+#include "Document/Page/BatchPageObjectsTracer.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Page/TextVariantsSupplier.h"
 #include "Document/Pages/PageLocks.h"
+#include "Foundation/Damage.h"
 #include "Foundation/Tools/HashStream.h"
+#include "Layout/LayoutSupport.h"
+#include "Layout/Regions.h"
+#include "Tools/KavariOptions.h"
 
-#include <Kavari/IDocumentDebugOptions.h>
+#include <Kavari/IImageDocumentContainer.h>
 #include <Kavari/PropertySet.h>
+#include <TextLayout/IDocumentGlobalData.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -16,6 +23,8 @@ namespace Kavari {
 using VObj::Verify;
 
 namespace {
+
+using Type = TDocumentPageDataType;
 
 VeskTools::CCRC32Context::Hash ChecksumOf(const VObj::IObject& object) {
     VeskTools::CHashStream<VeskTools::CCRC32Context> stream;
@@ -28,11 +37,15 @@ VObj::CPtr<CBufferedObject> AsBuffered(const VObj::CPtr<VObj::IObject>& item) {
     return VObj::As<CBufferedObject>(item);
 }
 
-/// Images and restore data are not given out as objects.
-const CPageItem& GetObjectItem(TDocumentPageDataType type) {
-    const CPageItem& item = GetPageItem(type);
-    Verify(!item.className.empty());
-    return item;
+template <class T>
+VObj::CPtr<T> Cast(VObj::IObject& object) {
+    auto* const cast = dynamic_cast<T*>(&object);
+    Verify(cast != nullptr);
+    return VObj::CPtr<T>(cast);
+}
+
+bool AreBarcodesProhibited() {
+    return GetKavariOptions()->GetAttributes().Has(TKavariOptions::BarcodesProhibited);
 }
 
 template <class Change>
@@ -44,95 +57,326 @@ void EditUnderLock(CBatchPage& page, Change&& change) {
 
 }  // namespace
 
-// Items
+/// What an object of a kind needs to be the page's. Most kinds need nothing.
+struct CBatchPage::CItemRules {
+    static void DoNothing(CBatchPage&, VObj::IObject&) {}
 
-VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(TDocumentPageDataType type) {
+    /// Tells the object which page it belongs to, after anything was loaded into it.
+    void (*adopt)(CBatchPage& page, VObj::IObject& object) = DoNothing;
+    void (*join)(CBatchPage& page, VObj::IObject& object) = DoNothing;
+    void (*leave)(CBatchPage& page, VObj::IObject& object) = DoNothing;
+    /// Whether an undo manager hears of the object's changes from itself.
+    bool recordsItself = false;
+};
+
+const CBatchPage::CItemRules& CBatchPage::RulesOf(Type type) {
+    static constexpr CItemRules plain;
+    static constexpr CItemRules layout{
+        .join =
+            [](CBatchPage& page, VObj::IObject& object) {
+                const auto joining = Cast<ILayout>(object);
+                page.tracer->TraceLayout(joining);
+                joining->SetUndoManager(page.GetUndoManager());
+            },
+        .leave =
+            [](CBatchPage& page, VObj::IObject& object) {
+                page.tracer->TraceLayout(nullptr);
+                Cast<ILayout>(object)->ResetUndoManager();
+            },
+        .recordsItself = true,
+    };
+    static constexpr CItemRules textStorage{
+        .adopt =
+            [](CBatchPage& page, VObj::IObject& object) {
+                const auto data = page.GetOwner().GetDocumentData().GetGlobalData();
+                Cast<TextLayout::ITextStorage>(object)->SetPage(page.GetAttributes().storedId, data->GetStyles());
+            },
+        .join =
+            [](CBatchPage& page, VObj::IObject& object) {
+                const auto joining = Cast<TextLayout::ITextStorage>(object);
+                joining->SetVariantsSupplier(VObj::Make<CTextVariantsSupplier>(page));
+                page.tracer->TraceTextStorage(joining);
+                joining->SetUndoManager(page.GetUndoManager());
+            },
+        .leave =
+            [](CBatchPage& page, VObj::IObject& object) {
+                const auto leaving = Cast<TextLayout::ITextStorage>(object);
+                page.tracer->TraceTextStorage(nullptr);
+                leaving->SetVariantsSupplier(nullptr);
+                leaving->ResetUndoManager();
+            },
+        .recordsItself = true,
+    };
+    static constexpr CItemRules pageStructure{
+        .adopt =
+            [](CBatchPage& page, VObj::IObject& object) {
+                Cast<TextLayout::IPageStructure>(object)->SetPage(page.GetAttributes().storedId);
+            },
+        .join =
+            [](CBatchPage& page, VObj::IObject& object) {
+                const auto joining = Cast<TextLayout::IPageStructure>(object);
+                joining->Bind(page.GetTextStorage(), page.GetOwner().GetDocumentData().GetGlobalData());
+                page.tracer->TracePageStructure(joining);
+            },
+        .leave =
+            [](CBatchPage& page, VObj::IObject& object) {
+                page.tracer->TracePageStructure(nullptr);
+                Cast<TextLayout::IPageStructure>(object)->Detach();
+            },
+    };
+    switch (type) {
+        case Type::Layout:
+            return layout;
+        case Type::TextStorage:
+            return textStorage;
+        case Type::PageStructure:
+            return pageStructure;
+        default:
+            return plain;
+    }
+}
+
+// Loading
+
+VObj::IObject* CBatchPage::FindLive(Type type) const {
+    const auto loaded = loadedItems.find(type);
+    return loaded != loadedItems.end() && !AsBuffered(loaded->second) ? loaded->second.Get() : nullptr;
+}
+
+/// Then the page's history need not know the item's content, only whether the page has it.
+bool CBatchPage::RecordsItself(Type type) const {
+    return GetUndoManager() != nullptr && RulesOf(type).recordsItself && FindLive(type) != nullptr;
+}
+
+VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(Type type) {
     const CPageItem& item = GetObjectItem(type);
     Verify(IsLockHeld());
-    const auto loaded = loadedItems.find(type);
-    if (loaded != loadedItems.end() && !AsBuffered(loaded->second)) {
-        return loaded->second;
+    if (VObj::IObject* const live = FindLive(type)) {
+        return VObj::CPtr<VObj::IObject>(live);
     }
     if (!VObj::IsRegisteredClassName(item.className)) {
         RaiseUnavailable(u"class " + VObj::CUnicodeString(item.className));
     }
-    const VObj::CPtr<CBufferedObject> found = FindItem(type);
-    if (found && found->GetClassName() != item.className) {
-        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, item.stem);
+    if (LayoutDataTypes.Has(type)) {
+        FollowStoredImage();
     }
-    VObj::CPtr<VObj::IObject> object = found ? found->CreateObject() : VObj::DoCreateObject(item.className);
-    if (type == TDocumentPageDataType::ShellData) {
-        shellDataChecksum = ChecksumOf(*object);
+    if (type == Type::TextStorage || type == Type::PageStructure) {
+        EnsureEntireDocumentDataVersion();
+    } else if (type == Type::Layout && !current->imageFormat) {
+        GetImageDocument();  // tells it
     }
+    VObj::CPtr<VObj::IObject> object = ReadItem(type);
+    if (!object) {
+        object = MakeEmptyItem(type, GetAttributes());
+    }
+    RulesOf(type).adopt(*this, *object);
+    RulesOf(type).join(*this, *object);
     loadedItems.insert_or_assign(type, object);
+    if (type == Type::ShellData) {
+        RememberShellData();
+    }
     return object;
 }
 
-/// The item as it is in memory, or else in the storage. Null without one.
-VObj::CPtr<CBufferedObject> CBatchPage::FindItem(TDocumentPageDataType type) const {
+/// A new object with the item's content, as pages are to see it. Null without one, and for one that is lost.
+VObj::CPtr<VObj::IObject> CBatchPage::ReadItem(Type type) const {
+    const CPageItem& item = GetObjectItem(type);
+    VObj::CPtr<VObj::IObject> object;
+    ReadUnlessDamaged([&] {
+        if (const VObj::CPtr<CBufferedObject> found = FindItem(type)) {
+            if (found->GetClassName() != item.className) {
+                VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, item.stem);
+            }
+            object = found->CreateObject();
+        }
+    });
+    if (object && NeedsCompletion(type)) {
+        CompleteItem(type, *object);
+    }
+    return object;
+}
+
+/// Whether the stored item is not what the page has to see.
+bool CBatchPage::NeedsCompletion(Type type) const {
+    const CPageFlags flags = current->flags;
+    if (FindLive(type) != nullptr) {
+        return false;
+    }
+    if (type == Type::Layout) {
+        return flags.Has(TPageFlag::EmptyLayout) || !flags.Has(TPageFlag::HasTextStorage) || AreBarcodesProhibited();
+    }
+    return type == Type::TextStorage && flags.Has(TPageFlag::ResetText);
+}
+
+/// Does what was left to be done when the item would be loaded.
+void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
+    if (type == Type::TextStorage) {
+        Cast<TextLayout::ITextStorage>(object)->Clear();
+        return;
+    }
+    const auto layout = Cast<ILayout>(object);
+    if (AreBarcodesProhibited()) {
+        CLayoutSupport support;
+        const auto barcodes = GetBlockSearchFlags().Add(TBlockSearchFlags::Barcode);
+        for (IBlock* const barcode : layout->GetRootContainer().FindBlocks(barcodes)) {
+            support.ConvertBlock(*barcode, TBlockType::RasterPicture);
+        }
+    }
+    if (current->flags.Has(TPageFlag::EmptyLayout)) {
+        layout->GetRootContainer().DeleteAll();
+    }
+    if (!current->flags.Has(TPageFlag::HasTextStorage)) {
+        ResetLayoutRecognition(*layout);
+    }
+}
+
+/// The item of a page that has none. An empty layout covers the whole picture.
+VObj::CPtr<VObj::IObject> CBatchPage::MakeEmptyItem(Type type, const CBatchPageAttributes& record) {
+    VObj::CPtr<VObj::IObject> object = VObj::DoCreateObject(GetObjectItem(type).className);
+    if (type == Type::Layout) {
+        const VObj::CSize size = record.imageFormat ? record.imageFormat->size : VObj::CSize();
+        Verify(size.width > 0 && size.height > 0);
+        const auto whole = CreateRegion();
+        whole->SetRect({0, 0, size.width, size.height});
+        Cast<ILayout>(*object)->GetRootContainer().SetRegionObject(*whole);
+    }
+    return object;
+}
+
+/// The item as it is in memory, or else in the storage. Null without one, whose object may have been looked at, and for
+/// one that is lost.
+VObj::CPtr<CBufferedObject> CBatchPage::FindItem(Type type) const {
+    if (!current->flags.Has(*GetPageItem(type).flag)) {
+        return nullptr;
+    }
     const auto loaded = loadedItems.find(type);
     if (loaded != loadedItems.end()) {
         const VObj::CPtr<CBufferedObject> buffered = AsBuffered(loaded->second);
         return buffered ? buffered : VObj::Make<CBufferedObject>(loaded->second.Get());
     }
-    if (!current->flags.Has(*GetPageItem(type).flag)) {
-        return nullptr;
-    }
-    VObj::CPtr<CBufferedObject> item = GetDataStorage().GetItemBuffered(type);
-    if (!item) {
-        VObj::WarnAndContinue([&] { VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem); });
-    }
+    VObj::CPtr<CBufferedObject> item;
+    ReadUnlessDamaged([&] {
+        item = GetDataStorage().GetItemBuffered(type);
+        if (!item) {
+            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem);
+        }
+    });
     return item;
 }
 
-VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(TDocumentPageDataType type) const {
+VObj::CPtr<VObj::IObject> CBatchPage::MakeCopy(Type type) {
     GetObjectItem(type);
-    if (type == TDocumentPageDataType::TextStorage && current->flags.Has(TPageFlag::ResetText)) {
-        RaiseUnavailable(u"texts of pages");
+    if (type == Type::ShellData) {
+        FindChangedShellData();
+    }
+    return ReadItem(type);
+}
+
+VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(Type type) {
+    GetObjectItem(type);
+    if (type == Type::ShellData) {
+        FindChangedShellData();
+    }
+    if (current->flags.Has(*GetPageItem(type).flag) && NeedsCompletion(type)) {
+        const VObj::CPtr<VObj::IObject> object = ReadItem(type);
+        return object ? VObj::Make<CBufferedObject>(object.Get()) : nullptr;
     }
     return FindItem(type);
 }
 
-void CBatchPage::SetItem(TDocumentPageDataType type, const VObj::IObject* object) {
-    Verify(IsLockHeld() && (object == nullptr || VObj::GetObjectClassName(*object) == GetObjectItem(type).className));
-    FindChangedShellData();
-    CBatchPageAttributes record = GetAttributes();
-    // What was still to be done to the old item does not concern the new one.
-    if (type == TDocumentPageDataType::Layout) {
-        record.flags.Remove(TPageFlag::EmptyLayout);
-    } else if (type == TDocumentPageDataType::TextStorage) {
-        record.flags.Remove(TPageFlag::ResetText);
-    }
-    Commit(std::move(record), EUndo::Recorded, {{type, VObj::Make<CBufferedObject>(object)}});
+VObj::CPtr<ILayout> CBatchPage::GetLayout() {
+    return GetItem<ILayout>(Type::Layout);
+}
+
+VObj::CPtr<TextLayout::ITextStorage> CBatchPage::GetTextStorage() {
+    return GetItem<TextLayout::ITextStorage>(Type::TextStorage);
+}
+
+VObj::CPtr<TextLayout::ITextVariantsStorage> CBatchPage::GetTextVariantsStorage() {
+    return GetItem<TextLayout::ITextVariantsStorage>(Type::TextVariantsStorage);
+}
+
+VObj::CPtr<TextLayout::IPageStructure> CBatchPage::GetPageStructure() {
+    return GetItem<TextLayout::IPageStructure>(Type::PageStructure);
+}
+
+VObj::CPtr<IPageObjects> CBatchPage::GetPageObjects() {
+    LoadItem(Type::PageObjects);
+    RaiseUnavailable(u"page objects");
 }
 
 VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
-    return GetItem<IPropertySet>(TDocumentPageDataType::ShellData);
+    return GetItem<IPropertySet>(Type::ShellData);
+}
+
+void CBatchPage::SetUndoManager(Undo::IUndoManager* manager) {
+    Verify(manager == nullptr || (IsLockHeld() && GetUndoManager() == nullptr));
+    if (manager != nullptr) {
+        for (const Type type : {Type::Layout, Type::TextStorage, Type::PageStructure, Type::LayoutProperties}) {
+            LoadItem(type);
+        }
+    }
+    IDocumentPage::SetUndoManager(manager);
+    for (const auto& [type, item] : loadedItems) {
+        if (RulesOf(type).recordsItself && !AsBuffered(item)) {
+            Cast<Undo::IUndoable>(*item)->SetUndoManager(manager);
+        }
+    }
+}
+
+// Changes
+
+void CBatchPage::MarkItemChanged(Type type) {
+    Verify(IsLockHeld() && FindLive(type) != nullptr);
+    if (IsReplaying()) {
+        modified.Set(type, current->flags.Has(*GetPageItem(type).flag) || stored.Has(type));
+        UpdatePersisted();
+        return;
+    }
+    CommitEdited({type}, [](auto&&) {});
+}
+
+/// Kinds that the page has not had so far bring along those that they need, if only empty.
+CPageDataTypes CBatchPage::LoadNeededItems(CPageDataTypes edited) {
+    const CPageDataTypes missing = WithNeeded(edited) - PageDataTypesOf(current->flags);
+    (missing - edited).ForEach([this](Type type) { LoadItem(type); });
+    return edited | missing;
+}
+
+void CBatchPage::SetItem(Type type, const VObj::IObject* object) {
+    SetItems({{type, VObj::Make<CBufferedObject>(object)}});
+}
+
+void CBatchPage::SetItems(const CBufferedPageItems& items) {
+    Verify(IsLockHeld());
+    FindChangedShellData();
+    Commit(GetAttributes(), EUndo::Recorded, {.replaced = items, .edited = {}, .returning = {}});
 }
 
 /// Whoever has them changes them in place.
 void CBatchPage::FindChangedShellData() {
-    constexpr auto type = TDocumentPageDataType::ShellData;
-    const auto loaded = loadedItems.find(type);
-    if (loaded == loadedItems.end() || modified.Has(type) || ChecksumOf(*loaded->second) == shellDataChecksum) {
-        return;
+    constexpr auto type = Type::ShellData;
+    const VObj::IObject* const live = FindLive(type);
+    if (live != nullptr && !modified.Has(type) && ChecksumOf(*live) != shellDataChecksum) {
+        Commit(GetAttributes(), EUndo::None, {.replaced = {}, .edited = {type}, .returning = {}});
     }
-    modified.Add(type);
-    CBatchPageAttributes record = GetAttributes();
-    record.flags.Add(TPageFlag::HasShellData);
-    Commit(std::move(record), EUndo::None);
+}
+
+/// As they are stored.
+void CBatchPage::RememberShellData() {
+    if (const VObj::IObject* const live = FindLive(Type::ShellData)) {
+        shellDataChecksum = ChecksumOf(*live);
+    }
 }
 
 void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
-    // Without its class's name, an item of another kind could not be told from the right one once it is stored.
-    Verify(IsLockHeld() && std::ranges::all_of(items, [](const auto& entry) {
-               const auto& [type, item] = entry;
-               return LayoutDataTypes.Has(type) &&
-                      (!item || !item->HasObject() || item->GetClassName() == GetObjectItem(type).className);
-           }));
+    Verify(IsLockHeld() &&
+           std::ranges::all_of(items, [](const auto& entry) { return LayoutDataTypes.Has(entry.first); }));
     CBatchPageAttributes record = GetAttributes();
     record.ResetResults(true);
-    Commit(std::move(record), EUndo::Recorded, items);
+    record.documentDataVersion = GetOwner().GetDocumentData().GetGlobalDataVersion();
+    Commit(std::move(record), EUndo::Recorded, {.replaced = items, .edited = {}, .returning = {}});
+    UpdateRecognitionState();
 }
 
 void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart) {
@@ -140,7 +384,7 @@ void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr
     const auto auxData = VObj::Make<CBatchPageStorageAuxData>();
     auxData->SetAuxData(std::move(documentPart), std::move(pagePart));
     Commit(GetAttributes(), EUndo::None,
-           {{TDocumentPageDataType::AuxData, VObj::Make<CBufferedObject>(auxData.Get())}});
+           {.replaced = {{Type::AuxData, VObj::Make<CBufferedObject>(auxData.Get())}}, .edited = {}, .returning = {}});
 }
 
 void CBatchPage::DeleteLayout() {
@@ -152,121 +396,103 @@ void CBatchPage::DeleteText() {
 }
 
 void CBatchPage::DeletePageStructure(bool resetText) {
-    EditUnderLock(*this, [=](CBatchPageAttributes& record) {
-        record.flags = record.flags - CPageFlags{TPageFlag::HasPageStructure, TPageFlag::HasDocumentSynthesisData};
-        record.synthesisEvent = {};
-        if (resetText && record.flags.Has(TPageFlag::HasTextStorage)) {
+    CBatchPagesLock lock(*this);
+    CBufferedPageItems items{{Type::PageStructure, nullptr}, {Type::DocumentSynthesisData, nullptr}};
+    CBatchPageAttributes record = GetAttributes();
+    record.synthesisEvent = {};
+    if (resetText && record.flags.Has(TPageFlag::HasTextStorage)) {
+        if (FindLive(Type::TextStorage) != nullptr) {
+            items[Type::TextStorage] = VObj::Make<CBufferedObject>(MakeEmptyItem(Type::TextStorage, record).Get());
+        } else {
             record.flags.Add(TPageFlag::ResetText);
         }
-    });
+    }
+    Commit(std::move(record), EUndo::Recorded, {.replaced = std::move(items), .edited = {}, .returning = {}});
+    lock.Release();
 }
 
-/// Brings the items in line with a new record. The new ones are only in memory yet.
-void CBatchPage::ReplaceItems(CPageFlags newFlags, const CBufferedPageItems& newItems) {
+/// Before anything changes: an object must be of its kind's class, or it could not be told from the right one once it
+/// is stored, and must be sound where it goes into one that is in use.
+void CBatchPage::CheckNewItems(const CBufferedPageItems& newItems) const {
+    for (const auto& [type, item] : newItems) {
+        const CPageItem& kind = GetObjectItem(type);
+        if (item && item->HasObject()) {
+            Verify(item->GetClassName() == kind.className);
+            if (FindLive(type) != nullptr) {
+                item->CreateObject();
+            }
+        }
+    }
+}
+
+/// Brings the items in line with a new record, which says which the page has.
+void CBatchPage::ReplaceItems(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges) {
     if (!IsLockHeld()) {
-        stored = PageDataTypesOf(newFlags);
+        stored = PageDataTypesOf(newRecord.flags);
         return;
     }
-    PageDataTypesOf(current->flags - newFlags).ForEach([this](auto type) {
-        loadedItems.erase(type);
+    const CBatchPageObjectsTracer::CSuspension suspension(*tracer);
+    const CPageDataTypes before = PageDataTypesOf(current->flags);
+    const CPageDataTypes after = PageDataTypesOf(newRecord.flags);
+    (before - after).ForEach([&](Type type) {
+        ReplaceItem(type, nullptr, newRecord);
         modified.Set(type, stored.Has(type));
     });
-    for (const auto& [type, item] : newItems) {
-        loadedItems.insert_or_assign(type, item);
-        modified.Add(type);
-    }
-    // Whoever names an item that is not in memory has put it into the storage.
-    PageDataTypesOf(newFlags - current->flags).ForEach([this](auto type) {
-        if (!loadedItems.contains(type)) {
-            stored.Add(type);
-            modified.Remove(type);
+    CPageDataTypes changed = itemChanges.edited | itemChanges.returning;
+    for (const auto& [type, item] : itemChanges.replaced) {
+        if (after.Has(type)) {
+            ReplaceItem(type, item, newRecord);
+            changed.Add(type);
         }
-    });
-}
-
-// The storage
-
-void CBatchPage::Save() {
-    Verify(IsLockHeld());
-    FindChangedShellData();
-    const CRecord before = persisted;
-    StoreItems();
-    if (persisted != before) {
-        NotifyChanged({TDocumentPageChange::Attributes});
     }
-    if (isRestoreDataOutdated && HasRestoreData()) {
-        GetDataStorage().SaveRestoreAttributes(*current);
-    }
-    isRestoreDataOutdated = false;
-}
-
-void CBatchPage::StoreItems() {
-    // In this order no item is ever stored without one that it needs.
-    (modified & PageDataTypesOf(current->flags)).ForEach([this](auto type) {
-        GetDataStorage().SetItemBuffered(type, *FindItem(type));
-        if (type == TDocumentPageDataType::ShellData) {
-            shellDataChecksum = ChecksumOf(*loadedItems.at(type));
+    modified = modified | (changed & after);
+    // Whoever names an item without giving it has put it into the storage.
+    (after - before - changed).ForEach([&](Type type) {
+        if (FindLive(type) != nullptr) {
+            ReplaceItem(type, GetDataStorage().GetItemBuffered(type), newRecord);
         }
         stored.Add(type);
         modified.Remove(type);
-        UpdatePersisted();
-    });
-    if (!modified.IsEmpty()) {
-        GetDataStorage().Remove(modified);
-        stored = stored - modified;
-        modified = {};
-        UpdatePersisted();
-    }
-}
-
-bool CBatchPage::TrySaveAndUnload() {
-    Verify(IsLockHeld());
-    const auto isInUse = [](const auto& entry) {
-        return !AsBuffered(entry.second) && entry.second->GetReferenceCount() > 1;
-    };
-    if (GetUndoManager() != nullptr || std::ranges::any_of(loadedItems, isInUse)) {
-        return false;
-    }
-    return VObj::WarnAndContinue([this] {
-        Save();
-        Unload();
     });
 }
 
-void CBatchPage::Unload() {
-    Verify(modified.IsEmpty());
-    loadedItems.clear();
-}
-
-bool CBatchPage::HasRestoreData() const {
-    return !GetOwner().GetDebugOptions().GetAttributes().Has(TDocumentDebugOptions::DontSaveRestoreInfo);
-}
-
-CPageDataTypes CBatchPage::GetStoredDataTypes() const {
-    CPageDataTypes types = stored;
-    return types.Set(TDocumentPageDataType::Restore, HasRestoreData());
-}
-
-int32_t CBatchPage::GetStorageMode() const {
-    return GetOwner().ResolveStorageMode(GetAttributes().createEvent.storageMode);
-}
-
-IBatchPageDataStorage& CBatchPage::GetDataStorage() const {
-    if (!storage) {
-        storage = GetOwner().CreatePageStorage(GetId(), GetStorageMode());
+/// An object that is in use stays and gets the new content, or is empty without it. While undo is at work it may get
+/// that by itself.
+void CBatchPage::ReplaceItem(Type type, const VObj::CPtr<CBufferedObject>& item,
+                             const CBatchPageAttributes& newRecord) {
+    VObj::IObject* const live = FindLive(type);
+    if (live == nullptr || type == Type::Image) {
+        if (item) {
+            loadedItems.insert_or_assign(type, item);
+        } else {
+            loadedItems.erase(type);
+        }
+        return;
     }
-    return *storage;
+    if (RecordsItself(type) && IsReplaying()) {
+        return;
+    }
+    const VObj::CPtr<VObj::IObject> kept(live);
+    const auto content = item ? item : VObj::Make<CBufferedObject>(MakeEmptyItem(type, newRecord).Get());
+    if (!content->IsEqual(*VObj::Make<CBufferedObject>(live))) {
+        content->LoadObject(*live);
+    }
+    RulesOf(type).adopt(*this, *live);
 }
 
-CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
-    FindChangedShellData();
-    const CPageDataTypes items = PageDataTypesOf(current->flags);
-    target.CopyFrom(GetDataStorage(), items - modified, false);
-    (items & modified).ForEach([&](auto type) { target.SetItemBuffered(type, *FindItem(type)); });
-    if (HasRestoreData()) {
-        target.SaveRestoreAttributes(*current);
+/// The objects live on with whoever has them.
+void CBatchPage::Unload() noexcept {
+    isStoredImageKnown = false;
+    isImagePlaceholder = false;
+    // What was made on top of another item comes after it.
+    while (!loadedItems.empty()) {
+        const auto last = std::prev(loadedItems.end());
+        const auto [type, item] = *last;
+        loadedItems.erase(last);
+        if (!AsBuffered(item)) {
+            VObj::WarnAndContinue([&, &leaving = item, kind = type] { RulesOf(kind).leave(*this, *leaving); });
+        }
     }
-    return *current;
 }
 
 }  // namespace Kavari

@@ -1,9 +1,13 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/ImageModifications.h"
 
+#include <VObj/Modules/ClassRegistry.h>
+
 namespace Kavari {
 
 namespace {
+
+using Type = TDocumentPageDataType;
 
 constexpr CPageFlags ItemFlags = PageFlagsOf(CPageDataTypes::All());
 
@@ -34,20 +38,25 @@ void TakeBack(CBatchPageAttributes& record, const CBatchPageAttributes& older) {
 
 }  // namespace
 
-/// A page as it was before an edit: its record, and the items that the edit replaced or removed.
+/// A page as it was before an edit: its record, and the items that the edit replaced, removed or made. Of one that
+/// records its own changes it is enough to know whether the page had it.
 class CBatchPage::CUndoEvent final : public Undo::IUndoEvent {
 public:
     /// `heldImage` keeps a source image that only this event refers to.
-    CUndoEvent(CBatchPage& editedPage, CBufferedPageItems oldItems, VObj::CPtr<VObj::IObject> heldImage)
+    CUndoEvent(CBatchPage& editedPage, CItemChanges oldItems, VObj::CPtr<VObj::IObject> heldImage)
         : page(&editedPage), record(page->current), items(std::move(oldItems)), sourceImage(std::move(heldImage)) {}
 
     void Apply() override {
         CBatchPageAttributes restored = page->GetAttributes();
         TakeBack(restored, *record);
-        if (items.contains(TDocumentPageDataType::Layout)) {
+        items.returning.ForEach([&](Type type) {
+            const TPageFlag flag = *GetPageItem(type).flag;
+            restored.flags.Set(flag, record->flags.Has(flag));
+        });
+        if (Restores(Type::Layout)) {
             restored.blockTypes = record->blockTypes;
         }
-        if (items.contains(TDocumentPageDataType::TextStorage)) {
+        if (Restores(Type::TextStorage)) {
             restored.charCount = record->charCount;
             restored.suspiciousCharCount = record->suspiciousCharCount;
         }
@@ -58,7 +67,9 @@ public:
         if (!isAllowed || other == nullptr || other->page != page) {
             return false;
         }
-        items.insert(other->items.begin(), other->items.end());  // keeps our own, which are older
+        // What this event has is older.
+        items.replaced.insert(other->items.replaced.begin(), other->items.replaced.end());
+        items.returning = items.returning | other->items.returning;
         sourceImage = sourceImage ? sourceImage : other->sourceImage;
         merged = VObj::CPtr<IUndoEvent>(this);
         return true;
@@ -67,24 +78,48 @@ public:
 private:
     const VObj::CPtr<CBatchPage> page;
     const CRecord record;
-    CBufferedPageItems items;
+    CItemChanges items;
     VObj::CPtr<VObj::IObject> sourceImage;
+
+    bool Restores(Type type) const { return items.replaced.contains(type) || items.returning.Has(type); }
 };
 
 /// Records the way back from an edit that is about to be made.
-void CBatchPage::AddUndoEvent(const CBatchPageAttributes& newRecord, const CBufferedPageItems& newItems) {
-    CPageDataTypes replaced = PageDataTypesOf(current->flags - newRecord.flags);
-    replaced.Remove(TDocumentPageDataType::Image);
-    std::ranges::for_each(newItems, [&](const auto& entry) { replaced.Add(entry.first); });
-    CBufferedPageItems oldItems;
-    replaced.ForEach([&](auto type) { oldItems[type] = FindItem(type); });
-    if (oldItems.empty() && !IsWorthUndoing(*current, newRecord)) {
+void CBatchPage::AddUndoEvent(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges) {
+    CPageDataTypes changed = itemChanges.returning | PageDataTypesOf(current->flags - newRecord.flags) |
+                             PageDataTypesOf(newRecord.flags - current->flags);
+    std::ranges::for_each(itemChanges.replaced, [&](const auto& entry) { changed.Add(entry.first); });
+    changed.Remove(Type::Image);  // has an event of its own
+    CItemChanges oldItems;
+    changed.ForEach([&](Type type) {
+        if (RecordsItself(type)) {
+            oldItems.returning.Add(type);
+        } else {
+            oldItems.replaced[type] = KeepItem(type);
+        }
+    });
+    if (changed.IsEmpty() && !IsWorthUndoing(*current, newRecord)) {
         return;
     }
     const VObj::CGuid& image = current->sourceImage.id;
     const bool losesImage = !image.IsNull() && newRecord.sourceImage.id != image;
     GetUndoManager()->AddEvent(
         VObj::Make<CUndoEvent>(*this, std::move(oldItems), losesImage ? owner->HoldSourceImage(image) : nullptr));
+}
+
+/// Null for an item that is not there. One that is lost comes back empty, since others need it to be there.
+VObj::CPtr<CBufferedObject> CBatchPage::KeepItem(Type type) const {
+    VObj::CPtr<CBufferedObject> item = FindItem(type);
+    if (!item && current->flags.Has(*GetPageItem(type).flag)) {
+        item = VObj::Make<CBufferedObject>();
+        if (VObj::IsRegisteredClassName(GetPageItem(type).className)) {
+            item->SetObject(MakeEmptyItem(type, *current).Get());
+        } else {
+            VObj::CMemoryFile nothing;
+            item->AttachData(nothing, GetPageItem(type).className);
+        }
+    }
+    return item;
 }
 
 }  // namespace Kavari

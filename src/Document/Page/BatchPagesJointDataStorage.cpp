@@ -3,8 +3,6 @@
 
 #include "Document/Page/BatchPagesJointDataStorage.h"
 
-#include "Document/Batch/FolderRights.h"
-
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/LoggedFile.h>
 
@@ -14,29 +12,6 @@ namespace FileSystem = VObj::FileSystem;
 using VObj::EOpen;
 using VObj::Verify;
 
-namespace {
-
-/// Not as a plain file: one that was deleted may have left its log, which would fill the new one.
-void MakeHeaderIfMissing(const VObj::CUnicodeString& path) {
-    if (!FileSystem::AccessFile(path)) {
-        VeskTools::CBusyFileAccessSettings settings(10000);
-        VObj::CLoggedFile file(path);
-        AccessBusyFile(settings, [&] { file.Lock(EOpen::UpdateOrCreate); });
-        TakeRightsOfFolder(path);
-    }
-}
-
-void MakeDataIfMissing(const VObj::CUnicodeString& path) {
-    if (!FileSystem::AccessFile(path)) {
-        VeskTools::CBusyFileAccessSettings settings(10000);
-        VObj::CFile file;
-        OpenBusyFile(settings, file, path, EOpen::UpdateOrCreate);
-        TakeRightsOfFolder(path);
-    }
-}
-
-}  // namespace
-
 /// Opens the container of a kind; false when there is none to be read or changed.
 bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, EOpen mode) {
     const CPageItem& item = GetPageItem(type);
@@ -45,12 +20,7 @@ bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorag
     const VObj::CUnicodeString header = path + u".hdr";
     const VObj::CUnicodeString data = path + u".dat";
     if (mode == EOpen::UpdateOrCreate) {
-        if (!FileSystem::AccessDir(folder)) {
-            FileSystem::MakeDir(folder);
-            TakeRightsOfFolder(folder);
-        }
-        MakeHeaderIfMissing(header);
-        MakeDataIfMissing(data);
+        FileSystem::MakeDir(folder, VObj::EBelongs::ToFolder);
     } else if (!FileSystem::AccessFile(header) || !FileSystem::AccessFile(data)) {
         return false;
     }
@@ -100,6 +70,9 @@ void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes
 
 void CBatchPagesJointDataStorage::DeleteAll() {
     containers.clear();
+    if (!FileSystem::AccessDir(folder)) {
+        return;
+    }
     kinds.ForEach([this](auto type) {
         const VObj::CUnicodeString path = FileSystem::MergePath(folder, GetPageItem(type).stem);
         if (FileSystem::AccessFile(path + u".hdr")) {
@@ -108,8 +81,12 @@ void CBatchPagesJointDataStorage::DeleteAll() {
         if (FileSystem::AccessFile(path + u".dat")) {
             FileSystem::Remove(path + u".dat");
         }
+        for (const auto& damaged : FileSystem::List(folder, FileSystem::GetName(path) + u".*.damaged*")) {
+            FileSystem::Remove(FileSystem::MergePath(folder, damaged.name));
+        }
     });
-    if (FileSystem::AccessDir(folder) && FileSystem::List(folder).empty()) {
+    FileSystem::RemoveLeftovers(folder);
+    if (FileSystem::List(folder).empty()) {
         FileSystem::DelDir(folder);
     }
 }

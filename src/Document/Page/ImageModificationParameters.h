@@ -1,11 +1,11 @@
 #pragma once
 
-#include "Foundation/Document/Quadrangle.h"
-
 #include <Image/IImageModification.h>
 #include <Image/IRegion.h>
 #include <Kavari/Color.h>
+#include <Kavari/ImageOperations.h>
 #include <Kavari/OptionEnums.h>
+#include <Kavari/Quadrangle.h>
 
 /// The kinds of changes to the image of a page, and for those that need more than a name, what else is known of them.
 ///
@@ -28,10 +28,6 @@ VOBJ_ENUM(TImageModificationKind, 44, CorrectOrientation, Invert, FlipHorizontal
 VOBJ_ENUM(TModificationCause, 2, Manual, Auto);
 enum class TSplitKind : int32_t { Manual, DualPage, BusinessCards };
 VOBJ_ENUM_NAMES(TSplitKind, 3, "Manual, Auto DualPage, Auto VKS");
-VOBJ_ENUM(TNoiseMode, 2, Noise1, Noise2);
-VOBJ_ENUM(TDitheringMethod, 3, Bayer, FloydSteinberg, SierraLite);
-VOBJ_ENUM(TColorObjectsFilter, 4, Red, Green, Blue, Yellow);
-VOBJ_ENUM(TColorObjectsMode, 3, Full, Background, Stamp);
 
 inline bool IsEqual(const Image::IRegion& a, const Image::IRegion& b) {
     return a.IsEqual(b);

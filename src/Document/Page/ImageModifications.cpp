@@ -33,7 +33,7 @@ using VObj::Verify;
 
 namespace {
 
-constexpr int32_t CurrentVersion = 6;
+constexpr int32_t HistoryVersion = 6;
 constexpr auto KindThatIsGone = static_cast<Kind>(29);
 
 /// Stores or loads a record of parameters.
@@ -101,15 +101,6 @@ private:
     }
 };
 
-template <class Items, class ToText>
-VObj::CUnicodeString Join(const Items& items, ToText&& toText) {
-    VObj::CUnicodeString text;
-    for (const auto& item : items) {
-        text += (text.empty() ? u"" : u", ") + toText(item);
-    }
-    return text;
-}
-
 template <class T>
 VObj::CUnicodeString TextOf(const T& value) {
     return TValueText<T>::Write(value);
@@ -121,13 +112,13 @@ VObj::CUnicodeString TextOf(const CQuadrangle& value) {
     return value.UnicodeStr();
 }
 VObj::CUnicodeString TextOf(const VObj::CArray<int32_t>& values) {
-    return u"{ " + Join(values, VObj::UnicodeStr<int32_t>) + u"}";
+    return u"{ " + VObj::JoinStrings(values, u", ", VObj::UnicodeStr<int32_t>) + u"}";
 }
 template <class T>
 VObj::CUnicodeString TextOf(const VObj::CEnumSet<T>& values) {
     VObj::CArray<T> members;
     values.ForEach([&](T member) { members.push_back(member); });
-    return u"{ " + Join(members, TValueText<T>::Write) + u"}";
+    return u"{ " + VObj::JoinStrings(members, u", ", TValueText<T>::Write) + u"}";
 }
 
 /// Writes a record of parameters as text: how the change came about, the fields, the region.
@@ -152,7 +143,9 @@ public:
     }
     void Object(const CSharedRegion& shared) {
         const auto& object = shared.object;
-        region = u" Region: { " + (object ? Join(object->GetRects(), TValueText<VObj::CRect>::Write) : u"null") + u" }";
+        region = u" Region: { " +
+                 (object ? VObj::JoinStrings(object->GetRects(), u", ", TValueText<VObj::CRect>::Write) : u"null") +
+                 u" }";
     }
     void NamedObject(const CSharedRegion& shared) { Object(shared); }
     void Object(const CSharedModification&) { fields += u" Options: { Image::IImageModification }"; }
@@ -185,7 +178,7 @@ bool IsEqual(const Image::IImageModification& a, const Image::IImageModification
 }
 
 void CBatchPageImageModification::Serialize(VObj::CArchive& archive) {
-    archive.SerializeVersion(CurrentVersion);
+    archive.SerializeVersion(HistoryVersion);
     SerializeSmallEnum(archive, kind);
     archive.SerializeSmallValue(paramIndex);
     archive.Serialize(isActive, keepsLayout);
@@ -243,7 +236,7 @@ bool CBatchPageImageModifications::IsPrefixOf(const CBatchPageImageModifications
 }
 
 void CBatchPageImageModifications::Serialize(VObj::CArchive& archive) {
-    const int32_t version = archive.SerializeVersion(CurrentVersion);
+    const int32_t version = archive.SerializeVersion(HistoryVersion);
     archive.Serialize(entries);
     if (version == 0) {
         std::erase_if(entries, [](const CEntry& entry) { return entry.kind == KindThatIsGone; });
@@ -291,7 +284,7 @@ void SerializeImageModifications(VObj::CArchive& archive, CImageModificationsPtr
         return;
     }
     constexpr int lists = 23;
-    static constexpr std::array<uint8_t, 1 + lists * sizeof(int32_t)> emptyHistory{CurrentVersion};
+    static constexpr std::array<uint8_t, 1 + lists * sizeof(int32_t)> emptyHistory{HistoryVersion};
     if (archive.ReadIfNext(emptyHistory)) {
         held = nullptr;
         return;
@@ -435,6 +428,21 @@ bool CBatchPageImageModificationsExpert::HasNewGeometryChanges(const CHistory& o
         Kind::StraightenTextLines};
     return HasNew(older, newer,
                   [&](const CEntry& change) { return !change.keepsLayout && geometryChanges.Has(change.kind); });
+}
+
+bool CBatchPageImageModificationsExpert::FitSameLayout(const CHistory& one, const CHistory& other) {
+    std::size_t common = std::min(one.GetEntries().size(), other.GetEntries().size());
+    while (!CHistory::IsPrefixOf(one, other, common)) {
+        --common;
+    }
+    const auto keepsLayout = [common](const CHistory& history) {
+        return std::none_of(history.GetEntries().begin() + static_cast<std::ptrdiff_t>(common),
+                            history.GetEntries().end(), [&](const CEntry& change) {
+                                return change.isActive && change.kind != Kind::CorrectResolution &&
+                                       BreaksLayout(history, change);
+                            });
+    };
+    return keepsLayout(one) && keepsLayout(other);
 }
 
 }  // namespace Kavari

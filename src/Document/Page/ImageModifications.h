@@ -195,6 +195,9 @@ public:
     static bool HasNewLayoutBreakingModifications(const CHistory& older, const CHistory& newer);
     /// Those that bend or cut the image. The histories may begin differently.
     static bool HasNewGeometryChanges(const CHistory& older, const CHistory& newer);
+    /// Whether a layout that was made for the one picture fits the other, whichever came first. The histories may be
+    /// any of the same page.
+    static bool FitSameLayout(const CHistory& one, const CHistory& other);
 
 private:
     const CHistory& history;

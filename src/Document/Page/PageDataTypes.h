@@ -76,6 +76,12 @@ constexpr const CPageItem& GetPageItem(TStorageInternalDataType type) {
 constexpr const CPageItem& GetPageItem(TDocumentPageDataType type) {
     return *std::ranges::find(PageItems, type, &CPageItem::type);
 }
+/// The same for items that are objects: images and restore data are none.
+inline const CPageItem& GetObjectItem(TDocumentPageDataType type) {
+    const CPageItem& item = GetPageItem(type);
+    VObj::Verify(!item.className.empty());
+    return item;
+}
 
 constexpr CStorageInternalDataTypes StorageInternalDataTypesOf(CPageDataTypes types) {
     CStorageInternalDataTypes result;
@@ -103,6 +109,34 @@ inline constexpr CPageDataTypes LayoutDataTypes =
     TextDataTypes | CPageDataTypes{TDocumentPageDataType::Layout, TDocumentPageDataType::LayoutProperties,
                                    TDocumentPageDataType::PageObjects, TDocumentPageDataType::OcrLanguagesStorage,
                                    TDocumentPageDataType::PageStoredData};
+
+/// Leaves out the items that are of no use without a missing one.
+constexpr CPageDataTypes WithoutUseless(CPageDataTypes items) {
+    if (!items.Has(TDocumentPageDataType::Layout)) {
+        items = items - TextDataTypes - CPageDataTypes{TDocumentPageDataType::LayoutProperties};
+    }
+    if (!items.Has(TDocumentPageDataType::TextStorage)) {
+        items = items - TextDataTypes;
+    }
+    if (!items.Has(TDocumentPageDataType::PageStructure)) {
+        items.Remove(TDocumentPageDataType::DocumentSynthesisData);
+    }
+    return items;
+}
+
+/// Adds the items that some of these are of no use without.
+constexpr CPageDataTypes WithNeeded(CPageDataTypes items) {
+    if (items.Has(TDocumentPageDataType::DocumentSynthesisData)) {
+        items.Add(TDocumentPageDataType::PageStructure);
+    }
+    if (items.Intersects(TextDataTypes)) {
+        items.Add(TDocumentPageDataType::TextStorage);
+    }
+    if (items.Intersects(TextDataTypes | CPageDataTypes{TDocumentPageDataType::LayoutProperties})) {
+        items.Add(TDocumentPageDataType::Layout);
+    }
+    return items;
+}
 
 /// What is kept together for all pages of a document.
 constexpr CPageDataTypes GetJointStorageDataTypes() {

@@ -19,7 +19,7 @@ namespace Kavari {
 
 namespace {
 
-constexpr int32_t CurrentVersion = 4;
+constexpr int32_t PortableVersion = 4;
 constexpr int32_t OldestVersion = 2;
 
 void SerializeParts(VObj::CArchive& archive, int32_t version, CPortablePageParts& page, CPortablePageSource& source) {
@@ -44,14 +44,14 @@ void StorePortablePageData(VObj::CArchive& archive, const CPortablePageParts& pa
     VObj::Verify(archive.IsStoring());
     CPortablePageParts storedPage = page;
     CPortablePageSource storedSource = source;
-    SerializeParts(archive, archive.SerializeVersion(CurrentVersion), storedPage, storedSource);
+    SerializeParts(archive, archive.SerializeVersion(PortableVersion), storedPage, storedSource);
 }
 
 bool LoadPortablePageData(VObj::CArchive& archive, CPortablePageParts& page, CPortablePageSource& source) {
     VObj::Verify(archive.IsLoading());
     int32_t version = 0;
     try {
-        version = archive.SerializeVersion(CurrentVersion, OldestVersion);
+        version = archive.SerializeVersion(PortableVersion, OldestVersion);
     } catch (const VObj::CCheckException& exception) {
         if (exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
             return false;

@@ -3,6 +3,7 @@
 #include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchSourceImageLock.h"
+#include "Document/Batch/EntireDocumentData.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageRenumbering.h"
@@ -118,12 +119,15 @@ void CBatchPages::ReserveNumbers(int32_t first, int32_t count) {
     lock.Unlock();
 }
 
-/// Of a page that a caller names.
-CPageId CBatchPages::IdOfOwnPage(const IDocumentPage& page) const {
+void CBatchPages::CheckOwnPage(const IDocumentPage& page) const {
     if (page.IsDeleted()) {
         VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
     }
     Verify(&page.GetDocument() == &document);
+}
+
+CPageId CBatchPages::IdOfOwnPage(const IDocumentPage& page) const {
+    CheckOwnPage(page);
     return page.GetId();
 }
 
@@ -137,6 +141,7 @@ void CBatchPages::SetNumbers(const CPageNumbers& newNumbers) {
 template <class Edit>
 void CBatchPages::EditPages(const CDocumentPagesArray& editedPages, Edit&& edit) {
     const CBatchPagesArray edited = MakeBatchPagesArray(editedPages);
+    CheckOwnPages(edited);  // and the lock looks again
     CBatchPagesLock lock(edited);
     std::ranges::for_each(edited, [&](const auto& page) { edit(*page); });
     lock.Release();
@@ -172,6 +177,14 @@ const IDocumentDebugOptions& CBatchPages::GetDebugOptions() {
     return document.GetDocumentDebugOptions();
 }
 
+CBatchDocumentData& CBatchPages::GetDocumentData() {
+    return document.EntireDocumentData().SynthesisData();
+}
+
+bool CBatchPages::HasHeaderError() {
+    return document.HasHeaderError();
+}
+
 void CBatchPages::OnPageChanged(CBatchPage& page, CPageChanges kinds) {
     if (!page.IsLockRequired()) {
         return;  // it is in no list
@@ -199,6 +212,20 @@ VObj::CPtr<IBatchPageDataStorage> CBatchPages::CreatePageStorage(CPageId id, int
 
 VObj::CPtr<VObj::IObject> CBatchPages::HoldSourceImage(const VObj::CGuid& id) {
     return VObj::Make<CHeldSourceImage>(document, id);
+}
+
+void CBatchPages::CopyReferencedSourceImage(const VObj::CGuid& id) {
+    CBatchLock lock(document);
+    if (document.GetSourceImages().IsReference(id)) {
+        document.ChangeSourceImages().MakeCopy(id);
+    }
+    lock.Unlock();
+}
+
+void CBatchPages::RemovePdfData(CPageId page, const CBatchPageSourceImageRef&) {
+    CBatchLock lock(document);
+    document.ForgetPdfDataOf(page);
+    lock.Unlock();
 }
 
 // Pages
@@ -338,6 +365,12 @@ void CBatchPages::RestorePage(CPageId id, CPageDataTypes items) {
     Insert(*page, {});
 }
 
+void CBatchPages::AdoptItems(CBatchPage& page, CPageDataTypes items) {
+    CBatchPageAttributes record = page.GetAttributes();
+    record.flags = record.flags | PageFlagsOf(WithoutUseless(PageDataTypesOf(record.flags) | items));
+    page.SetAttributesUnlocked(record);
+}
+
 void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {
     Verify(document.GetLockCount() > 0 && !HasLockedPages());
     numbers.ChangeIds(newIds);
@@ -434,25 +467,31 @@ void CBatchPages::DetachAllPages() {
     records.Restart({});
 }
 
-void CBatchPages::SkipIds() {
-    // Each page takes more of the header's log than that many bytes, and a copy is made every 16 MB.
-    constexpr uint32_t mostPagesSinceCopy = (16 << 20) / 256;
-    const CPageId last{numbers.GetNextId().value + mostPagesSinceCopy};
-    numbers.AddPage(last, GetLastPageNumber() + 1);
-    numbers.RemovePage(last);
+void CBatchPages::SkipIds(CPageId last) {
+    if (numbers.GetNextId() <= last) {
+        numbers.AddPage(last, GetLastPageNumber() + 1);
+        numbers.RemovePage(last);
+    }
+}
+
+void CBatchPages::StartIdsAnew() {
+    CBatchLock lock(document);
+    Verify(pages.empty());
+    numbers.Reset();
+    lock.Unlock();
+}
+
+std::set<VObj::CGuid> CBatchPages::GetUsedSourceImages() const {
+    std::set<VObj::CGuid> used;
+    for (const auto& page : pages) {
+        used.insert(page->GetAttributes().sourceImage.id);
+        used.insert(page->GetPersistedAttributes().sourceImage.id);
+    }
+    return used;
 }
 
 void CBatchPages::CloseJointStorage() {
     jointStorage->Close();
-}
-
-void CBatchPages::RemoveForeignData() {
-    jointStorage->DeleteAll();
-    for (const auto& [name, isFolder] : VObj::FileSystem::List(document.GetPlace().workingFolder)) {
-        if (const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt) {
-            CreatePageStorage(*id, 0)->Remove(CPageDataTypes::All());
-        }
-    }
 }
 
 void CBatchPages::ReopenStorages() {

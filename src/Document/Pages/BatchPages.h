@@ -47,13 +47,18 @@ public:
     const CBatchLocks& GetLocks() override;
     const CBatchSourceImagesCollection& GetSourceImages() override;
     const IDocumentDebugOptions& GetDebugOptions() override;
+    CBatchDocumentData& GetDocumentData() override;
+    bool HasHeaderError() override;
     /// 0 for a page that the header lost, which then counts as damaged.
     int32_t GetPageNumberById(CPageId id) override { return numbers.HasPage(id) ? numbers.GetPageNumber(id) : 0; }
     CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(CBatchPage& page, CPageChanges kinds) override;
+    void ReleasePageSession(CPageId) override {}  // recognition keeps nothing yet
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override;
     VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) override;
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override;
+    void CopyReferencedSourceImage(const VObj::CGuid& id) override;
+    void RemovePdfData(CPageId page, const CBatchPageSourceImageRef& source) override;
 
     // Pages
 
@@ -61,6 +66,13 @@ public:
     /// Null when there is none.
     CBatchPage* GetPageById(CPageId id) const;
     CBatchPage* FindPageById(CStoredPageId id) const;
+    /// For pages that a caller names. To be called under the document's lock: somebody may have deleted them before.
+    /// Raises ERR_KV_SOME_PAGES_ARE_DELETED; a page of another document is an internal error.
+    void CheckOwnPage(const IDocumentPage& page) const;
+    template <class Page>
+    void CheckOwnPages(const TPagesArray<Page>& checkedPages) const {
+        std::ranges::for_each(checkedPages, [this](const auto& page) { CheckOwnPage(*page); });
+    }
     /// 0 without pages.
     int32_t GetLastPageNumber() const noexcept { return numbers.GetLastPageNumber(); }
 
@@ -93,6 +105,8 @@ public:
     void AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& records, const CBatchPages& source);
     /// Adds a page whose data were found on disk, at the end (see `CBatchPage::CreateFromStorage`).
     void RestorePage(CPageId id, CPageDataTypes items);
+    /// Gives a page items that were found on disk, though its record does not name them.
+    void AdoptItems(CBatchPage& page, CPageDataTypes items);
     /// Gives pages other ids, all at once. Their data have been moved already, and nobody holds a page.
     void RemapPageIds(const std::map<CPageId, CPageId>& newIds);
     /// After pages came from elsewhere: gives a stored id of its own to each that has another one's.
@@ -112,15 +126,18 @@ public:
     VObj::CPtr<CBatchPage> MakePage(const CBatchPageAttributes& record);
     /// Lets go of all pages; their data stay on disk. None may be held.
     void DetachAllPages();
-    /// Whether there has never been a page.
-    bool IsUnused() const noexcept { return numbers.GetNextId() == CPageId(); }
-    /// Leaves out the ids of all pages that a lost header may have named since its last copy was made.
-    void SkipIds();
+    /// For the next page; above those of all pages that there ever were.
+    CPageId GetNextId() const noexcept { return numbers.GetNextId(); }
+    /// No new page gets this id or one below it.
+    void SkipIds(CPageId last);
+    /// Takes that back while there are no pages and no data of any.
+    void StartIdsAnew();
+    /// The source images that pages refer to.
+    std::set<VObj::CGuid> GetUsedSourceImages() const;
 
+    const VObj::CPtr<CBatchPagesJointDataStorage>& GetJointStorage() const noexcept { return jointStorage; }
     /// Brings the data that are kept together for all pages to rest.
     void CloseJointStorage();
-    /// Removes the pages' data of an earlier document from the folder, where this one has none yet.
-    void RemoveForeignData();
     /// The document's files are in another folder now: goes on with the pages' data there.
     void ReopenStorages();
 

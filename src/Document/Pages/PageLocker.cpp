@@ -74,7 +74,7 @@ std::exception_ptr CPageLocker::TryEach(CReleases& releases, const std::function
         try {
             step(release);
             return false;
-        } catch (const VObj::CException&) {
+        } catch (...) {
             failure = release.isAskedFor && !failure ? std::current_exception() : failure;
             Owe({release.page, release.page->GetLockCount()});
             return true;
@@ -87,6 +87,7 @@ std::exception_ptr CPageLocker::TryEach(CReleases& releases, const std::function
 CPageLocker::CReleases CPageLocker::CollectReleases(const CBatchPagesArray& toUnlock, const CBatchPagesArray& toLock) {
     CBatchPagesArray asked = toUnlock;
     std::erase_if(asked, [this](const auto& page) { return page->IsDeleted() || Has(lost, *page); });
+    Verify(std::ranges::all_of(asked, [this](const auto& page) { return &page->GetDocument() == &document; }));
     CBatchPagesArray pages = owed;
     pages.insert(pages.end(), asked.begin(), asked.end());
     const VObj::CArray<int32_t> counts = SortAndCount(pages);

@@ -1,6 +1,7 @@
 #include "Document/Pages/PageNotifications.h"
 
 #include "Document/Page/BatchPage.h"
+#include "Foundation/ForeignCalls.h"
 
 namespace Kavari {
 
@@ -24,7 +25,7 @@ void CPageNotifications::Flush() {
             continue;
         }
         const CDocumentPagesArray sentPages = MakeDocumentPagesArray(pages);
-        listeners.Send([&](auto& listener) { (listener.*notice)(sentPages); });
+        CallForeign([&] { listeners.Send([&](auto& listener) { (listener.*notice)(sentPages); }); });
         if (ownLife.expired()) {
             return;  // a listener has closed the document
         }

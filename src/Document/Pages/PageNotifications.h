@@ -1,7 +1,8 @@
 #pragma once
 
 #include "Document/Pages/PageArrays.h"
-#include "Foundation/Interfaces/ListenerList.h"
+
+#include <Kavari/ListenerList.h>
 
 #include <memory>
 

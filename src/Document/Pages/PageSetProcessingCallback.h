@@ -1,8 +1,8 @@
 #pragma once
 
-#include <Kavari/IProcessingCallback.h>
+#include "Foundation/ForeignCalls.h"
 
-#include <VObj/Errors/Exceptions.h>
+#include <Kavari/IProcessingCallback.h>
 
 #include <functional>
 
@@ -22,34 +22,34 @@ public:
 
     void ProcessMessages() override {
         if (outer) {
-            outer->ProcessMessages();
+            CallForeign([this] { outer->ProcessMessages(); });
         }
     }
     bool IsCancelled() override {
-        isCancelled = isCancelled || (outer && outer->IsCancelled());
+        isCancelled = isCancelled || (outer && CallForeign([this] { return outer->IsCancelled(); }));
         return isCancelled;
     }
     void SetProgress(int32_t percent) override {
         if (outer) {
-            outer->SetProgress(progressMapper ? progressMapper(percent) : percent);
+            CallForeign([&] { outer->SetProgress(progressMapper ? progressMapper(percent) : percent); });
         }
     }
     /// A message that was made from an exception needs somebody to hear it.
     void ReportMessage(const CProcessingMessage& message) override {
         if (outer) {
-            outer->ReportMessage(message);
+            CallForeign([&] { outer->ReportMessage(message); });
         } else {
             VObj::Verify(message.source == TProcessingMessageSource::None);
         }
     }
     void BeginStage() override {
         if (outer) {
-            outer->BeginStage();
+            CallForeign([this] { outer->BeginStage(); });
         }
     }
     void EndStage() override {
         if (outer) {
-            outer->EndStage();
+            CallForeign([this] { outer->EndStage(); });
         }
     }
 

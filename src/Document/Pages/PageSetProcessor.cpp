@@ -3,6 +3,7 @@
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Processor/BatchPageProcessor.h"
+#include "Foundation/ForeignCalls.h"
 #include "Tools/ProcessingStepScope.h"
 
 #include <Kavari/IDocumentDebugOptions.h>
@@ -126,7 +127,7 @@ void CPageSetProcessor::ProcessPage(CBatchPage& page) {
 
 void CPageSetProcessor::ReportProgress() const {
     if (listener) {
-        listener->OnProgress(doneCount, LeftCount());
+        CallForeign([this] { listener->OnProgress(doneCount, LeftCount()); });
     }
 }
 

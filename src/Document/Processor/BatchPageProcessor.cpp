@@ -3,6 +3,7 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
+#include "Foundation/ForeignCalls.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "Tools/KavariOptions.h"
 
@@ -33,7 +34,7 @@ public:
         processor.messages.push_back(MakeErrorText(exception));
         if (processor.listener) {
             const VObj::CMessageHandlerSwitcher asBefore(previous);
-            processor.listener->OnPageMessage(*processor.page, processor.messages.back());
+            CallForeign([this] { processor.listener->OnPageMessage(*processor.page, processor.messages.back()); });
         }
     }
 
@@ -146,13 +147,13 @@ void CBatchPageProcessor::Work() {
 
 void CBatchPageProcessor::WorkOnNeededPage() {
     if (listener) {
-        listener->OnPageStarted(*page);
+        CallForeign([this] { listener->OnPageStarted(*page); });
     }
     const bool hasSucceeded = VObj::WarnAndContinue([this] { ProcessPage(); });
     StoreMessages();
     OnPageProcessed(hasSucceeded);
     if (listener) {
-        listener->OnPageFinished(*page);
+        CallForeign([this] { listener->OnPageFinished(*page); });
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Pages/BatchPages.h"
+#include "Foundation/ForeignCalls.h"
 #include "Tools/ProcessingStepScope.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -24,20 +25,31 @@ CDocumentPagesArray CBatchProcessor::AddImageFiles(const VObj::CArray<VObj::CUni
     const CProcessingStepScope step(callback);
     while (added.size() < paths.size() && !step.IsCancelled()) {
         CBatchLock lock(document);
-        VObj::COptional<int32_t> number;
-        if (before != nullptr) {
-            number = added.empty() ? before->GetIndex() : added.back()->GetIndex() + 1;
-            if (document.Pages().FindPage(*number)) {
-                document.Pages().ReserveNumbers(*number, static_cast<int32_t>(paths.size() - added.size()));
-            }
+        const VObj::COptional<int32_t> number = FindPlace(before, added);
+        if (number && document.Pages().FindPage(*number)) {
+            document.Pages().ReserveNumbers(*number, static_cast<int32_t>(paths.size() - added.size()));
         }
         added.push_back(AddFile(FileSystem::CanonicalizePath(paths[added.size()]), number));
         lock.Unlock();
         if (callback) {
-            callback->SetProgress(static_cast<int32_t>(100 * added.size() / paths.size()));
+            CallForeign([&] { callback->SetProgress(static_cast<int32_t>(100 * added.size() / paths.size())); });
         }
     }
     return added;
+}
+
+/// The number for the next page, or none for the end. Others may have deleted pages since the last one was added.
+VObj::COptional<int32_t> CBatchProcessor::FindPlace(const IDocumentPage* before,
+                                                    const CDocumentPagesArray& added) const {
+    if (before == nullptr) {
+        return {};
+    }
+    const auto last = std::find_if(added.rbegin(), added.rend(), [](const auto& page) { return !page->IsDeleted(); });
+    if (last != added.rend()) {
+        return (*last)->GetIndex() + 1;
+    }
+    document.Pages().CheckOwnPage(*before);
+    return before->GetIndex();
 }
 
 VObj::CPtr<IDocumentPage> CBatchProcessor::AddFile(const VObj::CUnicodeString& path,

@@ -16,6 +16,7 @@ public:
 private:
     CBatch& document;
 
+    VObj::COptional<int32_t> FindPlace(const IDocumentPage* before, const CDocumentPagesArray& added) const;
     VObj::CPtr<IDocumentPage> AddFile(const VObj::CUnicodeString& path, const VObj::COptional<int32_t>& number);
     VObj::CGuid AddSourceImage(VObj::CUnicodeStringView path);
 };

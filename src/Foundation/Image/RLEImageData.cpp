@@ -49,19 +49,6 @@ void ConvertRow(std::span<const uint8_t> row, int32_t width, uint64_t whitePixel
 
 }  // namespace
 
-CRLEImageData::CRLEImageData(int32_t imageWidth, int32_t imageHeight, CRunRows imageRows)
-    : width(imageWidth), height(imageHeight), rows(std::move(imageRows)) {
-    Verify(width >= 0 && width < RowEnd);
-    int32_t count = 0;
-    for (auto row = rows.begin(); row != rows.end(); ++count) {
-        const auto end = std::search(row, rows.end(), std::begin(EndPair), std::end(EndPair));
-        Verify(end != rows.end() && (end - row) % 2 == 0 && std::is_sorted(row, end));
-        Verify(row == end || end[-1] <= width);
-        row = end + std::size(EndPair);
-    }
-    Verify(count == height);
-}
-
 void ConvertBitsToRuns(std::span<const uint8_t> bits, int32_t width, CRunRows& rows, bool onesAreBlack,
                        int32_t alignment, int32_t rowCount) {
     Verify(width >= 0 && width < RowEnd && alignment > 0 && rowCount >= 0);

@@ -1,34 +1,10 @@
 #pragma once
 
-#include <VObj/Base/Object.h>
-#include <VObj/Base/Text.h>
+#include <Image/RLEImageData.h>
 
 #include <span>
 
-/// Black-and-white images as run-length rows.
-///
-/// A row lists the pixel positions where black starts and where it ends again, ascending, and then
-/// RowEnd and 65535. So an empty row is that pair alone, and a position lies below RowEnd.
 namespace Kavari {
-
-using CRunRows = VObj::CArray<uint16_t>;
-constexpr uint16_t RowEnd = 32767;
-
-/// An image that never changes once it is made.
-class CRLEImageData final : public virtual VObj::IObject {
-public:
-    /// Takes `height` rows, one after the other; anything else is an internal error.
-    CRLEImageData(int32_t width, int32_t height, CRunRows rows);
-
-    int32_t GetWidth() const noexcept { return width; }
-    int32_t GetHeight() const noexcept { return height; }
-    const CRunRows& GetRows() const noexcept { return rows; }
-
-private:
-    int32_t width;
-    int32_t height;
-    CRunRows rows;
-};
 
 /// Appends rows of packed pixels, the first in the highest bit, as run-length rows. Each packed row
 /// fills a multiple of `alignment` bytes, of which the last row needs only those with pixels. A

@@ -1,5 +1,7 @@
 #include "Foundation/Interfaces/GenericNotifySourceImpl.h"
 
+#include "Foundation/ForeignCalls.h"
+
 namespace Kavari {
 
 CGenericNotifySourceImpl::~CGenericNotifySourceImpl() {
@@ -24,7 +26,7 @@ void CGenericNotifySourceImpl::Send(void (IGenericNotifySink::*notice)(VObj::IOb
         return;
     }
     VObj::Verify(!isDestroyed);
-    listeners.Send([&](IGenericNotifySink& sink) { (sink.*notice)(*this); });
+    CallForeign([&] { listeners.Send([&](IGenericNotifySink& sink) { (sink.*notice)(*this); }); });
 }
 
 void CGenericNotifySourceImpl::SendGenericBeforeChangeNotify() {

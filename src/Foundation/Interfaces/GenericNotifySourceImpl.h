@@ -1,8 +1,7 @@
 #pragma once
 
-#include "Foundation/Interfaces/ListenerList.h"
-
 #include <Kavari/GenericNotifySource.h>
+#include <Kavari/ListenerList.h>
 
 namespace Kavari {
 

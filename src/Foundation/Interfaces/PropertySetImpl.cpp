@@ -19,43 +19,58 @@ namespace Kavari {
 
 using VObj::Verify;
 
-VObj::CArray<CPropertySetImpl::CEntry>::const_iterator CPropertySetImpl::Find(VObj::CUnicodeStringView name) const {
-    return std::ranges::find(entries, name, &CEntry::name);
+CPropertySetImpl::CEntry* CPropertySetImpl::CEntries::Find(VObj::CUnicodeStringView name) const {
+    const auto found = places.find(name);
+    return found != places.end() ? &*found->second : nullptr;
+}
+
+void CPropertySetImpl::CEntries::Add(CEntry entry) {
+    if (Find(entry.name) == nullptr) {
+        list.push_back(std::move(entry));
+        VObj::CRollback removing([this] { list.pop_back(); });
+        places.emplace(list.back().name, std::prev(list.end()));
+        removing.Commit();
+    }
+}
+
+void CPropertySetImpl::CEntries::Remove(VObj::CUnicodeStringView name) {
+    if (const auto found = places.find(name); found != places.end()) {
+        const auto entry = found->second;
+        places.erase(found);
+        list.erase(entry);
+    }
 }
 
 VObj::CPtr<VObj::IObject> CPropertySetImpl::GetProperty(VObj::CUnicodeStringView name) {
-    const auto found = Find(name);
-    return found != entries.end() ? found->value : nullptr;
+    const CEntry* const found = entries.Find(name);
+    return found != nullptr ? found->value : nullptr;
 }
 
 VObj::CPtr<const VObj::IObject> CPropertySetImpl::GetPropertyConst(VObj::CUnicodeStringView name) const {
-    const auto found = Find(name);
-    return found != entries.end() ? found->value : nullptr;
+    const CEntry* const found = entries.Find(name);
+    return found != nullptr ? found->value : nullptr;
 }
 
 VObj::COptional<CAbsentClassValue> CPropertySetImpl::GetPropertyData(VObj::CUnicodeStringView name) const {
-    const auto found = Find(name);
-    return found != entries.end() && !found->value ? std::optional(found->absent) : std::nullopt;
+    const CEntry* const found = entries.Find(name);
+    return found != nullptr && !found->value ? std::optional(found->absent) : std::nullopt;
 }
 
 void CPropertySetImpl::SetProperty(VObj::CUnicodeStringView name, VObj::CPtr<VObj::IObject> value) {
     Verify(!name.empty());
-    const auto place = std::ranges::find(entries, name, &CEntry::name);
-    if (place == entries.end()) {
-        if (value) {
-            entries.push_back({VObj::CUnicodeString(name), std::move(value), {}});
-        }
-    } else if (value) {
-        place->value = std::move(value);
-        place->absent = {};
+    if (!value) {
+        entries.Remove(name);
+    } else if (CEntry* const present = entries.Find(name)) {
+        present->value = std::move(value);
+        present->absent = {};
     } else {
-        entries.erase(place);
+        entries.Add({VObj::CUnicodeString(name), std::move(value), {}});
     }
 }
 
 VObj::CArray<VObj::CUnicodeString> CPropertySetImpl::GetPropertyNames() const {
     VObj::CArray<VObj::CUnicodeString> names;
-    std::ranges::transform(entries, std::back_inserter(names), &CEntry::name);
+    std::ranges::transform(entries.List(), std::back_inserter(names), &CEntry::name);
     return names;
 }
 
@@ -63,18 +78,18 @@ void CPropertySetImpl::CopyFrom(const IPropertySet& source) {
     if (&source == this) {
         return;
     }
-    VObj::CArray<CEntry> copies;
+    CEntries copies;
     for (const VObj::CUnicodeString& name : source.GetPropertyNames()) {
         const auto value = source.GetPropertyConst(name);
         if (!value) {
             auto absent = source.GetPropertyData(name);
             Verify(absent.has_value());
-            copies.push_back({name, nullptr, std::move(*absent)});
+            copies.Add({name, nullptr, std::move(*absent)});
         } else if (!VObj::GetObjectClassName(*value).empty()) {
-            copies.push_back({name, VObj::DuplicateObject(*value), {}});
+            copies.Add({name, VObj::DuplicateObject(*value), {}});
         }
     }
-    entries.swap(copies);
+    entries = std::move(copies);
 }
 
 void CPropertySetImpl::Serialize(VObj::CArchive& archive) {
@@ -93,7 +108,7 @@ void CPropertySetImpl::Store(VObj::CArchive& archive) const {
         archive.WriteSmallValue(std::ssize(bytes));
         archive.Write(bytes.data(), bytes.size());
     };
-    for (const CEntry& entry : entries) {
+    for (const CEntry& entry : entries.List()) {
         if (!entry.value) {
             storeValue(entry, entry.absent.className, entry.absent.bytes);
         } else if (const auto className = VObj::GetObjectClassName(*entry.value); !className.empty()) {
@@ -104,7 +119,7 @@ void CPropertySetImpl::Store(VObj::CArchive& archive) const {
 }
 
 void CPropertySetImpl::Load(VObj::CArchive& archive) {
-    VObj::CArray<CEntry> loaded;
+    CEntries loaded;
     const int32_t version = archive.SerializeVersion(1);
     for (auto name = archive.Load<VObj::CUnicodeString>(); !name.empty(); archive.Serialize(name)) {
         CAbsentClassValue stored{ReadValueClassName(archive, version), {}};
@@ -112,12 +127,12 @@ void CPropertySetImpl::Load(VObj::CArchive& archive) {
         if (VObj::IsStorableClassName(stored.className)) {
             const auto value = VObj::CreateStoredObject(stored.className, archive.Name());
             VObj::LoadStoredBytes(*value, stored.bytes, archive.Name());
-            loaded.push_back({name, value, {}});
+            loaded.Add({name, value, {}});
         } else {
-            loaded.push_back({name, nullptr, std::move(stored)});
+            loaded.Add({name, nullptr, std::move(stored)});
         }
     }
-    entries.swap(loaded);
+    entries = std::move(loaded);
 }
 
 VObj::CUnicodeString CPropertySetImpl::ReadValueClassName(VObj::CArchive& archive, int32_t version) {

@@ -2,6 +2,8 @@
 
 #include <Kavari/PropertySet.h>
 
+#include <list>
+
 namespace Kavari {
 
 /// A property set that keeps its values in the order in which they were added. Loading replaces all
@@ -12,10 +14,10 @@ public:
     VObj::CPtr<const VObj::IObject> GetPropertyConst(VObj::CUnicodeStringView name) const override;
     VObj::COptional<CAbsentClassValue> GetPropertyData(VObj::CUnicodeStringView name) const override;
     void SetProperty(VObj::CUnicodeStringView name, VObj::CPtr<VObj::IObject> value) override;
-    bool HasProperties() const override { return !entries.empty(); }
+    bool HasProperties() const override { return !entries.IsEmpty(); }
     VObj::CArray<VObj::CUnicodeString> GetPropertyNames() const override;
     void CopyFrom(const IPropertySet& source) override;
-    void RemoveAll() override { entries.clear(); }
+    void RemoveAll() override { entries = {}; }
 
     void Serialize(VObj::CArchive& archive) override;
 
@@ -31,9 +33,25 @@ private:
         VObj::CPtr<VObj::IObject> value;
         CAbsentClassValue absent;
     };
-    VObj::CArray<CEntry> entries;
+    /// In the order in which they were added, with the names to find them by.
+    class CEntries {
+    public:
+        using CList = std::list<CEntry>;
 
-    VObj::CArray<CEntry>::const_iterator Find(VObj::CUnicodeStringView name) const;
+        bool IsEmpty() const noexcept { return list.empty(); }
+        const CList& List() const noexcept { return list; }
+        /// Null when there is none.
+        CEntry* Find(VObj::CUnicodeStringView name) const;
+        /// A name that is there already keeps its first entry.
+        void Add(CEntry entry);
+        void Remove(VObj::CUnicodeStringView name);
+
+    private:
+        CList list;
+        VObj::CMap<VObj::CUnicodeStringView, CList::iterator> places;
+    };
+    CEntries entries;
+
     void Store(VObj::CArchive& archive) const;
     void Load(VObj::CArchive& archive);
 };

@@ -10,6 +10,9 @@ using VObj::Verify;
 namespace {
 
 constexpr int32_t Timeout = 10000;
+/// Others hold a container for less than a millisecond.
+constexpr int32_t ShortestWait = 1;
+constexpr int32_t LongestWait = 16;
 constinit std::atomic<VeskTools::IBusyFileCallback*> busyFileCallback = nullptr;
 
 }  // namespace
@@ -24,7 +27,7 @@ void CMultiFileDataAccessor::Open(CMultiFileFile& file, VObj::CUnicodeStringView
                                   VObj::CUnicodeStringView dataPath, EOpen mode) {
     Verify(container == nullptr);
     file.Open(headerPath, dataPath, mode == EOpen::Read ? EOpen::Read : EOpen::UpdateOrCreate,
-              VeskTools::CBusyFileAccessSettings(Timeout, busyFileCallback));
+              VeskTools::CBusyFileAccessSettings(Timeout, busyFileCallback, ShortestWait, LongestWait));
     container = &file;
 }
 

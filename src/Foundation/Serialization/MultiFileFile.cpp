@@ -8,6 +8,10 @@
 
 #include "Foundation/Serialization/MultiFileFile.h"
 
+#include "Foundation/Damage.h"
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/SystemCalls.h>
 #include <Zlib/ZlibFile.h>
 
 namespace Kavari {
@@ -49,6 +53,16 @@ VObj::CBytes Expand(VObj::CBytes bytes, const VObj::CUnicodeString& name) {
     return expanded;
 }
 
+/// Has a damaged file renamed to the first name that is free.
+template <class Rename>
+void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
+    const VObj::CUnicodeString name = path + u".damaged";
+    VObj::CUnicodeString free = name;
+    for (int i = 2; !rename(free); ++i) {
+        free = name + VObj::UnicodeStr(i);
+    }
+}
+
 }  // namespace
 
 CMultiFileFile::~CMultiFileFile() {
@@ -62,26 +76,67 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
         header.emplace(headerPath, [this] { FlushData(); });
         tableIdentity.reset();
     }
-    VeskTools::AccessBusyFile(settings, [&] { header->Lock(mode); });
-    VObj::CRollback unlocking([this] { Unlock(); });
-    if (!IsDataOpen(dataPath, mode)) {
-        if (data.IsOpen()) {
-            data.Close();
-        }
-        dataLength = 0;
-        VeskTools::OpenBusyFile(settings, data, dataPath, mode);
-        data.Unlock();  // whoever has the header file has both
+    while (!TakeFiles(dataPath, mode, settings)) {
     }
-    LoadTable(mode);
+    VObj::CRollback unlocking([this] { Unlock(); });
+    if (mode != EOpen::UpdateOrCreate) {
+        LoadTable(mode);
+    } else if (!ReadUnlessDamaged([&] { LoadTable(mode); })) {
+        StartAnew();
+    }
+    if (mode != EOpen::Read) {
+        RemoveLostStreams();
+    }
     unlocking.Commit();
     isOpen = true;
     isWritable = mode != EOpen::Read;
 }
 
-/// Whether the data file of the last time will do.
-bool CMultiFileFile::IsDataOpen(VObj::CUnicodeStringView path, EOpen mode) const {
-    return data.IsOpen() && data.GetFileName() == path && tableIdentity == header->Identity() &&
-           (mode == EOpen::Read || data.IsWritable());
+/// Whoever has the header file has both. The data file's lock is only a place in front of it: those who must wait stand
+/// there, and nobody who comes later goes first. False when the data file was replaced before the header file could be
+/// had.
+bool CMultiFileFile::TakeFiles(VObj::CUnicodeStringView dataPath, EOpen mode,
+                               VeskTools::CBusyFileAccessSettings& settings) {
+    if (mode == EOpen::Read && TryToPass(dataPath)) {
+        return true;
+    }
+    VeskTools::AccessBusyFile(settings, [&] { StandInFront(dataPath, mode); });
+    const VObj::CRollback leaving([this] { data.Unlock(); });
+    VeskTools::AccessBusyFile(settings, [&] { header->Lock(mode); });
+    if (data.IsInPlace()) {
+        return true;
+    }
+    header->Unlock();
+    return false;
+}
+
+/// For a reader who finds no writer, neither in front nor inside. If such readers kept the place until they are in, a
+/// writer would hardly ever find it free.
+bool CMultiFileFile::TryToPass(VObj::CUnicodeStringView dataPath) {
+    const auto pass = [this] {
+        data.TryLockAgain(EOpen::Read);
+        data.Unlock();
+        header->Lock(EOpen::Read);
+    };
+    if (!data.IsOpen() || data.GetFileName() != dataPath || !VObj::Swallow<VObj::CFileException>(pass)) {
+        return false;
+    }
+    if (!data.IsInPlace()) {
+        header->Unlock();
+        return false;
+    }
+    return true;
+}
+
+void CMultiFileFile::StandInFront(VObj::CUnicodeStringView path, EOpen mode) {
+    if (data.IsOpen() && data.GetFileName() == path && data.TryLockAgain(mode)) {
+        return;
+    }
+    if (data.IsOpen()) {
+        data.Close();
+    }
+    dataLength = 0;
+    data.Open(path, mode, VObj::EBelongs::ToFolder);
 }
 
 void CMultiFileFile::LoadTable(EOpen mode) {
@@ -118,6 +173,44 @@ void CMultiFileFile::SaveTable() {
     archive.Close();
     header->Commit();
     tableIdentity = header->Identity();
+}
+
+/// Keeps the two files beside an empty container that takes their place.
+void CMultiFileFile::StartAnew() {
+    const VObj::CUnicodeString headerPath = header->GetFileName();
+    const VObj::CUnicodeString dataPath = data.GetFileName();
+    VObj::CFile kept;
+    kept.OpenUnnamed(headerPath, VObj::EBelongs::ToFolder);
+    VObj::CRollback deleting([&] { kept.Delete(); });
+    header->Seek(0);
+    CopyRest(*header, kept);
+    KeepAsDamaged(headerPath, [&](const auto& path) { return kept.TakeName(path, false); });
+    deleting.Commit();
+
+    data.Close();
+    dataLength = 0;
+    KeepAsDamaged(dataPath, [&](const auto& path) { return VObj::SystemCalls::RenameNew(dataPath, path); });
+    data.OpenUnnamed(dataPath, VObj::EBelongs::ToFolder);
+    VObj::CRollback deletingNew([this] { data.Delete(); });
+    data.TakeName(dataPath, true);  // others may have made one to wait at
+    deletingNew.Commit();
+    data.Unlock();
+
+    table.Reset();
+    header->SetLength(0);
+    SaveTable();
+}
+
+/// The file has no room for them, and must not seem to have it once it grows.
+void CMultiFileFile::RemoveLostStreams() {
+    dataLength = data.GetLength();
+    const VObj::CArray<uint32_t> lost = table.FindStreamsBeyond(dataLength);
+    if (!lost.empty()) {
+        VObj::Warning(VObj::CCheckException(VObj::ERR_BAD_ARCHIVE, data.GetFileName(), {}, {}));
+    }
+    for (const uint32_t id : lost) {
+        table.FreeEntry(id);
+    }
 }
 
 void CMultiFileFile::Close() {
@@ -177,6 +270,9 @@ VObj::CMemoryFile CMultiFileFile::ReadStream(uint32_t id) {
     const int index = table.Find(id);
     Verify(IsOpen() && index >= 0);
     const auto& entry = table.GetEntry(index);
+    if (entry.used == 0) {
+        return VObj::CMemoryFile(data.GetFileName());
+    }
     if (entry.offset + entry.used > dataLength) {
         dataLength = data.GetLength();
         if (entry.offset + entry.used > dataLength) {
@@ -186,7 +282,7 @@ VObj::CMemoryFile CMultiFileFile::ReadStream(uint32_t id) {
     VObj::CBytes bytes(static_cast<std::size_t>(entry.used));
     data.Seek(entry.offset);
     data.ReadExactly(bytes.data(), bytes.size());
-    if (isCompressed && !bytes.empty()) {
+    if (isCompressed) {
         bytes = Expand(std::move(bytes), data.GetFileName());
     }
     return VObj::CMemoryFile(std::move(bytes), data.GetFileName());

@@ -10,7 +10,7 @@ namespace Kavari {
 
 /// Many numbered streams, each the stored bytes of one object, in two files: a data file with the
 /// streams and a header file that says where they lie. Several processes may use the same files;
-/// whoever writes has them alone while the container is open.
+/// whoever writes has them alone while the container is open, and waits for no readers that come later.
 ///
 /// `Close` makes all changes permanent together; until then the files still hold every stream as it
 /// was. A closed container remembers what it knows of its files, so that opening it again costs
@@ -26,8 +26,12 @@ public:
     ~CMultiFileFile();
 
     /// Opens the files to read, to update, or to update and make when they are missing. Waits for
-    /// files that somebody else holds as the settings say. A header file that is empty beside data is
-    /// damaged and not written anew.
+    /// files that somebody else holds as the settings say.
+    ///
+    /// What is damaged raises ERR_BAD_ARCHIVE or the end of the file as long as it is only read, except by
+    /// `EOpen::UpdateOrCreate`: without a usable header file the container is empty then, and the old files stay
+    /// beside it with the ending ".damaged". Streams that the data file has lost are removed before it is written.
+    /// Both are warnings. A header file of a newer version is left alone.
     void Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, VObj::EOpen mode,
               VeskTools::CBusyFileAccessSettings settings);
     /// Closes an open container. When it fails, the container is closed and nothing has changed.
@@ -62,8 +66,12 @@ private:
     /// The header file's, as long as the table is what that file holds.
     VObj::COptional<int64_t> tableIdentity;
 
-    bool IsDataOpen(VObj::CUnicodeStringView path, VObj::EOpen mode) const;
+    bool TakeFiles(VObj::CUnicodeStringView dataPath, VObj::EOpen mode, VeskTools::CBusyFileAccessSettings& settings);
+    bool TryToPass(VObj::CUnicodeStringView dataPath);
+    void StandInFront(VObj::CUnicodeStringView path, VObj::EOpen mode);
     void LoadTable(VObj::EOpen mode);
+    void StartAnew();
+    void RemoveLostStreams();
     void SaveTable();
     void FlushData();
     void Unlock();

@@ -33,6 +33,20 @@ int CMultiFileFileHeader::Find(uint32_t id) const {
     return found == ids.end() ? -1 : found->second;
 }
 
+VObj::CArray<uint32_t> CMultiFileFileHeader::FindStreamsBeyond(int64_t length) const {
+    VObj::CArray<uint32_t> found;
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+        const bool isStream = entry->id != FreeId && entry->used > 0;
+        if (isStream && entry->offset + entry->used <= length) {
+            break;  // as do all before it
+        }
+        if (isStream) {
+            found.push_back(entry->id);
+        }
+    }
+    return found;
+}
+
 int CMultiFileFileHeader::TakeFreeRegion(int64_t size) {
     const auto shortest = freeLengths.lower_bound({size, 0});
     if (shortest == freeLengths.end()) {

@@ -34,6 +34,8 @@ public:
     int Find(uint32_t id) const;
     /// The streams' ids, each with the index of its entry.
     const std::unordered_map<uint32_t, int>& GetStreams() const noexcept { return ids; }
+    /// Those that end behind the length of a data file.
+    VObj::CArray<uint32_t> FindStreamsBeyond(int64_t length) const;
     const CEntry& GetEntry(int index) const { return entries.at(static_cast<std::size_t>(index)); }
 
     /// An entry whose region may be used and has at least that size, joined from neighbours when need

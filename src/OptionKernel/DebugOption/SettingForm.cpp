@@ -29,14 +29,6 @@ CNames SplitItems(VObj::CUnicodeStringView text) {
     return items;
 }
 
-VObj::CUnicodeString JoinItems(const CNames& items) {
-    VObj::CUnicodeString text;
-    for (const VObj::CUnicodeString& item : items) {
-        text += (text.empty() ? u"" : u",") + item;
-    }
-    return text;
-}
-
 std::optional<CItemsSetting> ReadItemsSetting(const CDebugOptionPathEntry& entry, VObj::CUnicodeStringView text) {
     if (entry.groups.size() == 1) {
         const std::optional<bool> isAdded = VObj::Value<bool>(text);
@@ -128,8 +120,8 @@ void TSettingForm<Settings::CNames>::List(const VObj::CUnicodeString& key, const
     const CNames added = Settings::Difference(value, defaultValue);
     const CNames removed = Settings::Difference(defaultValue, value);
     if (std::ranges::all_of(added, Settings::IsKeyItem) && std::ranges::all_of(removed, Settings::IsKeyItem)) {
-        Settings::ListItems(key, Settings::JoinItems(added), u"true", output);
-        Settings::ListItems(key, Settings::JoinItems(removed), u"false", output);
+        Settings::ListItems(key, VObj::JoinStrings(added, u","), u"true", output);
+        Settings::ListItems(key, VObj::JoinStrings(removed, u","), u"false", output);
         return;
     }
     CNames carried = value;
@@ -137,7 +129,7 @@ void TSettingForm<Settings::CNames>::List(const VObj::CUnicodeString& key, const
         VObj::Trace(u"A name that no setting can carry was left out of " + key);
     }
     if (!carried.empty()) {
-        output.pairs.push_back({key, VObj::CUnicodeString(u"{").append(Settings::JoinItems(carried)) + u"}"});
+        output.pairs.push_back({key, VObj::CUnicodeString(u"{").append(VObj::JoinStrings(carried, u",")) + u"}"});
     }
 }
 

@@ -60,6 +60,8 @@ bool Process(VObj::CUnicodeStringView name, const CDebugOptionRequest& request, 
         }
         if (request.mode == TDebugOptionMode::Describe) {
             TSettingForm<T>::Describe(KeyPath(output, name), output);
+        } else if (request.isWhole) {
+            TSettingForm<T>::List(KeyPath(output, name), value, T{}, output);
         } else if (!(value == defaultValue)) {
             TSettingForm<T>::List(KeyPath(output, name), value, defaultValue, output);
         }
@@ -72,7 +74,6 @@ using CNames = VObj::CArray<VObj::CUnicodeString>;
 using VObj::Trim;
 /// The items of "a, b", trimmed, without the empty ones.
 CNames SplitItems(VObj::CUnicodeStringView text);
-VObj::CUnicodeString JoinItems(const CNames& items);
 
 /// What a setting asks of a value that holds several items.
 enum class EItemsAction { Replace, Add, Remove, Unspecify };
@@ -120,7 +121,7 @@ VObj::CUnicodeString ToText(const VObj::CEnumSet<T>& value) {
             names.emplace_back(name);
         }
     });
-    return JoinItems(names);
+    return VObj::JoinStrings(names, u",");
 }
 
 /// Items that name nothing are passed over.

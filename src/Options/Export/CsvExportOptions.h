@@ -20,11 +20,14 @@ public:
     KAVARI_OPTION_FIELD(Attributes, attributes)
     KAVARI_OPTION_FIELD(EncodingType, encodingType)
     KAVARI_OPTION_FIELD(CodePageId, codePageId)
-    KAVARI_CHECKED_OPTION_FIELD(TabSeparator, tabSeparator, value >= 1 && value <= 126)
+    KAVARI_CHECKED_OPTION_FIELD(TabSeparator, tabSeparator, IsSeparator(value))
 
     bool NeedsLogicalStructure() const override { return true; }
 
 private:
+    static bool IsSeparator(char16_t value) { return value >= 1 && value <= 126; }
+    static bool MendSeparator(char16_t& value);
+
     const COptionTable& Table() const override;
     const ICsvExportOptions* Defaults() const override;
 };

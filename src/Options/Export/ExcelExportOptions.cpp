@@ -12,6 +12,28 @@ TExcelRunningTitleMode GetExcelRunningTitleMode(VObj::CEnumSet<TExcelExportOptio
                                                                   : TExcelRunningTitleMode::None;
 }
 
+/// Where the switch is among the changed settings, applying them sets the mode as well. One that differs from that
+/// must be listed, also when it is the default.
+class CRunningTitleModeField final : public TValueField<TExcelRunningTitleMode> {
+public:
+    static const CRunningTitleModeField Instance;
+
+    bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
+                 CDebugOptionOutput& output, void* options, const COptionSource& defaults) const override {
+        if (request.mode == TDebugOptionMode::ListChanges) {
+            const auto& current = *static_cast<const IExcelExportOptions*>(options);
+            const auto& defaultOptions = *static_cast<const IExcelExportOptions*>(defaults.options);
+            const TExcelRunningTitleMode implied = GetExcelRunningTitleMode(current.GetAttributes());
+            if (implied != GetExcelRunningTitleMode(defaultOptions.GetAttributes())) {
+                TExcelRunningTitleMode mode = current.GetRunningTitleMode();
+                return Settings::Process(field.key, request, depth, output, mode, implied);
+            }
+        }
+        return TValueField::Process(field, request, depth, output, options, defaults);
+    }
+};
+constexpr CRunningTitleModeField CRunningTitleModeField::Instance{};
+
 }  // namespace
 
 const COptionTable& CExcelExportOptions::Table() const {
@@ -26,7 +48,10 @@ const COptionTable& CExcelExportOptions::Table() const {
         KAVARI_FIELD(LayoutRetentionMode, layoutRetentionMode),
         KAVARI_CHILD(DocumentMetadataWritingOptions, metadata).Item(u"metadata"),
         // After the attributes, whose setter changes it.
-        KAVARI_FIELD(RunningTitleMode, runningTitleMode).Item(u"runningTitle").Since(1),
+        KAVARI_FIELD(RunningTitleMode, runningTitleMode)
+            .Kind(&CRunningTitleModeField::Instance)
+            .Item(u"runningTitle")
+            .Since(1),
     };
     static constexpr COptionTable table({.fields = fields, .binaryVersion = 1});
     return table;

@@ -59,4 +59,11 @@ CPaperSizeExportOptionsValues CPaperSizeExportOptions::BuiltIn() const {
     return builtIn;
 }
 
+/// A mode that the setter would refuse could never be copied.
+void CPaperSizeExportOptions::AfterLoad(int32_t, EStoredForm) {
+    if (!GetAllowedModes().Has(values.mode)) {
+        values.mode = BuiltIn().mode;
+    }
+}
+
 }  // namespace Kavari

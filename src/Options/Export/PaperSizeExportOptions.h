@@ -35,6 +35,7 @@ private:
     const COptionTable& Table() const override;
     const IPaperSizeExportOptions* Defaults() const override;
     CValues BuiltIn() const override;
+    void AfterLoad(int32_t version, EStoredForm form) override;
 };
 
 }  // namespace Kavari

@@ -9,8 +9,8 @@ const COptionTable& CPdfMrcExportOptions::Table() const {
         KAVARI_FIELD(Attributes, attributes),
         KAVARI_FIELD(BackgroundColor, backgroundColor),
         KAVARI_FIELD(TextColor, textColor),
-        KAVARI_FIELD(BackgroundDownsamplingFactor, backgroundDownsamplingFactor),
-        KAVARI_FIELD(ColorDownsamplingFactor, colorDownsamplingFactor),
+        KAVARI_FIELD(BackgroundDownsamplingFactor, backgroundDownsamplingFactor).OnLoad<Clamp<1, MaxFactor>>(),
+        KAVARI_FIELD(ColorDownsamplingFactor, colorDownsamplingFactor).OnLoad<Clamp<1, MaxFactor>>(),
         KAVARI_FIELD(QualityAdjustment, qualityAdjustment).SinceBinary(1, EWhenAbsent::BuiltIn),
         KAVARI_FIELD(MrcApplyStrategy, mrcApplyStrategy).Item(u"strategy").Since(2, EWhenAbsent::BuiltIn),
     };

@@ -24,13 +24,15 @@ public:
     KAVARI_OPTION_FIELD(Attributes, attributes)
     KAVARI_OPTION_FIELD(BackgroundColor, backgroundColor)
     KAVARI_OPTION_FIELD(TextColor, textColor)
-    // Loading takes any factor.
-    KAVARI_CHECKED_OPTION_FIELD(BackgroundDownsamplingFactor, backgroundDownsamplingFactor, value >= 1 && value <= 20)
-    KAVARI_CHECKED_OPTION_FIELD(ColorDownsamplingFactor, colorDownsamplingFactor, value >= 1 && value <= 20)
+    KAVARI_CHECKED_OPTION_FIELD(BackgroundDownsamplingFactor, backgroundDownsamplingFactor, IsFactor(value))
+    KAVARI_CHECKED_OPTION_FIELD(ColorDownsamplingFactor, colorDownsamplingFactor, IsFactor(value))
     KAVARI_OPTION_FIELD(QualityAdjustment, qualityAdjustment)
     KAVARI_OPTION_FIELD(MrcApplyStrategy, mrcApplyStrategy)
 
 private:
+    static constexpr int32_t MaxFactor = 20;
+
+    static bool IsFactor(int32_t value) { return value >= 1 && value <= MaxFactor; }
     const COptionTable& Table() const override;
     const IPdfMrcExportOptions* Defaults() const override;
     CValues BuiltIn() const override;

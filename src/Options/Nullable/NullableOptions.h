@@ -99,12 +99,14 @@ protected:
 
     template <class Function>
     void Exchange(const VObj::CArchive& archive, Function&& serialize) {
-        Override exchanged = record;
-        serialize(exchanged);
-        if (archive.IsLoading()) {
-            archive.Check(Mend(exchanged));
-            Change(std::move(exchanged));
+        if (archive.IsStoring()) {
+            serialize(record);
+            return;
         }
+        Override loaded = record;
+        serialize(loaded);
+        archive.Check(Mend(loaded));
+        Change(std::move(loaded));
     }
 
 private:

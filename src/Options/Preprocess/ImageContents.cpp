@@ -1,6 +1,5 @@
 #include "Options/Preprocess/ImageContents.h"
 
-#include "Foundation/Tools/FlagTranslationTable.h"
 #include "OptionKernel/DebugOption/SettingForm.h"
 
 namespace Kavari {
@@ -90,11 +89,6 @@ bool ApplyItem(VObj::CUnicodeStringView text, CImageContents& contents) {
     return true;
 }
 
-template <class T>
-constexpr uint32_t Mask(T value) {
-    return 1u << static_cast<uint32_t>(value);
-}
-
 }  // namespace
 
 CImageContents::CImageContents(const Forms& forms, const Types& types) {
@@ -161,33 +155,6 @@ bool TNamedForm<CImageContents>::Read(const CNamedValue& named, CImageContents& 
                         std::ranges::all_of(items, [&](const auto& item) { return ApplyItem(item, read); });
     value = isRead ? read : value;
     return isRead;
-}
-
-uint32_t ConvertImageForms(const VObj::CEnumSet<TImageContentForm>& forms) {
-    using enum TImageContentForm;
-    static constexpr CFlagTranslationTable::CPair pairs[] = {
-        {Mask(Unknown), Mask(5)},       {Mask(Photo), Mask(0)},
-        {Mask(Scan), Mask(1)},          {Mask(Synthetic) | Mask(ScreenShot), Mask(6)},
-        {Mask(ImageWithText), Mask(3)},
-    };
-    VObj::Verify(Forms::All().Includes(forms));
-    return CFlagTranslationTable{pairs}.Translate(forms.GetWords().front());
-}
-
-VObj::CArray<CImageComponentContents> ConvertImageContents(const CImageContents& contents) {
-    using enum TImageContentType;
-    static constexpr CFlagTranslationTable::CPair pairs[] = {
-        {Mask(Unknown), Mask(9)},     {Mask(Receipt), Mask(1)},       {Mask(Id), Mask(4)},
-        {Mask(Document), Mask(0)},    {Mask(BusinessCard), Mask(5)},  {Mask(Book), Mask(2)},
-        {Mask(Passport), Mask(3)},    {Mask(DiscountCard), Mask(6)},  {Mask(BankCard), Mask(7)},
-        {Mask(NotDocument), Mask(8)}, {Mask(PassportPage), Mask(10)}, {Mask(TechnicalDrawing), Mask(11)},
-    };
-    VObj::CArray<CImageComponentContents> converted;
-    for (const auto& [forms, types] : contents.GetGroups()) {
-        const uint32_t convertedTypes = CFlagTranslationTable{pairs}.Translate(types.GetWords().front());
-        converted.push_back({ConvertImageForms(forms), convertedTypes});
-    }
-    return converted;
 }
 
 }  // namespace Kavari

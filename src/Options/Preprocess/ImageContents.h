@@ -65,14 +65,4 @@ struct TNamedForm<CImageContents> {
     static bool Read(const CNamedValue& named, CImageContents& value);
 };
 
-/// The image component's numbers for forms and types, as masks.
-struct CImageComponentContents {
-    uint32_t forms = 0;
-    uint32_t types = 0;
-    friend bool operator==(const CImageComponentContents&, const CImageComponentContents&) = default;
-};
-/// A form without a name is an internal error.
-uint32_t ConvertImageForms(const VObj::CEnumSet<TImageContentForm>& forms);
-VObj::CArray<CImageComponentContents> ConvertImageContents(const CImageContents& contents);
-
 }  // namespace Kavari

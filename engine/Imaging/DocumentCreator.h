@@ -1,0 +1,47 @@
+#pragma once
+
+#include <DocumentProcessing/IImageDocumentEditor.h>
+#include <ImageDocument/IImageDocument.h>
+
+#include <VObj/Errors/ImageErrors.h>
+
+namespace ImageDocument {
+
+/// "ImageDocument.ImageDocumentCreator"
+class CImageDocumentCreator final : public IImageDocumentCreator {
+public:
+    VObj::CArray<VObj::CPtr<IImageDocument>> Create(const VObj::CPtr<Image::IImage>& image,
+                                                    const VObj::IObject* parameters) override;
+};
+
+/// "ImageDocument.Tools"
+class CImageDocumentTools final : public IImageDocumentTools {
+public:
+    EPageTurn GetTurn(const IImageDocument& document) override { return document.GetReport().turn; }
+};
+
+/// "DocumentProcessing.LegacyDocumentTools"
+class CLegacyDocumentTools final : public ILegacyDocumentTools {
+public:
+    VObj::CPtr<IImageDocument> Make(const VObj::CPtr<Image::IImage>& image) override;
+    VObj::CPtr<IImageDocument> Make(const IImageDocument& document, const VObj::CPtr<Image::IImage>& image,
+                                    const Image::ICoordinatesConverter& change) override;
+};
+
+class CFixedFormsTemplateFilter final : public IFixedFormsTemplateFilter {
+public:
+    VObj::CPtr<IImageDocument> Filter(const IImageDocument&, const VObj::CArray<VObj::CPtr<Image::IRegion>>&,
+                                      const IImageDocument&, const VObj::CArray<VObj::CPtr<Image::IRegion>>&) override {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_CHANGE_NOT_AVAILABLE);
+    }
+};
+
+class CFixedFormsVariableFilter final : public IFixedFormsVariableFilter {
+public:
+    VObj::CPtr<IImageDocument> Filter(const IImageDocument&, const VObj::CArray<VObj::CRect>&,
+                                      const VObj::IObject*) override {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_CHANGE_NOT_AVAILABLE);
+    }
+};
+
+}  // namespace ImageDocument

@@ -1,0 +1,151 @@
+#include "Imaging/DocumentEditor.h"
+
+#include "Imaging/Document.h"
+#include "Imaging/Geometry.h"
+#include "Imaging/PageSigns.h"
+#include "Imaging/Painting.h"
+#include "Imaging/Tones.h"
+
+#include <cmath>
+
+namespace ImageDocument {
+
+using CDocumentPtr = VObj::CPtr<IImageDocument>;
+using Image::EColorType;
+
+namespace {
+
+Image::CSharedPix PixOf(const IImageDocument& document) {
+    return Image::GetPix(*document.GetImage());
+}
+
+VObj::CPtr<Image::IImage> MakePicture(Image::CPix pix, int32_t resolution) {
+    const auto info = Image::MakeInfo(Image::GetSize(pix.get()), resolution, resolution);
+    return VObj::Make<Image::CImage>(info, std::move(pix));
+}
+
+/// Null pixels: nothing was to be changed.
+CDocumentPtr TakeChanged(const CDocumentPtr& document, Image::CPix pix) {
+    return pix ? MakeRecolored(*document, MakePicture(std::move(pix), document->GetResolution())) : document;
+}
+
+}  // namespace
+
+CDocumentPtr CImageDocumentEditor::Rotate(const CDocumentPtr& document, const VObj::rational& degrees, CColor fill) {
+    const double angle = std::remainder(double(degrees.Numerator()) / degrees.Denominator(), 360.0);
+    return angle == 0 ? document : MakeMoved(*document, Image::Rotate(PixOf(*document).get(), angle, fill));
+}
+
+CDocumentPtr CImageDocumentEditor::Mirror(const CDocumentPtr& document, bool leftRight) {
+    return MakeMoved(*document, Image::Turn(PixOf(*document).get(),
+                                            leftRight ? EPageTurn::MirrorLeftRight : EPageTurn::MirrorTopBottom));
+}
+
+CDocumentPtr CImageDocumentEditor::Invert(const CDocumentPtr& document) {
+    return TakeChanged(document, Image::Checked(pixInvert(nullptr, Image::CPixView(PixOf(*document).get()))));
+}
+
+CDocumentPtr CImageDocumentEditor::Cut(const CDocumentPtr& document, const Image::IRegion& region, CColor fill) {
+    const auto inside = region.Copy();
+    inside->Intersect(*document->GetWholeRegion());
+    VObj::Verify(!inside->IsEmpty());
+    if (inside->IsRectangle()) {
+        return Cut(document, inside->GetBoundingRect());
+    }
+    const auto outside = document->GetWholeRegion();
+    outside->Subtract(*inside);
+    Image::CPix pix = Image::Checked(pixCopy(nullptr, Image::CPixView(PixOf(*document).get())));
+    Image::Paint(pix.get(), {outside, fill});
+    return MakeMoved(*document, Image::Cut(pix.get(), inside->GetBoundingRect(), fill));
+}
+
+CDocumentPtr CImageDocumentEditor::Cut(const CDocumentPtr& document, const VObj::CRect& rect) {
+    const VObj::CSize size = document->GetSize();
+    const VObj::CRect inside{std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, size.width),
+                             std::min(rect.bottom, size.height)};
+    VObj::Verify(!inside.IsEmpty());
+    if (inside == VObj::CRect{0, 0, size.width, size.height}) {
+        return document;
+    }
+    return MakeMoved(*document, Image::Cut(PixOf(*document).get(), inside, Kavari::WhiteColor));
+}
+
+CDocumentPtr CImageDocumentEditor::SetResolution(const CDocumentPtr& document, int32_t resolution) {
+    VObj::Verify(resolution >= 1);
+    if (resolution == document->GetResolution()) {
+        return document;
+    }
+    const VObj::CPtr<Image::IImage> old = document->GetImage();
+    const auto info = Image::MakeInfo(old->GetSize(), resolution, resolution, old->GetInfo()->GetAllMetadata());
+    CDescription description = Describe(*document);
+    description.id = VObj::CGuid::Create();
+    description.resolution = resolution;
+    return VObj::Make<ImageDocument::CDocument>(std::move(description), Image::Redescribe(old, info));
+}
+
+CDocumentPtr CImageDocumentEditor::Project(const CDocumentPtr& document,
+                                           const Image::CProjectiveTransformationParams& params) {
+    const VObj::CSize size = document->GetSize();
+    const Image::CQuad whole{{{0, 0}, {size.width, 0}, {size.width, size.height}, {0, size.height}}};
+    return params.quad == whole ? document : MakeMoved(*document, Image::Project(PixOf(*document).get(), params.quad));
+}
+
+CDocumentPtr CImageDocumentEditor::Paint(const CDocumentPtr& document, const Image::CPaintRegions& regions) {
+    if (regions.fills.empty()) {
+        return document;
+    }
+    Image::CPix pix = Image::Checked(pixCopy(nullptr, Image::CPixView(PixOf(*document).get())));
+    for (const Image::CRegionFill& fill : regions.fills) {
+        Image::Paint(pix.get(), fill);
+    }
+    return TakeChanged(document, std::move(pix));
+}
+
+CDocumentPtr CImageDocumentEditor::ToBlackAndWhite(const CDocumentPtr& document) {
+    if (document->GetColorType() == EColorType::BlackAndWhite) {
+        return document;
+    }
+    return MakeRecolored(*document, document->GetImage(EColorType::BlackAndWhite));
+}
+
+CDocumentPtr CImageDocumentEditor::AdjustLevels(const CDocumentPtr& document,
+                                                const Image::CLevelsAdjustmentParams& params) {
+    return TakeChanged(document, Image::AdjustLevels(PixOf(*document).get(), params));
+}
+
+CDocumentPtr CImageDocumentEditor::CorrectBrightnessContrast(const CDocumentPtr& document,
+                                                             const VObj::IObject& parameters) {
+    const auto* const known = dynamic_cast<const Image::IBrightnessContrastCorrectionParams*>(&parameters);
+    VObj::Verify(known != nullptr);
+    return TakeChanged(document, Image::CorrectBrightnessContrast(PixOf(*document).get(), known->values));
+}
+
+CDocumentPtr CImageDocumentEditor::Deskew(const CDocumentPtr& document, VObj::CEnumSet<ESkewSearch> modes,
+                                          CColor fill) {
+    const auto ink = Image::GetPix(*document->GetImage(EColorType::BlackAndWhite));
+    constexpr int32_t parts = 100;
+    const auto hundredths = modes.IsEmpty() ? 0 : static_cast<int32_t>(std::lround(Image::FindSkew(ink.get()) * parts));
+    const Image::CSharedPix pix = PixOf(*document);
+    VObj::CPtr<Image::IImage> image = document->GetImage();
+    VObj::CPtr<Image::ICoordinatesConverter> converter;
+    if (hundredths != 0) {
+        const CColor corners = fill == Kavari::BlackColor ? Image::GetGroundColor(pix.get()) : fill;
+        Image::CMoved moved = Image::Rotate(pix.get(), double(hundredths) / parts, corners);
+        converter = Image::MakeConverter(document->GetSize(), moved.fromSource);
+        image = MakePicture(std::move(moved.pix), document->GetResolution());
+    }
+    CDescription description = DescribeEdited(*document, *image, converter.Get());
+    description.isUnchanged = document->IsUnchanged() && hundredths == 0;
+    description.report.skewAngle = VObj::rational(hundredths, parts);
+    return VObj::Make<ImageDocument::CDocument>(std::move(description), image);
+}
+
+CDocumentPtr CImageDocumentEditor::CropAutomatically(const CDocumentPtr& document, CColor) {
+    if (document->GetColorType() == EColorType::BlackAndWhite) {
+        return document;
+    }
+    const auto sheet = Image::FindSheet(Image::GetPix(*document->GetImage(EColorType::Gray)).get());
+    return sheet ? MakeMoved(*document, Image::Project(PixOf(*document).get(), *sheet)) : document;
+}
+
+}  // namespace ImageDocument

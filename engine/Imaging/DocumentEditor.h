@@ -1,0 +1,34 @@
+#pragma once
+
+#include <DocumentProcessing/IImageDocumentEditor.h>
+
+namespace ImageDocument {
+
+class CImageDocumentEditor final : public IImageDocumentEditor {
+public:
+    CDocument Rotate(const CDocument& document, const VObj::rational& degrees, CColor fill) override;
+    CDocument Mirror(const CDocument& document, bool leftRight) override;
+    CDocument Invert(const CDocument& document) override;
+    CDocument Cut(const CDocument& document, const Image::IRegion& region, CColor fill) override;
+    CDocument Cut(const CDocument& document, const VObj::CRect& rect) override;
+    CDocument SetResolution(const CDocument& document, int32_t resolution) override;
+    CDocument Project(const CDocument& document, const Image::CProjectiveTransformationParams& params) override;
+    CDocument Paint(const CDocument& document, const Image::CPaintRegions& regions) override;
+    CDocument ToBlackAndWhite(const CDocument& document) override;
+    CDocument AdjustLevels(const CDocument& document, const Image::CLevelsAdjustmentParams& params) override;
+    CDocument CorrectBrightnessContrast(const CDocument& document, const VObj::IObject& parameters) override;
+    CDocument Deskew(const CDocument& document, VObj::CEnumSet<ESkewSearch> modes, CColor fill) override;
+    CDocument CropAutomatically(const CDocument& document, CColor fill) override;
+
+    CDocument CorrectShadowsHighlights(const CDocument&) override { return nullptr; }
+    CDocument ApplyLocalContrast(const CDocument&, const Image::CMultiscaleLocalContrastParams&) override {
+        return nullptr;
+    }
+    CDocument ApplySigmaFilter(const CDocument&, const Image::CSigmaFilterParams&) override { return nullptr; }
+    CDocument RemoveMotionBlur(const CDocument&, const Image::IRegion&) override { return nullptr; }
+    CDocument RemoveScannerShadow(const CDocument&) override { return nullptr; }
+    CDocument StraightenLines(const CDocument&, CColor) override { return nullptr; }
+    CDocument RemoveGeometricalDistortions(const CDocument&, CColor) override { return nullptr; }
+};
+
+}  // namespace ImageDocument

@@ -1,0 +1,281 @@
+#include "Imaging/Encoded.h"
+
+#include <VObj/Errors/ImageErrors.h>
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace Image {
+
+namespace {
+
+[[noreturn]] void RaiseNotReadable(VObj::CUnicodeStringView name) {
+    VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
+}
+
+EFileFormat RecognizeFormat(std::span<const uint8_t> bytes) {
+    int32_t format = IFF_UNKNOWN;
+    if (bytes.size() < 16 || findFileFormatBuffer(bytes.data(), &format) != 0) {
+        return EFileFormat::Unknown;
+    }
+    switch (format) {
+        case IFF_BMP:
+            return EFileFormat::Bmp;
+        case IFF_JFIF_JPEG:
+            return EFileFormat::Jpeg;
+        case IFF_PNG:
+            return EFileFormat::Png;
+        case IFF_PNM:
+            return EFileFormat::Pnm;
+        case IFF_JP2:
+            return EFileFormat::Jpeg2000;
+        case IFF_WEBP:
+            return EFileFormat::WebP;
+        case IFF_GIF:
+            return EFileFormat::Gif;
+        default:
+            return EFileFormat::Unknown;
+    }
+}
+
+/// Numbers behind a file's head, in either byte order; 0 beyond the end.
+class CNumberReader {
+public:
+    CNumberReader(std::span<const uint8_t> all, bool isBigEndian) : bytes(all), bigEndian(isBigEndian) {}
+
+    uint32_t At(std::size_t position, std::size_t size) const {
+        uint32_t value = 0;
+        for (std::size_t i = 0; i < size && position + size <= bytes.size(); ++i) {
+            value |= uint32_t{bytes[position + i]} << 8 * (bigEndian ? size - 1 - i : i);
+        }
+        return value;
+    }
+
+private:
+    std::span<const uint8_t> bytes;
+    bool bigEndian;
+};
+
+/// The orientation among the tags of a camera.
+int32_t ReadExifOrientation(std::span<const uint8_t> exif) {
+    if (exif.size() < 8) {
+        return 0;
+    }
+    const CNumberReader numbers(exif, exif[0] == 'M');
+    const std::size_t directory = numbers.At(4, 4);
+    const std::size_t count = numbers.At(directory, 2);
+    constexpr uint32_t orientationTag = 0x112;
+    for (std::size_t i = 0; i < count && directory + 12 * i < exif.size(); ++i) {
+        const std::size_t entry = directory + 2 + 12 * i;
+        if (numbers.At(entry, 2) == orientationTag) {
+            const uint32_t orientation = numbers.At(entry + 8, 2);
+            return orientation <= 8 ? static_cast<int32_t>(orientation) : 0;
+        }
+    }
+    return 0;
+}
+
+int32_t FindJpegOrientation(std::span<const uint8_t> jpeg) {
+    const CNumberReader numbers(jpeg, true);
+    constexpr uint32_t applicationData = 0xFFE1;
+    constexpr uint32_t startOfScan = 0xFFDA;
+    for (std::size_t at = 2; at + 4 <= jpeg.size();) {
+        const uint32_t marker = numbers.At(at, 2);
+        const std::size_t length = numbers.At(at + 2, 2);
+        if (marker < 0xFF00 || marker == startOfScan || length < 2 || length > jpeg.size() - at - 2) {
+            break;
+        }
+        if (marker == applicationData && length >= 8 && std::memcmp(&jpeg[at + 4], "Exif\0", 6) == 0) {
+            return ReadExifOrientation(jpeg.subspan(at + 10, length - 8));
+        }
+        at += 2 + length;
+    }
+    return 0;
+}
+
+/// The first picture of a GIF file and where it ends. The library would unpack all of them, whatever they take.
+struct CFirstGifPicture {
+    VObj::CSize size;
+    std::size_t end = 0;
+};
+
+CFirstGifPicture FindFirstGifPicture(std::span<const uint8_t> gif, VObj::CUnicodeStringView name) {
+    const CNumberReader numbers(gif, false);
+    const auto paletteSize = [](uint32_t flags) -> std::size_t {
+        return (flags & 0x80) != 0 ? std::size_t{3} << ((flags & 7) + 1) : 0;
+    };
+    const auto skipBlocks = [&](std::size_t at) {
+        while (numbers.At(at, 1) != 0) {
+            at += 1 + numbers.At(at, 1);
+        }
+        return at + 1;
+    };
+    std::size_t at = 13 + paletteSize(numbers.At(10, 1));
+    while (numbers.At(at, 1) == '!') {
+        at = skipBlocks(at + 2);
+    }
+    if (numbers.At(at, 1) != ',') {
+        RaiseNotReadable(name);
+    }
+    CFirstGifPicture picture;
+    picture.size = {static_cast<int32_t>(std::max(numbers.At(at + 5, 2), numbers.At(6, 2))),
+                    static_cast<int32_t>(std::max(numbers.At(at + 7, 2), numbers.At(8, 2)))};
+    picture.end = std::min(skipBlocks(at + 11 + paletteSize(numbers.At(at + 9, 1))), gif.size());
+    return picture;
+}
+
+constexpr std::size_t BmpFileHeaderSize = 14;
+
+std::span<const uint8_t> GetDib(std::span<const uint8_t> bmp, VObj::CUnicodeStringView name) {
+    if (bmp.size() < BmpFileHeaderSize + 12) {
+        RaiseNotReadable(name);
+    }
+    return bmp.subspan(BmpFileHeaderSize);
+}
+
+void ReadBmpHeader(std::span<const uint8_t> bmp, VObj::CUnicodeStringView name, CEncodedHeader& header) {
+    const CNumberReader numbers(GetDib(bmp, name), false);
+    const bool isOldest = numbers.At(0, 4) == 12;
+    const int64_t height = isOldest ? numbers.At(6, 2) : static_cast<int32_t>(numbers.At(8, 4));
+    header.size = {static_cast<int32_t>(isOldest ? numbers.At(4, 2) : numbers.At(4, 4)),
+                   static_cast<int32_t>(std::min<int64_t>(std::abs(height), INT32_MAX))};
+    if (!isOldest) {
+        const auto perInch = [&](std::size_t at) { return static_cast<int32_t>(numbers.At(at, 4) * 0.0254 + 0.5); };
+        header.horizontalResolution = perInch(24);
+        header.verticalResolution = perInch(28);
+    }
+}
+
+void ReadPngResolution(std::span<const uint8_t> png, CEncodedHeader& header) {
+    const CNumberReader numbers(png, true);
+    constexpr uint32_t pixelSize = 0x70485973;    // "pHYs"
+    constexpr uint32_t firstPixels = 0x49444154;  // "IDAT"
+    for (std::size_t at = 8; at + 12 <= png.size() && numbers.At(at + 4, 4) != firstPixels;) {
+        if (numbers.At(at + 4, 4) == pixelSize && numbers.At(at + 16, 1) == 1) {
+            header.horizontalResolution = static_cast<int32_t>(numbers.At(at + 8, 4) * 0.0254 + 0.5);
+            header.verticalResolution = static_cast<int32_t>(numbers.At(at + 12, 4) * 0.0254 + 0.5);
+        }
+        at += 12 + numbers.At(at, 4);
+    }
+}
+
+/// Asked before the library reads the file, which would complain to the standard error stream. Parts that can be done
+/// without begin with a small letter.
+bool IsWholePng(std::span<const uint8_t> png) {
+    const CNumberReader numbers(png, true);
+    constexpr uint32_t end = 0x49454E44;  // "IEND"
+    for (std::size_t at = 8; at + 12 <= png.size();) {
+        const std::size_t length = numbers.At(at, 4);
+        const uint32_t type = numbers.At(at + 4, 4);
+        const bool isNeeded = (type & 0x20000000) == 0;
+        if (length > png.size() - at - 12 ||
+            (isNeeded && crc32_z(0, &png[at + 4], length + 4) != numbers.At(at + 8 + length, 4))) {
+            return false;
+        }
+        if (type == end) {
+            return true;
+        }
+        at += 12 + length;
+    }
+    return false;
+}
+
+/// For a picture that the library knows by its head.
+void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
+    int32_t format = 0;
+    int32_t bits = 0;
+    int32_t samples = 0;
+    int32_t hasPalette = 0;
+    if (pixReadHeaderMem(bytes.data(), bytes.size(), &format, &header.size.width, &header.size.height, &bits, &samples,
+                         &hasPalette) != 0) {
+        RaiseNotReadable(name);
+    }
+    header.type = samples == 1 ? EColorType::Gray : EColorType::Color;
+    if (header.format == EFileFormat::Jpeg) {
+        int32_t isCmyk = 0;
+        int32_t isYcck = 0;
+        readHeaderMemJpeg(bytes.data(), bytes.size(), nullptr, nullptr, nullptr, &isYcck, &isCmyk);
+        readResolutionMemJpeg(bytes.data(), bytes.size(), &header.horizontalResolution, &header.verticalResolution);
+        header.exifOrientation = FindJpegOrientation(bytes);
+        header.canStay = (samples == 1 || samples == 3) && isCmyk == 0 && isYcck == 0;
+    } else if (header.format == EFileFormat::Png) {
+        ReadPngResolution(bytes, header);
+    }
+}
+
+CPix CheckDecoded(PIX* decoded, VObj::CUnicodeStringView name) {
+    if (decoded == nullptr) {
+        RaiseNotReadable(name);
+    }
+    return CPix(decoded);
+}
+
+CPix DecodeJpeg(std::span<const uint8_t> bytes, int32_t reduction, int32_t hint, VObj::CUnicodeStringView name) {
+    int32_t warnings = 0;
+    return Simplify(CheckDecoded(pixReadMemJpeg(bytes.data(), bytes.size(), 0, reduction, &warnings, hint), name));
+}
+
+}  // namespace
+
+CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
+    CEncodedHeader header;
+    header.format = RecognizeFormat(bytes);
+    if (header.format == EFileFormat::Unknown) {
+        RaiseNotReadable(name);
+    } else if (header.format == EFileFormat::Gif) {
+        header.size = FindFirstGifPicture(bytes, name).size;
+    } else if (header.format == EFileFormat::Bmp) {
+        ReadBmpHeader(bytes, name, header);
+    } else {
+        ReadOtherHeader(bytes, name, header);
+    }
+    CheckSize(header.size.width, header.size.height, name);
+    return header;
+}
+
+CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
+    switch (ReadHeader(bytes, name).format) {
+        case EFileFormat::Bmp:
+            return DecodeDib(GetDib(bytes, name), int64_t{CNumberReader(bytes, false).At(10, 4)} - BmpFileHeaderSize,
+                             name);
+        case EFileFormat::Gif: {
+            const auto end = static_cast<std::ptrdiff_t>(FindFirstGifPicture(bytes, name).end);
+            VObj::CBytes first(bytes.begin(), bytes.begin() + end);
+            first.push_back(';');
+            return Simplify(CheckDecoded(pixReadMemGif(first.data(), first.size()), name));
+        }
+        case EFileFormat::Jpeg:
+            return DecodeJpeg(bytes, 1, 0, name);
+        case EFileFormat::Png:
+            if (!IsWholePng(bytes)) {
+                RaiseNotReadable(name);
+            }
+            [[fallthrough]];
+        default:
+            return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
+    }
+}
+
+CPix DecodeJpegGray(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
+    return DecodeJpeg(bytes, 1, L_JPEG_READ_LUMINANCE, name);
+}
+
+CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name) {
+    return DecodeJpeg(bytes, reduction, 0, name);
+}
+
+VObj::CBytes EncodeJpeg(const PIX* pix, int32_t quality) {
+    const CPixView view(pix);
+    uint8_t* data = nullptr;
+    std::size_t size = 0;
+    const bool isDone = pixWriteMemJpeg(&data, &size, view, quality, 0) == 0;
+    const std::unique_ptr<uint8_t, decltype(&std::free)> owned(data, &std::free);
+    if (!isDone) {
+        throw VObj::CMemoryException();
+    }
+    return VObj::CBytes(data, data + size);
+}
+
+}  // namespace Image

@@ -1,0 +1,228 @@
+#include "Imaging/ImageFile.h"
+
+#include "Imaging/Geometry.h"
+#include "Imaging/Image.h"
+
+#include <VObj/Errors/ImageErrors.h>
+#include <VObj/Files/File.h>
+#include <VObj/Files/ReplacedFile.h>
+
+namespace Image {
+
+namespace {
+
+/// A file with one picture, held in memory.
+class CSinglePageFile final : public IImageFile {
+public:
+    CSinglePageFile(VObj::CUnicodeStringView filePath, VObj::CBytes fileBytes)
+        : path(filePath), bytes(std::move(fileBytes)), header(ReadHeader(bytes, path)) {}
+
+    const VObj::CUnicodeString& GetPath() const override { return path; }
+    EFileFormat GetFormat() const override { return header.format; }
+    int32_t GetPageCount() const override { return 1; }
+
+    VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override {
+        VObj::Verify(page == 0);
+        VObj::CMap<VObj::CUnicodeString, int32_t> metadata;
+        if (header.exifOrientation > 1) {
+            metadata.emplace(u"exifOrientation", header.exifOrientation);
+        }
+        return MakeInfo(header.size, header.horizontalResolution, header.verticalResolution, std::move(metadata));
+    }
+
+    VObj::CPtr<IImage> GetPageImage(int32_t page) override {
+        const VObj::CPtr<IImageInfo> info = GetPageInfo(page);
+        if (header.canStay) {
+            return VObj::Make<CImage>(info, KeepJpeg(), header.type);
+        }
+        CPix pix = Decode(bytes, path);
+        if (GetSize(pix.get()) != info->GetSize()) {
+            VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
+        }
+        return VObj::Make<CImage>(info, std::move(pix));
+    }
+
+private:
+    const VObj::CUnicodeString path;
+    const VObj::CBytes bytes;
+    const CEncodedHeader header;
+
+    /// The pixels are read later, perhaps never all of them. A small picture tells whether the file is whole.
+    CSharedPacked KeepJpeg() const {
+        constexpr int32_t enough = 400;
+        const int32_t longest = std::max(header.size.width, header.size.height);
+        int32_t reduction = 8;
+        while (reduction > 1 && longest / reduction < enough) {
+            reduction /= 2;
+        }
+        constexpr int32_t quality = 75;
+        const CPix small = DecodeJpegReduced(bytes, reduction, path);
+        VObj::CBytes thumbnail = MakeThumbnail(small.get());
+        if (thumbnail.empty() && reduction > 1) {
+            thumbnail = EncodeJpeg(small.get(), quality);
+        }
+        return std::make_shared<CPackedPixels>(
+            CPackedPixels{header.format, header.type, bytes, std::move(thumbnail), path});
+    }
+};
+
+class CTiffImageFile final : public ITiffImageFile {
+public:
+    explicit CTiffImageFile(VObj::CUnicodeStringView path)
+        : file(path, VObj::EOpen::Read), tiff(file, CTiffFile::EMode::Read), pageCount(tiff.GetPageCount()) {}
+
+    const VObj::CUnicodeString& GetPath() const override { return file.GetFileName(); }
+    EFileFormat GetFormat() const override { return EFileFormat::Tiff; }
+    int32_t GetPageCount() const override { return pageCount; }
+    bool IsSinglePage() const override { return false; }
+    void SetToleratedLines(int32_t count) override { toleratedLines = count; }
+
+    VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override {
+        VObj::Verify(page >= 0 && page < pageCount);
+        const CTiffPage description = tiff.GetPage(page);
+        return MakeInfo(description.size, description.horizontalResolution, description.verticalResolution, {},
+                        description.compression);
+    }
+    VObj::CPtr<IImage> GetPageImage(int32_t page) override {
+        const VObj::CPtr<IImageInfo> info = GetPageInfo(page);
+        return VObj::Make<CImage>(info, tiff.ReadPage(page, toleratedLines));
+    }
+
+private:
+    VObj::CFile file;
+    CTiffFile tiff;
+    const int32_t pageCount;
+    int32_t toleratedLines = 0;
+};
+
+/// What hosts' numbers for the variants of a format stand for.
+EColorType GetVariantType(EFileFormat format, int32_t variant) {
+    switch (format) {
+        case EFileFormat::Tiff:
+            return variant < 8 ? EColorType::BlackAndWhite : variant < 14 ? EColorType::Gray : EColorType::Color;
+        case EFileFormat::Bmp:
+            return variant == 1 ? EColorType::BlackAndWhite : variant == 3 ? EColorType::Gray : EColorType::Color;
+        case EFileFormat::Png:
+            return variant == 5 ? EColorType::BlackAndWhite : variant == 8 ? EColorType::Gray : EColorType::Color;
+        case EFileFormat::Gif:
+            return variant == 1 ? EColorType::BlackAndWhite : EColorType::Color;
+        default:
+            return variant == 1 ? EColorType::Gray : EColorType::Color;
+    }
+}
+
+/// The pixels to be written, with the image's resolution.
+CPix PreparePixels(const IImage& image, EFileFormat format, const IImageSaveParams* params) {
+    const EColorType own = image.GetColorType();
+    EColorType type = params != nullptr ? GetVariantType(format, params->GetVariant()) : own;
+    if (format == EFileFormat::Gif && own == EColorType::Gray && type == EColorType::Color) {
+        type = own;  // one variant for both
+    }
+    const CSharedPix pix = GetPix(*image.ConvertTo(type));
+    const CPixView view(pix.get());
+    CPix prepared = Checked(pixCopy(nullptr, view));
+    pixSetResolution(prepared.get(), image.GetInfo()->GetHorizontalResolution(),
+                     image.GetInfo()->GetVerticalResolution());
+    return prepared;
+}
+
+VObj::CBytes Encode(PIX* pix, EFileFormat format, int32_t quality) {
+    if (format == EFileFormat::Png) {
+        return EncodePng(pix);
+    }
+    if (format == EFileFormat::Jpeg) {
+        return EncodeJpeg(pix, quality);
+    }
+    uint8_t* data = nullptr;
+    std::size_t size = 0;
+    constexpr int32_t levels = 5;
+    const int32_t noise = 20 + quality / 4;  // the signal's distance to it in decibels
+    const bool isDone = (format == EFileFormat::Bmp   ? pixWriteMemBmp(&data, &size, pix)
+                         : format == EFileFormat::Gif ? pixWriteMemGif(&data, &size, pix)
+                                                      : pixWriteMemJp2k(&data, &size, pix, noise, levels, 0, 0)) == 0;
+    const std::unique_ptr<uint8_t, decltype(&std::free)> owned(data, &std::free);
+    if (!isDone) {
+        throw VObj::CMemoryException();
+    }
+    return VObj::CBytes(data, data + size);
+}
+
+class CSinglePageWriter final : public IImageFileWriter {
+public:
+    CSinglePageWriter(EFileFormat fileFormat, VObj::CUnicodeStringView path) : format(fileFormat), file(path) {}
+
+    void AddPage(const IImage& image, const IImageSaveParams* params) override {
+        VObj::Verify(!hasPage);
+        constexpr int32_t fine = 90;
+        const CPix pix = PreparePixels(image, format, params);
+        const VObj::CBytes bytes = Encode(pix.get(), format, params != nullptr ? params->GetQuality() : fine);
+        file.Content().Write(bytes.data(), bytes.size());
+        hasPage = true;
+    }
+    void Close() override {
+        VObj::Verify(hasPage);
+        file.Commit();
+    }
+
+private:
+    const EFileFormat format;
+    VObj::CReplacedFile file;
+    bool hasPage = false;
+};
+
+class CTiffWriter final : public IImageFileWriter {
+public:
+    explicit CTiffWriter(VObj::CUnicodeStringView path)
+        : file(path), tiff(std::make_unique<CTiffFile>(file.Content(), CTiffFile::EMode::Write)) {}
+
+    void AddPage(const IImage& image, const IImageSaveParams* params) override {
+        constexpr ETiffCompression lossless[] = {ETiffCompression::BlackAndWhiteCcitt4, ETiffCompression::GrayLzw,
+                                                 ETiffCompression::ColorLzw};
+        const CPix pix = PreparePixels(image, EFileFormat::Tiff, params);
+        const auto compression = params != nullptr ? static_cast<ETiffCompression>(params->GetVariant())
+                                                   : lossless[static_cast<std::size_t>(GetType(pix.get()))];
+        tiff->AddPage(pix.get(), compression, params != nullptr ? params->GetQuality() : 0);
+        hasPage = true;
+    }
+    void Close() override {
+        VObj::Verify(hasPage);
+        tiff.reset();
+        file.Commit();
+    }
+
+private:
+    VObj::CReplacedFile file;
+    std::unique_ptr<CTiffFile> tiff;
+    bool hasPage = false;
+};
+
+bool IsTiff(std::string_view head) {
+    return head == std::string_view("II*\0", 4) || head == std::string_view("MM\0*", 4) ||
+           head == std::string_view("II+\0", 4) || head == std::string_view("MM\0+", 4);
+}
+
+}  // namespace
+
+VObj::CPtr<IImageFile> CFileOpener::Open(VObj::CUnicodeStringView path, const VObj::CPtr<IImagePasswordCallback>&) {
+    VObj::CFile file(path, VObj::EOpen::Read);
+    char head[4] = {};
+    file.Read(head, sizeof(head));
+    if (IsTiff({head, sizeof(head)})) {
+        return VObj::Make<CTiffImageFile>(path);
+    }
+    constexpr int64_t mostBytes = int64_t{1} << 31;
+    if (file.GetLength() >= mostBytes) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, path);
+    }
+    file.Seek(0);
+    return VObj::Make<CSinglePageFile>(path, file.ReadToEnd<VObj::CBytes>());
+}
+
+VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path) {
+    if (format == EFileFormat::Tiff) {
+        return VObj::Make<CTiffWriter>(path);
+    }
+    return VObj::Make<CSinglePageWriter>(format, path);
+}
+
+}  // namespace Image

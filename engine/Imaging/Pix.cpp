@@ -1,0 +1,141 @@
+#include "Imaging/Pix.h"
+
+#include <VObj/Errors/ImageErrors.h>
+
+#include <sys/mman.h>
+
+#include <cstdlib>
+
+namespace Image {
+
+CPixView::CPixView(const PIX* shared) {
+    auto* const source = const_cast<PIX*>(shared);
+    view = Checked(pixCreateHeader(pixGetWidth(source), pixGetHeight(source), pixGetDepth(source))).release();
+    pixSetSpp(view, pixGetSpp(source));
+    pixCopyResolution(view, source);
+    pixSetData(view, pixGetData(source));
+}
+
+CPixView::~CPixView() {
+    pixSetData(view, nullptr);
+    pixDestroy(&view);
+}
+
+CPix CPixView::Own(PIX* answer) const {
+    if (answer != view) {
+        return Checked(answer);
+    }
+    pixDestroy(&answer);  // its second count
+    return Checked(pixCopy(nullptr, view));
+}
+
+CPix Checked(PIX* made) {
+    if (made == nullptr) {
+        throw VObj::CMemoryException();
+    }
+    return CPix(made);
+}
+
+void CheckSize(int64_t width, int64_t height, VObj::CUnicodeStringView name) {
+    constexpr int64_t mostPixels = int64_t{1} << 29;
+    if (width <= 0 || height <= 0) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
+    }
+    if (width > INT32_MAX || height > INT32_MAX || width * height >= mostPixels) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, name);
+    }
+}
+
+CPix CreatePix(EColorType type, VObj::CSize size) {
+    constexpr int32_t depths[] = {1, 8, 32};
+    return Checked(pixCreate(size.width, size.height, depths[static_cast<std::size_t>(type)]));
+}
+
+EColorType GetType(const PIX* pix) {
+    const int32_t depth = pixGetDepth(const_cast<PIX*>(pix));
+    return depth == 1 ? EColorType::BlackAndWhite : depth == 8 ? EColorType::Gray : EColorType::Color;
+}
+
+VObj::CSize GetSize(const PIX* pix) {
+    auto* const source = const_cast<PIX*>(pix);
+    return {pixGetWidth(source), pixGetHeight(source)};
+}
+
+CPix Simplify(CPix decoded) {
+    if (pixGetColormap(decoded.get()) != nullptr) {
+        decoded = Checked(pixRemoveColormap(decoded.get(), REMOVE_CMAP_BASED_ON_SRC));
+    }
+    if (pixGetDepth(decoded.get()) == 32 && pixGetSpp(decoded.get()) == 4) {
+        decoded = Checked(pixAlphaBlendUniform(decoded.get(), 0xFFFFFF00));
+    }
+    const int32_t depth = pixGetDepth(decoded.get());
+    if (depth != 1 && depth != 8 && depth != 32) {
+        decoded = Checked(depth == 24 ? pixConvert24To32(decoded.get()) : pixConvertTo8(decoded.get(), 0));
+    }
+    pixSetSpp(decoded.get(), depth == 32 || depth == 24 ? 3 : 1);
+    return decoded;
+}
+
+CPix Binarize(const PIX* pix, int32_t threshold) {
+    const CPixView view(pix);
+    if (GetType(pix) == EColorType::BlackAndWhite) {
+        return Checked(pixCopy(nullptr, view));
+    }
+    const CPix gray = view.Own(pixConvertTo8(view, 0));
+    return Checked(pixThresholdToBinary(gray.get(), threshold));
+}
+
+CPix Convert(const PIX* pix, EColorType type) {
+    const CPixView view(pix);
+    if (type == EColorType::Color) {
+        return view.Own(pixConvertTo32(view));
+    }
+    if (type == EColorType::Gray || GetType(pix) == EColorType::BlackAndWhite) {
+        return view.Own(type == EColorType::Gray ? pixConvertTo8(view, 0) : pixCopy(nullptr, view));
+    }
+    const CPix gray = view.Own(pixConvertTo8(view, 0));
+    constexpr int32_t halfWindow = 25;
+    const VObj::CSize size = GetSize(pix);
+    PIX* binary = nullptr;
+    if (std::min(size.width, size.height) > 3 * halfWindow) {
+        pixSauvolaBinarizeTiled(gray.get(), halfWindow, 0.35f, std::max(1, size.width / 1000),
+                                std::max(1, size.height / 1000), nullptr, &binary);
+        // An area without a lighter place in sight would come out white.
+        constexpr int32_t surelyBlack = 64;
+        const CPix dark = Checked(pixThresholdToBinary(gray.get(), surelyBlack));
+        if (binary != nullptr) {
+            pixOr(binary, binary, dark.get());
+        }
+    } else {
+        binary = pixThresholdToBinary(gray.get(), 128);
+    }
+    CPix result = Checked(binary);
+    pixCopyResolution(result.get(), view);
+    return result;
+}
+
+CPixels GetPixels(const PIX* pix) {
+    auto* const source = const_cast<PIX*>(pix);
+    return {GetType(pix), GetSize(pix), pixGetWpl(source), pixGetData(source)};
+}
+
+/// A page of 35 MB is otherwise 8500 faults, each time anew.
+static void* AllocatePixels(size_t size) {
+    constexpr size_t largePage = 2 << 20;
+    if (size < 2 * largePage) {
+        return std::malloc(size);
+    }
+    const size_t rounded = (size + largePage - 1) / largePage * largePage;
+    void* const block = std::aligned_alloc(largePage, rounded);
+    if (block != nullptr) {
+        madvise(block, rounded, MADV_HUGEPAGE);
+    }
+    return block;
+}
+
+void PrepareImageLibrary() {
+    setMsgSeverity(L_SEVERITY_NONE);
+    setPixMemoryManager(AllocatePixels, std::free);
+}
+
+}  // namespace Image

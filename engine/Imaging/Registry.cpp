@@ -1,0 +1,53 @@
+#include "Imaging/DocumentCreator.h"
+#include "Imaging/DocumentEditor.h"
+#include "Imaging/DocumentSaver.h"
+#include "Imaging/Image.h"
+#include "Imaging/ImageFile.h"
+#include "Imaging/Imaging.h"
+#include "Imaging/Transformers.h"
+
+#include <VObj/Modules/ModuleClasses.h>
+
+/// Stored data names none of these. The engine's own module lists the names, so that this one is opened for them.
+namespace Image {
+
+static constexpr auto Refused = VObj::EStoredData::Refused;
+
+template <TransformFunction Function>
+static constexpr VObj::CClassEntry Transformer(const char16_t* name) {
+    return VObj::Creatable<TTransformer<Function>>(name, Refused);
+}
+
+static constinit const VObj::CClassEntry imagingClasses[] = {
+    VObj::Creatable<ImageDocument::CDocumentSaver>(u"DocumentProcessing.DocumentSaver", Refused),
+    VObj::Creatable<ImageDocument::CImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor", Refused),
+    VObj::Creatable<ImageDocument::CLegacyDocumentTools>(u"DocumentProcessing.LegacyDocumentTools", Refused),
+    VObj::Creatable<ImageDocument::CFixedFormsTemplateFilter>(u"ImageDocument.FixedFormsTemplateFilter", Refused),
+    VObj::Creatable<ImageDocument::CFixedFormsVariableFilter>(u"ImageDocument.FixedFormsVariableFilter", Refused),
+    VObj::Creatable<ImageDocument::CImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator", Refused),
+    VObj::Creatable<ImageDocument::CImageDocumentTools>(u"ImageDocument.Tools", Refused),
+    Transformer<&LeaveAsItIs<0>>(u"Image.AveragingTransformer"),
+    VObj::Creatable<CBlackSquaresFinder>(u"Image.BlackSquaresFinder", Refused),
+    Transformer<&LeaveAsItIs<1>>(u"Image.BrightnessEqualizationTransformer"),
+    Transformer<&LeaveAsItIs<2>>(u"Image.ColorFiltrationTransformer"),
+    Transformer<&ConvertToGray>(u"Image.ColorityConversionToGrayTransformer"),
+    Transformer<&ConvertToColor>(u"Image.ColorityConversionToRGBTransformer"),
+    Transformer<&ConvertToBlackAndWhite>(u"Image.ColorityConversionToRLETransformer"),
+    VObj::Creatable<CCrop>(u"Image.Crop", Refused),
+    Transformer<&CutRect>(u"Image.CutRectTransformer"),
+    Transformer<&LeaveAsItIs<3>>(u"Image.DenoiseTransformer"),
+    Transformer<&ConvertByDithering>(u"Image.DitheringBinarizer"),
+    Transformer<&ConvertToBlackAndWhiteFast>(u"Image.FastBinarizer"),
+    VObj::Creatable<CFileOpener>(u"Image.FileOpener", Refused),
+    VObj::Creatable<CImageSerializationTools>(u"Image.ImageSerializationTools", Refused),
+    VObj::Creatable<CImageTransformationServices>(u"Image.ImageTransformationServices", Refused),
+    VObj::Creatable<CImagesCreator>(u"Image.ImagesCreator", Refused),
+    VObj::Creatable<CImaging>(u"Image.Imaging", Refused),
+    Transformer<&LeaveAsItIs<4>>(u"Image.LocalContrastTransformer"),
+    Transformer<&PaintImage>(u"Image.PaintingTransformer"),
+    Transformer<&StretchImage>(u"Image.StretchTransformer"),
+    Transformer<&LeaveAsItIs<5>>(u"Image.TextureSmoother"),
+};
+VOBJ_MODULE_CLASSES(imagingClasses);
+
+}  // namespace Image

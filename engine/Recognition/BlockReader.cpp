@@ -1,0 +1,333 @@
+#include "Recognition/BlockReader.h"
+
+#include "Recognition/Findings.h"
+#include "Recognition/Turns.h"
+
+#include <TextLayout/ITextVariantsStorage.h>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+namespace Recognition {
+
+namespace {
+
+using DocumentProcessing::EBlockKind;
+using DocumentProcessing::ETip;
+using DocumentProcessing::IBlock;
+using DocumentProcessing::ITableBlock;
+using DocumentProcessing::ITextBlock;
+using Recognizer::TRecognizerTextType;
+using TextLayout::CRecognizedText;
+
+/// Texts that are written by hand or in magnetic ink only.
+bool IsReadable(const Recognizer::CRecognizerParams& params) {
+    constexpr VObj::CEnumSet<TRecognizerTextType> unknown{TRecognizerTextType::HandWritten,
+                                                          TRecognizerTextType::MicrE13B, TRecognizerTextType::MicrCmc7};
+    return params.forcedTextType ? !unknown.Has(*params.forcedTextType)
+                                 : params.textTypes.IsEmpty() || !unknown.Includes(params.textTypes);
+}
+
+template <class Function>
+void MapRects(CRecognizedText& text, Function&& map) {
+    for (TextLayout::CRecognizedChar& character : text.chars) {
+        if (!character.rect.IsEmpty()) {
+            character.rect = map(character.rect);
+        }
+    }
+    for (TextLayout::CRecognizedLine& line : text.lines) {
+        line.rect = map(line.rect);
+    }
+}
+
+VObj::CUnicodeString GetText(const DocumentProcessing::IBarcodeBlock& barcode) {
+    VObj::CUnicodeString text;
+    std::ranges::transform(barcode.symbols, std::back_inserter(text), &DocumentProcessing::CBarcodeSymbol::character);
+    return text;
+}
+
+TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
+    TextLayout::CTextTableGrid grid;
+    for (int32_t i = 0; i <= table.GetColumnCount(); ++i) {
+        grid.columns.push_back(table.GetColumnLine(i));
+    }
+    for (int32_t i = 0; i <= table.GetRowCount(); ++i) {
+        grid.rows.push_back(table.GetRowLine(i));
+    }
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        grid.cells.push_back({cell.place, cell.content->id});
+    }
+    return grid;
+}
+
+}  // namespace
+
+void CBlockReader::Add(const CBlocks& blocks) {
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        VObj::Verify(block && !block->id.IsNull());
+        if (!ids.insert(block->id).second) {
+            continue;
+        }
+        const std::size_t firstJob = jobs.size();
+        if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(block)) {
+            for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+                VObj::Verify(!cell.content->id.IsNull());
+                if (ids.insert(cell.content->id).second) {
+                    AddText(cell.content, true);
+                }
+            }
+        } else {
+            AddText(block, false);
+        }
+        groups.push_back({block, firstJob, jobs.size()});
+    }
+}
+
+void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
+    const VObj::CPtr<ITextBlock> text = VObj::As<ITextBlock>(block);
+    if (text == nullptr) {
+        return;
+    }
+    if (!IsReadable(text->recognizerParams)) {
+        report.Tip(ETip::WrongTextType, text.Get());
+        return;
+    }
+    if (!text->recognizerParams.userPatternPath.empty() && jobs.empty()) {
+        report.Tip(ETip::PatternNotTrained, text.Get());
+    }
+    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(text->recognizerParams), -1, {}});
+}
+
+void CBlockReader::Read(CFoundPage& found) {
+    for (const CGroup& group : groups) {
+        const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block);
+        if (barcode && barcode->symbols.empty()) {
+            ReadBarcode(*barcode);
+        }
+    }
+    if (jobs.empty() || !report.GoOn()) {
+        return;
+    }
+    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    for (CJob& job : jobs) {
+        job.script = page.GetPixels(straight.pix.normalized.get(), job.block->recognizerParams).script;
+    }
+    const bool isWhole = IsAskedFor(found);
+    report.BeginStage(isWhole ? 90 : 5);
+    if (isWhole) {
+        ReadFound(found);
+    }
+    report.BeginStage(100);
+    ReadOneByOne(found);
+}
+
+CBlockReader::CJob* CBlockReader::FindJob(const CFoundPage::CText& text, uint32_t paramsId) {
+    const int32_t quarters = page.GetPrepared().placement.GetQuarters();
+    const auto job = std::ranges::find_if(jobs, [&](const CJob& each) {
+        return each.block->id == text.blockId && each.paramsId == paramsId &&
+               each.block->region->GetRects() == text.region &&
+               ToQuarters(each.block->graphic.turn, quarters) == quarters &&
+               !each.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::OneLinePerBlock);
+    });
+    return job != jobs.end() ? &*job : nullptr;
+}
+
+/// The engine that found the blocks reads them best, all at once.
+bool CBlockReader::IsAskedFor(const CFoundPage& found) {
+    return found.blocks && !found.texts.empty() && std::ranges::all_of(found.texts, [&](const CFoundPage::CText& text) {
+               return FindJob(text, found.paramsId) != nullptr;
+           });
+}
+
+void CBlockReader::ReadFound(CFoundPage& found) {
+    const CPlacement placement = page.GetPrepared().placement;
+    const VObj::CPtr<Ocr::IFoundBlocks> blocks = std::exchange(found.blocks, nullptr);
+    VObj::CArray<CRecognizedText> texts =
+        page.GetRecognizer().ReadFound(*blocks, [this](int32_t percent) { return report.GoOn(percent); });
+    for (const CFoundPage::CText& text : found.texts) {
+        if (text.index < texts.size()) {
+            CRecognizedText& read = texts[text.index];
+            MapRects(read, [&](const VObj::CRect& rect) { return placement.ToPicture(rect); });
+            FindJob(text, found.paramsId)->text = std::move(read);
+        }
+    }
+}
+
+void CBlockReader::ReadOneByOne(const CFoundPage& found) {
+    VObj::CArray<CJob*> open;
+    int64_t area = 0;
+    for (CJob& job : jobs) {
+        if (!job.text) {
+            open.push_back(&job);
+            area += Area(job.block->region->GetBoundingRect()) + 1;
+        }
+    }
+    const int32_t threadCount = std::min(page.GetRecognizer().GetThreadCount(), static_cast<int32_t>(open.size()));
+    if (threadCount > 1) {
+        ReadWithThreads(threadCount, open, found);
+        return;
+    }
+    int64_t done = 0;
+    for (CJob* const job : open) {
+        const int64_t own = Area(job->block->region->GetBoundingRect()) + 1;
+        report.Show(job->block->region->GetRects());
+        ReadJob(*job, found, [&](int32_t percent) {
+            return report.GoOn(static_cast<int32_t>((done * 100 + own * percent) / area));
+        });
+        done += own;
+        if (!report.GoOn(static_cast<int32_t>(done * 100 / area))) {
+            return;
+        }
+    }
+}
+
+/// The callback is asked from this thread only.
+void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found) {
+    std::atomic<std::size_t> next = 0;
+    std::atomic<bool> isStopped = false;
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::exception_ptr raised;
+    int32_t running = threadCount;
+    std::size_t done = 0;
+    const auto work = [&] {
+        try {
+            for (std::size_t i = next++; i < open.size() && !isStopped; i = next++) {
+                ReadJob(*open[i], found, [&](int32_t) { return !isStopped; });
+                const std::lock_guard lock(mutex);
+                ++done;
+            }
+        } catch (...) {
+            const std::lock_guard lock(mutex);
+            raised = std::current_exception();
+            isStopped = true;
+        }
+        const std::lock_guard lock(mutex);
+        --running;
+        changed.notify_one();
+    };
+    {
+        VObj::CArray<std::jthread> threads;
+        // Whatever the callback throws, the threads come to their end first.
+        const VObj::CRollback stop([&] { isStopped = true; });
+        for (int32_t i = 0; i < threadCount; ++i) {
+            threads.emplace_back(work);
+        }
+        std::unique_lock lock(mutex);
+        while (running > 0) {
+            changed.wait_for(lock, std::chrono::milliseconds(50));
+            const auto percent = static_cast<int32_t>(done * 100 / open.size());
+            lock.unlock();
+            if (!report.GoOn(percent)) {
+                isStopped = true;
+            }
+            lock.lock();
+        }
+    }
+    if (raised) {
+        std::rethrow_exception(raised);
+    }
+}
+
+void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    const int32_t turned = straight.placement.GetQuarters();
+    const int32_t quarters = (ToQuarters(job.block->graphic.turn, turned) - turned + 4) % 4;
+    if (quarters != 0) {
+        ReadTurned(job, quarters, progress);
+        return;
+    }
+    const VObj::CArray<VObj::CRect> region = job.block->region->GetRects();
+    const auto known = std::ranges::find(found.texts, job.block->id, &CFoundPage::CText::blockId);
+    VObj::CArray<VObj::CRect> lines;
+    if (known != found.texts.end() && known->region == region && found.blocks) {
+        lines = found.blocks->blocks[known->index].lines;
+    } else {
+        const int32_t inside = job.isCell ? std::max(straight.resolution / 60, 1) : 0;  // of the lines around a cell
+        std::ranges::transform(region, std::back_inserter(lines), [&](const VObj::CRect& rect) {
+            return Widened(straight.placement.FromPicture(rect), -inside, -inside);
+        });
+    }
+    job.text = page.GetRecognizer().Read({PixelsOf(straight.pix.normalized.get()), straight.resolution, job.script},
+                                         lines, job.paramsId, job.isCell, progress);
+    if (job.text) {
+        MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    }
+}
+
+/// A text that stands otherwise than its page.
+void CBlockReader::ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    const VObj::CRect place = Common(straight.placement.FromPicture(job.block->region->GetBoundingRect()),
+                                     BoundsOf(straight.pix.normalized.get()));
+    if (place.IsEmpty()) {
+        job.text.emplace();
+        return;
+    }
+    const CPixView view = MakeView(PixelsOf(straight.pix.normalized.get()));
+    const CPix upright = Checked(pixRotateOrth(Cut(view.get(), place).get(), quarters));
+    job.text = page.GetRecognizer().Read({PixelsOf(upright.get()), straight.resolution, job.script},
+                                         {BoundsOf(upright.get())}, job.paramsId, job.isCell, progress);
+    if (job.text) {
+        const CPlacement placement({Width(place), Height(place)}, quarters, 0, {});
+        MapRects(*job.text, [&](const VObj::CRect& rect) {
+            const VObj::CRect inPlace = placement.ToPicture(rect);
+            return straight.placement.ToPicture({inPlace.left + place.left, inPlace.top + place.top,
+                                                 inPlace.right + place.left, inPlace.bottom + place.top});
+        });
+    }
+}
+
+void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
+    const CStraightPage prepared = page.GetPrepared();
+    const int32_t margin = prepared.resolution / 15;
+    const VObj::CRect place = prepared.placement.FromPicture(block.region->GetBoundingRect());
+    const VObj::CArray<CBarcode> codes = FindBarcodes(prepared, Widened(place, margin, margin), block.params);
+    if (!codes.empty()) {
+        block.kind = codes.front().kind;
+        block.supplement = codes.front().supplement;
+        for (const char16_t character : codes.front().text) {
+            block.symbols.push_back({character, 0, 0});
+        }
+    }
+}
+
+void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
+    const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
+    for (const CGroup& group : groups) {
+        const std::span<const CJob> own(jobs.data() + group.firstJob, jobs.data() + group.endJob);
+        if (!std::ranges::all_of(own, [](const CJob& job) { return job.text.has_value(); })) {
+            continue;
+        }
+        if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(group.block)) {
+            storage->SetTable(table->id, GetGrid(*table));
+        } else if (const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block)) {
+            storage->SetBarcodeText(barcode->id, GetText(*barcode));
+        }
+        for (const CJob& job : own) {
+            CRecognizedText text = *job.text;
+            const TextLayout::CReadings readings = std::exchange(text.readings, {});
+            storage->SetRecognizedText(job.block->id, std::move(text), extraction);
+            if (!readings.IsEmpty()) {
+                pageData.GetTextVariantsStorage()->SetReadings(job.block->id, readings);
+            }
+            job.block->text->status = Ocr::ERecognitionStatus::Recognized;
+            job.block->text->textId = job.block->id;
+        }
+    }
+}
+
+void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientationDetectionParams&,
+                                   const Synthesis::CSynthesisParams& synthesis, TextLayout::IPageData& pageData,
+                                   const VObj::CArray<VObj::CPtr<IBlock>>& blocks, IProcessingCallback* callback) {
+    CReport report(callback);
+    CBlockReader reader(page, report);
+    reader.Add(blocks);
+    reader.Read(found);
+    reader.Store(pageData, synthesis.paragraphExtraction);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Recognition/ProcessingSession.h"
+
+#include <TextLayout/IPageData.h>
+#include <TextLayout/ITextStorage.h>
+
+#include <set>
+
+namespace Recognition {
+
+/// Reads blocks and puts their texts into the page's text storage. All is read before anything is stored, so an error
+/// leaves the page as it was.
+class CBlockReader {
+public:
+    using CBlocks = VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>;
+
+    CBlockReader(CPage& blocksPage, CReport& pageReport) : page(blocksPage), report(pageReport) {}
+
+    void Add(const CBlocks& blocks);
+    /// Uses up what was found, if just that is to be read.
+    void Read(CFoundPage& found);
+    /// Of a table whose reading was stopped nothing is stored.
+    void Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const;
+
+private:
+    /// One text, inside a table or not.
+    struct CJob {
+        VObj::CPtr<DocumentProcessing::ITextBlock> block;
+        bool isCell = false;
+        uint32_t paramsId = 0;
+        /// That of the page, where it matters.
+        int32_t script = -1;
+        /// Nothing until it was read.
+        VObj::COptional<TextLayout::CRecognizedText> text;
+    };
+    /// What is stored together: the jobs of a text or of a table's cells.
+    struct CGroup {
+        VObj::CPtr<DocumentProcessing::IBlock> block;
+        std::size_t firstJob = 0;
+        std::size_t endJob = 0;
+    };
+
+    CPage& page;
+    CReport& report;
+    VObj::CArray<CGroup> groups;
+    VObj::CArray<CJob> jobs;
+    std::set<VObj::CGuid> ids;
+
+    void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, bool isCell);
+    CJob* FindJob(const CFoundPage::CText& text, uint32_t paramsId);
+    bool IsAskedFor(const CFoundPage& found);
+    void ReadFound(CFoundPage& found);
+    void ReadOneByOne(const CFoundPage& found);
+    void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found);
+    void ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const;
+    void ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
+    void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
+};
+
+}  // namespace Recognition

@@ -1,0 +1,275 @@
+#include "Recognition/LayoutFinder.h"
+
+#include "Recognition/Findings.h"
+#include "Recognition/Turns.h"
+
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using DocumentProcessing::ITableBlock;
+using DocumentProcessing::ITextBlock;
+using Ocr::CFoundBlock;
+
+bool CoversMost(const VObj::CRect& cover, const VObj::CRect& rect) {
+    return Area(Common(cover, rect)) * 2 > Area(rect);
+}
+
+/// The lines with what is between them, for a text whose frame holds other blocks too.
+VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& lines) {
+    VObj::CArray<VObj::CRect> rects = lines;
+    for (std::size_t i = 1; i < rects.size(); ++i) {
+        if (rects[i].top > rects[i - 1].bottom) {
+            rects[i - 1].bottom = rects[i].top;
+        }
+    }
+    return rects;
+}
+
+/// Lines of the page as lines of a table, whose edges they must not reach.
+VObj::CArray<int32_t> Between(VObj::CArray<int32_t> lines, int32_t begin, int32_t end) {
+    std::ranges::sort(lines);
+    std::erase_if(lines, [=](int32_t line) { return line <= begin || line >= end; });
+    const auto equal = std::ranges::unique(lines);
+    lines.erase(equal.begin(), equal.end());
+    return lines;
+}
+
+}  // namespace
+
+CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
+    : page(analyzedPage), params(parameters), straight(page.GetStraight(parameters.recognizer)) {}
+
+CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Image::IRegion* excluded,
+                                           CReport& report) {
+    const VObj::CRect whole = BoundsOf(straight.pix.normalized.get());
+    const VObj::CRect searched =
+        part != nullptr ? Common(straight.placement.FromPicture(part->GetBoundingRect()), whole) : whole;
+    if (page.GetClean().isEmpty || searched.IsEmpty() || !report.GoOn(30)) {
+        return {};
+    }
+    FindSolids(searched, excluded);
+    if (!report.GoOn(50)) {
+        return {};
+    }
+    const CPix covered = Cover(part);
+    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
+    found.paramsId = recognizer.GetParamsId(params.recognizer);
+    found.blocks = recognizer.FindBlocks(page.GetPixels(covered.get(), params.recognizer), searched, found.paramsId);
+    for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
+        AddFound(i);
+    }
+    AddSolids([](const CSolid&) { return true; });
+    return report.GoOn(100) ? std::move(blocks) : CBlocks();
+}
+
+void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* excluded) {
+    for (const VObj::CRect& rect : excluded != nullptr ? excluded->GetRects() : VObj::CArray<VObj::CRect>()) {
+        solids.push_back({straight.placement.FromPicture(rect), true, {}, false});
+    }
+    if (params.page.mode == Lorvane::TPageAnalysisMode::TextOnly) {
+        return;
+    }
+    const auto isFree = [&](const VObj::CRect& place) {
+        return CoversMost(part, place) &&
+               std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
+    };
+    if (!params.page.suppressTables) {
+        for (CTableGrid& grid : FindLinedTables(straight.pix.binary.get(), straight.resolution)) {
+            if (isFree(grid.GetRect())) {
+                solids.push_back({grid.GetRect(), false, std::move(grid), false});
+            }
+        }
+    }
+    for (const VObj::CRect& picture : FindPictures(straight)) {
+        if (isFree(picture)) {
+            solids.push_back({picture, false, {}, false});
+        }
+    }
+    std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+}
+
+/// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
+/// order, and what lies outside the part is white.
+CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
+    CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
+    for (const CSolid& solid : solids) {
+        Fill(covered.get(), solid.place, PIX_CLR);
+    }
+    if (part != nullptr) {
+        const CPix outside = Checked(pixCreateTemplate(straight.pix.binary.get()));
+        pixSetAll(outside.get());
+        for (const VObj::CRect& rect : part->GetRects()) {
+            Fill(outside.get(), straight.placement.FromPicture(rect), PIX_CLR);
+        }
+        pixSetMasked(covered.get(), outside.get(), 255);
+    }
+    return covered;
+}
+
+void CLayoutFinder::AddFound(std::size_t index) {
+    const CFoundBlock& block = found.blocks->blocks[index];
+    // Solids that the recogniser has no block for come before what stands below them.
+    AddSolids([&](const CSolid& solid) {
+        return solid.place.bottom <= block.rect.top && solid.place.left < block.rect.right &&
+               block.rect.left < solid.place.right;
+    });
+    // Solids that lie close to each other come back as one.
+    const auto isSolid = [&](const CSolid& solid) {
+        return CoversMost(solid.place, block.rect) || CoversMost(block.rect, solid.place);
+    };
+    const bool isOnSolid = std::ranges::any_of(solids, isSolid);
+    switch (block.kind) {
+        case CFoundBlock::EKind::Text:
+        case CFoundBlock::EKind::VerticalText:
+            return AddText(index);
+        case CFoundBlock::EKind::Table: {
+            const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution);
+            const bool isWanted =
+                !params.page.suppressTables && params.page.mode != Lorvane::TPageAnalysisMode::TextOnly;
+            return isWanted && IsTable(straight.pix.binary.get(), grid, straight.resolution) ? AddTable(grid)
+                                                                                             : AddText(index);
+        }
+        case CFoundBlock::EKind::Picture: {
+            AddSolids([&](const CSolid& solid) { return CoversMost(block.rect, solid.place); });
+            const bool isWanted = !params.page.suppressPictures &&
+                                  params.page.mode != Lorvane::TPageAnalysisMode::TextOnly &&
+                                  std::min(Width(block.rect), Height(block.rect)) > straight.resolution / 8;
+            if (!isOnSolid && isWanted) {
+                Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {block.rect});
+            }
+            return;
+        }
+        case CFoundBlock::EKind::HorizontalLine:
+        case CFoundBlock::EKind::VerticalLine:
+            // Shadows and the edges of pages are thicker.
+            if (!isOnSolid && !params.page.prohibitSeparatorDetection &&
+                std::min(Width(block.rect), Height(block.rect)) < straight.resolution / 15) {
+                AddSeparator(block);
+            }
+            return;
+    }
+}
+
+/// Makes blocks of those that are next in the reading order.
+void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) {
+    for (CSolid& solid : solids) {
+        if (solid.isDone || !isNext(solid)) {
+            continue;
+        }
+        solid.isDone = true;
+        if (solid.table) {
+            AddTable(*solid.table);
+        } else if (!solid.isExcluded && !params.page.suppressPictures) {
+            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {solid.place});
+        }
+    }
+}
+
+void CLayoutFinder::AddText(std::size_t index) {
+    const CFoundBlock& block = found.blocks->blocks[index];
+    const bool isAlone = std::ranges::none_of(found.blocks->blocks, [&](const CFoundBlock& other) {
+        return &other != &block && !Common(other.rect, block.rect).IsEmpty();
+    });
+    const VObj::CPtr<ITextBlock> text = Add<ITextBlock>(
+        u"DocumentProcessing.TextBlock",
+        isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect} : JoinLines(block.lines));
+    Describe(*text);
+    text->direction = block.kind == CFoundBlock::EKind::VerticalText ? 1 : 0;
+    found.texts.push_back({text->id, text->region->GetRects(), index});
+}
+
+void CLayoutFinder::AddTable(const CTableGrid& grid) {
+    SetGrid(*Add<ITableBlock>(u"DocumentProcessing.TableBlock", {grid.GetRect()}), grid);
+}
+
+void CLayoutFinder::AddSeparator(const CFoundBlock& line) {
+    const auto separator = Add<DocumentProcessing::ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {line.rect});
+    const VObj::CRect rect = separator->region->GetBoundingRect();
+    const bool isAcross = Width(rect) > Height(rect);
+    const VObj::CPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    separator->start = isAcross ? VObj::CPoint{rect.left, middle.y} : VObj::CPoint{middle.x, rect.top};
+    separator->end = isAcross ? VObj::CPoint{rect.right, middle.y} : VObj::CPoint{middle.x, rect.bottom};
+    separator->thickness = std::min(Width(line.rect), Height(line.rect));
+    separator->kind = 0;
+}
+
+void CLayoutFinder::FindCells(ITableBlock& table) const {
+    SetGrid(table, FindGrid(straight.pix.binary.get(), straight.placement.FromPicture(table.region->GetBoundingRect()),
+                            straight.resolution));
+}
+
+/// The grid of the upright page becomes that of the picture, where columns may be rows.
+void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
+    const CPlacement& placement = straight.placement;
+    const bool isSideways = placement.GetQuarters() % 2 != 0;
+    const VObj::CRect edges = grid.GetRect();
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    const auto add = [&](const VObj::CRect& line, bool isColumn) {
+        const VObj::CRect rect = placement.ToPicture(line);
+        if (isColumn != isSideways) {
+            columns.push_back((rect.left + rect.right) / 2);
+        } else {
+            rows.push_back((rect.top + rect.bottom) / 2);
+        }
+    };
+    for (std::size_t i = 1; i + 1 < grid.columns.size(); ++i) {
+        add({grid.columns[i], edges.top, grid.columns[i], edges.bottom}, true);
+    }
+    for (std::size_t i = 1; i + 1 < grid.rows.size(); ++i) {
+        add({edges.left, grid.rows[i], edges.right, grid.rows[i]}, false);
+    }
+    const VObj::CRect bounds = table.region->GetBoundingRect();
+    columns = Between(std::move(columns), bounds.left, bounds.right);
+    rows = Between(std::move(rows), bounds.top, bounds.bottom);
+    table.SetGrid(columns, rows);
+
+    // A span covers the cells whose middles it covers.
+    for (const VObj::CRect& span : grid.spans) {
+        const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
+            return lines[static_cast<std::size_t>(index)];
+        };
+        const VObj::CRect rect = placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
+                                                      line(grid.columns, span.right), line(grid.rows, span.bottom)});
+        VObj::COptional<VObj::CRect> cells;
+        for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+            const VObj::CRect place = table.GetCellRect(cell);
+            const VObj::CPoint middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+            if (rect.IncludesRect({middle.x, middle.y, middle.x + 1, middle.y + 1})) {
+                cells = cells ? Joined(*cells, cell.place) : cell.place;
+            }
+        }
+        if (cells) {
+            table.MergeCells(*cells);
+        }
+    }
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        Describe(dynamic_cast<ITextBlock&>(*cell.content));
+    }
+}
+
+void CLayoutFinder::Describe(ITextBlock& text) const {
+    text.recognizerParams = params.recognizer;
+    text.extractionParams = params.extractions.objects;
+    text.graphic.turn = ToTurn(straight.placement.GetQuarters());
+    text.direction = 0;
+}
+
+template <class Block>
+VObj::CPtr<Block> CLayoutFinder::Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) {
+    const VObj::CPtr<Block> block = VObj::CreateObject<Block>(className);
+    block->id = VObj::CGuid::Create();
+    VObj::CArray<VObj::CRect> places;
+    std::ranges::transform(rects, std::back_inserter(places),
+                           [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    block->region->SetRects(places);
+    blocks.push_back(block);
+    return block;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <Image/IImage.h>
+
+#include <VObj/Errors/Exceptions.h>
+#include <VObj/Errors/RecognitionErrors.h>
+
+#include <leptonica/allheaders.h>
+
+#include <memory>
+
+/// Pictures, as Leptonica holds them.
+namespace Recognition {
+
+struct CLeptDelete {
+    void operator()(PIX* pix) const { pixDestroy(&pix); }
+    void operator()(BOXA* boxes) const { boxaDestroy(&boxes); }
+    void operator()(NUMA* numbers) const { numaDestroy(&numbers); }
+};
+using CPix = std::unique_ptr<PIX, CLeptDelete>;
+using CBoxes = std::unique_ptr<BOXA, CLeptDelete>;
+using CNumbers = std::unique_ptr<NUMA, CLeptDelete>;
+
+/// Takes what a function of the library made. It answers null when there is no memory or the picture cannot be worked
+/// on.
+inline CPix Checked(PIX* made) {
+    if (made == nullptr) {
+        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
+    }
+    return CPix(made);
+}
+
+struct CViewDelete {
+    void operator()(PIX* view) const {
+        pixSetData(view, nullptr);
+        pixDestroy(&view);
+    }
+};
+/// Another's pixels, for reading. Counts of references are not safe between threads, and functions that only read count
+/// them too: so each thread has a view of its own. A function that has nothing to do may hand the view itself back.
+using CPixView = std::unique_ptr<PIX, CViewDelete>;
+
+inline CPixView MakeView(const Image::CPixels& pixels) {
+    constexpr int32_t depths[] = {1, 8, 32};
+    CPixView view(
+        pixCreateHeader(pixels.size.width, pixels.size.height, depths[static_cast<std::size_t>(pixels.type)]));
+    if (view == nullptr) {
+        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
+    }
+    pixSetWpl(view.get(), pixels.wordsPerRow);
+    pixSetData(view.get(), const_cast<uint32_t*>(pixels.words));
+    return view;
+}
+
+/// The same the other way round; the pixels stay the picture's. It has 1 or 8 bits a pixel.
+inline Image::CPixels PixelsOf(PIX* pix) {
+    const auto type = pixGetDepth(pix) == 1 ? Image::EColorType::BlackAndWhite : Image::EColorType::Gray;
+    return {type, {pixGetWidth(pix), pixGetHeight(pix)}, pixGetWpl(pix), pixGetData(pix)};
+}
+
+inline VObj::CRect BoundsOf(PIX* pix) {
+    return {0, 0, pixGetWidth(pix), pixGetHeight(pix)};
+}
+
+inline VObj::CRect ToRect(const BOX& box) {
+    return {box.x, box.y, box.x + box.w, box.y + box.h};
+}
+
+inline int32_t Width(const VObj::CRect& rect) {
+    return rect.right - rect.left;
+}
+
+inline int32_t Height(const VObj::CRect& rect) {
+    return rect.bottom - rect.top;
+}
+
+inline VObj::CRect Common(const VObj::CRect& a, const VObj::CRect& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+}
+
+inline VObj::CRect Joined(const VObj::CRect& a, const VObj::CRect& b) {
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+inline VObj::CRect Widened(const VObj::CRect& rect, int32_t horizontally, int32_t vertically) {
+    return {rect.left - horizontally, rect.top - vertically, rect.right + horizontally, rect.bottom + vertically};
+}
+
+inline int64_t Area(const VObj::CRect& rect) {
+    return rect.IsEmpty() ? 0 : int64_t{Width(rect)} * Height(rect);
+}
+
+/// A part of the picture; null when the rectangle does not meet it.
+inline CPix Cut(PIX* pix, const VObj::CRect& rect) {
+    const VObj::CRect inside = Common(rect, BoundsOf(pix));
+    if (inside.IsEmpty()) {
+        return nullptr;
+    }
+    BOX box{inside.left, inside.top, Width(inside), Height(inside), 0};
+    return Checked(pixClipRectangle(pix, &box, nullptr));
+}
+
+inline void Fill(PIX* pix, const VObj::CRect& rect, int32_t operation) {
+    pixRasterop(pix, rect.left, rect.top, Width(rect), Height(rect), operation, nullptr, 0, 0);
+}
+
+/// The share of black pixels.
+inline float GetBlackShare(PIX* binary) {
+    l_float32 share = 0;
+    pixForegroundFraction(binary, &share);
+    return share;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,339 @@
+#include "Recognition/ProcessingSession.h"
+
+#include "Recognition/Findings.h"
+#include "Recognition/LayoutFinder.h"
+#include "Recognition/Shapes.h"
+#include "Recognition/Turns.h"
+
+#include <DocumentProcessing/ILanguageServices.h>
+#include <TextLayout/IPageData.h>
+#include <TextLayout/ITextStorage.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using DocumentProcessing::ETurn;
+using DocumentProcessing::IBlock;
+using Kavari::TTextGraphicsType;
+
+/// Whether the shapes of the letters tell which way up they stand.
+bool AreLettersKnown(const Recognizer::CRecognizerParams& params) {
+    const VObj::CArray<int32_t> scripts =
+        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+            ->GetTextGraphicsTypes(params);
+    return std::ranges::all_of(scripts, [](int32_t script) {
+        const auto type = static_cast<TTextGraphicsType>(script);
+        return type == TTextGraphicsType::Latin || type == TTextGraphicsType::Greek ||
+               type == TTextGraphicsType::Vietnamese;
+    });
+}
+
+VObj::CRect WithoutMargins(const VObj::CRect& page, const Lorvane::CRestrictionRect& margins, int32_t resolution) {
+    const auto toPixels = [&](const VObj::rational& inches) {
+        return static_cast<int32_t>(int64_t{inches.Numerator()} * resolution / inches.Denominator());
+    };
+    return {page.left + toPixels(margins.left), page.top + toPixels(margins.top), page.right - toPixels(margins.right),
+            page.bottom - toPixels(margins.bottom)};
+}
+
+VObj::CPtr<Image::IRegion> MakeRegion(const VObj::CRect& rect) {
+    const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    region->SetRect(rect);
+    return region;
+}
+
+}  // namespace
+
+/// Files tell all kinds of them; beyond these letters would have no size.
+int32_t CPage::GetResolution() const {
+    return std::clamp(document->GetResolution(), 50, 2400);
+}
+
+const CCleanPage& CPage::GetClean() {
+    if (!clean) {
+        const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
+        clean = CleanPage(gray->GetPixels(), GetResolution());
+    }
+    return *clean;
+}
+
+const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
+    if (!straight) {
+        GetClean();
+        int32_t quarters = 0;
+        if (!clean->isEmpty) {
+            quarters = AreLettersKnown(params) ? FindQuarters(*clean)
+                       : GetOrientation()      ? GetOrientation()->quarters
+                                               : 0;
+        }
+        straight = StraightenPage(*clean, quarters);
+    }
+    return *straight;
+}
+
+CStraightPage CPage::GetPrepared() {
+    const auto share = [](const CPagePix& pix) {
+        return CPagePix{CPix(pixClone(pix.gray.get())), CPix(pixClone(pix.normalized.get())),
+                        CPix(pixClone(pix.binary.get()))};
+    };
+    if (straight) {
+        return {share(straight->pix), straight->resolution, straight->placement};
+    }
+    const VObj::CSize size = document->GetSize();
+    return {share(GetClean().pix), clean->resolution, CPlacement(size, 0, 0, size)};
+}
+
+Ocr::CPreparedPixels CPage::GetPixels(PIX* pix, const Recognizer::CRecognizerParams& params) {
+    const bool isScriptWanted =
+        params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage) && params.languages.size() > 1;
+    return {PixelsOf(pix), GetResolution(), isScriptWanted ? GetScript() : -1};
+}
+
+int32_t CPage::GetScript() {
+    return GetOrientation() ? GetOrientation()->script : -1;
+}
+
+const std::optional<Ocr::COrientation>& CPage::GetOrientation() {
+    if (!orientation) {
+        const CStraightPage prepared = GetPrepared();
+        orientation = recognizer->DetectOrientation({PixelsOf(prepared.pix.normalized.get()), GetResolution(), -1});
+    }
+    return *orientation;
+}
+
+CProcessingSession::CProcessingSession(VObj::CPtr<ImageDocument::IImageDocument> document,
+                                       VObj::CPtr<VObj::IObject> auxData,
+                                       VObj::CPtr<Ocr::IRecognizerSession> recognizer)
+    : source(std::move(auxData)), page(std::move(document), std::move(recognizer)) {}
+
+VObj::COptional<CProcessingSession::CDoublePageSplit> CProcessingSession::DetectDoublePageSplit(
+    const CExtractions&, const Lorvane::CDoublePageSplitDetectionParams&, VObj::COptional<ETurn> turn,
+    IProcessingCallback* callback) {
+    CReport report(callback);
+    const CStraightPage& straight = page.GetStraight({});
+    const int32_t quarters = ToQuarters(turn.value_or(ETurn::Unknown), straight.placement.GetQuarters());
+    const int32_t missing = (quarters - straight.placement.GetQuarters() + 4) % 4;
+    const CPix upright = Checked(pixRotateOrth(straight.pix.binary.get(), missing));
+    const VObj::CInterval gutter = FindGutter(upright.get());
+    if (!report.GoOn(100) || gutter.begin == gutter.end) {
+        return std::nullopt;
+    }
+    const CPlacement placement(page.GetDocument().GetSize(), quarters, 0, {});
+    const VObj::CRect strip = placement.ToPicture({gutter.begin, 0, gutter.end, pixGetHeight(upright.get())});
+    return quarters % 2 == 0 ? CDoublePageSplit{CDoublePageSplit::EDirection::SideBySide, strip.left, strip.right}
+                             : CDoublePageSplit{CDoublePageSplit::EDirection::OneAboveOther, strip.top, strip.bottom};
+}
+
+std::array<VObj::CRect, 2> CProcessingSession::SplitDoublePageImage(const CDoublePageSplit& split,
+                                                                    IProcessingCallback*) {
+    const VObj::CSize size = page.GetDocument().GetSize();
+    const int32_t middle = (split.begin + split.end) / 2;
+    if (split.direction == CDoublePageSplit::EDirection::SideBySide) {
+        return {{{0, 0, middle, size.height}, {middle, 0, size.width, size.height}}};
+    }
+    return {{{0, 0, size.width, middle}, {0, middle, size.width, size.height}}};
+}
+
+/// The left page is read first. On a picture that is to be turned clockwise it lies below the other one.
+bool CProcessingSession::IsSplitOrderCorrect(VObj::COptional<ETurn> turn, const CExtractions&,
+                                             CDoublePageSplit::EDirection, IProcessingCallback*) {
+    const int32_t quarters = ToQuarters(turn.value_or(ETurn::Unknown), page.GetStraight({}).placement.GetQuarters());
+    return quarters == 0 || quarters == 3;
+}
+
+int32_t CProcessingSession::EvaluateImage(const CExtractions&, IProcessingCallback* callback) {
+    CReport report(callback);
+    const int32_t answer = page.GetClean().isInverted ? 1 : 0;
+    report.GoOn(100);
+    return answer;
+}
+
+VObj::COptional<ETurn> CProcessingSession::DetectOrientation(const CExtractions&,
+                                                             const Lorvane::COrientationDetectionParams& params,
+                                                             const Recognizer::CRecognizerParams& recognizerParams,
+                                                             IProcessingCallback* callback) {
+    CReport report(callback);
+    if (page.GetClean().isEmpty || !report.GoOn(50)) {
+        return std::nullopt;
+    }
+    const ETurn turn = ToTurn(page.GetStraight(recognizerParams).placement.GetQuarters());
+    report.GoOn(100);
+    const bool isProhibited = (turn == ETurn::Clockwise && params.prohibitClockwise) ||
+                              (turn == ETurn::CounterClockwise && params.prohibitCounterClockwise) ||
+                              (turn == ETurn::UpsideDown && params.prohibitUpsideDown);
+    return isProhibited ? std::nullopt : VObj::COptional<ETurn>(turn);
+}
+
+void CProcessingSession::AnalyzePageLayout(const Image::IRegion* excluded, const CAnalysisParams& params,
+                                           ILayout& layout, IProcessingCallback* callback) {
+    CReport report(callback);
+    Analyze(nullptr, excluded, params, nullptr, layout, report);
+}
+
+void CProcessingSession::AnalyzeRegion(const IBlock& block, const CAnalysisParams& params, ILayout& layout,
+                                       IProcessingCallback* callback) {
+    CReport report(callback);
+    Analyze(block.region.Get(), nullptr, params, block.properties, layout, report);
+}
+
+void CProcessingSession::Analyze(const Image::IRegion* part, const Image::IRegion* excluded,
+                                 const CAnalysisParams& params, const VObj::CPtr<Kavari::IPropertySet>& properties,
+                                 ILayout& layout, CReport& report) {
+    report.BeginStage(100);
+    found = {};
+    CLayoutFinder finder(page, params);
+    CLayoutFinder::CBlocks blocks = finder.Find(part, excluded, report);
+    if (report.IsStopped()) {
+        return;
+    }
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        if (properties && block->GetKind() == DocumentProcessing::EBlockKind::Text) {
+            block->properties = VObj::As<Kavari::IPropertySet>(VObj::DuplicateObject(*properties));
+        }
+    }
+    found = finder.TakeFoundPage();
+    if (blocks.empty()) {
+        report.Tip(DocumentProcessing::ETip::NoBlocksToRecognize);
+    }
+    Add(std::move(blocks), layout);
+}
+
+void CProcessingSession::Add(CLayoutFinder::CBlocks blocks, ILayout& layout) const {
+    const VObj::CPtr<Image::IRegion> whole = page.GetDocument().GetWholeRegion();
+    if (!layout.root->region->Includes(*whole)) {
+        layout.root->region = MakeRegion(Joined(whole->GetBoundingRect(), layout.root->region->GetBoundingRect()));
+    }
+    std::ranges::move(blocks, std::back_inserter(layout.root->children));
+}
+
+void CProcessingSession::AnalyzeTable(const CAnalysisParams& params, DocumentProcessing::ITableBlock& table,
+                                      IProcessingCallback* callback) {
+    CReport report(callback);
+    CLayoutFinder finder(page, params);
+    if (report.GoOn(50)) {
+        finder.FindCells(table);
+        report.GoOn(100);
+    }
+}
+
+void CProcessingSession::DetectBarcodes(const Image::IRegion* region, const CExtractions&,
+                                        const Barcodes::CBarcodeParameters& params, ILayout& layout,
+                                        TextLayout::IPageData* pageData, IProcessingCallback* callback) {
+    CReport report(callback);
+    const CStraightPage prepared = page.GetPrepared();
+    const VObj::CRect part = region != nullptr ? prepared.placement.FromPicture(region->GetBoundingRect())
+                                               : BoundsOf(prepared.pix.binary.get());
+    if (!report.GoOn(10)) {
+        return;
+    }
+    CLayoutFinder::CBlocks blocks;
+    for (const CBarcode& code : FindBarcodes(prepared, part, params)) {
+        const auto block = VObj::CreateObject<DocumentProcessing::IBarcodeBlock>(u"DocumentProcessing.BarcodeBlock");
+        block->id = VObj::CGuid::Create();
+        block->region = MakeRegion(prepared.placement.ToPicture(code.place));
+        if (region != nullptr && !region->Includes(*block->region)) {
+            continue;
+        }
+        block->kind = code.kind;
+        block->supplement = code.supplement;
+        block->params = params;
+        block->graphic.turn = ToTurn(code.quarters + prepared.placement.GetQuarters());
+        for (const char16_t character : code.text) {
+            block->symbols.push_back({character, 0, 0});
+        }
+        blocks.push_back(block);
+    }
+    if (!report.GoOn(100)) {
+        return;
+    }
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        if (pageData != nullptr) {
+            const auto& symbols = dynamic_cast<DocumentProcessing::IBarcodeBlock&>(*block).symbols;
+            VObj::CUnicodeString text;
+            std::ranges::transform(symbols, std::back_inserter(text), &DocumentProcessing::CBarcodeSymbol::character);
+            pageData->GetTextStorage()->SetBarcodeText(block->id, text);
+        }
+    }
+    Add(std::move(blocks), layout);
+}
+
+VObj::CPtr<Lorvane::IExtractedObjectsSet> CProcessingSession::ExtractObjects(const CExtractions&) {
+    const auto set = VObj::Make<Lorvane::IExtractedObjectsSet>();
+    set->images[0] = page.GetDocument().GetImage();
+    set->objects = VObj::Make<Lorvane::IExtractedObjects>();
+    const CStraightPage prepared = page.GetPrepared();
+    const int32_t least = prepared.resolution / 2;
+    const auto addLines = [&](int32_t width, int32_t height) {
+        for (const VObj::CRect& line :
+             FindShapes(Checked(pixOpenCompBrick(nullptr, prepared.pix.binary.get(), width, height)).get())) {
+            Lorvane::CBlackSeparator separator;
+            separator.bounds = prepared.placement.ToPicture(line);
+            separator.isVertical = Height(separator.bounds) > Width(separator.bounds);
+            (separator.isVertical ? set->objects->verticalBlackSeparators : set->objects->horizontalBlackSeparators)
+                .push_back(std::move(separator));
+        }
+    };
+    addLines(least, 1);
+    addLines(1, least);
+    return set;
+}
+
+int32_t CProcessingSession::DetectTextGraphicsType(const Lorvane::CPreprocessingExtractionParams&,
+                                                   const Lorvane::CTextTypeDetectionParams&,
+                                                   IProcessingCallback* callback) {
+    CReport report(callback);
+    const int32_t script = page.GetClean().isEmpty || !report.GoOn(20) ? -1 : page.GetScript();
+    report.GoOn(100);
+    return script;
+}
+
+void CProcessingSession::DetectShadowRegion(const CAnalysisParams&, ILayout& layout, IProcessingCallback*) {
+    layout.root->region = page.GetDocument().GetWholeRegion()->Copy();
+}
+
+VObj::CArray<VObj::CPtr<Image::IRegion>> CProcessingSession::DetectPageRegion(const CAnalysisParams&,
+                                                                              IProcessingCallback*) {
+    return {page.GetDocument().GetWholeRegion()->Copy()};
+}
+
+bool CProcessingSession::IsPageEmpty(const CExtractions&, const Lorvane::CEmptyPageDetectionParams& params,
+                                     IProcessingCallback* callback) {
+    CReport report(callback);
+    PIX* const binary = page.GetClean().pix.binary.get();
+    const int32_t resolution = page.GetResolution();
+    const CPix inside = params.margins ? Cut(binary, WithoutMargins(BoundsOf(binary), *params.margins, resolution))
+                                       : CPix(pixClone(binary));
+    if (!report.GoOn(50) || inside == nullptr) {
+        return inside == nullptr;
+    }
+    const auto isWithin = [](double value, int32_t limit) { return limit < 0 || value <= limit; };
+    const int32_t letters = CountLetters(inside.get(), resolution);
+    bool isEmpty = isWithin(double{GetBlackShare(inside.get())} * 100, params.maxBlackPercentage) &&
+                   isWithin(letters, params.maxAlphabetLetters);
+    if (isEmpty && params.maxTextObjects >= 0) {
+        const int32_t join = std::max(resolution / 30, 3);  // what joins the letters of a word
+        const CPix words = Checked(pixCloseSafeBrick(nullptr, inside.get(), join, join));
+        isEmpty = CountLetters(words.get(), resolution) <= params.maxTextObjects;
+    }
+    if (params.maxBlackPercentage < 0 && params.maxAlphabetLetters < 0 && params.maxTextObjects < 0) {
+        constexpr int32_t leastLetters = 5;
+        isEmpty = letters < leastLetters;
+    }
+    report.GoOn(100);
+    return isEmpty;
+}
+
+VObj::CPtr<DocumentProcessing::IProcessingSession> CDocumentProcessing::CreateProcessingSession(
+    VObj::CPtr<ImageDocument::IImageDocument> document, int32_t, VObj::CPtr<VObj::IObject> auxData,
+    VObj::CPtr<Ocr::IRecognizerSession> recognizer) {
+    VObj::Verify(document && recognizer);
+    return VObj::Make<CProcessingSession>(std::move(document), std::move(auxData), std::move(recognizer));
+}
+
+}  // namespace Recognition

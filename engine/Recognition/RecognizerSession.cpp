@@ -1,0 +1,452 @@
+#include "Recognition/RecognizerSession.h"
+
+#include "Recognition/Shapes.h"
+
+#include <DocumentProcessing/ILanguageServices.h>
+#include <Ocr/ILanguageModels.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+#include <thread>
+
+namespace Recognition {
+
+namespace {
+
+using Ocr::CFoundBlock;
+using Recognizer::TRecognizerFlag;
+using Recognizer::TRecognizerTextType;
+
+VObj::CPtr<Ocr::ILanguageModels> GetModels() {
+    return VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels");
+}
+
+char32_t GetFirstCode(VObj::CUnicodeStringView text) {
+    const bool isPair = text.size() > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00;
+    return isPair ? char32_t{0x10000} + ((text[0] & 0x3FFU) << 10) + (text[1] & 0x3FFU) : text[0];
+}
+
+/// The scripts by the names that the model of orientations has for them.
+int32_t GetScriptNumber(std::string_view name) {
+    using enum Kavari::TTextGraphicsType;
+    constexpr std::pair<std::string_view, Kavari::TTextGraphicsType> scripts[] = {
+        {"Latin", Latin},       {"Cyrillic", Cyrillic}, {"Greek", Greek},   {"Armenian", Armenian},
+        {"Japanese", Japanese}, {"Han", Chinese},       {"Hangul", Korean}, {"Korean", Korean},
+        {"Thai", Thai},         {"Hebrew", Hebrew},     {"Arabic", Arabic}, {"Georgian", Georgian},
+        {"Myanmar", Burmese},   {"Bengali", Bangla},
+    };
+    const auto* const found =
+        std::ranges::find(scripts, name, &std::pair<std::string_view, Kavari::TTextGraphicsType>::first);
+    return found != std::end(scripts) ? static_cast<int32_t>(found->second) : -1;
+}
+
+VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
+    VObj::CRect rect;
+    place.BoundingBox(tesseract::RIL_BLOCK, &rect.left, &rect.top, &rect.right, &rect.bottom);
+    return rect;
+}
+
+VObj::COptional<CFoundBlock::EKind> GetKind(tesseract::PolyBlockType type) {
+    switch (type) {
+        case tesseract::PT_UNKNOWN:
+        case tesseract::PT_FLOWING_TEXT:
+        case tesseract::PT_HEADING_TEXT:
+        case tesseract::PT_PULLOUT_TEXT:
+        case tesseract::PT_EQUATION:
+        case tesseract::PT_INLINE_EQUATION:
+        case tesseract::PT_CAPTION_TEXT:
+            return CFoundBlock::EKind::Text;
+        case tesseract::PT_TABLE:
+            return CFoundBlock::EKind::Table;
+        case tesseract::PT_VERTICAL_TEXT:
+            return CFoundBlock::EKind::VerticalText;
+        case tesseract::PT_FLOWING_IMAGE:
+        case tesseract::PT_HEADING_IMAGE:
+        case tesseract::PT_PULLOUT_IMAGE:
+            return CFoundBlock::EKind::Picture;
+        case tesseract::PT_HORZ_LINE:
+            return CFoundBlock::EKind::HorizontalLine;
+        case tesseract::PT_VERT_LINE:
+            return CFoundBlock::EKind::VerticalLine;
+        default:
+            return std::nullopt;
+    }
+}
+
+/// Whether a paragraph goes on with the column of text above it: as wide, as large, and close by.
+bool GoesOn(const CFoundBlock& above, const CFoundBlock& below) {
+    if (above.kind != CFoundBlock::EKind::Text || below.kind != above.kind || above.lines.empty() ||
+        below.lines.empty()) {
+        return false;
+    }
+    const int32_t upper = Height(above.lines.back());
+    const int32_t lower = Height(below.lines.front());
+    const int32_t gap = below.rect.top - above.rect.bottom;
+    const int32_t tolerance = 2 * upper;
+    const auto holds = [=](const VObj::CRect& wide, const VObj::CRect& narrow) {
+        return narrow.left >= wide.left - tolerance && narrow.right <= wide.right + tolerance &&
+               narrow.left <= wide.left + 4 * tolerance;
+    };
+    return gap > -upper && gap < 2 * upper && upper * 3 < lower * 4 && lower * 3 < upper * 4 &&
+           (holds(above.rect, below.rect) || holds(below.rect, above.rect));
+}
+
+/// Keeps the engine that found the blocks, with their page, so that it can go on to read them.
+class CFoundBlocks final : public Ocr::IFoundBlocks {
+public:
+    CFoundBlocks(const CRecognizerSession::CReading& blocksReading, const Ocr::CPreparedPixels& page)
+        : reading(blocksReading),
+          engine(std::in_place, reading.setup),
+          ink(Checked(pixConvertTo1(MakeView(page.pixels).get(), 128))) {}
+
+    void Find() {
+        const std::unique_ptr<tesseract::PageIterator> place = (*engine)->FindLayout();
+        do {
+            if (place == nullptr) {
+                return;
+            }
+            const VObj::COptional<CFoundBlock::EKind> kind = GetKind(place->BlockType());
+            CFoundBlock block{kind.value_or(CFoundBlock::EKind::Picture), GetBlockRect(*place), {}};
+            if (!kind || block.rect.IsEmpty()) {
+                continue;
+            }
+            if (place->BlockType() <= tesseract::PT_CAPTION_TEXT) {
+                block.lines = GetLines(*place);
+            }
+            places.emplace_back(block.rect, blocks.size());
+            const auto isBetween = [&](const CFoundBlock& other) {
+                return &other != &blocks.back() &&
+                       !Common(other.rect, Joined(blocks.back().rect, block.rect)).IsEmpty();
+            };
+            if (!blocks.empty() && GoesOn(blocks.back(), block) && std::ranges::none_of(blocks, isBetween)) {
+                places.back().second = blocks.size() - 1;
+                blocks.back().rect = Joined(blocks.back().rect, block.rect);
+                std::ranges::copy(block.lines, std::back_inserter(blocks.back().lines));
+            } else {
+                blocks.push_back(std::move(block));
+            }
+        } while (place->Next(tesseract::RIL_BLOCK));
+    }
+
+    const CRecognizerSession::CReading& GetReading() const { return reading; }
+    PIX* GetInk() const { return ink.get(); }
+
+    /// The block that something which was read belongs to.
+    TextLayout::CRecognizedText* FindText(const VObj::CRect& rect,
+                                          VObj::CArray<TextLayout::CRecognizedText>& texts) const {
+        const auto found = std::ranges::find(places, rect, &std::pair<VObj::CRect, std::size_t>::first);
+        return found != places.end() ? &texts[found->second] : nullptr;
+    }
+    std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress) {
+        return (*engine)->Read(progress);
+    }
+    CTextEngine& GetEngine() { return **engine; }
+    /// Others may have the engine now.
+    void LetGo() { engine.reset(); }
+    bool CanRead() const { return engine.has_value(); }
+
+private:
+    const CRecognizerSession::CReading reading;
+    std::optional<CEngineLease> engine;
+    const CPix ink;
+    /// The engine's own blocks, and which of ours each is a part of.
+    VObj::CArray<std::pair<VObj::CRect, std::size_t>> places;
+
+    static VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
+        VObj::CArray<VObj::CRect> lines;
+        tesseract::PageIterator line(block);
+        do {
+            VObj::CRect rect;
+            if (line.BoundingBox(tesseract::RIL_TEXTLINE, &rect.left, &rect.top, &rect.right, &rect.bottom) &&
+                !rect.IsEmpty()) {
+                lines.push_back(rect);
+            }
+        } while (!line.IsAtFinalElement(tesseract::RIL_BLOCK, tesseract::RIL_TEXTLINE) &&
+                 line.Next(tesseract::RIL_TEXTLINE));
+        return lines;
+    }
+};
+
+/// What the lines of one block look like on a page without anything else, and where they lie.
+struct CCoveredPage {
+    CPix pix;
+    VObj::CRect part;
+};
+
+/// Takes away what reaches into the margins around the lines and is not of them.
+void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
+    const CPix ink = Checked(pixConvertTo1(pix, 128));
+    const CPix foreign = Checked(pixCreateTemplate(ink.get()));
+    for (const VObj::CRect& shape : FindShapes(ink.get())) {
+        int64_t own = 0;
+        for (const VObj::CRect& line : lines) {
+            own += Area(Common(line, shape));
+        }
+        if (own * 2 < Area(shape)) {
+            Fill(foreign.get(), Widened(shape, 1, 1), PIX_SET);
+        }
+    }
+    for (const VObj::CRect& line : lines) {
+        Fill(foreign.get(), line, PIX_CLR);
+    }
+    pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
+}
+
+/// A block's frame may hold parts of pictures and of other blocks, which would be read as well. Letters that touch an
+/// edge are misread, so each line keeps a margin.
+CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell) {
+    constexpr int32_t border = 10;
+    const auto withMargin = [&](const VObj::CRect& line) {
+        return Common(isCell ? line : Widened(line, 8, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
+    };
+    VObj::COptional<VObj::CRect> part;
+    for (const VObj::CRect& line : lines) {
+        if (const VObj::CRect rect = withMargin(line); !rect.IsEmpty()) {
+            part = part ? Joined(*part, rect) : rect;
+        }
+    }
+    if (!part) {
+        return {};
+    }
+    part = Widened(*part, border, border);
+    CCoveredPage covered{Checked(pixCreate(Width(*part), Height(*part), pixGetDepth(page))), *part};
+    pixSetBlackOrWhite(covered.pix.get(), L_SET_WHITE);
+    VObj::CArray<VObj::CRect> own;
+    for (const VObj::CRect& line : lines) {
+        if (const VObj::CRect rect = withMargin(line); !rect.IsEmpty()) {
+            pixRasterop(covered.pix.get(), rect.left - part->left, rect.top - part->top, Width(rect), Height(rect),
+                        PIX_SRC, page, rect.left, rect.top);
+            own.push_back(
+                {line.left - part->left, line.top - part->top, line.right - part->left, line.bottom - part->top});
+        }
+    }
+    ClearMargins(covered.pix.get(), own);
+    return covered;
+}
+
+void Move(TextLayout::CRecognizedText& text, const VObj::CPoint& offset) {
+    const auto move = [&](VObj::CRect& rect) {
+        if (!rect.IsEmpty()) {
+            rect = {rect.left + offset.x, rect.top + offset.y, rect.right + offset.x, rect.bottom + offset.y};
+        }
+    };
+    for (TextLayout::CRecognizedChar& character : text.chars) {
+        move(character.rect);
+    }
+    for (TextLayout::CRecognizedLine& line : text.lines) {
+        move(line.rect);
+    }
+}
+
+}  // namespace
+
+uint32_t CRecognizerSession::GetParamsId(const Recognizer::CRecognizerParams& params) {
+    VObj::CBytes stored = VObj::StoredBytes(*VObj::Make<Recognizer::IRecognizerParams>(params));
+    const std::lock_guard lock(mutex);
+    const auto known = std::ranges::find(
+        knownParams, stored, [](const auto& each) -> auto& { return each->stored; });
+    const auto id = static_cast<uint32_t>(known - knownParams.begin());
+    if (known == knownParams.end()) {
+        knownParams.push_back(std::make_unique<CParams>(
+            CParams{std::move(stored), std::make_shared<const Recognizer::CRecognizerParams>(params), {}, {}}));
+    }
+    return id;
+}
+
+void CRecognizerSession::AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) {
+    CParams& params = GetParams(id);
+    VObj::CUnicodeString word;
+    int32_t weight = 0;
+    for (words.Reset(); words.Next(word, weight);) {
+        params.words.insert(word);
+    }
+    params.readings.clear();
+}
+
+void CRecognizerSession::ClearWordForms(uint32_t id) {
+    CParams& params = GetParams(id);
+    params.words.clear();
+    params.readings.clear();
+}
+
+CRecognizerSession::CParams& CRecognizerSession::GetParams(uint32_t id) {
+    VObj::Verify(id < knownParams.size());
+    return *knownParams[id];
+}
+
+const CRecognizerSession::CReading& CRecognizerSession::Prepare(uint32_t id, int32_t script) {
+    const std::lock_guard lock(mutex);
+    CParams& params = GetParams(id);
+    const auto known = params.readings.find(script);
+    if (known != params.readings.end()) {
+        return known->second;
+    }
+    CReading reading{params.values, {}, {}};
+    reading.setup.folder = GetModels()->GetFolder();
+    AddModels(reading, script);
+    reading.setup.words = JoinWords(params);
+    reading.setup.otherReadings = params.values->speed == Recognizer::TRecognizerSpeed::Accurate ? 5
+                                  : params.values->speed == Recognizer::TRecognizerSpeed::Fast   ? 1
+                                                                                                 : 2;
+    return params.readings.emplace(script, std::move(reading)).first->second;
+}
+
+/// The model decides whether a language can be read, and each one has its own.
+void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
+    const VObj::CPtr<Ocr::ILanguageModels> models = GetModels();
+    const auto add = [&](const Ocr::CLanguageModel& model, const VObj::CUnicodeString& language) {
+        if (!models->IsInstalled(model)) {
+            VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_MODEL, language, VObj::FromUtf8(model.package));
+        }
+        if (reading.languages.emplace(model.name, language).second) {
+            reading.setup.models.push_back(model.name);
+        }
+    };
+    const Recognizer::CRecognizerParams& params = *reading.params;
+    const VObj::CArray<int32_t> scripts =
+        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+            ->GetTextGraphicsTypes(params);
+    const bool isScriptKnown = std::ranges::find(scripts, script) != scripts.end();
+    for (std::size_t i = 0; i < params.languages.size(); ++i) {
+        const Kavari::CRecognitionLanguage& language = params.languages[i];
+        if (isScriptKnown && scripts[i] != script) {
+            continue;
+        }
+        const Ocr::CLanguageModel* const model = models->FindModel(language.languageId);
+        if (model == nullptr) {
+            VObj::GenerateCheck(VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE, language.name);
+        }
+        add(*model, language.name);
+    }
+    if (reading.languages.empty()) {
+        VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_LANGUAGE);
+    }
+    if (params.forcedTextType ? *params.forcedTextType == TRecognizerTextType::Gothic
+                              : params.textTypes.Has(TRecognizerTextType::Gothic)) {
+        add(models->GetGothicModel(), params.languages.front().name);
+    }
+}
+
+/// Those that were added, and those of the user dictionaries.
+VObj::CString CRecognizerSession::JoinWords(const CParams& params) {
+    std::set<VObj::CUnicodeString> words = params.words;
+    const auto morphology = VObj::CreateObject<Morphology::IEngine>(u"MorphologyEngine.5");
+    for (const Kavari::CRecognitionLanguage& language : params.values->languages) {
+        for (const Kavari::CLanguageDictionary& dictionary : language.dictionaries) {
+            const bool isUsed = dictionary.kind == Kavari::TLanguageDictionaryKind::User && dictionary.isEnabled;
+            const VObj::CPtr<Morphology::IDictionary> opened =
+                isUsed ? morphology->OpenDictionary(language.languageId, dictionary.filePath) : nullptr;
+            const VObj::CPtr<Morphology::IEnumWordForms> forms = opened ? opened->GetWords() : nullptr;
+            VObj::CUnicodeString word;
+            for (int32_t weight = 0; forms && forms->Next(word, weight);) {
+                words.insert(word);
+            }
+        }
+    }
+    VObj::CString lines;
+    for (const VObj::CUnicodeString& word : words) {
+        lines += VObj::ToUtf8(word) + "\n";
+    }
+    return lines;
+}
+
+VObj::CArray<Ocr::CCharacterCandidate> CRecognizerSession::ReadCharacter(const Image::IImage& image, int32_t resolution,
+                                                                         uint32_t id) {
+    const CReading& reading = Prepare(id, -1);
+    const VObj::CPtr<Image::IImage> gray = image.ConvertTo(Image::EColorType::Gray);
+    const CPixView view = MakeView(gray->GetPixels());
+    const CPix framed = Checked(pixAddBorder(view.get(), 20, 255));
+    const CEngineLease engine(reading.setup);
+    engine->SetPage({PixelsOf(framed.get()), resolution, -1}, BoundsOf(framed.get()), tesseract::PSM_SINGLE_CHAR);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
+    VObj::CArray<Ocr::CCharacterCandidate> candidates;
+    if (place->Empty(tesseract::RIL_SYMBOL)) {
+        return candidates;
+    }
+    tesseract::ChoiceIterator choice(*place);
+    do {
+        const char* const text = choice.GetUTF8Text();
+        const VObj::CUnicodeString character = text != nullptr ? VObj::FromUtf8(text) : VObj::CUnicodeString();
+        if (!character.empty()) {
+            constexpr float likely = 50;
+            candidates.push_back(
+                {GetFirstCode(character), static_cast<int16_t>(choice.Confidence()), choice.Confidence() >= likely});
+        }
+    } while (choice.Next());
+    return candidates;
+}
+
+VObj::CPtr<Ocr::IFoundBlocks> CRecognizerSession::FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
+                                                             uint32_t id) {
+    const VObj::CPtr<CFoundBlocks> found = VObj::Make<CFoundBlocks>(Prepare(id, page.script), page);
+    found->GetEngine().SetPage(page, part, tesseract::PSM_AUTO);
+    found->Find();
+    return found;
+}
+
+VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const Ocr::CPreparedPixels& page) {
+    const VObj::COptional<COrientation> found = Recognition::DetectOrientation(page, GetModels()->GetFolder());
+    return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
+}
+
+VObj::CArray<TextLayout::CRecognizedText> CRecognizerSession::ReadFound(Ocr::IFoundBlocks& found,
+                                                                        const Ocr::CProgress& progress) {
+    auto* const blocks = dynamic_cast<CFoundBlocks*>(&found);
+    VObj::Verify(blocks != nullptr && blocks->CanRead());
+    const CTextReader reader(*blocks->GetReading().params, blocks->GetReading().languages, blocks->GetInk());
+    VObj::CArray<TextLayout::CRecognizedText> texts;
+    const std::unique_ptr<tesseract::ResultIterator> place = blocks->Read(progress);
+    if (place != nullptr) {
+        texts.resize(found.blocks.size());
+        while (!place->Empty(tesseract::RIL_BLOCK)) {
+            TextLayout::CRecognizedText* const text = blocks->FindText(GetBlockRect(*place), texts);
+            TextLayout::CRecognizedText unwanted;
+            reader.AddBlock(*place, text != nullptr ? *text : unwanted);
+        }
+    }
+    blocks->LetGo();
+    return texts;
+}
+
+VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
+                                                                      const VObj::CArray<VObj::CRect>& lines,
+                                                                      uint32_t id, bool isCell,
+                                                                      const Ocr::CProgress& progress) {
+    const CReading& reading = Prepare(id, page.script);
+    TextLayout::CRecognizedText text;
+    const CCoveredPage covered = CoverAllBut(lines, MakeView(page.pixels).get(), isCell);
+    const CPix ink(covered.pix ? pixConvertTo1(covered.pix.get(), 128) : nullptr);
+    if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
+        return text;
+    }
+    const CEngineLease engine(reading.setup);
+    const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
+    engine->SetPage({PixelsOf(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
+                    isLine ? tesseract::PSM_SINGLE_LINE : tesseract::PSM_SINGLE_BLOCK);
+    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read(progress);
+    if (place == nullptr) {
+        return std::nullopt;
+    }
+    const CTextReader reader(*reading.params, reading.languages, ink.get());
+    while (!place->Empty(tesseract::RIL_BLOCK)) {
+        reader.AddBlock(*place, text);
+    }
+    Move(text, {covered.part.left, covered.part.top});
+    return text;
+}
+
+VObj::CPtr<Ocr::IRecognizerSession> CMultithreadRecognizerSessionCreator::CreateSession(int32_t threadCount, bool) {
+    const auto processors = static_cast<int32_t>(std::max(std::thread::hardware_concurrency(), 1U));
+    return VObj::Make<CRecognizerSession>(threadCount < 1 ? processors : std::min(threadCount, 4 * processors));
+}
+
+VObj::CArray<VObj::CUnicodeString> CRecognizerInfo::GetCharacterTexts(char32_t code) const {
+    if (code < 0x10000) {
+        return {VObj::CUnicodeString(1, static_cast<char16_t>(code))};
+    }
+    return {{static_cast<char16_t>(0xD7C0 + (code >> 10)), static_cast<char16_t>(0xDC00 + (code & 0x3FF))}};
+}
+
+}  // namespace Recognition

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Recognition/TextEngine.h"
+#include "Recognition/TextReader.h"
+
+#include <mutex>
+#include <set>
+
+namespace Recognition {
+
+class CRecognizerSession : public Ocr::IRecognizerSession {
+public:
+    explicit CRecognizerSession(int32_t threads = 1) : threadCount(threads) {}
+
+    /// Where the parameters stand among those that the session has seen.
+    uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) override;
+    /// Engines are shared by all sessions, and kept by the process as far as its memory policy goes.
+    void ReleaseParams(uint32_t) override {}
+    void AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) override;
+    void ClearWordForms(uint32_t id) override;
+    int32_t GetThreadCount() const override { return threadCount; }
+
+    VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage& image, int32_t resolution,
+                                                         uint32_t id) override;
+    VObj::CPtr<Ocr::IFoundBlocks> FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
+                                             uint32_t id) override;
+    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels& page) override;
+    VObj::CArray<TextLayout::CRecognizedText> ReadFound(Ocr::IFoundBlocks& found,
+                                                        const Ocr::CProgress& progress) override;
+    VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
+                                                      const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool isCell,
+                                                      const Ocr::CProgress& progress) override;
+
+    /// How texts in some languages are read.
+    struct CReading {
+        std::shared_ptr<const Recognizer::CRecognizerParams> params;
+        CEngineSetup setup;
+        CModelLanguages languages;
+    };
+
+private:
+    struct CParams {
+        VObj::CBytes stored;
+        std::shared_ptr<const Recognizer::CRecognizerParams> values;
+        /// What was added for them.
+        std::set<VObj::CUnicodeString> words;
+        /// By the script that they are confined to, each made when it is first needed.
+        VObj::CMap<int32_t, CReading> readings;
+    };
+    const int32_t threadCount;
+    /// For what threads that read at once may all need to make.
+    std::mutex mutex;
+    /// Never moved nor removed.
+    VObj::CArray<std::unique_ptr<CParams>> knownParams;
+
+    CParams& GetParams(uint32_t id);
+    /// Stays valid until the words change.
+    const CReading& Prepare(uint32_t id, int32_t script);
+    static void AddModels(CReading& reading, int32_t script);
+    static VObj::CString JoinWords(const CParams& params);
+};
+
+class CMultithreadRecognizerSessionCreator final : public Ocr::IMultithreadRecognizerSessionCreator {
+public:
+    VObj::CPtr<Ocr::IRecognizerSession> CreateSession(int32_t threadCount, bool useStablePlanner) override;
+};
+
+class CRecognizerInfo final : public Ocr::IRecognizerInfo {
+public:
+    /// The character itself.
+    VObj::CArray<VObj::CUnicodeString> GetCharacterTexts(char32_t code) const override;
+    void SetCacheFactor(double factor) override { SetEngineCacheFactor(factor); }
+};
+
+}  // namespace Recognition

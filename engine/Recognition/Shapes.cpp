@@ -1,0 +1,39 @@
+#include "Recognition/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
+    const CBoxes found(pixConnCompBB(binary, 8));
+    VObj::CArray<VObj::CRect> shapes;
+    for (l_int32 i = 0; found != nullptr && i < boxaGetCount(found.get()); ++i) {
+        BOX box{};
+        boxaGetBoxGeometry(found.get(), i, &box.x, &box.y, &box.w, &box.h);
+        shapes.push_back(ToRect(box));
+    }
+    return shapes;
+}
+
+int32_t CountLetters(PIX* binary, int32_t resolution) {
+    return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
+        return Height(shape) >= resolution / 30 && Height(shape) <= resolution / 2 && Width(shape) <= resolution;
+    }));
+}
+
+int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {
+    std::erase_if(shapes, [](const VObj::CRect& shape) {
+        return Width(shape) > 4 * Height(shape) || Height(shape) > 4 * Width(shape);
+    });
+    std::ranges::sort(shapes, {}, Height);
+    int64_t all = 0;
+    for (const VObj::CRect& shape : shapes) {
+        all += Area(shape);
+    }
+    int64_t below = 0;
+    const auto middle =
+        std::ranges::find_if(shapes, [&](const VObj::CRect& shape) { return (below += Area(shape)) * 2 >= all; });
+    return middle == shapes.end() ? 0 : Height(*middle);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Recognition/Pix.h"
+
+/// Connected areas of black, most of them letters.
+namespace Recognition {
+
+/// The frames of all shapes.
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
+
+/// How many of them have the size of letters.
+int32_t CountLetters(PIX* binary, int32_t resolution);
+
+/// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
+int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
+
+}  // namespace Recognition

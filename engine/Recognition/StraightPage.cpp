@@ -1,0 +1,117 @@
+#include "Recognition/StraightPage.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace Recognition {
+
+namespace {
+
+/// Angles below this change nothing that the recogniser would see.
+constexpr double LeastSkew = 0.08;
+
+/// The rectangle after some quarters clockwise, inside what had the size before.
+VObj::CRect TurnRect(VObj::CRect rect, VObj::CSize size, int32_t quarters) {
+    for (int32_t i = 0; i < quarters; ++i) {
+        rect = {size.height - rect.bottom, rect.left, size.height - rect.top, rect.right};
+        std::swap(size.width, size.height);
+    }
+    return rect;
+}
+
+/// In degrees, clockwise; 0 when the lines have no common direction.
+double FindSkew(PIX* binary) {
+    l_float32 skew = 0;
+    l_float32 confidence = 0;
+    const bool isKnown = pixFindSkew(binary, &skew, &confidence) == 0 && confidence > 3;
+    return isKnown && std::abs(skew) > LeastSkew ? skew : 0;
+}
+
+}  // namespace
+
+CPlacement::CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize)
+    : picture(pictureSize), quarters(turnedQuarters), angle(turnedAngle), straight(straightSize) {}
+
+VObj::CSize CPlacement::GetUprightSize() const {
+    return quarters % 2 == 0 ? picture : VObj::CSize{picture.height, picture.width};
+}
+
+VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
+    VObj::CRect upright = rect;
+    const VObj::CSize size = GetUprightSize();
+    if (angle != 0) {
+        const double width = Width(rect) * std::cos(angle) + Height(rect) * std::sin(std::abs(angle));
+        const double height = Height(rect) * std::cos(angle) + Width(rect) * std::sin(std::abs(angle));
+        const double x = (rect.left + rect.right - straight.width) / 2.0;
+        const double y = (rect.top + rect.bottom - straight.height) / 2.0;
+        const double middleX = x * std::cos(angle) + y * std::sin(angle) + size.width / 2.0;
+        const double middleY = y * std::cos(angle) - x * std::sin(angle) + size.height / 2.0;
+        upright = {static_cast<int32_t>(std::floor(middleX - width / 2)),
+                   static_cast<int32_t>(std::floor(middleY - height / 2)),
+                   static_cast<int32_t>(std::ceil(middleX + width / 2)),
+                   static_cast<int32_t>(std::ceil(middleY + height / 2))};
+    }
+    return Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
+}
+
+VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
+    const VObj::CRect upright = TurnRect(rect, picture, quarters);
+    if (angle == 0) {
+        return upright;
+    }
+    const VObj::CSize size = GetUprightSize();
+    const double sine = std::sin(std::abs(angle));
+    const double cosine = std::cos(angle);
+    // What became wider by its height, and the other way round. A frame that somebody drew may be too narrow for that.
+    const double width =
+        std::max((Width(upright) * cosine - Height(upright) * sine) / std::cos(2 * angle), Width(upright) / 2.0);
+    const double height =
+        std::max((Height(upright) * cosine - Width(upright) * sine) / std::cos(2 * angle), Height(upright) / 2.0);
+    const double x = (upright.left + upright.right - size.width) / 2.0;
+    const double y = (upright.top + upright.bottom - size.height) / 2.0;
+    const double middleX = x * cosine - y * std::sin(angle) + straight.width / 2.0;
+    const double middleY = x * std::sin(angle) + y * cosine + straight.height / 2.0;
+    return {
+        static_cast<int32_t>(std::floor(middleX - width / 2)), static_cast<int32_t>(std::floor(middleY - height / 2)),
+        static_cast<int32_t>(std::ceil(middleX + width / 2)), static_cast<int32_t>(std::ceil(middleY + height / 2))};
+}
+
+int32_t FindQuarters(const CCleanPage& page) {
+    l_float32 up = 0;
+    l_float32 left = 0;
+    l_int32 side = L_TEXT_ORIENT_UNKNOWN;
+    // The shapes that are looked for fit letters at 150 to 300 dpi; the smaller picture takes a quarter of the time.
+    const CPix letters(page.resolution >= 300 ? pixReduceRankBinary2(page.pix.binary.get(), 2, nullptr)
+                                              : pixClone(page.pix.binary.get()));
+    if (letters != nullptr && pixOrientDetect(letters.get(), &up, &left, 0, 0) == 0) {
+        makeOrientDecision(up, left, 8, 2.5, &side, 0);
+    }
+    return side == L_TEXT_ORIENT_LEFT ? 1 : side == L_TEXT_ORIENT_DOWN ? 2 : side == L_TEXT_ORIENT_RIGHT ? 3 : 0;
+}
+
+CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
+    CStraightPage result;
+    result.resolution = page.resolution;
+    const VObj::CSize size{pixGetWidth(page.pix.gray.get()), pixGetHeight(page.pix.gray.get())};
+    result.pix.gray = std::move(page.pix.gray);
+    result.pix.normalized = std::move(page.pix.normalized);
+    result.pix.binary = CPix(pixClone(page.pix.binary.get()));
+    if (quarters != 0) {
+        result.pix.gray = Checked(pixRotateOrth(result.pix.gray.get(), quarters));
+        result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
+    }
+    const double skew = FindSkew(result.pix.binary.get()) * std::numbers::pi / 180;
+    if (skew != 0) {
+        result.pix.gray =
+            Checked(pixRotate(result.pix.gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
+                              pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())));
+    }
+    if (quarters != 0 || skew != 0) {
+        Normalize(result.pix, page.resolution);
+    }
+    result.placement =
+        CPlacement(size, quarters, skew, {pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())});
+    return result;
+}
+
+}  // namespace Recognition

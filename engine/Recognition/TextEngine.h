@@ -1,0 +1,72 @@
+#pragma once
+
+#include "Recognition/Pix.h"
+
+#include <Ocr/IRecognizerSession.h>
+
+#include <tesseract/baseapi.h>
+
+namespace Recognition {
+
+/// All that an engine is made with; it cannot be changed later.
+struct CEngineSetup {
+    /// Where the models are.
+    VObj::CString folder;
+    /// The first one leads.
+    VObj::CArray<VObj::CString> models;
+    /// Those that are known beside the models' dictionaries, one a line.
+    VObj::CString words;
+    /// How often a line is read anew for what else its letters may be.
+    int32_t otherReadings = 2;
+
+    friend auto operator<=>(const CEngineSetup&, const CEngineSetup&) = default;
+};
+
+/// Tesseract with some models, for one thread at a time. Rectangles are those of the pixels that were given last.
+class CTextEngine {
+public:
+    /// The models must be there.
+    explicit CTextEngine(const CEngineSetup& setup);
+
+    /// Takes a copy. The part must lie inside the pixels and not be empty.
+    void SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& part, tesseract::PageSegMode mode);
+    /// Null for a page without blocks.
+    std::unique_ptr<tesseract::PageIterator> FindLayout();
+    /// Reads the page, block by block if its layout was found before. Null when it was stopped.
+    std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress);
+    /// Forgets the page.
+    void Clear() { api.Clear(); }
+
+private:
+    tesseract::TessBaseAPI api;
+};
+
+/// Engines are kept between pages, as it takes a tenth of a second to make one. Whoever borrows one has it alone.
+class CEngineLease {
+public:
+    explicit CEngineLease(CEngineSetup engineSetup);
+    CEngineLease(const CEngineLease&) = delete;
+    CEngineLease& operator=(const CEngineLease&) = delete;
+    ~CEngineLease();
+
+    CTextEngine& operator*() const { return *engine; }
+    CTextEngine* operator->() const { return engine.get(); }
+
+private:
+    CEngineSetup setup;
+    std::unique_ptr<CTextEngine> engine;
+};
+
+/// How many engines are kept while nobody uses them, against one for each processor.
+void SetEngineCacheFactor(double factor);
+
+/// How many quarters clockwise set the page upright, and its script by the name that the model has for it. Nothing when
+/// the model of orientations cannot tell.
+struct COrientation {
+    int32_t quarters = 0;
+    /// Empty when it is not sure.
+    VObj::CString script;
+};
+VObj::COptional<COrientation> DetectOrientation(const Ocr::CPreparedPixels& page, const VObj::CString& folder);
+
+}  // namespace Recognition

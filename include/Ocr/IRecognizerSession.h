@@ -1,0 +1,107 @@
+#pragma once
+
+#include <Image/IImage.h>
+#include <Morphology/IEngine.h>
+#include <Recognizer/Params.h>
+#include <TextLayout/RecognizedText.h>
+
+#include <functional>
+
+namespace Ocr {
+
+/// Hears how much is done, from 0 to 100, or is only asked with -1; false to stop. What it throws reaches the caller.
+using CProgress = std::function<bool(int32_t percent)>;
+
+/// One reading of a single character.
+struct CCharacterCandidate {
+    char32_t code = 0;
+    /// The higher, the likelier.
+    int16_t weight = 0;
+    /// Whether it is worth showing on its own.
+    bool isLikely = false;
+};
+
+/// Grey or black-and-white pixels, upright and prepared for reading: dark letters, and white all around them.
+struct CPreparedPixels {
+    Image::CPixels pixels;
+    /// In dots per inch.
+    int32_t resolution = 300;
+    /// 0, Latin, to 13: texts are read only in those of their languages that are written so, if there are any. -1 for
+    /// all of them.
+    int32_t script = -1;
+};
+
+struct CFoundBlock {
+    enum class EKind { Text, VerticalText, Table, Picture, HorizontalLine, VerticalLine };
+    EKind kind{};
+    VObj::CRect rect;
+    /// From the first to the last; none but in texts.
+    VObj::CArray<VObj::CRect> lines;
+};
+
+/// The blocks of one page in reading order, with the engine that found them and can go on to read them.
+class IFoundBlocks : public virtual VObj::IObject {
+public:
+    VObj::CArray<CFoundBlock> blocks;
+};
+
+/// Which way up a text stands, whatever its script.
+struct COrientation {
+    /// That many quarters clockwise set it upright.
+    int32_t quarters = 0;
+    /// 0, Latin, to 13; -1 when it is not sure.
+    int32_t script = -1;
+};
+
+/// "RecognizerSession" and "Brisca.RecognizerSession": reads texts. It knows sets of parameters by ids, which are the
+/// same for equal parameters. One thread at a time uses a session, except for `Read`; different sessions don't disturb
+/// each other.
+class IRecognizerSession : public virtual VObj::IObject {
+public:
+    virtual uint32_t GetParamsId(const Recognizer::CRecognizerParams& params) = 0;
+    /// Nothing will be read with the parameters for now. Their id stays, and so do the words added for it.
+    virtual void ReleaseParams(uint32_t id) = 0;
+    /// Adds to the words that are known beside the dictionaries of the languages.
+    virtual void AddWordForms(uint32_t id, Morphology::IEnumWordForms& words) = 0;
+    virtual void ClearWordForms(uint32_t id) = 0;
+
+    /// How many threads may read at once.
+    virtual int32_t GetThreadCount() const = 0;
+
+    // What needs a language raises ERR_RECOGNIZER_NO_MODEL when it has no model here.
+
+    /// What the only character of an image may be, in any order.
+    virtual VObj::CArray<CCharacterCandidate> ReadCharacter(const Image::IImage& image, int32_t resolution,
+                                                            uint32_t id) = 0;
+    /// Finds blocks inside a part of the pixels. What is black all over counts as a picture. The pixels are copied.
+    virtual VObj::CPtr<IFoundBlocks> FindBlocks(const CPreparedPixels& page, const VObj::CRect& part, uint32_t id) = 0;
+    /// Nothing when it cannot be told.
+    virtual VObj::COptional<COrientation> DetectOrientation(const CPreparedPixels& page) = 0;
+    /// Reads what `FindBlocks` found, once: a text for each block, empty for one that is no text. None when it was
+    /// stopped.
+    virtual VObj::CArray<TextLayout::CRecognizedText> ReadFound(IFoundBlocks& found, const CProgress& progress) = 0;
+    /// Reads one block, given by its lines or, where these are not known, by its own rectangle; all else is covered. A
+    /// cell of a table lies close to its lines and gets no margin. Nothing when it was stopped.
+    virtual VObj::COptional<TextLayout::CRecognizedText> Read(const CPreparedPixels& page,
+                                                              const VObj::CArray<VObj::CRect>& lines, uint32_t id,
+                                                              bool isCell, const CProgress& progress) = 0;
+};
+
+/// "MultithreadRecognizerSessionCreator"
+class IMultithreadRecognizerSessionCreator : public virtual VObj::IObject {
+public:
+    /// A session that reads with several threads; below 1 the machine decides on their number. The texts are the same
+    /// with any number of them, whether or not a stable planner is asked for.
+    virtual VObj::CPtr<IRecognizerSession> CreateSession(int32_t threadCount, bool useStablePlanner) = 0;
+};
+
+/// "TypographicRecognizerInfo"
+class IRecognizerInfo : public virtual VObj::IObject {
+public:
+    /// The texts that a character's code stands for.
+    virtual VObj::CArray<VObj::CUnicodeString> GetCharacterTexts(char32_t code) const = 0;
+    /// How much the process keeps ready between pages, against the usual amount; 0 for nothing.
+    virtual void SetCacheFactor(double factor) = 0;
+};
+
+}  // namespace Ocr

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <VObj/Errors/Exceptions.h>
+
+#include <algorithm>
+
+namespace TextLayout {
+
+/// What a value has become so many characters later: the same, unless its type has an overload that counts them.
+template <class T>
+const T& Advance(const T& value, int32_t) {
+    return value;
+}
+
+/// A value for each character of a text, kept as runs of equal ones. Equal values make equal runs, however they came
+/// together.
+template <class T>
+class TRuns {
+public:
+    struct CRun {
+        int32_t begin = 0;
+        int32_t end = 0;
+        /// That of the first character.
+        T value;
+
+        friend bool operator==(const CRun&, const CRun&) = default;
+    };
+
+    const VObj::CArray<CRun>& GetRuns() const noexcept { return runs; }
+    int32_t GetLength() const noexcept { return runs.empty() ? 0 : runs.back().end; }
+
+    /// The run of a character, which must be there.
+    const CRun& GetRun(int32_t index) const {
+        VObj::Verify(index >= 0 && index < GetLength());
+        return *std::ranges::upper_bound(runs, index, {}, &CRun::end);
+    }
+    T At(int32_t index) const {
+        const CRun& run = GetRun(index);
+        return Advance(run.value, index - run.begin);
+    }
+
+    void Append(int32_t length, const T& value) {
+        const int32_t begin = GetLength();
+        if (length <= 0) {
+            return;
+        }
+        if (!runs.empty() && Advance(runs.back().value, begin - runs.back().begin) == value) {
+            runs.back().end += length;
+        } else {
+            runs.push_back({begin, begin + length, value});
+        }
+    }
+    void Append(const TRuns& other) {
+        for (const CRun& run : other.runs) {
+            Append(run.end - run.begin, run.value);
+        }
+    }
+    /// The values from one character up to another.
+    TRuns Part(int32_t from, int32_t to) const {
+        TRuns part;
+        for (const CRun& run : runs) {
+            const int32_t begin = std::max(run.begin, from);
+            part.Append(std::min(run.end, to) - begin, Advance(run.value, begin - run.begin));
+        }
+        return part;
+    }
+
+    friend bool operator==(const TRuns&, const TRuns&) = default;
+
+private:
+    VObj::CArray<CRun> runs;
+};
+
+}  // namespace TextLayout

@@ -1,0 +1,139 @@
+#include "Document/Image/ImageLoadData.h"
+
+#include "Document/Add/PreparedImageInfo.h"
+#include "Document/Batch/BatchSourceImages.h"
+#include "Document/Image/ImageDocumentContainer.h"
+#include "Document/Image/SourceImageFile.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/Page/ImageModifications.h"
+#include "Document/Page/PageImage.h"
+#include "Foundation/Damage.h"
+#include "Foundation/Messages.h"
+#include "Options/Translators/ImagePreprocessOptionsTranslator.h"
+#include "Tools/KavariOptions.h"
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+namespace {
+
+bool IsLost(const VObj::CException& exception) {
+    const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception);
+    return IsDamage(exception) || (file != nullptr && (file->Cause() == VObj::EFileCause::FileNotFound ||
+                                                       file->Cause() == VObj::EFileCause::PathNotFound));
+}
+
+}  // namespace
+
+CImageLoadData::CImageLoadData(CBatchPage& page, bool forgetsPictureStorage)
+    : folder(page.GetDocument().GetFolder()),
+      pageId(page.GetId()),
+      storageMode(page.GetStorageMode()),
+      attributes(page.GetAttributes()),
+      sourceImagePath(page.GetSourceImagePath()),
+      forgetsStorage(forgetsPictureStorage),
+      storage(&page.GetDataStorage()),
+      document(page.FindLoadedImage()) {}
+
+CImageLoadData::CImageLoadData(const CImageLoadData& source, const CPreparedImageInfo& image)
+    : pageId(source.pageId),
+      storageMode(source.storageMode),
+      attributes(source.attributes),
+      sourceImagePath(source.sourceImagePath),
+      document(image.imageDocument) {
+    Verify(!document->IsEmpty());
+    attributes.imageFormat = image.imageFormat;
+    attributes.auxData = image.auxData;
+    attributes.imageContent = image.content;
+    attributes.imageModifications = image.modifications;
+    attributes.sourceImageInfo = image.sourceImageInfo;
+}
+
+bool CImageLoadData::HasImageWithoutSource() const {
+    return document || attributes.flags.Has(TPageFlag::HasImage);
+}
+
+bool CImageLoadData::CanUseSourceFileDirectly() const {
+    const CBatchPageImageModifications& history = ImageModificationsOf(attributes.imageModifications);
+    return !attributes.sourceImage.IsEmpty() && !CBatchPageImageModificationsExpert(history).HasActiveModifications();
+}
+
+VObj::CPtr<CImageDocument> CImageLoadData::GetImageDocument(const IDocumentOptions& options) {
+    if (document) {
+        return document;
+    }
+    VObj::CPtr<CImageDocument> found;
+    if (attributes.flags.Has(TPageFlag::HasImage)) {
+        try {
+            found = LoadStoredImage();
+        } catch (const VObj::CException& exception) {
+            if (!IsLost(exception) || !CanUseSourceFileDirectly()) {
+                throw;
+            }
+            VObj::Warning(exception);
+        }
+    }
+    if (!found) {
+        found = MakeFirstImage(options);
+    }
+    if (!attributes.imageFormat) {
+        attributes.imageFormat = GetImageFormat(*found->GetImageDocument());
+    }
+    document = std::move(found);
+    return document;
+}
+
+VObj::CPtr<CImageDocument> CImageLoadData::LoadStoredImage() {
+    if (!storage) {
+        storage = VObj::Make<CBatchPageFileDataStorage>(VObj::FileSystem::MergePath(folder, GetPageFolderName(pageId)),
+                                                        pageId, storageMode, nullptr);
+    }
+    const CPageImage image = storage->LoadImage();
+    if (forgetsStorage) {
+        ReleaseImageDocumentStorage(image.document);
+    }
+    return VObj::Make<CImageDocument>(image.document, image.baseConverter.Get());
+}
+
+VObj::CPtr<CImageDocument> CImageLoadData::MakeFirstImage(const IDocumentOptions& options) {
+    if (!CanUseSourceFileDirectly()) {
+        VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"The page has no picture.");
+    }
+    const auto file = OpenSourceImageFile(sourceImagePath, attributes.sourceImage.password, options);
+    const VObj::CPtr<Image::IImage> image = file->GetPageImage(attributes.sourceImage.pageIndex);
+    VObj::CPtr<CImageDocument> made = MakeImageDocument(image);
+    if (!attributes.sourceImageInfo) {
+        attributes.sourceImageInfo = MakeSourceImageInfo(*image, file.Get());
+    }
+    isNew = true;
+    return made;
+}
+
+void CImageLoadData::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(folder, pageId, storageMode, attributes, sourceImagePath, forgetsStorage);
+    if (archive.IsLoading()) {
+        storage = nullptr;
+        document = nullptr;
+    }
+}
+
+VObj::CPtr<CImageDocument> MakeImageDocument(const VObj::CPtr<Image::IImage>& image) {
+    const auto creator =
+        VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator");
+    const auto documents = creator->Create(image, CreateImageCopyCreationParams(*image->GetInfo()).Get());
+    Verify(documents.size() == 1);
+    return VObj::Make<CImageDocument>(documents.front());
+}
+
+bool ShouldWriteImageToDisk(VObj::CSize size) {
+    constexpr VObj::CSize paper{2480, 3507};  // A4 at 300 dots per inch
+    return (size.width > paper.width && size.height > paper.height) ||
+           GetKavariOptions()->GetAttributes().Has(TKavariOptions::BGProcessWriteImageToDisk);
+}
+
+}  // namespace Kavari

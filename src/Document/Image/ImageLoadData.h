@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Document/Image/ImageDocument.h"
+#include "Document/Page/BatchPageAttributes.h"
+#include "Document/Page/BatchPageDataStorage.h"
+
+namespace Kavari {
+
+class CBatchPage;
+class IDocumentOptions;
+struct CPreparedImageInfo;
+
+/// Where the picture of a page is to be had, for work that goes on without the document, in another process perhaps.
+/// One thread at a time uses it.
+class CImageLoadData {
+public:
+    CImageLoadData() = default;
+    /// A picture that the page has loaded is shared. With `forgetsStorage` one that is loaded later doesn't tell where
+    /// it came from.
+    CImageLoadData(CBatchPage& page, bool forgetsStorage);
+    /// The same page with another picture.
+    CImageLoadData(const CImageLoadData& source, const CPreparedImageInfo& image);
+
+    /// What was known of the page when this was made; the picture's size once it is loaded.
+    const CBatchPageAttributesBase& GetAttributes() const noexcept { return attributes; }
+    /// Empty for a page without a source image.
+    const VObj::CUnicodeString& GetSourceImagePath() const noexcept { return sourceImagePath; }
+
+    /// Loads the picture, or makes the page's first one from its source image. That also helps, with a warning, when
+    /// the stored picture is lost and showed no more than the source does. Later calls answer the same.
+    VObj::CPtr<CImageDocument> GetImageDocument(const IDocumentOptions& options);
+    /// Whether that picture was made from the source just now, so that nobody has stored it.
+    bool IsNew() const noexcept { return isNew; }
+    /// Whether the page has a picture already.
+    bool HasImageWithoutSource() const;
+    /// Whether the page shows its source image as it is.
+    bool CanUseSourceFileDirectly() const;
+
+    /// The fields in their order, up to the source image, and the flag.
+    void Serialize(VObj::CArchive& archive);
+
+private:
+    VObj::CUnicodeString folder;
+    CPageId pageId;
+    int32_t storageMode = 0;
+    CBatchPageAttributesBase attributes;
+    VObj::CUnicodeString sourceImagePath;
+    bool forgetsStorage = false;
+    /// The page's own; null in another process.
+    VObj::CPtr<IBatchPageDataStorage> storage;
+    /// Null until it is asked for.
+    VObj::CPtr<CImageDocument> document;
+    bool isNew = false;
+
+    VObj::CPtr<CImageDocument> LoadStoredImage();
+    VObj::CPtr<CImageDocument> MakeFirstImage(const IDocumentOptions& options);
+};
+
+/// The first picture of a page, as its source image is.
+VObj::CPtr<CImageDocument> MakeImageDocument(const VObj::CPtr<Image::IImage>& image);
+
+/// Whether a picture that big goes from process to process through the disk.
+bool ShouldWriteImageToDisk(VObj::CSize size);
+
+}  // namespace Kavari

@@ -1,0 +1,77 @@
+#include "Document/Image/ImagePreviewCreator.h"
+
+#include "Document/Image/SourceImageFile.h"
+
+#include <Image/IImageServices.h>
+#include <Image/IImageTransformationServices.h>
+
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+namespace {
+
+CPagePreview MakePreviewImage(const VObj::CPtr<Image::IImage>& image, const VObj::CSize& size) {
+    Verify(size.width >= 1 && size.height >= 1);
+    const auto services = VObj::CreateObject<Image::IImageTransformationServices>(u"Image.ImageTransformationServices");
+    const auto chain = VObj::CreateObject<Image::ICompoundCoordinatesConverter>(u"Image.CompoundCoordinatesConverter");
+    const Image::CChangedImage fitted = services->Fit(image, size);
+    if (fitted.converter) {
+        chain->Append(*fitted.converter);
+    }
+    return {fitted.image ? fitted.image : image, chain, size};
+}
+
+}  // namespace
+
+VObj::CSize FitSize(const VObj::CSize& image, const VObj::CSize& box) {
+    Verify(image.width >= 1 && image.height >= 1 && box.width >= 1 && box.height >= 1);
+    const auto scale = [](int64_t side, int64_t to, int64_t from) {
+        return static_cast<int32_t>(std::max<int64_t>(side * to / from, 1));
+    };
+    const bool isTall = int64_t{image.height} * box.width >= int64_t{image.width} * box.height;
+    return isTall ? VObj::CSize{scale(image.width, box.height, image.height), box.height}
+                  : VObj::CSize{box.width, scale(image.height, box.width, image.width)};
+}
+
+CPagePreview CImagePreviewCreator::CreatePreviewOf(const ImageDocument::IImageDocument& document,
+                                                   const VObj::CSize& size) {
+    return MakePreviewImage(document.GetImage(), size);
+}
+
+void CImagePreviewCreator::Open(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isGrayWanted) {
+    Close();
+    file = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")
+               ->Open(path, VObj::Make<COpenPDFPasswordCallback>(password));
+    isGray = isGrayWanted;
+}
+
+int32_t CImagePreviewCreator::GetPageCount() {
+    return file->GetPageCount();
+}
+
+void CImagePreviewCreator::CheckPage(int32_t page) {
+    Verify(page >= 0 && page < GetPageCount());
+}
+
+CPagePreview CImagePreviewCreator::CreatePagePreview(int32_t page, const VObj::CSize& size) {
+    CheckPage(page);
+    const auto pdf = VObj::As<Image::IPdfImageFile>(file);
+    if (!pdf) {
+        return MakePreviewImage(file->GetPageImage(page), size);
+    }
+    const VObj::CPtr<Image::IImage> image = pdf->RenderToFit(page, size);
+    const bool losesColors = isGray && image->GetColorType() == Image::EColorType::Color;
+    return MakePreviewImage(losesColors ? image->ConvertTo(Image::EColorType::Gray) : image, size);
+}
+
+VObj::CSize CImagePreviewCreator::GetPagePreviewSize(int32_t page, const VObj::CSize& size) {
+    CheckPage(page);
+    const VObj::CSize image = file->GetPageInfo(page)->GetSize();
+    const bool isSmall = image.width <= size.width && image.height <= size.height;
+    return isSmall && !VObj::As<Image::IPdfImageFile>(file) ? image : FitSize(image, size);
+}
+
+}  // namespace Kavari

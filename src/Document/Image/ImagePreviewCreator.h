@@ -1,0 +1,28 @@
+#pragma once
+
+#include <Image/IImageFile.h>
+#include <Kavari/IImagePreviewCreator.h>
+
+namespace Kavari {
+
+class CImagePreviewCreator final : public IImagePreviewCreator {
+public:
+    CPagePreview CreatePreviewOf(const ImageDocument::IImageDocument& document, const VObj::CSize& size) override;
+    void Open(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isGrayWanted) override;
+    void Close() override { file = nullptr; }
+    int32_t GetPageCount() override;
+    CPagePreview CreatePagePreview(int32_t page, const VObj::CSize& size) override;
+    VObj::CSize GetPagePreviewSize(int32_t page, const VObj::CSize& size) override;
+
+private:
+    /// Null while none is open.
+    VObj::CPtr<Image::IImageFile> file;
+    bool isGray = false;
+
+    void CheckPage(int32_t page);
+};
+
+/// The largest size with the image's proportions that fits into the box, at least 1 by 1.
+VObj::CSize FitSize(const VObj::CSize& image, const VObj::CSize& box);
+
+}  // namespace Kavari

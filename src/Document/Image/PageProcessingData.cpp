@@ -1,0 +1,74 @@
+#include "Document/Image/PageProcessingData.h"
+
+#include "Document/Add/PreparedImageInfo.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Page/ImageModifications.h"
+#include "Layout/LayoutSupport.h"
+#include "Tools/KavariOptions.h"
+
+#include <Kavari/IDocument.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+bool CDataBasedProcessingData::HasSignificantBlocks() {
+    const auto layout = GetItem<ILayout>(TDocumentPageDataType::Layout);
+    return layout && GetLayoutBlockTypes(*layout).Intersects(GetKavariOptions()->GetSignificantBlocks());
+}
+
+VObj::CPtr<VObj::IObject> CDataBasedProcessingData::FindItem(TDocumentPageDataType type) {
+    Verify(LayoutDataTypes.Has(type));
+    const auto found = values.items.find(type);
+    return found != values.items.end() ? found->second : nullptr;
+}
+
+CPageBasedProcessingData::CPageBasedProcessingData(CBatchPage& processedPage)
+    : CDataBasedProcessingData(
+          CValues{.options = VObj::CPtr<const IDocumentOptions>(&processedPage.GetDocument().GetOptions()),
+                  .debugOptions = VObj::CPtr<const IDocumentDebugOptions>(&processedPage.GetDebugOptions()),
+                  .pageId = processedPage.GetId(),
+                  .storedPageId = processedPage.GetAttributes().storedId,
+                  .image = CImageLoadData(processedPage, false),
+                  .items = {},
+                  .processingValue = {}}),
+      page(&processedPage) {
+    Verify(page->IsLockHeld());
+}
+
+bool CPageBasedProcessingData::HasSignificantBlocks() {
+    return page->HasSignificantBlocks();
+}
+
+VObj::CPtr<VObj::IObject> CPageBasedProcessingData::FindItem(TDocumentPageDataType type) {
+    if (!values.items.contains(type)) {
+        const VObj::CPtr<CBufferedObject> item = page->GetItemBuffered(type);
+        values.items[type] = item ? item->CreateObject() : nullptr;
+    }
+    return CDataBasedProcessingData::FindItem(type);
+}
+
+VObj::CPtr<CDataBasedProcessingData> CreateDataBasedProcessingDataCopy(IPageProcessingData& source,
+                                                                       const CPreparedImageInfo& image) {
+    const CBatchPageImageModifications& older = ImageModificationsOf(source.GetAttributes().imageModifications);
+    const CBatchPageImageModifications& newer = ImageModificationsOf(image.modifications);
+    CPageItemObjects items;
+    if (!CBatchPageImageModificationsExpert::HasNewActiveModifications(older, newer)) {
+        LayoutDataTypes.ForEach([&](auto type) { items[type] = source.FindItem(type); });
+    }
+    return VObj::Make<CDataBasedProcessingData>(CDataBasedProcessingData::CValues{
+        .options = VObj::CPtr<const IDocumentOptions>(&source.GetDocumentOptions()),
+        .debugOptions = VObj::CPtr<const IDocumentDebugOptions>(&source.GetDocumentDebugOptions()),
+        .pageId = source.GetPageId(),
+        .storedPageId = source.GetStoredPageId(),
+        .image = CImageLoadData(source.GetImageLoadData(), image),
+        .items = std::move(items),
+        .processingValue = source.GetProcessingValue()});
+}
+
+int32_t GetImageKey(IPageProcessingData& page) {
+    return CBatchPageImageModificationsExpert(ImageModificationsOf(page.GetAttributes().imageModifications))
+        .GetLastActiveIndex();
+}
+
+}  // namespace Kavari

@@ -1,0 +1,356 @@
+/// The picture of a page, its previews, and what the PDF file says that the page comes from.
+///
+/// The picture is one of the page's items. Its live object is the container, which stays the page's while it is held;
+/// the handle in it is replaced by each edit. On the way to the disk the picture comes before all else, with what the
+/// record says of it, and the document's header comes last: if the process is killed in between, whoever holds the page
+/// next sees by the picture that the record is older (`FollowStoredImage`).
+
+#include "Document/Batch/BatchSourceImages.h"
+#include "Document/Image/ImageDocumentContainer.h"
+#include "Document/Image/ImagePreviewCreator.h"
+#include "Document/Image/PageProcessingData.h"
+#include "Document/Image/RunImageOperation.h"
+#include "Document/Page/BatchPageImageUndoEvent.h"
+#include "Document/Page/BatchPageObjectsTracer.h"
+#include "Document/Page/DocumentPageStoredData.h"
+#include "Document/Page/PageImage.h"
+#include "Document/Pages/PreviewCache.h"
+#include "Foundation/Damage.h"
+#include "Foundation/Interfaces/UndoGroup.h"
+
+#include <Kavari/IDocument.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+using Change = TDocumentPageChange;
+using Type = TDocumentPageDataType;
+
+namespace {
+
+/// Names the file that the user knows in whatever goes wrong with a page's picture.
+template <class Step>
+decltype(auto) WithUsersFileName(const CBatchPage& page, Step&& step) {
+    try {
+        return std::forward<Step>(step)();
+    } catch (const VObj::CException&) {
+        CBatchPageErrorTranslator(page.GetSourceImagePath(), page.GetAttributes().createEvent.sourceFilePath).Rethrow();
+    }
+}
+
+/// What the record of a page says of its picture.
+void Describe(CBatchPageAttributes& record, const CPreparedImageInfo& image) {
+    record.imageFormat = image.imageFormat;
+    record.auxData = image.auxData;
+    record.imageContent = image.content;
+    record.imageModifications = image.modifications;
+}
+
+CPageImage ToPageImage(CImageDocument& document) {
+    CPageImage image;
+    if (document.IsLoaded()) {
+        image.document = document.GetImageDocument();
+    } else {
+        image.folder = document.GetFolder();
+    }
+    image.baseConverter = document.GetBaseConverter();
+    return image;
+}
+
+bool IsBlackAndWhite(const CPreparedImageInfo& image) {
+    return image.imageDocument->GetImageDocument()->GetColorType() == Image::EColorType::BlackAndWhite;
+}
+
+}  // namespace
+
+// What the page has
+
+CImageDocumentContainer* CBatchPage::FindImageContainer() const {
+    return dynamic_cast<CImageDocumentContainer*>(FindLive(Type::Image));
+}
+
+VObj::CPtr<CImageDocument> CBatchPage::FindLoadedImage() const {
+    const CImageDocumentContainer* const container = FindImageContainer();
+    return container != nullptr && !isImagePlaceholder ? container->GetDocument() : nullptr;
+}
+
+VObj::CUnicodeString CBatchPage::GetSourceImagePath() const {
+    const CBatchPageSourceImageRef& source = GetAttributes().sourceImage;
+    const CBatchSourceImagesCollection& files = GetOwner().GetSourceImages();
+    return !source.IsEmpty() && files.Has(source.id) ? files.GetFilePath(source.id) : VObj::CUnicodeString();
+}
+
+VObj::CPtr<IImageDocumentContainer> CBatchPage::GetImageDocument() {
+    Verify(IsLockHeld());
+    if (!FindLoadedImage()) {
+        LoadImage();
+    }
+    return VObj::CPtr<IImageDocumentContainer>(FindImageContainer());
+}
+
+void CBatchPage::LoadImage() {
+    FollowStoredImage();
+    const CDocumentSettings& settings = GetDocument().GetSettings();
+    const auto data = VObj::Make<CPageBasedProcessingData>(*this);
+    CPreparedImageInfo image;
+    bool isNew = false;
+    WithUsersFileName(*this, [&] {
+        image.InitFromPage(*data, {});
+        isNew = data->GetImageLoadData().IsNew();
+        if (settings.flags.Has(TDocumentSettingsFlag::DiscardImagesToBlackAndWhite) && !IsBlackAndWhite(image)) {
+            auto converted = RunImageOperation(*data, TImageOperation::DiscardToBlackAndWhite, nullptr, nullptr);
+            Verify(converted.size() == 1);
+            image = std::move(converted.front());
+            isNew = true;
+        }
+    });
+    if (isNew || !GetAttributes().imageFormat) {
+        CBatchPageAttributes record = GetAttributes();
+        Describe(record, image);
+        record.sourceImageInfo = image.sourceImageInfo;
+        CommitImage(std::move(record), image.imageDocument, EUndo::None);
+    } else if (CImageDocumentContainer* const container = FindImageContainer()) {
+        container->SetDocument(image.imageDocument);
+        isImagePlaceholder = false;
+    } else {
+        loadedItems[Type::Image] = VObj::Make<CImageDocumentContainer>(image.imageDocument);
+    }
+    if (settings.sourceImageMode == TSourceImageMode::CopyWhenImageIsUsed && HasSourceImage()) {
+        GetOwner().CopyReferencedSourceImage(GetAttributes().sourceImage.id);
+    }
+}
+
+CPreparedImageInfo CBatchPage::PrepareImage() {
+    Verify(IsLockHeld());
+    FollowStoredImage();
+    CPreparedImageInfo image;
+    WithUsersFileName(*this, [&] { image.InitFromPage(*VObj::Make<CPageBasedProcessingData>(*this), {}); });
+    return image;
+}
+
+CPreparedImageInfo CBatchPage::KeepImage(VObj::CUnicodeStringView name) {
+    VObj::CUnicodeString folder = GetDocument().GetTempFolder();
+    if (VObj::FileSystem::IsVirtualObject(folder)) {
+        folder = VObj::FileSystem::GetVirtualRootDir();  // the document's own goes when it moves to the disk
+    }
+    CPreparedImageInfo image = PrepareImage();
+    image.imageDocument = image.imageDocument->KeepInFolder(GetStorageMode(), folder, name);
+    return image;
+}
+
+// Edits
+
+void CBatchPage::ModifyImage(TImageOperation operation, const IImageOperationData* parameters) {
+    const auto data = VObj::Make<CPageBasedProcessingData>(*this);
+    const VObj::CArray<CPreparedImageInfo> edited = RunImageOperation(*data, operation, parameters, nullptr);
+    Verify(edited.size() == 1);
+    ApplyImageChange(edited.front(), false);
+}
+
+Undo::IUndoManager* CBatchPage::GetImageUndoManager() {
+    Verify(IsLockHeld());
+    return GetUndoManager();
+}
+
+void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutUndo) {
+    Verify(IsLockHeld() && !image.imageDocument->IsEmpty() && !(withoutUndo && IsReplaying()));
+    CBatchPageAttributes record = GetAttributes();
+    CBufferedPageItems otherItems;
+    if (!IsReplaying()) {  // what is done here comes back by itself
+        const TSourceImageMode mode = GetDocument().GetSettings().sourceImageMode;
+        const VObj::CGuid& source = record.sourceImage.id;
+        const CBatchSourceImagesCollection& files = GetOwner().GetSourceImages();
+        if (image.auxData.IsEmpty() && mode != TSourceImageMode::KeepPdfData &&
+            !(files.Has(source) && files.IsPdfSource(source))) {
+            record.sourceImage = {};
+        }
+        if (!CBatchPageImageModificationsExpert::FitSameLayout(ImageModificationsOf(record.imageModifications),
+                                                               ImageModificationsOf(image.modifications))) {
+            record.ResetResults(true);
+        }
+        if (record.flags.Has(TPageFlag::HasPageStoredData)) {
+            otherItems[Type::PageStoredData] = nullptr;  // where the page lay in the old picture
+        }
+    }
+    Describe(record, image);
+    record.sourceImageInfo = record.sourceImageInfo ? record.sourceImageInfo : image.sourceImageInfo;
+    record.createEvent.textLayerType = image.textLayerType;
+    record.isEmptyPage = std::nullopt;
+    record.imageChangeEvent = GetOwner().GetLocks().MakeEvent();
+
+    CBatchPageBulkUpdate update(*this);
+    CUndoStackGroup group(*this);
+    const bool hasImage = record.flags.Has(TPageFlag::HasImage) || !GetAttributes().sourceImage.IsEmpty();
+    const bool isUndoable = !withoutUndo && hasImage;
+    Undo::IUndoManager* const manager = GetUndoManager();
+    if (manager != nullptr && isUndoable) {
+        manager->AddEvent(VObj::Make<CBatchPageImageUndoEvent>(*this));
+    }
+    CommitImage(std::move(record), image.imageDocument, isUndoable ? EUndo::Recorded : EUndo::None,
+                std::move(otherItems));
+    GetOwner().ReleasePageSession(GetId());
+    if (image.preview.image) {
+        StorePreview(image.preview);
+        NotifyChanged({Change::Preview});
+    }
+    group.Close();
+    update.Close();
+    if (manager != nullptr && !isUndoable) {
+        manager->OnUndoableDetached();
+    }
+}
+
+/// The record tells of the picture, and of the layout if that is still there.
+void CBatchPage::CommitImage(CBatchPageAttributes record, const VObj::CPtr<CImageDocument>& document, EUndo undo,
+                             CBufferedPageItems otherItems) {
+    VObj::CPtr<CImageDocumentContainer> container(FindImageContainer());
+    const VObj::CPtr<CImageDocument> before = container ? container->GetDocument() : nullptr;
+    if (!container) {
+        container = VObj::Make<CImageDocumentContainer>();
+        loadedItems[Type::Image] = container;
+    }
+    VObj::CRollback returning([&] {
+        if (before) {
+            container->SetDocument(before);
+        } else {
+            loadedItems.erase(Type::Image);
+        }
+    });
+    container->SetDocument(document);
+    Commit(std::move(record), undo, {.replaced = std::move(otherItems), .edited = {Type::Image}, .returning = {}});
+    returning.Commit();
+    isImagePlaceholder = false;
+    if (FindLive(Type::Layout) != nullptr && !current->flags.Has(TPageFlag::HasLayout)) {
+        const CBatchPageObjectsTracer::CSuspension suspension(*tracer);
+        ReplaceItem(Type::Layout, nullptr, *current);  // an empty one covers the whole picture
+    }
+    NotifyChanged({Change::ImageDocument});
+}
+
+void CBatchPage::ResetImageDocumentToPlaceholder() {
+    Verify(IsLockHeld());
+    if (!FindLoadedImage()) {
+        return;
+    }
+    const auto creator = VObj::CreateObject<Image::IImagesCreator>(u"Image.ImagesCreator");
+    const auto image = creator->CreateImage(Image::EColorType::BlackAndWhite, {1, 1}, 300);
+    const VObj::CPtr<CImageDocument> standIn = MakeImageDocument(image);
+    if (modified.Has(Type::Image)) {
+        Save();
+    }
+    FindImageContainer()->SetDocument(standIn);
+    isImagePlaceholder = true;
+}
+
+void CBatchPage::RefreshImageFormat() {
+    const CPreparedImageInfo image = PrepareImage();
+    const CBatchPageImageFormat format = GetImageFormat(*image.imageDocument->GetImageDocument());
+    Edit([&](CBatchPageAttributes& record) { record.imageFormat = format; });
+}
+
+// The storage
+
+void CBatchPage::BeginWithImage(const VObj::CPtr<CImageDocument>& document) {
+    Verify(lockCount == 0 && !document->IsEmpty());
+    loadedItems[Type::Image] = VObj::Make<CImageDocumentContainer>(document);
+    stored.Remove(Type::Image);
+    modified.Add(Type::Image);
+    UpdatePersisted();
+}
+
+void CBatchPage::StoreImage(IBatchPageDataStorage& target) {
+    const VObj::CPtr<CImageDocument> loaded = FindLoadedImage();
+    CPageImage image = loaded ? ToPageImage(*loaded) : GetDataStorage().LoadImage();
+    image.description = CPageImageDescription::Of(GetAttributes());
+    target.SaveImage(image);
+}
+
+void CBatchPage::FollowStoredImage() {
+    if (isStoredImageKnown || !stored.Has(Type::Image) || modified.Has(Type::Image)) {
+        return;
+    }
+    isStoredImageKnown = true;
+    VObj::COptional<CPageImageDescription> description;
+    ReadUnlessDamaged([&] { description = GetDataStorage().LoadImageDescription(); });
+    if (description && *description != CPageImageDescription::Of(GetAttributes())) {
+        CBatchPageAttributes record = GetAttributes();
+        record.imageFormat = description->format;
+        record.imageModifications = description->modifications;
+        record.ResetResults(true);
+        Commit(std::move(record), EUndo::None);
+    }
+}
+
+// Previews
+
+VObj::COptional<CPagePreview> CBatchPage::GetPreview(const VObj::CSize& size, bool cachedOnly) {
+    IBatchPageOwner& pages = GetOwner();
+    if (pages.HasHeaderError()) {
+        return std::nullopt;
+    }
+    VObj::COptional<CPagePreview> preview = pages.GetPreviews().Get(GetId());
+    // One without an image says that none could be made.
+    if (!cachedOnly && (!preview || (preview->image && preview->size != size))) {
+        InvalidatePreview();
+        preview = CreatePreview(size);
+        StorePreview(*preview);
+    }
+    return preview && preview->image ? preview : std::nullopt;
+}
+
+/// Without an image when there can't be any.
+CPagePreview CBatchPage::CreatePreview(const VObj::CSize& size) {
+    const auto creator = VObj::Make<CImagePreviewCreator>();
+    CPagePreview preview;
+    VObj::WarnAndContinue([&] {
+        WithUsersFileName(*this, [&] {
+            if (const VObj::CPtr<CImageDocument> loaded = FindLoadedImage()) {
+                preview = creator->CreatePreviewOf(*loaded->GetImageDocument(), size);
+            } else if (GetAttributes().flags.Has(TPageFlag::HasImage)) {
+                preview = creator->CreatePreviewOf(*GetDataStorage().LoadImage().document, size);
+            } else {
+                const CBatchPageSourceImageRef& source = GetAttributes().sourceImage;
+                Verify(!source.IsEmpty());
+                const bool isGray =
+                    GetDocument().GetSettings().flags.Has(TDocumentSettingsFlag::DiscardImagesToBlackAndWhite);
+                creator->Open(GetSourceImagePath(), source.password, isGray);
+                preview = creator->CreatePagePreview(source.pageIndex, size);
+            }
+        });
+    });
+    return preview;
+}
+
+void CBatchPage::StorePreview(CPagePreview preview) {
+    GetOwner().GetPreviews().Put(GetId(), std::move(preview));
+}
+
+void CBatchPage::InvalidatePreview() {
+    GetOwner().GetPreviews().Remove(GetId());
+    NotifyChanged({Change::Preview});
+}
+
+// What a PDF file says
+
+VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
+    RaiseUnavailable(u"PDF files");
+}
+
+VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPage::GetStorageAuxData() {
+    RaiseUnavailable(u"PDF files");
+}
+
+void CBatchPage::SetSourceAuxData(const AuxInfo::IPageAuxData&) {
+    RaiseUnavailable(u"PDF files");
+}
+
+void CBatchPage::DetachFromSourcePdf() {
+    GetOwner().RemovePdfData(GetId(), GetAttributes().sourceImage);
+    SetSourceImageRef({});
+}
+
+}  // namespace Kavari

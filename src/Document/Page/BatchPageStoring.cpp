@@ -1,0 +1,128 @@
+/// The way of a page's data to the disk and out of memory.
+
+#include "Document/Page/BatchPage.h"
+
+#include <Kavari/IDocumentDebugOptions.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+using Type = TDocumentPageDataType;
+
+void CBatchPage::Save() {
+    Verify(IsLockHeld());
+    UpdateRecognitionState();
+    FindChangedShellData();
+    const CRecord before = persisted;
+    StoreItems();
+    if (persisted != before) {
+        NotifyChanged({TDocumentPageChange::Attributes});
+    }
+    if (isRestoreDataOutdated && HasRestoreData()) {
+        GetDataStorage().SaveRestoreAttributes(*current);
+    }
+    isRestoreDataOutdated = false;
+}
+
+void CBatchPage::StoreItems() {
+    const auto store = [this](Type type) {
+        if (type == Type::Image) {
+            StoreImage(GetDataStorage());
+        } else {
+            GetDataStorage().SetItemBuffered(type, *FindItem(type));
+        }
+        if (type == Type::ShellData) {
+            RememberShellData();
+        }
+        stored.Add(type);
+        modified.Remove(type);
+        UpdatePersisted();
+    };
+    const CPageDataTypes changed = modified & PageDataTypesOf(current->flags);
+    // The picture comes first, since it tells whether the layout still fits. In the order of their kinds no other item
+    // is ever stored without one that it needs.
+    (changed & CPageDataTypes{Type::Image}).ForEach(store);
+    (changed - CPageDataTypes{Type::Image}).ForEach(store);
+    if (!modified.IsEmpty()) {
+        GetDataStorage().Remove(modified);
+        stored = stored - modified;
+        modified = {};
+        UpdatePersisted();
+    }
+}
+
+bool CBatchPage::TrySaveAndUnload() {
+    Verify(IsLockHeld());
+    const auto isInUse = [this](const auto& entry) { return IsInUse(entry.first); };
+    if (GetUndoManager() != nullptr || std::ranges::any_of(loadedItems, isInUse)) {
+        return false;
+    }
+    try {
+        Save();
+        Unload();
+        return true;
+    } catch (const VObj::CException& exception) {
+        if (!GetOwner().HasHeaderError()) {
+            VObj::Warning(exception);
+        }
+        return false;
+    }
+}
+
+/// Whether anybody but the page and its parts has the live item.
+bool CBatchPage::IsInUse(Type type) const {
+    const VObj::IObject* const live = FindLive(type);
+    if (live == nullptr) {
+        return false;
+    }
+    int ownReferences = 1;
+    if (type == Type::Layout || type == Type::TextStorage || type == Type::PageStructure) {
+        ++ownReferences;  // the tracer's
+    }
+    if (type == Type::TextStorage && FindLive(Type::PageStructure) != nullptr) {
+        ++ownReferences;
+    }
+    return live->GetReferenceCount() > ownReferences;
+}
+
+bool CBatchPage::HasRestoreData() const {
+    return !GetOwner().GetDebugOptions().GetAttributes().Has(TDocumentDebugOptions::DontSaveRestoreInfo);
+}
+
+CPageDataTypes CBatchPage::GetStoredDataTypes() const {
+    CPageDataTypes types = stored;
+    return types.Set(Type::Restore, HasRestoreData());
+}
+
+int32_t CBatchPage::GetStorageMode() const {
+    return GetOwner().ResolveStorageMode(GetAttributes().createEvent.storageMode);
+}
+
+IBatchPageDataStorage& CBatchPage::GetDataStorage() const {
+    if (!storage) {
+        storage = GetOwner().CreatePageStorage(GetId(), GetStorageMode());
+    }
+    return *storage;
+}
+
+CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
+    FindChangedShellData();
+    const CPageDataTypes items = PageDataTypesOf(current->flags);
+    const CPageDataTypes inFiles = items - modified - GetJointStorageDataTypes();
+    target.CopyFrom(GetDataStorage(), inFiles, false);
+    // The record goes on naming one that is lost, since others need it to be there.
+    (items - inFiles).ForEach([&](auto type) {
+        if (type == Type::Image) {
+            StoreImage(target);
+        } else if (const VObj::CPtr<CBufferedObject> item = FindItem(type)) {
+            target.SetItemBuffered(type, *item);
+        }
+    });
+    if (HasRestoreData()) {
+        target.SaveRestoreAttributes(*current);
+    }
+    return *current;
+}
+
+}  // namespace Kavari

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Document/Page/BatchPageAttributes.h"
+#include "Document/Page/ImageModifications.h"
+
+#include <ImageDocument/IImageDocument.h>
+
+namespace Kavari {
+
+/// What a page's record says of the picture that the page has now. It is kept with the picture too: the picture and the
+/// document's header are stored one after the other, and a killed process must not leave a page with the layout of
+/// another picture.
+struct CPageImageDescription {
+    VObj::COptional<CBatchPageImageFormat> format;
+    /// Null for nothing.
+    std::shared_ptr<const CBatchPageImageModifications> modifications;
+
+    static CPageImageDescription Of(const CBatchPageAttributesBase& record) {
+        return {record.imageFormat, record.imageModifications};
+    }
+    friend bool operator==(const CPageImageDescription& a, const CPageImageDescription& b) {
+        return a.format == b.format &&
+               (a.modifications == b.modifications ||
+                ImageModificationsOf(a.modifications) == ImageModificationsOf(b.modifications));
+    }
+};
+
+/// A page's picture on its way to and from a storage.
+struct CPageImage {
+    /// Null for a picture that is not loaded, but lies in the folder, as "image.dat".
+    VObj::CPtr<ImageDocument::IImageDocument> document;
+    VObj::CUnicodeString folder;
+    /// From the page's source image to where the document's own converter begins; null where that is one and the same.
+    VObj::CPtr<Image::ICoordinatesConverter> baseConverter;
+    CPageImageDescription description;
+};
+
+}  // namespace Kavari

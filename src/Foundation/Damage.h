@@ -1,0 +1,25 @@
+#pragma once
+
+#include <VObj/Errors/Exceptions.h>
+
+namespace Kavari {
+
+/// Whether a file's content is at fault, and not the way to it. Content of a newer version is not damaged.
+bool IsDamage(const VObj::CException& exception);
+
+/// Reads something that may be damaged: that is a warning, and answers false. Whatever else is in the way is raised.
+template <class Read>
+bool ReadUnlessDamaged(Read&& read) {
+    try {
+        std::forward<Read>(read)();
+        return true;
+    } catch (const VObj::CException& exception) {
+        if (!IsDamage(exception)) {
+            throw;
+        }
+        VObj::Warning(exception);
+        return false;
+    }
+}
+
+}  // namespace Kavari

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "engine/Images.h"
+
+#include <ImageDocument/IImageDocument.h>
+
+#include <leptonica/allheaders.h>
+
+#include <numbers>
+
+/// Pages with known texts, to be read.
+namespace Tests {
+
+/// White paper at 300 dpi, in grey. Letters are those that Leptonica has built in, so no fonts are needed.
+class CDrawnPage {
+public:
+    explicit CDrawnPage(VObj::CSize size) : pix(pixCreate(size.width, size.height, 8)), font(bmfCreate(nullptr, 10)) {
+        pixSetAllArbitrary(pix, 255);
+        pixSetResolution(pix, 300, 300);
+    }
+    CDrawnPage(const CDrawnPage&) = delete;
+    CDrawnPage& operator=(const CDrawnPage&) = delete;
+    ~CDrawnPage() {
+        pixDestroy(&pix);
+        bmfDestroy(&font);
+    }
+
+    /// The lines of the text, from a place downwards.
+    void Write(const VObj::CString& text, int x, int y) {
+        constexpr int lineHeight = 60;
+        for (std::size_t begin = 0; begin < text.size(); y += lineHeight) {
+            const std::size_t end = std::min(text.find('\n', begin), text.size());
+            pixSetTextline(pix, font, text.substr(begin, end - begin).c_str(), 0, x, y, nullptr, nullptr);
+            begin = end + 1;
+        }
+    }
+    void Fill(const VObj::CRect& rect, uint8_t light) {
+        BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
+        pixSetInRectArbitrary(pix, &box, light);
+    }
+    void Turn(int quarters) { Replace(pixRotateOrth(pix, quarters)); }
+    void Skew(float degrees) {
+        Replace(pixRotate(pix, degrees * std::numbers::pi_v<float> / 180, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
+    }
+    void Invert() { pixInvert(pix, pix); }
+    /// Darkens the page towards the right, down to that share of the light.
+    void Shade(double least) {
+        for (int y = 0; y < pixGetHeight(pix); ++y) {
+            for (int x = 0; x < pixGetWidth(pix); ++x) {
+                l_uint32 light = 0;
+                pixGetPixel(pix, x, y, &light);
+                pixSetPixel(pix, x, y, static_cast<l_uint32>(light * (1 - (1 - least) * x / pixGetWidth(pix))));
+            }
+        }
+    }
+
+    PIX* Get() const { return pix; }
+    VObj::CPtr<ImageDocument::IImageDocument> MakeDocument() const {
+        class CRows final : public Image::IGrayImageFetcher {
+        public:
+            explicit CRows(PIX* source) : pix(source) {}
+            void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
+                const std::span<uint8_t> buffer = sink.GetRowBuffer(row);
+                for (std::size_t x = 0; x < buffer.size(); ++x) {
+                    l_uint32 light = 0;
+                    pixGetPixel(pix, static_cast<l_int32>(x), row, &light);
+                    buffer[x] = static_cast<uint8_t>(255 - light);
+                }
+            }
+
+        private:
+            PIX* const pix;
+        };
+        CRows rows(pix);
+        const auto services = GetImageServices();
+        const auto info = services->MakeInfo({pixGetWidth(pix), pixGetHeight(pix)}, 300, 300);
+        return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+            ->Create(services->FromRows(*info, rows), nullptr)
+            .front();
+    }
+
+private:
+    PIX* pix;
+    L_BMF* font;
+
+    void Replace(PIX* changed) {
+        pixDestroy(&pix);
+        pix = changed;
+    }
+};
+
+}  // namespace Tests

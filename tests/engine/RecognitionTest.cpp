@@ -1,0 +1,388 @@
+#include "engine/DrawnPages.h"
+#include "engine/FakePageData.h"
+#include "support/Expect.h"
+
+#include <DocumentProcessing/IProcessingSession.h>
+#include <Ocr/IRecognizerSession.h>
+
+#include <VObj/Errors/RecognitionErrors.h>
+
+#include <functional>
+
+namespace DocumentProcessing {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr const char* Story =
+    "The old clock on the wall had stopped long ago.\n"
+    "Nobody in the village knew how to mend it, and\n"
+    "so the children learned to read the time from\n"
+    "the shadow of the church tower in the square.\n"
+    "When the summer came to an end, a stranger with\n"
+    "a box of small brass wheels knocked at the door.";
+
+Recognizer::CRecognizerParams English() {
+    Recognizer::CRecognizerParams params;
+    params.languages = {{u"English", 0x0409, u"abc", {}}};
+    return params;
+}
+
+/// Answers from a function of the number of calls.
+class CCallback final : public IProcessingCallback {
+public:
+    explicit CCallback(std::function<bool(int)> callerAnswer) : answer(std::move(callerAnswer)) {}
+
+    bool OnProgress(int32_t percent) override {
+        if (percent >= 0) {
+            EXPECT_GE(percent, last);
+            EXPECT_LE(percent, 100);
+            last = percent;
+        }
+        return answer(++calls);
+    }
+    bool OnTip(ETip tip, VObj::CUnicodeStringView, IBlock*) override {
+        tips.push_back(tip);
+        return true;
+    }
+    bool OnRects(int32_t, const VObj::CArray<VObj::CRect>&) override { return true; }
+
+    std::function<bool(int)> answer;
+    int calls = 0;
+    int32_t last = 0;
+    VObj::CArray<ETip> tips;
+};
+
+/// The work on one page, from its picture to its texts.
+class CWork {
+public:
+    explicit CWork(const Tests::CDrawnPage& page, VObj::CPtr<Ocr::IRecognizerSession> recognizer =
+                                                      VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"))
+        : session(VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
+                      ->CreateProcessingSession(page.MakeDocument(), 0, nullptr, std::move(recognizer))) {
+        params.recognizer = English();
+    }
+
+    void Analyze(IProcessingCallback* callback = nullptr) {
+        session->AnalyzePageLayout(nullptr, params, *layout, callback);
+    }
+    void Recognize(IProcessingCallback* callback = nullptr) {
+        session->Recognize({}, {}, {}, *data, layout->root->children, callback);
+    }
+    VObj::CString TextOf(const IBlock& block) const {
+        const auto text = data->texts->GetRecognizedText(block.id);
+        return text ? VObj::ToUtf8(text->text) : "";
+    }
+    /// Those of all text blocks.
+    VObj::CString GetText() const {
+        VObj::CString all;
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            if (block->GetKind() == EBlockKind::Text) {
+                all += (all.empty() ? "" : "\n") + TextOf(*block);
+            }
+        }
+        return all;
+    }
+    template <class Block>
+    VObj::CPtr<Block> Find() const {
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            if (const auto found = VObj::As<Block>(block)) {
+                return found;
+            }
+        }
+        return nullptr;
+    }
+
+    CAnalysisParams params;
+    VObj::CPtr<ILayout> layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+    VObj::CPtr<Tests::CFakePageData> data = VObj::Make<Tests::CFakePageData>();
+    VObj::CPtr<IProcessingSession> session;
+};
+
+/// How much of the page's ink lies where letters were found.
+double CoveredInk(const Tests::CDrawnPage& page, const CWork& work) {
+    PIX* ink = pixThresholdToBinary(page.Get(), 100);
+    l_int32 all = 0;
+    l_int32 rest = 0;
+    pixCountPixels(ink, &all, nullptr);
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        const auto text = work.data->texts->GetRecognizedText(block->id);
+        for (const TextLayout::CRecognizedChar& letter :
+             text ? text->chars : VObj::CArray<TextLayout::CRecognizedChar>()) {
+            const VObj::CRect& rect = letter.rect;
+            pixRasterop(ink, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, PIX_CLR, nullptr, 0,
+                        0);
+        }
+    }
+    pixCountPixels(ink, &rest, nullptr);
+    pixDestroy(&ink);
+    return 1.0 - static_cast<double>(rest) / all;
+}
+
+TEST(Recognition, ReadsPagesHoweverTheyLie) {
+    const struct {
+        const char* name;
+        std::function<void(Tests::CDrawnPage&)> spoil;
+        ETurn turn = ETurn::None;
+        bool isInkDark = true;
+    } cases[] = {
+        {"as it is", [](auto&) {}},
+        {"askew", [](auto& page) { page.Skew(2.3f); }},
+        {"on its side", [](auto& page) { page.Turn(1); }, ETurn::CounterClockwise},
+        {"upside down and askew",
+         [](auto& page) {
+             page.Turn(2);
+             page.Skew(-1.5f);
+         },
+         ETurn::UpsideDown},
+        {"in uneven light", [](auto& page) { page.Shade(0.4); }, ETurn::None, false},
+        {"inverted", [](auto& page) { page.Invert(); }, ETurn::None, false},
+    };
+    for (const auto& [name, spoil, turn, isInkDark] : cases) {
+        SCOPED_TRACE(name);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        spoil(page);
+        CWork work(page);
+        EXPECT_EQ(work.session->DetectOrientation({}, {}, work.params.recognizer, nullptr), turn);
+        EXPECT_EQ(work.session->EvaluateImage({}, nullptr), VObj::CString(name) == "inverted");
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        if (isInkDark) {
+            EXPECT_GT(CoveredInk(page, work), 0.95);
+        }
+    }
+}
+
+TEST(Recognition, TellsTextsTablesAndPicturesApart) {
+    Tests::CDrawnPage page({1500, 1900});
+    page.Write(Story, 150, 150);
+    // A table of three columns and three rows; the first row has only two cells.
+    for (const int y : {600, 700, 800, 900}) {
+        page.Fill({150, y, 1200, y + 4}, 0);
+    }
+    page.Fill({150, 600, 154, 904}, 0);
+    page.Fill({500, 700, 504, 904}, 0);
+    page.Fill({850, 600, 854, 904}, 0);
+    page.Fill({1196, 600, 1200, 904}, 0);
+    page.Write("Wide heading", 200, 665);
+    page.Write("Price", 900, 665);
+    page.Write("Apples", 180, 765);
+    page.Write("Green", 530, 765);
+    page.Write("Twelve", 900, 765);
+    page.Write("Pears", 180, 865);
+    page.Write("Yellow", 530, 865);
+    page.Write("Seven", 900, 865);
+    page.Fill({200, 1000, 800, 1300}, 90);
+    page.Write("Below the picture there is one more line.", 150, 1450);
+    page.Write("It is the last one on the whole page.", 150, 1510);
+
+    CWork work(page);
+    work.Analyze();
+    VObj::CArray<EBlockKind> kinds;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        kinds.push_back(block->GetKind());
+        EXPECT_FALSE(block->id.IsNull());
+    }
+    EXPECT_THAT(kinds, ElementsAre(EBlockKind::Text, EBlockKind::Table, EBlockKind::RasterPicture, EBlockKind::Text));
+
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) +
+                                  "\nBelow the picture there is one more line.\n"
+                                  "It is the last one on the whole page.");
+    const auto table = work.Find<ITableBlock>();
+    VObj::CArray<VObj::CString> cells;
+    for (const CTableCell& cell : table->GetCells()) {
+        cells.push_back(work.TextOf(*cell.content));
+    }
+    EXPECT_THAT(cells, ElementsAre("Wide heading", "Price", "Apples", "Green", "Twelve", "Pears", "Yellow", "Seven"));
+    EXPECT_EQ(VObj::As<TextLayout::ITextTable>(work.data->texts->FindElement(table->id))->GetGrid().cells.size(), 8u);
+
+    // The same table again, now with its place known.
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    EXPECT_EQ(table->GetCells().size(), 8u);
+    EXPECT_NEAR(table->GetColumnLine(1), 502, 3);
+
+    // An excluded place has no blocks.
+    const auto excluded = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    excluded->SetRect({100, 550, 1300, 1350});
+    const auto rest = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+    work.session->AnalyzePageLayout(excluded.Get(), work.params, *rest, nullptr);
+    EXPECT_EQ(rest->root->children.size(), 2u);
+}
+
+TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
+    Tests::CDrawnPage page({1500, 900});
+    const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};
+    int y = 250;
+    for (const VObj::CString row : rows) {
+        int x = 150;
+        for (const VObj::CUnicodeString& cell : VObj::SplitString(VObj::FromUtf8(row), u"\t")) {
+            page.Write(VObj::ToUtf8(cell), x, y);
+            x += 400;
+        }
+        y += 90;
+    }
+    CWork work(page);
+    const auto table = VObj::CreateObject<ITableBlock>(u"DocumentProcessing.TableBlock");
+    table->id = VObj::CGuid::Create();
+    table->region->SetRect({100, 180, 1300, 480});
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    work.layout->root->children = {table};
+    work.Recognize();
+    VObj::CArray<VObj::CString> cells;
+    for (const CTableCell& cell : table->GetCells()) {
+        cells.push_back(work.TextOf(*cell.content));
+    }
+    EXPECT_THAT(cells, ElementsAre("Apples", "Green", "Twelve", "Pears", "Yellow", "Seven", "Plums", "Blue", "Forty"));
+}
+
+TEST(Recognition, ReadsBlocksOneByOneAsWell) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    const auto creator =
+        VObj::CreateObject<Ocr::IMultithreadRecognizerSessionCreator>(u"MultithreadRecognizerSessionCreator");
+    for (const int threads : {1, 3}) {
+        CWork work(page, creator->CreateSession(threads, false));
+        const VObj::CRect places[] = {{100, 200, 1400, 325}, {100, 325, 1400, 445}, {100, 445, 1400, 580}};
+        for (const VObj::CRect& place : places) {
+            const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
+            block->id = VObj::CGuid::Create();
+            block->region->SetRect(place);
+            block->recognizerParams = English();
+            block->recognizerParams.flags.Add(Recognizer::TRecognizerFlag::SaveWordVariants);
+            work.layout->root->children.push_back(block);
+        }
+        CCallback callback([](int) { return true; });
+        work.Recognize(&callback);
+        EXPECT_EQ(work.GetText(), Story);
+        EXPECT_EQ(callback.last, 100);
+        EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::Recognized);
+    }
+}
+
+TEST(Recognition, StopsWhenAsked) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    CWork work(page);
+    CCallback refusing([](int) { return false; });
+    work.Analyze(&refusing);
+    EXPECT_TRUE(work.layout->root->children.empty());
+    work.Analyze();
+    ASSERT_FALSE(work.layout->root->children.empty());
+
+    struct CHostError {};
+    CCallback throwing([](int call) { return call < 4 ? true : throw CHostError(); });
+    EXPECT_THROW(work.Recognize(&throwing), CHostError);
+    CCallback stopping([](int call) { return call < 4; });
+    work.Recognize(&stopping);
+    EXPECT_EQ(stopping.calls, 4);  // it is not asked again
+    EXPECT_TRUE(work.data->texts->GetElements().empty());
+    EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::NotRecognized);
+
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
+/// Draws a Code 39: bars and gaps of two widths.
+void DrawCode39(Tests::CDrawnPage& page, std::string_view text, int x, int y) {
+    const std::map<char, const char*> widths = {
+        {'*', "131131311"}, {'K', "311111133"}, {'V', "133111113"}, {'7', "111311313"}, {'A', "311113113"}};
+    for (const char symbol : text) {
+        bool isBar = true;
+        for (const char width : std::string_view(widths.at(symbol))) {
+            const int pixels = (width - '0') * 4;
+            page.Fill({x, y, x + pixels, y + 120}, isBar ? 0 : 255);
+            x += pixels;
+            isBar = !isBar;
+        }
+        x += 4;
+    }
+}
+
+TEST(Recognition, FindsBarcodes) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    DrawCode39(page, "*KV7A*", 300, 700);
+    CWork work(page);
+    Barcodes::CBarcodeParameters params;
+    work.session->DetectBarcodes(nullptr, {}, params, *work.layout, work.data.Get(), nullptr);
+    const auto barcode = work.Find<IBarcodeBlock>();
+    ASSERT_TRUE(barcode);
+    EXPECT_EQ(work.layout->root->children.size(), 1u);
+    EXPECT_EQ(barcode->kind, Barcodes::TBarcodeKind::Code39);
+    EXPECT_EQ(VObj::As<TextLayout::ITextBarcode>(work.data->texts->FindElement(barcode->id))->GetText(), u"KV7A");
+
+    params.kinds = {Barcodes::TBarcodeKind::QRCode};
+    const auto others = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+    work.session->DetectBarcodes(nullptr, {}, params, *others, nullptr, nullptr);
+    EXPECT_TRUE(others->root->children.empty());
+}
+
+TEST(Recognition, KnowsEmptyAndDoublePages) {
+    const Tests::CDrawnPage tiny({1, 900});
+    CWork speck(tiny);
+    EXPECT_TRUE(speck.session->IsPageEmpty({}, {}, nullptr));
+    speck.Analyze();
+    EXPECT_TRUE(speck.layout->root->children.empty());
+
+    const Tests::CDrawnPage empty({1200, 900});
+    CWork nothing(empty);
+    EXPECT_TRUE(nothing.session->IsPageEmpty({}, {}, nullptr));
+    EXPECT_FALSE(nothing.session->DetectOrientation({}, {}, English(), nullptr));
+    CCallback callback([](int) { return true; });
+    nothing.Analyze(&callback);
+    EXPECT_THAT(callback.tips, ElementsAre(ETip::NoBlocksToRecognize));
+    nothing.Recognize();
+
+    Tests::CDrawnPage page({2800, 1100});
+    page.Write(Story, 150, 250);
+    page.Write(Story, 1550, 250);
+    for (const int quarters : {0, 1}) {
+        CWork work(page);
+        EXPECT_FALSE(work.session->IsPageEmpty({}, {}, nullptr));
+        Lorvane::CEmptyPageDetectionParams limits;
+        limits.maxBlackPercentage = 50;
+        EXPECT_TRUE(work.session->IsPageEmpty({}, limits, nullptr));
+        limits.maxAlphabetLetters = 20;
+        EXPECT_FALSE(work.session->IsPageEmpty({}, limits, nullptr));
+
+        const auto split = work.session->DetectDoublePageSplit({}, {}, std::nullopt, nullptr);
+        ASSERT_TRUE(split);
+        const auto [first, second] = work.session->SplitDoublePageImage(*split, nullptr);
+        const int border = quarters == 0 ? first.right : first.bottom;
+        EXPECT_GT(border, 1200);
+        EXPECT_LT(border, 1550);
+        EXPECT_EQ(work.session->IsSplitOrderCorrect(std::nullopt, {}, split->direction, nullptr), true);
+        EXPECT_EQ(quarters == 0 ? second.left : second.top, border);
+        page.Turn(1);
+    }
+}
+
+TEST(Recognition, KnowsParametersAgain) {
+    const auto session = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
+    Recognizer::CRecognizerParams params = English();
+    const uint32_t id = session->GetParamsId(params);
+    params.languages.push_back({u"Klingon", 0x0200, u"abc", {}});
+    EXPECT_NE(session->GetParamsId(params), id);
+    EXPECT_EQ(session->GetParamsId(English()), id);
+
+    Tests::CDrawnPage page({60, 60});
+    page.Write("B", 10, 45);
+    const auto image = page.MakeDocument()->GetImage();
+    const auto candidates = session->ReadCharacter(*image, 300, id);
+    const auto best = std::ranges::max_element(candidates, {}, &Ocr::CCharacterCandidate::weight);
+    ASSERT_NE(best, candidates.end());
+    EXPECT_EQ(best->code, U'B');
+
+    EXPECT_RAISES(session->ReadCharacter(*image, 300, session->GetParamsId(params)),
+                  VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE);
+    params.languages = {{u"Tibetan", 0x0451, u"abc", {}}};
+    EXPECT_RAISES(session->ReadCharacter(*image, 300, session->GetParamsId(params)), VObj::ERR_RECOGNIZER_NO_MODEL);
+    params.languages = {};
+    EXPECT_RAISES(session->ReadCharacter(*image, 300, session->GetParamsId(params)), VObj::ERR_RECOGNIZER_NO_LANGUAGE);
+}
+
+}  // namespace
+}  // namespace DocumentProcessing

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <Synthesis/Params.h>
+#include <TextLayout/ITextStorage.h>
+
+#include <VObj/Modules/ClassRegistry.h>
+
+/// Recognised texts for tests.
+namespace Tests {
+
+inline VObj::CGuid IdOf(int number) {
+    VObj::CGuid id;
+    id.bytes[0] = static_cast<uint8_t>(number);
+    return id;
+}
+
+/// A line as it could have been read: letters 10 wide and 20 high. Two blanks make a gap of two letters.
+struct CSampleLine {
+    const char16_t* text;
+    int left = 0;
+    int top = 0;
+};
+
+/// A "?" is a doubtful letter.
+inline TextLayout::CRecognizedText Recognized(const std::vector<CSampleLine>& lines) {
+    TextLayout::CRecognizedText result;
+    for (const CSampleLine& line : lines) {
+        const VObj::CUnicodeStringView text = line.text;
+        const int length = static_cast<int>(text.size());
+        result.AddLine({line.left, line.top, line.left + 10 * length, line.top + 20});
+        bool isInWord = false;
+        for (int i = 0; i < length; ++i) {
+            const char16_t letter = text[static_cast<std::size_t>(i)];
+            if (letter != u' ' && !isInWord) {
+                result.AddWord(u"English");
+            }
+            isInWord = letter != u' ';
+            if (isInWord) {
+                const int left = line.left + 10 * i;
+                result.AddChar({&letter, 1}, {{left, line.top, left + 10, line.top + 20}, 90, letter == u'?'});
+            }
+        }
+    }
+    return result;
+}
+
+inline VObj::CPtr<TextLayout::ITextStorage> MakeTextStorage() {
+    return VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
+}
+
+inline VObj::CPtr<TextLayout::IText> FindText(TextLayout::ITextStorage& storage, int number) {
+    return VObj::As<TextLayout::IText>(storage.FindElement(IdOf(number)));
+}
+
+/// Paragraphs between bars, lines between slashes; "none" for what is no text.
+inline VObj::CString TextOf(TextLayout::ITextStorage& storage, int number) {
+    const auto text = FindText(storage, number);
+    if (!text) {
+        return "none";
+    }
+    VObj::CUnicodeString joined;
+    for (const auto& paragraph : text->GetParagraphs()) {
+        joined += (joined.empty() ? u"" : u"|") + paragraph->text;
+    }
+    std::ranges::replace(joined, u'\n', u'/');
+    return VObj::ToUtf8(joined);
+}
+
+}  // namespace Tests

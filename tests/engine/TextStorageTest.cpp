@@ -1,0 +1,359 @@
+#include "TextSamples.h"
+
+#include "support/Damage.h"
+#include "support/Expect.h"
+
+#include <Image/IRegion.h>
+#include <TextLayout/IDocumentGlobalData.h>
+#include <TextLayout/ITextVariantsStorage.h>
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Undo/UndoManager.h>
+
+#include <random>
+
+namespace TextLayout {
+namespace {
+
+using Synthesis::TParagraphExtraction;
+using Tests::IdOf;
+using Tests::Recognized;
+using Tests::TextOf;
+using EKind = CTextStorageChange::EKind;
+using ::testing::ElementsAre;
+
+/// Writes down what it hears.
+class CTextListener final : public ITextStorageListener {
+public:
+    explicit CTextListener(ITextStorage& heard) : storage(heard) { storage.AddListener(*this, 0); }
+    ~CTextListener() override { storage.RemoveListener(*this); }
+
+    void OnTextStorageChanged(ITextStorage&, const CTextStorageChange& change) override { changes.push_back(change); }
+
+    VObj::CArray<CTextStorageChange> Take() { return std::exchange(changes, {}); }
+    VObj::CArray<EKind> TakeKinds() {
+        VObj::CArray<EKind> kinds;
+        for (const CTextStorageChange& change : Take()) {
+            kinds.push_back(change.kind);
+        }
+        return kinds;
+    }
+
+private:
+    ITextStorage& storage;
+    VObj::CArray<CTextStorageChange> changes;
+};
+
+class TextStorage : public ::testing::Test {
+protected:
+    const VObj::CPtr<ITextStorage> storage = Tests::MakeTextStorage();
+
+    void Read(int id, const std::vector<Tests::CSampleLine>& lines) {
+        storage->SetRecognizedText(IdOf(id), Recognized(lines), TParagraphExtraction::SingleLines);
+    }
+    VObj::CPtr<IText> Text(int id) { return Tests::FindText(*storage, id); }
+};
+
+TEST_F(TextStorage, TellsWhereCharactersWereReadAndWhatElseTheyMayBe) {
+    struct CSupplier final : ITextVariantsSupplier {
+        const VObj::CPtr<ITextVariantsStorage> variants =
+            VObj::CreateObject<ITextVariantsStorage>(u"Text.TextVariantsStorageClass");
+        VObj::CPtr<ITextVariantsStorage> GetTextVariantsStorage() override { return variants; }
+    };
+    CRecognizedText recognized = Recognized({{u"to b?"}});
+    recognized.AddCharReading(4, u"e", 60);
+    recognized.AddWordReading(u"be", 70);
+    const auto supplier = VObj::Make<CSupplier>();
+    supplier->variants->SetReadings(IdOf(1), recognized.readings);
+    storage->SetVariantsSupplier(supplier);
+    storage->SetRecognizedText(IdOf(1), std::move(recognized), TParagraphExtraction::Normal);
+
+    const auto text = Text(1);
+    const CRecognizedCharInfo start = text->GetRecognized(0, 3);
+    EXPECT_TRUE(start.isWordStart);
+    EXPECT_EQ(start.language, u"English");
+    EXPECT_EQ(start.wordReadings, (VObj::CArray<CReading>{{3, u"b?", 90}, {3, u"be", 70}}));
+    const CRecognizedCharInfo inside = text->GetRecognized(0, 4);
+    EXPECT_FALSE(inside.isWordStart);
+    EXPECT_EQ(inside.rect, (VObj::CRect{40, 0, 50, 20}));
+    EXPECT_EQ(inside.charReadings, (VObj::CArray<CReading>{{4, u"e", 60}}));
+    EXPECT_EQ(text->GetRecognized(0, 2).language, u"");
+
+    const CParagraph& paragraph = *text->GetParagraphs()[0];
+    EXPECT_EQ(paragraph.FindRunEnd(0, {ECharParam::Suspicious}), 4);
+    EXPECT_EQ(paragraph.FindRunEnd(0, {ECharParam::Style}), 5);
+}
+
+TEST_F(TextStorage, CorrectedWordsStayWhereTheyWereRead) {
+    Read(1, {{u"a b?n c"}});
+    const auto text = Text(1);
+    CCharParams bold;
+    bold.isBold = true;
+    text->SetCharParams(0, 2, 5, bold, {ECharParam::Bold});
+    text->Replace(0, 3, 4, u"ea");
+    EXPECT_EQ(TextOf(*storage, 1), "a bean c");
+    const CParagraph& paragraph = *text->GetParagraphs()[0];
+    const auto positionOf = [&](int32_t index) { return paragraph.places.At(index).position; };
+    EXPECT_THAT((std::array{positionOf(2), positionOf(3), positionOf(4), positionOf(5), positionOf(6)}),
+                ElementsAre(2, 3, -1, 4, 5));
+    EXPECT_TRUE(paragraph.params.At(4).isBold);
+    EXPECT_FALSE(paragraph.params.At(4).isSuspicious);
+    EXPECT_FALSE(paragraph.params.At(6).isBold);
+
+    text->Replace(0, 0, 8, u"");
+    text->Replace(0, 0, 0, u"new");
+    EXPECT_EQ(TextOf(*storage, 1), "new");
+    EXPECT_EQ(storage->GetRecognizedText(IdOf(1)), nullptr);
+}
+
+TEST_F(TextStorage, RefusesWhatIsNotThereAndChangesNothing) {
+    Read(1, {{u"word"}});
+    const auto text = Text(1);
+    const VObj::CBytes before = VObj::StoredBytes(*storage);
+    EXPECT_INTERNAL_ERROR(text->Replace(0, 2, 5, u"x"));
+    EXPECT_INTERNAL_ERROR(text->Replace(1, 0, 0, u"x"));
+    EXPECT_INTERNAL_ERROR(text->RemoveParagraphs(0, 2));
+    EXPECT_INTERNAL_ERROR(text->InsertParagraph(2, {}));
+    EXPECT_INTERNAL_ERROR(text->InsertParagraph(0, {u"without parameters", {}, {}, {}}));
+    EXPECT_INTERNAL_ERROR(storage->SetBarcodeText({}, u"without an id"));
+    CRecognizedText beyond = Recognized({{u"word"}});
+    beyond.chars[0].rect.left = INT32_MIN;
+    EXPECT_INTERNAL_ERROR(storage->SetRecognizedText(IdOf(2), beyond, TParagraphExtraction::Normal));
+    EXPECT_EQ(VObj::StoredBytes(*storage), before);
+
+    storage->RemoveElement(IdOf(9));
+    storage->RemoveElement(IdOf(1));
+    EXPECT_TRUE(text->IsDeleted());
+    EXPECT_INTERNAL_ERROR(text->GetParagraphs());
+}
+
+TEST_F(TextStorage, TellsOfEachChangeOnce) {
+    CTextListener listener(*storage);
+    Read(1, {{u"one"}, {u"two"}, {u"three"}});
+    EXPECT_THAT(listener.TakeKinds(), ElementsAre(EKind::ElementAdded));
+    Read(1, {{u"one"}, {u"two"}, {u"three"}});
+    EXPECT_THAT(listener.TakeKinds(), ElementsAre());
+
+    const auto text = Text(1);
+    text->RemoveParagraphs(1, 2);
+    const auto removed = listener.Take();
+    ASSERT_EQ(removed.size(), 1u);
+    EXPECT_EQ(removed[0].kind, EKind::Paragraphs);
+    EXPECT_THAT((std::array{removed[0].firstParagraph, removed[0].removedParagraphs, removed[0].insertedParagraphs}),
+                ElementsAre(1, 1, 0));
+    EXPECT_FALSE(removed[0].isRunningTitle);
+
+    const auto data = VObj::CreateObject<IDocumentGlobalData>(u"Text.DocumentGlobalData");
+    data->GetStyles()->AddParagraphStyle({IdOf(7), u"Title", EStyleRole::RunningTitle, -1, {}});
+    storage->SetPage({3}, data->GetStyles());
+    CCharParams title;
+    title.style = IdOf(7);
+    text->SetCharParams(0, 0, 3, title, {ECharParam::Style});
+    text->Replace(1, 0, 5, u"3");
+    const auto edited = listener.Take();
+    ASSERT_EQ(edited.size(), 2u);
+    EXPECT_TRUE(edited[0].isRunningTitle);
+    EXPECT_FALSE(edited[1].isRunningTitle);
+
+    text->SetTextKind(ETextKind::RunningTitle);
+    text->Replace(1, 0, 1, u"4");
+    EXPECT_TRUE(listener.Take().back().isRunningTitle);
+    storage->Clear();
+    EXPECT_THAT(listener.TakeKinds(), ElementsAre(EKind::Content));
+    EXPECT_EQ(storage->GetPage(), Kavari::CStoredPageId{3});
+}
+
+VObj::CPtr<ITextStorage> MakeSample() {
+    const auto storage = Tests::MakeTextStorage();
+    storage->SetRecognizedText(IdOf(3), Recognized({{u"One line"}, {u"and ?n\u00F6ther", 5, 30}}),
+                               TParagraphExtraction::Normal);
+    storage->SetTable(IdOf(2), {{0, 50, 100}, {0, 50}, {{{0, 0, 1, 1}, IdOf(4)}, {{1, 0, 2, 1}, IdOf(5)}}});
+    storage->SetRecognizedText(IdOf(5), Recognized({{u"cell", -7, 9}}), TParagraphExtraction::SingleLines);
+    storage->SetBarcodeText(IdOf(1), u"\xD800 12");
+    const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    region->SetRect({1, 2, 3, 4});
+    storage->GetPicture(IdOf(6))->SetRegion(*region);
+    return storage;
+}
+
+TEST_F(TextStorage, StoresEverything) {
+    const auto sample = MakeSample();
+    VObj::CopyObject(*sample, *storage);
+    EXPECT_EQ(VObj::StoredBytes(*storage), VObj::StoredBytes(*sample));
+    EXPECT_EQ(TextOf(*storage, 3), "One line/and ?n\u00F6ther");
+    EXPECT_EQ(*storage->GetRecognizedText(IdOf(3)), *sample->GetRecognizedText(IdOf(3)));
+    EXPECT_EQ(Text(3)->GetRecognized(0, 9).rect, (VObj::CRect{5, 30, 15, 50}));
+    EXPECT_EQ(VObj::As<ITextBarcode>(storage->FindElement(IdOf(1)))->GetText(), u"\xD800 12");
+    EXPECT_EQ(storage->GetPicture(IdOf(6))->GetRegion()->GetBoundingRect(), (VObj::CRect{1, 2, 3, 4}));
+    EXPECT_EQ(storage->GetElements().size(), 6u);
+}
+
+TEST_F(TextStorage, SurvivesDamagedTexts) {
+    const VObj::CPtr<VObj::IObject> damaged = MakeSample();
+    Tests::ExpectSurvivesDamage(VObj::StoredBytes(*damaged), [&](VObj::CArchive& archive) {
+        damaged->Serialize(archive);
+        VObj::StoredBytes(*damaged);
+        for (const auto& element : VObj::As<ITextStorage>(damaged)->GetElements()) {
+            if (const auto text = VObj::As<IText>(element)) {
+                for (int32_t i = 0; i < std::ssize(text->GetParagraphs()); ++i) {
+                    for (int32_t index = 0; index < text->GetParagraphs()[static_cast<std::size_t>(i)]->GetLength();
+                         ++index) {
+                        text->GetRecognized(i, index);
+                    }
+                }
+            }
+        }
+    });
+}
+
+/// Texts as plain lists of paragraphs, edited beside the storage.
+using CTextModel = std::map<int, std::vector<VObj::CUnicodeString>>;
+
+class CRandomEdits {
+public:
+    CRandomEdits(ITextStorage& edited, unsigned seed) : storage(edited), random(seed) {}
+
+    void Edit() {
+        const int id = 1 + Random(4);
+        const auto text = Tests::FindText(storage, id);
+        const int action = Random(9);
+        if (!text || action == 0) {
+            Read(id);
+        } else if (action == 1) {
+            storage.RemoveElement(IdOf(id));
+            model.erase(id);
+        } else if (action == 2 && Random(4) == 0) {
+            storage.Clear();
+            model.clear();
+        } else {
+            EditText(*text, model[id], action);
+        }
+    }
+
+    CTextModel model;
+
+    int Random(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+
+private:
+    ITextStorage& storage;
+    std::mt19937 random;
+
+    void Read(int id) {
+        static const Tests::CSampleLine lines[] = {{u"first li?e"}, {u"sec?nd", 3, 30}, {u"a third one", 0, 60}};
+        const std::vector<Tests::CSampleLine> read(lines, lines + Random(4));
+        storage.SetRecognizedText(IdOf(id), Recognized(read), TParagraphExtraction::SingleLines);
+        model[id].clear();
+        std::ranges::transform(read, std::back_inserter(model[id]), &Tests::CSampleLine::text);
+    }
+    void EditText(IText& text, std::vector<VObj::CUnicodeString>& paragraphs, int action) {
+        const int count = static_cast<int>(paragraphs.size());
+        const int place = Random(count + 1);
+        if (action < 4 || place == count) {
+            CParagraph added;
+            added.Append(u"typed", {});
+            text.InsertParagraph(place, added);
+            paragraphs.insert(paragraphs.begin() + place, u"typed");
+            return;
+        }
+        VObj::CUnicodeString& paragraph = paragraphs[static_cast<std::size_t>(place)];
+        const int length = static_cast<int>(paragraph.size());
+        const int from = Random(length + 1);
+        const int to = from + Random(length - from + 1);
+        if (action == 4) {
+            text.RemoveParagraphs(place, place + 1);
+            paragraphs.erase(paragraphs.begin() + place);
+        } else if (action == 5) {
+            CCharParams params;
+            params.size = Random(3);
+            params.isItalic = Random(2) == 0;
+            text.SetCharParams(place, from, to, params, {ECharParam::Size, ECharParam::Italic});
+        } else if (action == 6) {
+            CParagraphFormat format;
+            format.listLevel = Random(3);
+            text.SetParagraphFormat(place, format);
+        } else {
+            const VObj::CUnicodeString typed(static_cast<std::size_t>(Random(4)), u'x');
+            text.Replace(place, from, to, typed);
+            paragraph.replace(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from), typed);
+        }
+    }
+};
+
+CTextModel ModelOf(ITextStorage& storage) {
+    CTextModel model;
+    for (const auto& element : storage.GetElements()) {
+        auto& paragraphs = model[element->GetId().bytes[0]];
+        for (const auto& paragraph : VObj::As<IText>(element)->GetParagraphs()) {
+            paragraphs.push_back(paragraph->text);
+        }
+    }
+    return model;
+}
+
+TEST_F(TextStorage, UndoesAndRedoesEverything) {
+    for (unsigned seed = 0; seed < 10; ++seed) {
+        const auto edited = Tests::MakeTextStorage();
+        const auto manager = VObj::Make<Undo::CUndoManager>();
+        edited->SetUndoManager(manager.Get());
+        CRandomEdits edits(*edited, seed);
+        // The states before each step, and the one now.
+        std::vector<VObj::CBytes> states{VObj::StoredBytes(*edited)};
+        for (int step = 0; step < 40; ++step) {
+            manager->BeginGroup();
+            for (int left = edits.Random(4); left >= 0; --left) {
+                edits.Edit();
+                ASSERT_EQ(ModelOf(*edited), edits.model) << "seed " << seed;
+            }
+            manager->EndGroup();
+            VObj::CBytes state = VObj::StoredBytes(*edited);
+            const auto loaded = VObj::DuplicateObject(*edited);
+            ASSERT_EQ(VObj::StoredBytes(*loaded), state);
+            if (state != states.back()) {
+                states.push_back(std::move(state));
+            }
+            // Steps that came to nothing in the end may have left events behind.
+            for (int left = edits.Random(3); left > 0 && manager->CanUndo(); --left) {
+                manager->Undo();
+                manager->Redo();
+                ASSERT_EQ(VObj::StoredBytes(*edited), states.back());
+            }
+        }
+        std::vector<VObj::CBytes> undone{states.back()};
+        const auto follow = [&](auto can, auto act) {
+            undone = {VObj::StoredBytes(*edited)};
+            while ((*manager.*can)()) {
+                (*manager.*act)();
+                VObj::CBytes state = VObj::StoredBytes(*edited);
+                if (state != undone.back()) {
+                    undone.push_back(std::move(state));
+                }
+            }
+        };
+        follow(&Undo::CUndoManager::CanUndo, &Undo::CUndoManager::Undo);
+        std::ranges::reverse(undone);
+        ASSERT_EQ(undone, states) << "seed " << seed;
+        follow(&Undo::CUndoManager::CanRedo, &Undo::CUndoManager::Redo);
+        ASSERT_EQ(undone, states) << "seed " << seed;
+        edited->ResetUndoManager();
+    }
+}
+
+TEST_F(TextStorage, UndoesLoadingAndDeletedBlocks) {
+    Read(1, {{u"old"}});
+    const VObj::CBytes before = VObj::StoredBytes(*storage);
+    const auto manager = VObj::Make<Undo::CUndoManager>();
+    storage->SetUndoManager(manager.Get());
+    const auto text = Text(1);
+    storage->RemoveElement(IdOf(1));
+    VObj::CopyObject(*MakeSample(), *storage);
+    EXPECT_TRUE(text->IsDeleted());
+    manager->Undo();
+    manager->Undo();
+    EXPECT_EQ(VObj::StoredBytes(*storage), before);
+    EXPECT_FALSE(text->IsDeleted());
+    EXPECT_NE(storage->GetRecognizedText(IdOf(1)), nullptr);
+    storage->ResetUndoManager();
+    EXPECT_FALSE(manager->CanRedo());
+}
+
+}  // namespace
+}  // namespace TextLayout
