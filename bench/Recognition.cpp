@@ -139,7 +139,7 @@ const Bench::CSubject recognition("recognition", [] {
     const auto recognizer = VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession");
     tesseract::TessBaseAPI other;
     other.Init(nullptr, "eng", tesseract::OEM_LSTM_ONLY);
-    other.SetPageSegMode(tesseract::PSM_AUTO);  // as its own program does
+    other.SetPageSegMode(tesseract::PSM_AUTO);          // as its own program does
     ReadOurWay(MakeDocument(clean.get()), recognizer);  // both engines are ready now
 
     const struct {

@@ -43,6 +43,12 @@ static constexpr const char16_t* RecognitionClasses[] = {
     u"TypographicRecognizerInfo",
 };
 
+static constexpr const char16_t* PdfClasses[] = {
+    u"Image.PdfFileOpener",
+    u"PdfService.IPageTypeDetector",
+    u"PdfService.Reading",
+};
+
 static void RegisterNeighbours() {
     const VObj::CUnicodeString folder =
         VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(&ImagingClasses));
@@ -51,6 +57,9 @@ static void RegisterNeighbours() {
     }
     for (const char16_t* const name : RecognitionClasses) {
         VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Recognition.so");
+    }
+    for (const char16_t* const name : PdfClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Pdf.so");
     }
 }
 

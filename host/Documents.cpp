@@ -15,27 +15,24 @@ namespace Host {
 
 using namespace Kavari;
 using VObj::CPtr;
+namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NoSuchPage{u"HOST_NO_SUCH_PAGE", u"There is no page %0."};
+static constinit const VObj::TError<1> NoDocument{u"HOST_NO_DOCUMENT", u"There is no document in \"%0\"."};
+static constinit const VObj::TError<1> FolderInUse{u"HOST_FOLDER_IN_USE", u"\"%0\" is not empty."};
 
-static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder) {
-    auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
-    if (VObj::FileSystem::AccessDir(folder)) {
-        document->Open(folder);
-    } else {
-        document->Create(folder);
+static CPtr<IDocumentPage> FindPage(IDocument& document, const VObj::CUnicodeString& number) {
+    CPtr<IDocumentPage> page = document.GetPages().FindPage(VObj::Value<int32_t>(number).value_or(0));
+    if (!page) {
+        VObj::GenerateCheck(NoSuchPage, number);
     }
-    return document;
+    return page;
 }
 
 static CDocumentPagesArray FindPages(IDocument& document, CArguments numbers) {
     CDocumentPagesArray pages;
-    for (const VObj::CUnicodeString& number : numbers) {
-        pages.push_back(document.GetPages().FindPage(VObj::Value<int32_t>(number).value_or(0)));
-        if (!pages.back()) {
-            VObj::GenerateCheck(NoSuchPage, number);
-        }
-    }
+    std::ranges::transform(numbers, std::back_inserter(pages),
+                           [&](const VObj::CUnicodeString& number) { return FindPage(document, number); });
     return pages;
 }
 
@@ -54,25 +51,67 @@ static void List(IDocument& document) {
     std::fflush(stdout);
 }
 
-void WorkOnDocument(const VObj::CUnicodeString& folder, CArguments work) {
-    const CPtr<IDocument> document = OpenDocument(folder);
-    IDocumentPages& pages = document->GetPages();
-    const VObj::CUnicodeString task = work.empty() ? u"" : work.front();
-    const CArguments rest = work.subspan(work.empty() ? 0 : 1);
-    if (task == u"add") {
-        document->GetProcessor().AddImageFiles({rest.begin(), rest.end()}, nullptr, nullptr);
-    } else if (task == u"move" && rest.size() == 2) {
-        const CPtr<IDocumentPage> behind = pages.FindPage(VObj::Value<int32_t>(rest[1]).value_or(0));
-        pages.MovePages(FindPages(*document, rest.first(1)), behind.Get());
-    } else if (task == u"delete") {
-        pages.DeletePages(FindPages(*document, rest));
-    } else if (task == u"hold") {
-        const CDocumentPagesArray held = FindPages(*document, rest);
-        pages.LockAndUnlockPages(held, {});
-        List(*document);
-        std::getchar();
-        pages.LockAndUnlockPages({}, held);
+// What can be done with the pages, by its name and the fewest and most arguments.
+
+static void Add(IDocument& document, CArguments files) {
+    VObj::CArray<VObj::CUnicodeString> paths;
+    std::ranges::transform(files, std::back_inserter(paths), FileSystem::CanonicalizePath);
+    document.GetProcessor().AddImageFiles(paths, {});
+}
+
+static void Move(IDocument& document, CArguments pages) {
+    const CPtr<IDocumentPage> behind = pages[1] == u"0" ? nullptr : FindPage(document, pages[1]);
+    document.GetPages().MovePages(FindPages(document, pages.first(1)), behind.Get());
+}
+
+static void Delete(IDocument& document, CArguments pages) {
+    document.GetPages().DeletePages(FindPages(document, pages));
+}
+
+static void Hold(IDocument& document, CArguments pages) {
+    const CDocumentPagesArray held = FindPages(document, pages);
+    document.GetPages().LockAndUnlockPages(held, {});
+    List(document);
+    std::fprintf(stderr, "Nobody else can change these pages until you press Enter.\n");
+    std::getchar();
+    document.GetPages().LockAndUnlockPages({}, held);
+}
+
+struct CTask {
+    VObj::CUnicodeStringView name;
+    std::size_t least;
+    std::size_t most;
+    void (*run)(IDocument& document, CArguments arguments);
+    bool makesDocument = false;
+};
+constexpr CTask Tasks[] = {
+    {u"", 0, 0, [](IDocument&, CArguments) {}}, {u"new", 0, 0, [](IDocument&, CArguments) {}, true},
+    {u"add", 1, SIZE_MAX, Add, true},           {u"move", 2, 2, Move},
+    {u"delete", 1, SIZE_MAX, Delete},           {u"hold", 1, SIZE_MAX, Hold},
+};
+
+static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder, const CTask& task) {
+    const bool isNew = !FileSystem::AccessDir(folder) || FileSystem::List(folder).empty();
+    if (isNew && !task.makesDocument) {
+        VObj::GenerateCheck(NoDocument, folder);
     }
+    if (!isNew && task.name == u"new") {
+        VObj::GenerateCheck(FolderInUse, folder);
+    }
+    auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
+    isNew ? document->Create(folder) : document->Open(folder);
+    return document;
+}
+
+void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
+    const VObj::CUnicodeString name = work.empty() ? u"" : work.front();
+    const CArguments arguments = work.subspan(work.empty() ? 0 : 1);
+    const CTask* const task = std::ranges::find(Tasks, name, &CTask::name);
+    if (task == std::end(Tasks) || arguments.size() < task->least || arguments.size() > task->most) {
+        RefuseArgument(VObj::JoinStrings(work, u" "));
+    }
+    const CPtr<IDocument> document = OpenDocument(FileSystem::CanonicalizePath(folder), *task);
+    task->run(*document, arguments);
     List(*document);
     document->Close();
 }

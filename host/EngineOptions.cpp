@@ -58,22 +58,17 @@ void ChangeEngineOptions(CArguments changes) {
     const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
     const auto settings = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
     Load(*settings, path);
+    const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
+    options->ApplyKeyValues(PairsOf(*settings));
     for (const CUnicodeString& change : changes) {
         const Kavari::CKeyValue pair = ReadPair(change);
-        if (pair.key.starts_with(u"Kavari.Library.")) {
-            settings->SetProperty(pair.key, pair.value.empty() ? nullptr : Make<CText>(pair.value));
-        } else {
-            Print("unknown: ", {pair});  // the options would take it for somebody else's
-        }
+        Apply(*options, pair, u"Kavari.Library.");
+        settings->SetProperty(pair.key, pair.value.empty() ? nullptr : Make<CText>(pair.value));
     }
-    const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
-    const Kavari::CKeyValues unknown = options->ApplyKeyValues(PairsOf(*settings));
-    Print("unknown: ", unknown);
-    for (const Kavari::CKeyValue& pair : unknown) {
-        settings->SetProperty(pair.key, nullptr);
+    if (!changes.empty()) {
+        Save(*settings, path);
     }
     Print("", options->GetChangedKeyValues());
-    Save(*settings, path);
 }
 
 }  // namespace Host

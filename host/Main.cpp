@@ -13,54 +13,91 @@ VOBJ_MODULE();
 
 namespace Host {
 
+static constinit const VObj::TError<1> BadArgument{u"HOST_BAD_ARGUMENT",
+                                                   u"\"%0\" says nothing that can be done. \"help\" lists what can."};
+
+void RefuseArgument(VObj::CUnicodeStringView argument) {
+    VObj::GenerateCheck(BadArgument, argument);
+}
+
 Kavari::CKeyValue ReadPair(VObj::CUnicodeStringView argument) {
     const VObj::CUnicodeStringView key = argument.substr(0, argument.find(u'='));
     return {VObj::CUnicodeString(key),
             VObj::CUnicodeString(argument.substr(std::min(key.size() + 1, argument.size())))};
 }
 
+void Apply(Kavari::IKeyValueConfigurable& options, const Kavari::CKeyValue& change, VObj::CUnicodeStringView prefix) {
+    // A setter raises an internal error when the value is outside its range.
+    const bool isApplied = change.key.starts_with(prefix) && VObj::Swallow<VObj::CInternalError>([&] {
+                               VObj::Verify(options.ApplyKeyValues({change}).empty());
+                           });
+    if (!isApplied) {
+        RefuseArgument(VObj::FromUtf8(ToText(change)));
+    }
+}
+
+VObj::CString ToText(const Kavari::CKeyValue& pair) {
+    const bool isSecret = pair.key.ends_with(u"Password") && !pair.value.empty();
+    return VObj::ToUtf8(pair.key) + "=" + (isSecret ? "***" : VObj::ToUtf8(pair.value));
+}
+
 void Print(const char* prefix, const Kavari::CKeyValues& pairs) {
-    for (const auto& [key, value] : pairs) {
-        const bool isSecret = key.ends_with(u"Password");
-        std::printf("%s%s=%s\n", prefix, VObj::ToUtf8(key).c_str(), isSecret ? "***" : VObj::ToUtf8(value).c_str());
+    for (const Kavari::CKeyValue& pair : pairs) {
+        std::printf("%s%s\n", prefix, ToText(pair).c_str());
     }
 }
 
 constexpr const char* Usage =
-    "kavari-host [KEY=VALUE]...              changes the engine options\n"
-    "kavari-host options FILE [CHANGE]...    changes document options in a file: KEY=VALUE or profile=NAME\n"
+    "kavari-host [KEY=VALUE]...              changes the engine options and shows what differs from the defaults\n"
+    "kavari-host options FILE [CHANGE]...    changes document options in a file, KEY=VALUE or profile=NAME, and shows\n"
+    "                                        every key with its value and what else it may be\n"
     "kavari-host compare FILE FILE           shows in what two such files differ\n"
     "kavari-host document FOLDER             lists the pages of a document, after one of these:\n"
-    "    add FILE...                         makes a page from each file\n"
+    "    new                                 makes an empty document\n"
+    "    add FILE...                         makes a page from each file, and the document if need be\n"
     "    move PAGE BEHIND                    moves a page behind another one, or with 0 to the front\n"
     "    delete PAGE...\n"
     "    hold PAGE...                        keeps others from changing the pages until Enter is pressed\n";
 
 static void Run(CArguments arguments) {
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();
-    const auto isChange = [](const VObj::CUnicodeString& argument) { return argument.find(u'=') != argument.npos; };
-    if (topic == u"options" && arguments.size() > 1) {
+    if (topic.empty() || topic.find(u'=') != topic.npos) {
+        ChangeEngineOptions(arguments);
+    } else if (topic == u"options" && arguments.size() > 1) {
         ChangeOptionsFile(arguments[1], arguments.subspan(2));
     } else if (topic == u"compare" && arguments.size() == 3) {
         CompareOptionsFiles(arguments[1], arguments[2]);
     } else if (topic == u"document" && arguments.size() > 1) {
         WorkOnDocument(arguments[1], arguments.subspan(2));
-    } else if (std::ranges::all_of(arguments, isChange)) {
-        ChangeEngineOptions(arguments);
-    } else {
+    } else if (topic == u"help") {
         std::printf("%s", Usage);
+    } else {
+        RefuseArgument(VObj::JoinStrings(arguments, u" "));
+    }
+}
+
+/// Answers whether the step succeeded, and tells the user when it didn't.
+template <class Step>
+static bool Succeeds(Step&& step) {
+    try {
+        step();
+        return true;
+    } catch (const std::exception& exception) {
+        std::fprintf(stderr, "error: %s\n", exception.what());
+        return false;
     }
 }
 
 }  // namespace Host
 
 int main(int argumentCount, char** arguments) {
-    const bool hasSucceeded = VObj::WarnAndContinue([&] {
-        VObj::CArray<VObj::CUnicodeString> texts;
-        std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(texts), VObj::FromUtf8);
-        VObj::LoadModule(u"Kavari.Document.so");
-        Host::Run(texts);
-        VObj::UnloadModule(u"Kavari.Document.so");
-    });
-    return hasSucceeded ? EXIT_SUCCESS : EXIT_FAILURE;
+    constexpr VObj::CUnicodeStringView library = u"Kavari.Document.so";
+    VObj::CArray<VObj::CUnicodeString> texts;
+    std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(texts), VObj::FromUtf8);
+    if (!Host::Succeeds([&] { VObj::LoadModule(library); })) {
+        return EXIT_FAILURE;
+    }
+    const bool hasSucceeded = Host::Succeeds([&] { Host::Run(texts); });
+    const bool hasEnded = Host::Succeeds([&] { VObj::UnloadModule(library); });
+    return hasSucceeded && hasEnded ? EXIT_SUCCESS : EXIT_FAILURE;
 }

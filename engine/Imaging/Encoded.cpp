@@ -5,6 +5,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 
 namespace Image {
@@ -235,8 +236,45 @@ CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringVi
     return header;
 }
 
+/// Grey and colours with 8 bits, as other programs hand over whole pages. The library makes a call for each pixel; this
+/// takes a tenth of the time. Null for all other forms.
+static CPix DecodePlainPnm(std::span<const uint8_t> pnm, VObj::CSize size) {
+    const std::string head(pnm.begin(),
+                           pnm.begin() + static_cast<std::ptrdiff_t>(std::min<std::size_t>(pnm.size(), 64)));
+    int kind = 0;
+    int highest = 0;
+    int headSize = 0;
+    if (std::sscanf(head.c_str(), "P%1d %*d %*d %d%n", &kind, &highest, &headSize) != 2 || (kind != 5 && kind != 6) ||
+        highest != 255) {
+        return nullptr;
+    }
+    const std::size_t stride = static_cast<std::size_t>(size.width) * (kind == 5 ? 1 : 3);
+    const std::size_t start = static_cast<std::size_t>(headSize) + 1;
+    if (pnm.size() < start + stride * static_cast<std::size_t>(size.height)) {
+        return nullptr;
+    }
+    CPix pix = CreatePix(kind == 5 ? EColorType::Gray : EColorType::Color, size);
+    const uint8_t* from = pnm.data() + start;
+    uint32_t* row = pixGetData(pix.get());
+    for (int32_t y = 0; y < size.height; ++y, from += stride, row += pixGetWpl(pix.get())) {
+        if (kind == 5) {
+            std::memcpy(row, from, stride);
+            continue;
+        }
+        for (int32_t x = 0; x < size.width; ++x) {
+            const uint8_t* const pixel = from + 3 * std::ptrdiff_t{x};
+            row[x] = uint32_t{pixel[0]} << 24 | uint32_t{pixel[1]} << 16 | uint32_t{pixel[2]} << 8;
+        }
+    }
+    if (kind == 5) {
+        pixEndianByteSwap(pix.get());
+    }
+    return pix;
+}
+
 CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
-    switch (ReadHeader(bytes, name).format) {
+    const CEncodedHeader header = ReadHeader(bytes, name);
+    switch (header.format) {
         case EFileFormat::Bmp:
             return DecodeDib(GetDib(bytes, name), int64_t{CNumberReader(bytes, false).At(10, 4)} - BmpFileHeaderSize,
                              name);
@@ -248,6 +286,11 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
         }
         case EFileFormat::Jpeg:
             return DecodeJpeg(bytes, 1, 0, name);
+        case EFileFormat::Pnm:
+            if (CPix plain = DecodePlainPnm(bytes, header.size)) {
+                return plain;
+            }
+            return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
         case EFileFormat::Png:
             if (!IsWholePng(bytes)) {
                 RaiseNotReadable(name);

@@ -218,6 +218,13 @@ VObj::CPtr<IImageFile> CFileOpener::Open(VObj::CUnicodeStringView path, const VO
     return VObj::Make<CSinglePageFile>(path, file.ReadToEnd<VObj::CBytes>());
 }
 
+VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name) {
+    if (bytes.size() >= 4 && IsTiff({reinterpret_cast<const char*>(bytes.data()), 4})) {
+        return MakeImage(DecodeTiff(bytes, name));
+    }
+    return VObj::Make<CSinglePageFile>(name, std::move(bytes))->GetPageImage(0);
+}
+
 VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path) {
     if (format == EFileFormat::Tiff) {
         return VObj::Make<CTiffWriter>(path);

@@ -13,6 +13,9 @@ public:
                                 const VObj::CPtr<IImagePasswordCallback>& callback) override;
 };
 
+/// The first picture of an image file that lies in memory.
+VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name);
+
 VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path);
 
 }  // namespace Image

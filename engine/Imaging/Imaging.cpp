@@ -7,6 +7,8 @@
 
 #include <ImageDocument/IImageDocument.h>
 
+#include <VObj/Errors/ImageErrors.h>
+
 #include <algorithm>
 #include <bit>
 
@@ -145,6 +147,23 @@ VObj::CPtr<IImage> CImaging::FromRows(const IImageInfo& info, IGrayImageFetcher&
 
 VObj::CPtr<IImage> CImaging::FromRows(const IImageInfo& info, IRGBImageFetcher& fetcher) {
     return FromBytes(info, EColorType::Color, fetcher);
+}
+
+VObj::CPtr<IImage> CImaging::FromPlacedPicture(CPlacedPicture picture) {
+    const VObj::CPtr<IImage> whole = ReadImage(std::move(picture.bytes), picture.name);
+    if (whole->GetSize() != picture.size) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, picture.name);
+    }
+    const VObj::CRect everything{0, 0, picture.size.width, picture.size.height};
+    if (picture.visiblePart == everything && picture.exifOrientation == 1 && picture.info->GetSize() == picture.size) {
+        return Redescribe(whole, picture.info);
+    }
+    CPix pix = Cut(GetPix(*whole).get(), picture.visiblePart, {}).pix;
+    pix = Turn(pix.get(), GetTurnOfExif(picture.exifOrientation)).pix;
+    if (GetSize(pix.get()) != picture.info->GetSize()) {
+        pix = Stretch(pix.get(), picture.info->GetSize()).pix;
+    }
+    return VObj::Make<CImage>(picture.info, std::move(pix));
 }
 
 VObj::CPtr<Kavari::CRLEImageData> CImaging::ToRuns(const IImage& image) {

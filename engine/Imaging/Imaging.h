@@ -12,6 +12,7 @@ public:
     VObj::CPtr<IImage> FromRows(const IImageInfo& info, IRLEImageFetcher& fetcher) override;
     VObj::CPtr<IImage> FromRows(const IImageInfo& info, IGrayImageFetcher& fetcher) override;
     VObj::CPtr<IImage> FromRows(const IImageInfo& info, IRGBImageFetcher& fetcher) override;
+    VObj::CPtr<IImage> FromPlacedPicture(CPlacedPicture picture) override;
     VObj::CPtr<Kavari::CRLEImageData> ToRuns(const IImage& image) override;
     VObj::CPtr<IImage> FromRuns(const Kavari::CRLEImageData& runs, int32_t resolution) override;
     VObj::CArray<Kavari::CBlockColor> GetRegionColors(const ImageDocument::IImageDocument& document,

@@ -179,8 +179,8 @@ VObj::CPtr<IImage> CImageTransformationServices::RemoveGarbage(const VObj::CPtr<
     return MakeImage(std::move(clean), *image);
 }
 
-CColorLayers CImageTransformationServices::SplitColorLayers(const VObj::CPtr<IImage>& image, const VObj::IObject&) {
-    return {image, nullptr, image};
+CColorLayers CImageTransformationServices::SplitColorLayers(const VObj::CPtr<IImage>&, const VObj::IObject&) {
+    return {};  // this engine can't
 }
 
 VObj::COptional<CQuad> CCrop::FindSheet(const IImage& image) {

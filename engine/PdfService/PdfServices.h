@@ -1,6 +1,8 @@
 #pragma once
 
-#include <PdfService/IPdfServices.h>
+#include "PdfService/IPdfReading.h"
+
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <array>
 #include <string_view>
@@ -16,6 +18,15 @@ public:
         const std::size_t size = file.Read(start.data(), start.size());
         return std::string_view(start.data(), size).find("%PDF-") != std::string_view::npos;
     }
+    VObj::CPtr<IPdfDocument> OpenDocument(VObj::CBaseFile& file,
+                                          const VObj::CPtr<IPdfProcessingCallback>& callback) override {
+        return IsPdf(file) ? GetReading()->OpenDocument(file, callback) : nullptr;
+    }
+    VObj::CPtr<IPdfDocument> LoadSvg(VObj::CUnicodeStringView path) override { return GetReading()->LoadSvg(path); }
+    void Save(IPdfDocument& document, VObj::CBaseFile& target) override { GetReading()->Save(document, target); }
+
+private:
+    static VObj::CPtr<IPdfReading> GetReading() { return VObj::CreateObject<IPdfReading>(u"PdfService.Reading"); }
 };
 
 }  // namespace PdfService

@@ -121,7 +121,9 @@ void CBlockReader::Read(CFoundPage& found) {
         ReadFound(found);
     }
     report.BeginStage(100);
-    ReadOneByOne(found);
+    if (report.GoOn()) {
+        ReadOneByOne(found);
+    }
 }
 
 CBlockReader::CJob* CBlockReader::FindJob(const CFoundPage::CText& text, uint32_t paramsId) {

@@ -12,7 +12,7 @@ public:
 
     CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters);
 
-    /// Both regions are those of the picture and may be null. Null when the callback said stop, or the page is empty.
+    /// Both regions are those of the picture and may be null. No blocks when the callback said stop.
     CBlocks Find(const Image::IRegion* part, const Image::IRegion* excluded, CReport& report);
     /// What the texts among them were found with.
     CFoundPage TakeFoundPage() { return std::move(found); }

@@ -5,7 +5,7 @@
 
 namespace Image {
 
-/// An image taken apart by colours.
+/// An image taken apart by colours; nothing at all when this engine can't do it.
 struct CColorLayers {
     /// What stays when nothing is to be removed.
     VObj::CPtr<IImage> first;

@@ -13,7 +13,6 @@ class IDocumentProcessesAdjuster;
 class IDocumentProcessor;
 class IEntireDocumentData;
 class IPdfAttachments;
-class IPdfProcessingCallback;
 class IRecognizerSessionHolder;
 enum class TOptionsFileFormat : int32_t;
 
@@ -122,8 +121,9 @@ public:
 
     /// The fonts of the PDF files that pages come from.
     virtual VObj::CArray<VObj::CUnicodeString> GetPdfFontNames() const = 0;
-    /// Looks into the PDF files first; the callback is asked for their passwords.
-    virtual IPdfAttachments& GetPdfAttachments(IPdfProcessingCallback* callback) = 0;
+    /// Looks into new PDF files first, when the options for preprocessing want that. The callback, which may be null,
+    /// hears what is wrong with them.
+    virtual IPdfAttachments& GetPdfAttachments(IProcessingCallback* callback) = 0;
     virtual void CopyReferencedSourceImages() = 0;
 
     /// Whether every page was synthesised and the document-wide data fit them.

@@ -1,9 +1,11 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Page/BlockTextAccess.h"
 #include "Document/Page/DocumentPageStoredData.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
 #include "Document/Pages/BatchPagesArrayImpl.h"
+#include "Document/Pdf/PdfAttachment.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -13,9 +15,12 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatch>(u"Kavari.Document", VObj::EStoredData::Refused),
     VObj::Creatable<CBatchPagesArrayImpl>(u"Kavari.DocumentPagesArray"),
     VObj::Creatable<CBatchPageStorageAuxData>(u"Kavari.BatchPageStorageAuxData"),
+    VObj::Creatable<CSerializableDocumentAuxData>(u"Kavari.SerializableDocumentAuxData"),
     VObj::Creatable<CDocumentPageStoredData>(u"Kavari.DocumentPageStoredData"),
+    VObj::Creatable<CBlockTextAccess>(u"Kavari.BlockTextAccess", VObj::EStoredData::Refused),
     VObj::Creatable<CBatchPageCreateEventImpl>(u"Kavari.CreatePageEvent"),
     VObj::Creatable<CDocumentPageSourceImageInfoImpl>(u"Kavari.DocumentPageSourceImageInfo"),
+    VObj::Creatable<CPdfAttachmentAddedByUser>(u"Kavari.PdfAttachmentAddedByUser"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -238,6 +238,9 @@ void CLayout::SerializeForUndo(VObj::CArchive& archive) {
             archive.Serialize(*properties, stored.storedBoolean);
         }
         stored.properties = properties;
+        if (Undo::IUndoManager* const history = GetUndoManager()) {
+            history->AddEvent(VObj::Make<CLayoutUndoEvent>(*this));
+        }
         record = stored;
     }
     group.Close();

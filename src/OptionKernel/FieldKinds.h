@@ -134,6 +134,9 @@ public:
         }
     }
 
+protected:
+    ~TValueField() = default;
+
 private:
     /// `buffer` holds the value when the getter doesn't give a reference.
     static const T& Get(const COptionField& field, const COptionSource& source, T& buffer) {

@@ -84,12 +84,7 @@ void COcrOptions::AfterLoad(int32_t, EStoredForm) {
 }
 
 void COcrOptions::SetTextTypes(VObj::CEnumSet<TTextType> types) {
-    constexpr auto legacyHandwriting = static_cast<TTextType>(4);  // in older versions
-    const bool isLegacy = types.Has(legacyHandwriting) && !types.Has(TTextType::HandWritten);
-    if (types.Has(legacyHandwriting)) {
-        types.Remove(legacyHandwriting).Add(TTextType::HandWritten);
-    }
-    if (!isLegacy) {
+    if (!OldVersions::TakeLegacyHandwriting(types)) {
         Assign(values.textTypes, types);
         return;
     }

@@ -1,4 +1,4 @@
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Tools/KavariOptions.h"
 #include "support/Documents.h"
 #include "support/Expect.h"

@@ -5,6 +5,8 @@
 #include "support/PageItems.h"
 #include "support/PassingFault.h"
 
+#include <VObj/Modules/ClassRegistry.h>
+
 #include <filesystem>
 
 namespace {
@@ -52,7 +54,7 @@ protected:
     const VObj::CUnicodeString target = folder / u"copy";
     VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
 
-    /// Two pages with a layout and a text, made from one scan.
+    /// Two pages with a text, made from one scan.
     void SetUp() override {
         Tests::WriteText(folder / u"scan", "a scan");
         CBatchLock lock(*document);
@@ -64,13 +66,18 @@ protected:
             const auto page = document->Pages().CreatePage({}, data);
             CBatchPagesLock pageLock(*page);
             page->SetLabel(label);
-            page->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, "layout")},
+            Tests::SetPageContent(*page, "content");
+            page->SetBufferedData({{Type::Layout, MakeLayout()},
                                    {Type::TextStorage, Tests::MakeItem(Type::TextStorage, VObj::ToUtf8(label))}});
             pageLock.Release();
         }
         lock.Unlock();
         VObj::FileSystem::MakeDir(folder / u"document/docdata");
         Tests::WriteText(folder / u"document/docdata/styles", "styles");
+    }
+    /// Texts lie in one.
+    static VObj::CPtr<CBufferedObject> MakeLayout() {
+        return VObj::Make<CBufferedObject>(VObj::DoCreateObject(GetPageItem(Type::Layout).className).Get());
     }
     const VObj::CPtr<CBatchPage>& Page(std::size_t index) { return document->Pages().GetPages().at(index); }
 
@@ -79,7 +86,7 @@ protected:
         std::string text = LabelsOf(some) + " |";
         for (const auto& page : some.Pages().GetPages()) {
             const VObj::CGuid& scan = page->GetAttributes().sourceImage.id;
-            text += " " + Tests::ContentOf(page->GetItemBuffered(Type::Layout)) + "+" +
+            text += " " + Tests::GetPageContent(*page) + "+" +
                     Tests::ContentOf(page->GetItemBuffered(Type::TextStorage)) + "+" +
                     Tests::ReadText(some.GetSourceImages().GetFilePath(scan));
         }
@@ -89,28 +96,29 @@ protected:
 };
 
 TEST_F(BatchCopy, IsADocumentOfItsOwn) {
-    const std::string whole = "1:one 2:two | layout+one+a scan layout+two+a scan | styles";
+    const std::string whole = "1:one 2:two | content+one+a scan content+two+a scan | styles";
     EXPECT_EQ(document->SaveCopyAs(target, nullptr, nullptr, nullptr), CPageSetResult());
     EXPECT_EQ(Content(*OpenDocument(target)), whole);
 
     // The same pages, one of them twice; and what is not saved yet.
     CBatchPagesLock lock(*Page(0));
-    Page(0)->SetBufferedData({{Type::Layout, Tests::MakeItem(Type::Layout, "unsaved")}});
+    Tests::SetPageContent(*Page(0), "unsaved");
+    Page(0)->SetBufferedData({{Type::Layout, MakeLayout()}});
     VObj::CPtr<IDocument> copy;
     EXPECT_EQ(document->SavePagesAs(folder / u"second", {Page(1), Page(0), Page(1)}, nullptr, nullptr, &copy),
               CPageSetResult());
     lock.Release();
     document->Delete();
-    EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "1:one 2:two | unsaved+none+a scan layout+two+a scan | styles");
+    EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "1:one 2:two | unsaved+none+a scan content+two+a scan | styles");
 }
 
 TEST_F(BatchCopy, OfSomePagesHasNoTexts) {
     document->GetOptions().SetRecognizerThreadsCount(3);
     VObj::CPtr<IDocument> copy;
     EXPECT_EQ(document->SavePagesAs(target, {Page(1)}, nullptr, nullptr, &copy), CPageSetResult());
-    EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "2:two | layout+none+a scan | no styles");
+    EXPECT_EQ(Content(dynamic_cast<CBatch&>(*copy)), "2:two | content+none+a scan | no styles");
     EXPECT_EQ(copy->GetOptions().GetRecognizerThreadsCount(), 3);
-    EXPECT_EQ(Content(*document), "1:one 2:two | layout+one+a scan layout+two+a scan | styles");
+    EXPECT_EQ(Content(*document), "1:one 2:two | content+one+a scan content+two+a scan | styles");
 }
 
 TEST_F(BatchCopy, OfADocumentInMemoryStaysThere) {

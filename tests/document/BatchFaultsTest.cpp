@@ -1,7 +1,7 @@
 /// What is left of a document when its disk is full, its files are damaged, its processes are killed or the power
 /// fails.
 
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "support/Documents.h"
 
 #include "support/Expect.h"

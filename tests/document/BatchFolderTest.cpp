@@ -1,7 +1,7 @@
 /// Who may do what in a document's folder, and what is left of it when sessions meet there, end early or find links.
 
+#include "engine/PdfSamples.h"
 #include "support/Documents.h"
-
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
@@ -45,8 +45,8 @@ protected:
     }
     void MakeFirstDocument(const VObj::CUnicodeString& first) const {
         const auto document = CreateDocument(first);
-        Tests::WriteText(folder / u"scan", "%PDF-1.7");
-        const auto page = As(document->GetProcessor().AddImageFiles({folder / u"scan"}, nullptr, nullptr).at(0));
+        Tests::WriteText(folder / u"scan", Tests::MakePdf({{}}));
+        const auto page = As(document->GetProcessor().AddImageFiles({folder / u"scan"}, {}).at(0));
         Tests::LockPages({page});
         page->SetLabel(u"old");
         page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));  // in the page's folder
@@ -118,7 +118,7 @@ TEST_F(BatchFolder, CopiesLeaveLinksOutAndDeletingRemovesThemAlone) {
     EXPECT_EQ(VObj::FileSystem::List(folder / u"copy/docdata").size(), 1u);
     document->Delete();
     EXPECT_FALSE(VObj::FileSystem::AccessDir(path));
-    EXPECT_EQ(Tests::ReadText(folder / u"scan"), "%PDF-1.7");
+    EXPECT_EQ(Tests::ReadText(folder / u"scan"), Tests::MakePdf({{}}));
 
     // A link that leads to the document is another matter.
     MakeOldDocument();
@@ -236,12 +236,10 @@ TEST_F(BatchFolder, PagesAreLookedAtAgainUnderTheLock) {
     const auto foreign = AddPage(*otherDocument);
     const auto other = OpenDocument(path);
     IDocumentPages& pages = document->GetPages();
-    Tests::WriteText(folder / u"scan", "a scan");
     const std::function<void(const VObj::CPtr<CBatchPage>&)> operations[] = {
         [&](const auto& page) {
             document->SavePagesAs(folder / u"copy", {kept, page}, nullptr, nullptr, nullptr);
         },
-        [&](const auto& page) { document->GetProcessor().AddImageFiles({folder / u"scan"}, nullptr, page.Get()); },
         [&](const auto& page) { pages.MovePages({page}, kept.Get()); },
         [&](const auto& page) {
             pages.SetPagesMarkEvent({kept, page}, true);

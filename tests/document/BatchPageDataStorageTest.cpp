@@ -1,7 +1,7 @@
 #include "Document/Page/BatchPageFileDataStorage.h"
 
 #include "Document/Batch/DocumentVersion.h"
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Page/BatchPageAttributes.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
 #include "Foundation/Messages.h"

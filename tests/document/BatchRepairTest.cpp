@@ -1,6 +1,6 @@
 /// What a document makes of damaged files, and of what killed processes have left.
 
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/PageLocks.h"
 #include "support/Documents.h"
@@ -75,7 +75,7 @@ TEST_F(BatchRepair, NoChangedByteOfTheLogCostsAPage) {
         damaged[i] = static_cast<char>(damaged[i] ^ 0x10);
         Tests::WriteText(copy + u"/header.bin.changes", damaged);
         Tests::CWarnings warnings;
-        EXPECT_EQ(StoredPages(copy), "0 1 2 3 4 5 ");
+        EXPECT_EQ(StoredPages(copy), "0 1 2 3 4 5 ");  // with data that the rest of the log may not name
         EXPECT_FALSE(warnings.texts.empty());
         EXPECT_EQ(Tests::ReadText(copy + u"/restore/header.bin.changes.damaged"), damaged);
         warnings.texts.clear();
@@ -164,7 +164,9 @@ TEST_F(BatchRepair, ARestoredHeaderCostsNoPage) {
     AddFullPage(*document);
     document->Close();
     Tests::WriteText(path + u"/header.bin", backup);
+    const Tests::CWarnings warnings;
     EXPECT_EQ(StoredPages(path), "0 1 2 ");
+    EXPECT_EQ(warnings.texts.size(), 1u);
 }
 
 TEST_F(BatchRepair, ALongHeaderIsCutToWhatItHolds) {
@@ -173,6 +175,21 @@ TEST_F(BatchRepair, ALongHeaderIsCutToWhatItHolds) {
     EXPECT_EQ(StoredPages(path), "0 ");
     EXPECT_LT(FileSystem::GetStatus(path + u"/header.copy").length, 1 << 20);
     EXPECT_LT(FileSystem::GetStatus(path + u"/header.bin").length, 1 << 20);
+}
+
+/// Export.PdfPicturesParams, which has no stored form.
+TEST_F(BatchRepair, OptionsMayNameAnyClass) {
+    Make(1);
+    const auto document = OpenDocument(path);
+    document->SaveOptions();
+    document->Close();
+    std::string options = Tests::ReadText(path + u"/options.json");
+    const std::string none = "\"property\": \"AA==\"";
+    options.replace(options.find(none), none.size(), "\"property\": \"GEV4cG9ydC5QZGZQaWN0dXJlc1BhcmFtcw==\"");
+    Tests::WriteText(path + u"/options.json", options);
+    const Tests::CWarnings warnings;
+    EXPECT_EQ(StoredPages(path), "0 ");
+    EXPECT_EQ(warnings.texts.size(), 1u);
 }
 
 TEST_F(BatchRepair, AUsersFolderIsNoDocument) {

@@ -97,7 +97,7 @@ TEST_F(BatchSynchronizer, FindsAllPagesOfADocumentWithoutAHeader) {
     document = OpenDocument(path);
     EXPECT_EQ(Content(*document), "0:a=a 2:c=c");
     EXPECT_EQ(LabelsOf(*document), "1:a 2:c");
-    EXPECT_EQ(warnings.texts.size(), 1);
+    EXPECT_EQ(warnings.texts.size(), 2);
     EXPECT_FALSE(VObj::FileSystem::AccessDir(path + u"/restore"));
     EXPECT_EQ(Tests::ReadText(path + u"/2019/notes.txt"), "the user's");
     document->Close();

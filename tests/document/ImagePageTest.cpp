@@ -1,4 +1,4 @@
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Page/ImageModifications.h"
 #include "support/Expect.h"
@@ -7,6 +7,8 @@
 #include "support/PicturePages.h"
 
 #include <Kavari/IImageDocumentSnapshot.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -46,11 +48,6 @@ protected:
     VObj::CPtr<CBatchPage> page = Tests::AddPicturePage(*document, MakeSample(Image::EColorType::Gray, Wide).Get());
     VObj::CPtr<Undo::CUndoManager> undo = VObj::Make<Undo::CUndoManager>();
 
-    ~CPagePictures() override {
-        if (document->IsOpen()) {
-            document->Close();
-        }
-    }
     void Reopen() {
         page = nullptr;
         document->Close();
@@ -220,10 +217,31 @@ TEST_F(CPagePictures, LostPictureIsMadeAnewAsLongAsItShowedTheSource) {
     EXPECT_TRUE(VObj::FileSystem::AccessDir(stored));
 
     VObj::FileSystem::DelTree(stored);
+    const Tests::CWarnings warnings;
     LockPages({page});
     EXPECT_THROW(page->GetImageDocument(), VObj::CFileException);
     page->SetLabel(u"still there");
+    page->SetUndoManager(undo.Get());
+    page->ApplyImageChange(Rotated(*page, Wide), false);
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    EXPECT_FALSE(undo->CanUndo());
     UnlockPages({page});
+}
+
+TEST_F(CPagePictures, OthersKeepTheSourceUntilTheNewPictureIsStored) {
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    Tests::AddPage(*document);  // stores the header
+    std::filesystem::copy(VObj::ToUtf8(folder / u"document"), VObj::ToUtf8(folder / u"killed"),
+                          std::filesystem::copy_options::recursive);
+    UnlockPages({page});
+
+    const auto left = Tests::OpenDocument(folder / u"killed");
+    const auto found = left->Pages().GetPages().front();
+    LockPages({found});
+    EXPECT_EQ(GetPictureSize(*found), Wide);
+    UnlockPages({found});
+    left->Close();
 }
 
 /// Whoever is killed while he stores a page leaves some files as they were.

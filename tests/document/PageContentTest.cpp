@@ -9,6 +9,7 @@
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
+#include <Kavari/Layout/ITableBlock.h>
 #include <Kavari/PropertySet.h>
 #include <TextLayout/IPageStructure.h>
 
@@ -32,8 +33,14 @@ using Type = TDocumentPageDataType;
 class PageContent : public testing::Test {
 protected:
     const Tests::CTestFolder folder;
-    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
-    const VObj::CPtr<CBatchPage> page = Tests::AddPage(*document);
+    VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
+    VObj::CPtr<CBatchPage> page = Tests::AddPage(*document);
+
+    void TearDown() override {
+        if (page && page->IsLockHeld()) {
+            Tests::UnlockPages({page});
+        }
+    }
 
     void Lock() { Tests::LockPages({page}); }
     void Unlock() { Tests::UnlockPages({page}); }
@@ -211,10 +218,9 @@ TEST_F(PageContent, OutlivesItsPage) {
     const auto texts = page->GetTextStorage();
     const auto structure = page->GetPageStructure();
     {
-        const Tests::CWarnings warnings;
-        Tests::OpenDocument(folder.Path());
-        const_cast<VObj::CPtr<CBatchPage>&>(page) = nullptr;
-        const_cast<VObj::CPtr<CBatch>&>(document) = nullptr;
+        const Tests::CWarnings warnings;  // the page is still held
+        page = nullptr;
+        document = nullptr;
     }
     layout->GetRootContainer().DeleteAll();
     texts->Clear();
@@ -233,7 +239,9 @@ protected:
     std::string State() {
         std::string state;
         (LayoutDataTypes - CPageDataTypes{Type::OcrLanguagesStorage, Type::PageObjects}).ForEach([&](Type type) {
-            state += VObj::ToUtf8(GetPageItem(type).stem) + "=" + Tests::ContentOf(page->GetItemBuffered(type)) + ";";
+            const std::string content = Tests::ContentOf(page->GetItemBuffered(type));
+            state += VObj::ToUtf8(GetPageItem(type).stem) + "=" + std::to_string(content.size()) + "/" +
+                     std::to_string(std::hash<std::string>()(content) % 10000) + " ";
         });
         const CBatchPageAttributes& record = page->GetAttributes();
         return state + (record.markEvent.IsEmpty() ? "" : "marked") +
@@ -268,7 +276,9 @@ protected:
         }
     }
 
+    /// As one step.
     void EditRandomly() {
+        const CUndoStackGroup group(undo.Get());
         const VObj::CArray<int> present = PresentBlocks();
         const int number = present.empty() ? 0 : present[static_cast<std::size_t>(Random(std::ssize(present)))];
         switch (Random(12)) {
@@ -287,7 +297,7 @@ protected:
             case 4: {
                 const auto properties = VObj::CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
                 properties->SetProperty(u"n", VObj::Make<Tests::CStoredNumber>(Random(9)));
-                page->GetLayout()->SetFlags(static_cast<uint32_t>(Random(9)));
+                page->GetLayout()->SetFlags(page->GetLayout()->GetFlags() + 1);  // now there is one
                 page->SetItem(Type::LayoutProperties, Random(3) == 0 ? nullptr : properties.Get());
                 break;
             }
@@ -310,7 +320,6 @@ protected:
                 break;
             default:
                 if (const int free = 1 + Random(9); std::ranges::find(present, free) == present.end()) {
-                    const CUndoStackGroup group(undo.Get());
                     AddTextBlock(*page, free, Random(2) == 0 ? u"some text" : u"other");
                 } else if (Tests::FindText(Texts(), free)) {
                     Write(free, Random(2) == 0 ? u"typed" : u"");
@@ -381,6 +390,110 @@ TEST_F(UndoOfPageContent, OneEditIsOneStep) {
     EXPECT_EQ(State(), before);
     Unlock();
     EXPECT_EQ(TextsInNewSession(), "one");
+}
+
+/// A table with its text, which has the same cells and columns at half the distance.
+class TableOfPage : public UndoOfPageContent {
+protected:
+    ITableBlock& Table() { return BlockOf(*page, 7).AsTableBlock(); }
+    VObj::CPtr<TextLayout::ITextTable> Text() { return VObj::As<TextLayout::ITextTable>(Texts().FindElement(IdOf(7))); }
+
+    /// What cells cover, and the ids of their contents.
+    std::vector<std::pair<VObj::CRect, VObj::CGuid>> CellsOfBlock() {
+        std::vector<std::pair<VObj::CRect, VObj::CGuid>> cells;
+        for (int32_t i = 0; i < Table().GetCells().GetCount(); ++i) {
+            const ITableCell& cell = *Table().GetCells().GetAt(i);
+            cells.emplace_back(cell.GetGridRect(), cell.GetBlock().GetId().Guid());
+        }
+        std::ranges::sort(cells);
+        return cells;
+    }
+    std::vector<std::pair<VObj::CRect, VObj::CGuid>> CellsOfText() {
+        std::vector<std::pair<VObj::CRect, VObj::CGuid>> cells;
+        for (const TextLayout::CTextTableCell& cell : Text()->GetGrid().cells) {
+            cells.emplace_back(cell.grid, cell.content);
+        }
+        std::ranges::sort(cells);
+        return cells;
+    }
+
+    void SetUp() override {
+        UndoOfPageContent::SetUp();
+        Lock();
+        AddBlock(*page, 7, TBlockType::Table).SetRegion({{0, 0, 400, 400}});
+        Table().SetGrid({100, 200, 300}, {100, 200, 300}, nullptr);
+        CLayoutSupport().SetRecognized(Table(), true);
+        TextLayout::CTextTableGrid grid{{0, 50, 100, 150, 200}, {0, 50, 100, 150, 200}, {}};
+        for (const auto& [rect, id] : CellsOfBlock()) {
+            grid.cells.push_back({rect, id});
+        }
+        Texts().SetTable(IdOf(7), grid);
+        page->SetUndoManager(undo.Get());
+    }
+
+    void EditTable() {
+        ITableSeparators& separators =
+            Random(2) == 0 ? Table().GetVerticalSeparators() : Table().GetHorizontalSeparators();
+        ITableCells& cells = Table().GetCells();
+        const int columns = Table().GetVerticalSeparators().GetCount() - 1;
+        const int rows = Table().GetHorizontalSeparators().GetCount() - 1;
+        const int left = Random(columns);
+        const int top = Random(rows);
+        const GridRect rect{left, top, std::min(columns, left + 1 + Random(3)), std::min(rows, top + 1 + Random(3))};
+        switch (Random(5)) {
+            case 0: {
+                const int position = 1 + Random(399);
+                bool isFree = separators.GetCount() < 8;
+                for (int32_t i = 0; i < separators.GetCount(); ++i) {
+                    isFree = isFree && separators.GetAt(i)->GetPosition() != position;
+                }
+                if (isFree) {
+                    separators.Add(position);
+                }
+                break;
+            }
+            case 1:
+                if (separators.GetCount() > 3) {
+                    separators.Delete(1 + Random(separators.GetCount() - 2));
+                }
+                break;
+            case 2:
+                if (cells.CanMergeCells(rect)) {
+                    cells.MergeCells(rect);
+                }
+                break;
+            case 3:
+                cells.SplitCells(rect);
+                break;
+            default:
+                cells.GetAt(Random(cells.GetCount()))
+                    ->SetBlockType(Random(2) == 0 ? TBlockType::RasterPicture : TBlockType::Text);
+        }
+    }
+};
+
+TEST_F(TableOfPage, TakesItsTextAlong) {
+    const std::string first = State();
+    for (unsigned run = 0; run < 10; ++run) {
+        SCOPED_TRACE(run);
+        random.seed(run);
+        for (int i = 0; i < 40; ++i) {
+            EditTable();
+            ASSERT_EQ(CellsOfText(), CellsOfBlock()) << i;
+            ASSERT_EQ(std::ssize(Text()->GetGrid().columns), Table().GetVerticalSeparators().GetCount());
+        }
+        const std::string last = State();
+        for (const bool isLastTime : {false, true}) {
+            while (undo->CanUndo()) {
+                undo->Undo();
+            }
+            ASSERT_EQ(State(), first);
+            while (!isLastTime && undo->CanRedo()) {
+                undo->Redo();
+            }
+            ASSERT_EQ(State(), isLastTime ? first : last);
+        }
+    }
 }
 
 }  // namespace

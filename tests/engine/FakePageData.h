@@ -1,5 +1,6 @@
 #pragma once
 
+#include <AuxInfo/IDocumentAuxData.h>
 #include <Image/ICoordinatesConverter.h>
 #include <ImageDocument/IImageDocument.h>
 #include <Kavari/PropertySet.h>
@@ -9,10 +10,6 @@
 #include <TextLayout/ITextVariantsStorage.h>
 
 #include <VObj/Modules/ClassRegistry.h>
-
-namespace AuxInfo {
-class IPageAuxData : public virtual VObj::IObject {};
-}  // namespace AuxInfo
 
 namespace Tests {
 

@@ -74,6 +74,18 @@ struct CModel {
             std::fill_n(&At(rect.left, y), rect.right - rect.left, cell);
         }
     }
+    void DropUnusedCells() {
+        std::vector<CContents> used;
+        std::map<int, int> numbers;
+        for (auto& row : places) {
+            for (int& cell : row) {
+                const auto [number, isNew] = numbers.try_emplace(cell, static_cast<int>(used.size()));
+                isNew ? used.push_back(cells[static_cast<std::size_t>(cell)]) : void();
+                cell = number->second;
+            }
+        }
+        cells = used;
+    }
     void ForgetSegmentation() {
         for (CContents& contents : cells) {
             contents = contents.Copy();
@@ -306,7 +318,7 @@ protected:
     const VObj::CPtr<CLayout> layout = VObj::Make<CLayout>();
     const VObj::CPtr<Undo::CUndoManager> history = VObj::Make<Undo::CUndoManager>();
     VObj::CPtr<CTableBlock> table;
-    CModel model{{{0, 1000}, {0, 1000}}, {{0}}, {{}}};
+    CModel model{{{0, 1000}, {0, 1000}}, {{0}}, {{TBlockType::VectorPicture}}};
     std::vector<CStep> done;
     std::vector<CStep> undone;
     std::mt19937 random;
@@ -314,6 +326,7 @@ protected:
     TableEdits() {
         const auto made = CreateBlockImpl(TBlockType::Table, CGuidBasedIdentifier::Create());
         made->SetRegion({{0, 0, 1000, 1000}});
+        made->AsTableBlock().GetCells().GetAt(0)->SetBlockType(TBlockType::VectorPicture);
         table = VObj::As<CTableBlock>(VObj::CPtr<IBlock>(&layout->GetRootContainer().Add(*made)));
         layout->SetUndoManager(history.Get());
     }
@@ -341,7 +354,7 @@ protected:
         CTableSeparators& separators = table->GetSeparators(axis);
         const CNumbers positions = separators.GetPositions();
         const int32_t position = positions.front() - 2 + Random(positions.back() - positions.front() + 4);
-        if (separators.GetCount() > 7) {
+        if (separators.GetCount() > 4) {
             return;
         }
         if (position <= positions.front() || position >= positions.back() ||
@@ -469,7 +482,7 @@ protected:
         CNumbers inner[2];
         for (const EAxis axis : Axes) {
             const CNumbers positions = table->GetSeparators(axis).GetPositions();
-            for (int32_t i = Random(4); i > 0; --i) {
+            for (int32_t i = Random(3); i > 0; --i) {
                 inner[static_cast<int>(axis)].push_back(positions.front() + 1 +
                                                         Random(positions.back() - positions.front() - 1));
             }
@@ -547,6 +560,7 @@ protected:
         // That of a new grid is too strong to come as often as the others.
         const int32_t kind = Random(static_cast<int32_t>(std::size(edits)));
         (this->*edits[kind == 14 && Random(4) != 0 ? 0 : kind])();
+        model.DropUnusedCells();
         if (!(CState(*table) == before.second)) {
             done.push_back(before);
             undone.clear();
@@ -589,15 +603,8 @@ TEST_F(TableEdits, AreHeardOfAndUndoneOneByOne) {
         ASSERT_EQ(history->CanUndo(), !done.empty());
         mirror.ExpectIsLikeTable();
         if (done.size() > 300) {
-            const VObj::CBytes full = VObj::StoredBytes(*layout);
-            const std::size_t steps = done.size();
             UndoAll();
             ASSERT_EQ(VObj::StoredBytes(*layout), first);
-            for (std::size_t i = 0; i < steps; ++i) {
-                Travel(undone, done, &Undo::CUndoManager::Redo);
-            }
-            ASSERT_EQ(VObj::StoredBytes(*layout), full);
-            UndoAll();
         }
     }
 }

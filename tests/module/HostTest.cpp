@@ -12,9 +12,6 @@ TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName=Ann"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
-    EXPECT_THAT(OutputOf("kavari-host UserName=Ann Kavari.Library.Colour=red"),
-                HasSubstr("unknown: UserName=Ann\nunknown: Kavari.Library.Colour=red\n"));
-    EXPECT_THAT(OutputOf("kavari-host"), testing::Not(HasSubstr("unknown")));
 }
 
 /// Files are changed step by step and then compared.
@@ -23,10 +20,10 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     const std::string json = VObj::ToUtf8(folders.folder / u"a.json");
     const std::string xml = VObj::ToUtf8(folders.folder / u"b.xml");
     OutputOf("kavari-host options " + json + " profile=SmallDrafts");
-    const std::string tree = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3 A=1");
-    EXPECT_THAT(tree, testing::StartsWith("unknown: A=1\n"));
-    EXPECT_THAT(tree, HasSubstr("\n  recognizerThreadsCount: 3\n"));
-    EXPECT_THAT(tree, HasSubstr("\n    speedQualityMode: Fast\n"));
+    const std::string settings = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3");
+    EXPECT_THAT(settings, HasSubstr("\nKavari.Options.RecognizerThreadsCount=3  # -1: not set\n"));
+    EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.SpeedQualityMode=Fast  # Accurate, Normal, "));
+    EXPECT_THAT(settings, HasSubstr("\nKavari.Options.TextBlockOptions.Attributes[*]=false  # "));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
     EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
               "- Kavari.Options.OcrOptions.SpeedQualityMode=Fast\n"
@@ -36,6 +33,27 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
               "+ Kavari.Options.RecognizerThreadsCount=4\n");
 }
 
+/// What is misspelt, missing or out of range is an error, and changes nothing.
+TEST(ExampleHost, SaysWhatItCannotDo) {
+    const Tests::CUserFolders folders;
+    const std::string document = VObj::ToUtf8(folders.folder / u"document");
+    const std::string file = VObj::ToUtf8(folders.folder / u"a.json");
+    OutputOf("kavari-host document " + document + " new");
+    for (const std::string& arguments :
+         {std::string("optoins a.json"), std::string("UserName=Ann"), std::string("Kavari.Library.Colour=red"),
+          "options " + file + " Kavari.Options.RecognizerThreadsCount=3 Kavari.Options.Colour=red",
+          "options " + file + " Kavari.Options.EmptyPageDetectionOptions.LeftMargin=1000",
+          "options " + file + " profile=Draughts", "compare " + file + " " + file, "document " + document + "s",
+          "document " + document + " delte 1", "document " + document + " move 1", "document " + document + " hold 1",
+          "document " + document + " new", "document " + document + " add missing.tif"}) {
+        EXPECT_THAT(OutputOf("kavari-host " + arguments + " 2>&1 && echo succeeded || true"),
+                    testing::AllOf(HasSubstr("error: "), testing::Not(HasSubstr("succeeded"))))
+            << arguments;
+    }
+    EXPECT_FALSE(VObj::FileSystem::AccessFile(folders.folder / u"a.json"));
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"documents"));
+}
+
 TEST(ExampleHost, WorksOnADocument) {
     const Tests::CUserFolders folders;
     const std::string scan = VObj::ToUtf8(folders.folder / u"scan.tif");
@@ -43,6 +61,7 @@ TEST(ExampleHost, WorksOnADocument) {
     const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
     EXPECT_EQ(OutputOf(document + " add " + scan + " " + scan), "1: " + scan + "\n2: " + scan + "\n");
     EXPECT_EQ(OutputOf(document + " delete 1"), "2: " + scan + "\n");
+    EXPECT_THAT(OutputOf(document + " move 2 99 2>&1 || true"), HasSubstr("error: There is no page 99."));
     EXPECT_EQ(OutputOf(document + " move 2 0"), "1: " + scan + "\n");
     EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), testing::StartsWith("1: " + scan + ", held by "));
     EXPECT_EQ(OutputOf(document), "1: " + scan + "\n");

@@ -1,6 +1,8 @@
+#include "Foundation/Tools/Base64Coder.h"
 #include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "OptionKernel/DebugOption/SettingForm.h"
 #include "OptionKernel/OptionsObject.h"
+#include "options/StoredOptions.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
@@ -31,29 +33,39 @@ VObj::CUnicodeString WithAllItems(VObj::CUnicodeString key) {
     return key;
 }
 
-/// A setting's key, and texts of which at least one should change it: the names of its enumeration, or else some
-/// values of each other type and all names.
+/// A setting, and texts of which at least one should change it.
 struct CDescribedSetting {
     VObj::CUnicodeString key;
+    /// Whether it has only the values that the texts name.
+    bool isNamed = false;
     VObj::CArray<VObj::CUnicodeString> texts;
 };
 
-/// All settings but those of enumerations without names.
+/// All settings but those of enumerations without names, by their keys.
 VObj::CArray<CDescribedSetting> DescribeSettings(COptionsObject& options) {
     const CDebugOptionRequest request{.mode = TDebugOptionMode::Describe, .value = {}, .path = {}};
     CDebugOptionOutput output;
     output.keyPrefix = {u"Kavari", u"Tested"};
     options.Process(request, 0, output);
-    VObj::CArray<VObj::CUnicodeString> texts{u"7", u"1251", u"true", u"false", u"3/4", u"[5, 6]", u"[5, 6, 7, 8]"};
+    std::ranges::sort(output.pairs, {}, &CKeyValue::key);
+    VObj::CArray<VObj::CUnicodeString> texts{u"7", u"1251", u"true", u"3/4", u"[5, 6]", u"[5, 6, 7, 8]"};
     for (const auto& [type, names] : output.types) {
         texts.insert(texts.end(), names.begin(), names.end());
     }
     VObj::CArray<CDescribedSetting> settings;
-    for (const CKeyValue& pair : output.pairs) {
-        const auto type = std::ranges::find_if(
-            output.types, [&](const auto& entry) { return pair.value.starts_with(Settings::TypeLink(entry.first)); });
-        if (!pair.key.ends_with(u']') && (type == output.types.end() || !type->second.empty())) {
-            settings.push_back({WithAllItems(pair.key), type == output.types.end() ? texts : type->second});
+    for (const auto& [key, type] : output.pairs) {
+        const auto enumeration = std::ranges::find_if(
+            output.types, [&type](const auto& entry) { return type.starts_with(Settings::TypeLink(entry.first)); });
+        const bool isEnumeration = enumeration != output.types.end();
+        if (key.ends_with(u']') || (isEnumeration && enumeration->second.empty())) {
+            continue;
+        }
+        CDescribedSetting& setting = settings.emplace_back();
+        setting.key = WithAllItems(key);
+        setting.isNamed = isEnumeration || type == u"bool";
+        setting.texts = isEnumeration ? enumeration->second : texts;
+        if (type == u"bool") {
+            setting.texts = {u"false", u"true"};
         }
     }
     return settings;
@@ -73,6 +85,38 @@ void ChangeEverySetting(COptionsObject& options) {
                     changes(setting.key + u"[*]", u"false"))
             << "nothing changes " << VObj::ToUtf8(setting.key);
     }
+}
+
+/// Sets the first of the texts that the setting can have.
+void SetOneOf(COptionsObject& options, const VObj::CUnicodeString& key,
+              std::initializer_list<VObj::CUnicodeString> texts) {
+    std::ranges::any_of(texts, [&](const VObj::CUnicodeString& text) {
+        bool isTaken = false;
+        VObj::Swallow<VObj::CInternalError>([&] { isTaken = Parser(options).ApplyKeyValues({{key, text}}).empty(); });
+        return isTaken;
+    });
+}
+
+/// Stores the options twice, with values that depend on the settings' keys alone. Numbers and texts differ each time,
+/// names from one time or the other if their types have enough.
+VObj::CBytes StoreVariedValues(COptionsObject& options) {
+    const VObj::CArray<CDescribedSetting> settings = DescribeSettings(options);
+    VObj::CBytes stored;
+    for (const bool isSecond : {false, true}) {
+        for (std::size_t i = 0; i < settings.size(); ++i) {
+            const auto& [key, isNamed, texts] = settings[i];
+            if (isNamed) {
+                SetOneOf(options, key, {texts[i / (isSecond ? texts.size() : 1) % texts.size()]});
+            } else {
+                const VObj::CUnicodeString number = VObj::UnicodeStr(static_cast<int64_t>(5 + i));
+                const VObj::CUnicodeString smallNumber = VObj::UnicodeStr(static_cast<int64_t>(5 + i % 16));
+                SetOneOf(options, key, {number, smallNumber, u"[" + number + u", 6]", u"[" + number + u", 6, 7, 8]"});
+            }
+        }
+        const VObj::CBytes once = VObj::StoredBytes(options);
+        stored.insert(stored.end(), once.begin(), once.end());
+    }
+    return stored;
 }
 
 void ExpectSameStored(const VObj::IObject& a, const VObj::IObject& b) {
@@ -134,6 +178,32 @@ TEST_F(OptionClasses, SurviveEachForm) {
         const VObj::CPtr<COptionsObject> fromSettings = Create(name);
         EXPECT_THAT(Parser(*fromSettings).ApplyKeyValues(Parser(changed).GetChangedKeyValues()), IsEmpty());
         ExpectSameStored(*fromSettings, changed);
+    });
+}
+
+/// Rows that changed places, and a new row without a new version, show in the bytes.
+TEST_F(OptionClasses, KeepTheirStoredForms) {
+    const VeskTools::CBase64Coder coder = VeskTools::CBase64Coder::Standard();
+    ForEachClass([&](const VObj::CUnicodeString& name, COptionsObject& options) {
+        const VObj::CBytes expected = StoreVariedValues(options);
+        const auto* const current = std::ranges::find(Tests::StoredOptions, name, &Tests::CStoredOptions::className);
+        EXPECT_TRUE(current != std::end(Tests::StoredOptions) && coder.Decode(current->records) == expected)
+            << "{u\"" << VObj::ToUtf8(name) << "\", \"" << coder.Encode(expected) << "\"},";
+        for (const Tests::CStoredOptions& entry : Tests::StoredOptions) {
+            if (entry.className != name) {
+                continue;
+            }
+            VObj::CMemoryFile file(*coder.Decode(entry.records), u"stored options");
+            VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+            const VObj::CPtr<COptionsObject> loaded = Create(name);
+            VObj::CBytes stored;
+            for (int i = 0; i < 2; ++i) {
+                loaded->Serialize(archive);
+                const VObj::CBytes once = VObj::StoredBytes(*loaded);
+                stored.insert(stored.end(), once.begin(), once.end());
+            }
+            EXPECT_TRUE(&entry != current || stored == expected);
+        }
     });
 }
 

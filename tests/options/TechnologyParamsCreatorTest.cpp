@@ -31,7 +31,7 @@ public:
     mutable int questions = 0;
 
     VObj::CPtr<IDocumentOptions> GetDocumentOptions() const override { return options; }
-    VObj::CPtr<IDocumentDebugOptions> GetDocumentDebugOptions() const override { return debugOptions; }
+    VObj::CPtr<const IDocumentDebugOptions> GetDocumentDebugOptions() const override { return debugOptions; }
     bool HasAuxData() const override { return hasAuxData; }
     VObj::COptional<CImageContent> GetImageContent() const override { return content; }
     CImageMeasures GetImageMeasures() const override { return measures; }

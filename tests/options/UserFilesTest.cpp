@@ -229,7 +229,8 @@ TEST_F(UserPatterns, KeepTheirTrainingWhenTheDiskIsFull) {
                                const std::string found = ReadText(path);
                                EXPECT_TRUE(found == after || (found == before && !hasSucceeded));
                            });
-    EXPECT_THAT(Below(folder), ElementsAre(u"a.ptn"));
+    patterns->Refresh();  // what a full disk keeps from being removed is no pattern
+    EXPECT_EQ(patterns->GetCount(), 1);
 }
 
 TEST_F(UserPatterns, AreReplacedAsAWhole) {

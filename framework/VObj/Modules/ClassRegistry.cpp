@@ -53,6 +53,19 @@ const CClassEntry* FindOrLoad(CUnicodeStringView name) {
     return Find(Registry().byName, name);
 }
 
+/// Says which name nobody provides, which is most often a misspelt one.
+class CUnknownClassError final : public CInternalError {
+public:
+    CUnknownClassError(CUnicodeStringView name, std::source_location where)
+        : CInternalError(where), text(CInternalError::what()) {
+        text += " There is no class \"" + ToUtf8(name) + "\".";
+    }
+    const char* what() const noexcept override { return text.c_str(); }
+
+private:
+    CString text;
+};
+
 }  // namespace
 
 void RegisterCreateObjectFunction(const CClassEntry& entry) {
@@ -111,7 +124,9 @@ CArray<CUnicodeString> GetRegisteredClassesNames() {
 
 CPtr<IObject> DoCreateObject(CUnicodeStringView name, std::source_location where) {
     const CreateFunction create = GetRegisteredCreateFunction(name);
-    Verify(create != nullptr, where);
+    if (create == nullptr) {
+        throw CUnknownClassError(name, where);
+    }
     return create();
 }
 

@@ -84,7 +84,7 @@ public:
     virtual void Delete(int32_t index) = 0;
 };
 
-/// Hears of changes to the grid at the moment they are made: the table may not be whole yet. A listener must not edit
+/// Hears of changes to the grid at the moment they are made. An edit may have several steps: a listener must not edit
 /// the table from here.
 class ITableBlockNotification {
 public:

@@ -3,6 +3,8 @@
 #include "Document/Add/PreparedImageInfo.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
 
+#include <memory>
+
 namespace Kavari {
 
 /// What a new page is made from.
@@ -20,6 +22,8 @@ struct CPageCreateData {
     VObj::COptional<int32_t> storageMode;
     /// Null unless the page brings such data.
     VObj::CPtr<CBatchPageStorageAuxData> auxData;
+    /// Of a page that was made before, in another document; it then stands for what is said above.
+    VObj::COptional<CBatchPageCreateEvent> createEvent;
 };
 
 }  // namespace Kavari

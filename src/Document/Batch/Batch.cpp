@@ -20,7 +20,9 @@ CBatch::CParts::CParts(CBatch& document)
       debugOptions(VObj::Make<CDocumentDebugOptions>()),
       entireDocumentData(VObj::Make<CEntireDocumentData>(document)),
       userProperties(VObj::Make<CLazyPropertySet>()),
-      processor(VObj::Make<CBatchProcessor>(document)) {
+      processor(VObj::Make<CBatchProcessor>(document)),
+      pdfDocument(VObj::Make<CPdfDocumentHolder>()),
+      pdfAttachments(VObj::Make<CPdfAttachments>(document)) {
     options->ResetToDefaults();
     debugOptions->ResetToDefaults();
     if (document.place.IsOnDisk()) {
@@ -121,21 +123,39 @@ void CBatch::CopyReferencedSourceImages() {
     lock.Unlock();
 }
 
+// PDF files
+
 VObj::CArray<VObj::CUnicodeString> CBatch::GetPdfFontNames() const {
-    VObj::CArray<VObj::CUnicodeString> names;
-    for (const auto& [name, pages] : Parts().pdfFontNames) {
-        names.push_back(name);
-    }
-    return names;
+    return Parts().pdfFontNames.GetNames();
 }
 
-void CBatch::ForgetPdfDataOf(CPageId page) {
+IPdfAttachments& CBatch::GetPdfAttachments(IProcessingCallback* callback) {
+    Parts().pdfAttachments->Synchronize(VObj::CPtr<IProcessingCallback>(callback));
+    return *parts->pdfAttachments;
+}
+
+const VObj::CPtr<CPdfDocumentHolder>& CBatch::GetPdfDocumentHolder() const {
+    return Parts().pdfDocument;
+}
+
+CPdfFontNamesHolder& CBatch::ChangePdfFontNames() {
     Verify(lockCount > 0);
-    for (auto& [name, pages] : parts->pdfFontNames) {
-        std::erase(pages, page);
-    }
-    std::erase_if(parts->pdfFontNames, [](const auto& font) { return font.second.empty(); });
-    std::erase(parts->pdfAttachments.examinedPages, page);
+    return parts->pdfFontNames;
+}
+
+CPdfAttachments& CBatch::ChangePdfAttachments() {
+    Verify(lockCount > 0);
+    return *parts->pdfAttachments;
+}
+
+void CBatch::ForgetPdfDataOf(const std::set<CPageId>& pages) {
+    ChangePdfFontNames().RemovePages(pages);
+    ChangePdfAttachments().OnPagesRemoved(pages);
+}
+
+void CBatch::ChangePdfDataIds(const std::map<CPageId, CPageId>& newIds) {
+    ChangePdfFontNames().ChangeIds(newIds);
+    ChangePdfAttachments().ChangeIds(newIds);
 }
 
 bool CBatch::IsDocumentSynthesisCurrent() {
@@ -204,6 +224,47 @@ void CBatch::CleanUpLater(std::function<void()> cleanUp) {
     }
 }
 
+// What works on pages
+
+CPageSessionHolder& CBatch::GetPageSessionHolder() {
+    if (!Parts().pageSessions) {
+        parts->pageSessions = VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(*parts->options));
+    }
+    return *parts->pageSessions;
+}
+
+void CBatch::ReleasePageSession(CPageId id) {
+    if (Parts().pageSessions) {
+        parts->pageSessions->ReleasePageSession(id);
+    }
+}
+
+IRecognizerSessionHolder& CBatch::GetRecognizerSessionHolder() {
+    return GetPageSessionHolder().GetRecognizerSessionHolder();
+}
+
+void CBatch::SetRecognizerSessionHolder(IRecognizerSessionHolder& holder) {
+    GetPageSessionHolder().SetRecognizerSessionHolder(dynamic_cast<CRecognizerSessionHolder&>(holder));
+}
+
+VObj::CPtr<IBatchPagesProcessQueue> CBatch::GetProcessQueue(bool usesWorkers) {
+    if (usesWorkers) {
+        GetProcessesAdjuster();
+        return parts->workerQueue;
+    }
+    if (!Parts().ownQueue) {
+        parts->ownQueue = VObj::Make<CBatchPagesInprocProcessQueue>();
+    }
+    return parts->ownQueue;
+}
+
+IDocumentProcessesAdjuster& CBatch::GetProcessesAdjuster() {
+    if (!Parts().workerQueue) {
+        parts->workerQueue = VObj::Make<CBatchPagesOutprocProcessQueue>();
+    }
+    return *parts->workerQueue;
+}
+
 // The folder
 
 void CBatch::AcquireFolderExclusive() {
@@ -253,6 +314,11 @@ void CBatch::OnBeforeChange(VObj::IObject&) {}
 
 void CBatch::OnAfterChange(VObj::IObject&) {
     Parts().areOptionsChanged = true;
+    const bool wantsAnotherRecognizer =
+        parts->pageSessions && parts->pageSessions->GetParams() != GetRecognizerSessionParams(*parts->options);
+    if (wantsAnotherRecognizer) {
+        parts->pageSessions = nullptr;
+    }
 }
 
 void CBatch::OnSourceDestroyed(VObj::IObject&, int32_t) {}

@@ -16,6 +16,11 @@ namespace Kavari {
 class CBatchPages;
 class CEntireDocumentData;
 class CLazyPropertySet;
+class CPdfAttachments;
+class CPdfDocumentHolder;
+class CPdfFontNamesHolder;
+class CPageSessionHolder;
+class IBatchPagesProcessQueue;
 class IDocumentDebugOptions;
 
 /// The document ("Kavari.Document", see IDocument.h).
@@ -55,7 +60,11 @@ public:
     IEntireDocumentData& GetEntireDocumentData() override;
     IPropertySet& GetUserProperties() override;
     IDocumentProcessor& GetProcessor() override;
+    IDocumentProcessesAdjuster& GetProcessesAdjuster() override;
+    IRecognizerSessionHolder& GetRecognizerSessionHolder() override;
+    void SetRecognizerSessionHolder(IRecognizerSessionHolder& holder) override;
     VObj::CArray<VObj::CUnicodeString> GetPdfFontNames() const override;
+    IPdfAttachments& GetPdfAttachments(IProcessingCallback* callback) override;
     void CopyReferencedSourceImages() override;
     bool IsDocumentSynthesisCurrent() override;
 
@@ -63,10 +72,6 @@ public:
 
     ICharRecognizer& GetCharRecognizer() override { RaiseUnavailable(u"recognition"); }
     IDocumentExporter& GetExporter() override { RaiseUnavailable(u"export"); }
-    IDocumentProcessesAdjuster& GetProcessesAdjuster() override { RaiseUnavailable(u"background processing"); }
-    IRecognizerSessionHolder& GetRecognizerSessionHolder() override { RaiseUnavailable(u"recognition"); }
-    void SetRecognizerSessionHolder(IRecognizerSessionHolder&) override { RaiseUnavailable(u"recognition"); }
-    IPdfAttachments& GetPdfAttachments(IPdfProcessingCallback*) override { RaiseUnavailable(u"PDF attachments"); }
 
     // The document's lock, one level at a time. `CBatchLock` holds it for a scope.
 
@@ -105,6 +110,14 @@ public:
     /// lock.
     void FlushIfNeeded();
 
+    // What works on pages. All are made when they are first asked for.
+
+    CPageSessionHolder& GetPageSessionHolder();
+    /// Does nothing when no page was worked on yet.
+    void ReleasePageSession(CPageId id);
+    /// For tasks that run on the caller's thread, or in worker processes.
+    VObj::CPtr<IBatchPagesProcessQueue> GetProcessQueue(bool usesWorkers);
+
     // The document's folder
 
     /// Makes this the only session that works in the folder, and removes the locks of dead ones. Waits and asks, and
@@ -114,8 +127,17 @@ public:
     bool TryAcquireFolderExclusive();
     void ReleaseFolderExclusive();
 
-    /// The page no longer uses the fonts of its PDF file. Called under the document's lock.
-    void ForgetPdfDataOf(CPageId page);
+    // What is known of the PDF files that pages come from. Changes are made under the document's lock.
+
+    /// Keeps such a file open for whoever works on its pages. `CPdfDocumentCloseGuard` ends that.
+    const VObj::CPtr<CPdfDocumentHolder>& GetPdfDocumentHolder() const;
+    CPdfFontNamesHolder& ChangePdfFontNames();
+    CPdfAttachments& ChangePdfAttachments();
+    /// The pages are deleted, or no longer refer to their PDF files.
+    void ForgetPdfDataOf(const std::set<CPageId>& pages);
+    /// Pages have got other ids.
+    void ChangePdfDataIds(const std::map<CPageId, CPageId>& newIds);
+
     /// Has the source images go that no page refers to and nobody holds. Called under the document's lock.
     void RemoveUnusedSourceImages();
 

@@ -122,7 +122,7 @@ void CBatch::CopyDocumentDataFrom(CBatch& source) {
     const CEntireDocumentDataLock writing(*parts->entireDocumentData, true, allParts);
     parts->entireDocumentData->CopyFrom(*source.parts->entireDocumentData);
     parts->pdfFontNames = source.parts->pdfFontNames;
-    parts->pdfAttachments = source.parts->pdfAttachments;
+    parts->pdfAttachments->CopyFrom(*source.parts->pdfAttachments);
 }
 
 }  // namespace Kavari

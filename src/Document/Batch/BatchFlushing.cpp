@@ -5,7 +5,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/DocumentFolder.h"
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Batch/IncomingDocument.h"
 #include "Foundation/Tools/Hashes.h"
 

@@ -216,9 +216,9 @@ void CBatch::SerializeHeader(CArchive& archive) {
     if (version < 80) {
         archive.Load<bool>();
     }
-    archive.Serialize(parts->pdfFontNames);
+    parts->pdfFontNames.Serialize(archive);
     if (version >= 4) {
-        archive.Serialize(parts->pdfAttachments);
+        parts->pdfAttachments->Serialize(archive);
         archive.SerializeVersion(0);
         auto policy = TFlushingPolicy::OnDisk;
         int32_t pageCount = parts->pages->GetCount();

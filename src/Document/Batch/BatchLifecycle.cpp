@@ -3,6 +3,7 @@
 #include "Document/Batch/BatchSynchronizer.h"
 #include "Document/Batch/DocumentFolder.h"
 #include "Document/Batch/IncomingDocument.h"
+#include "Document/OldVersions/OldAuxData.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Tools/KavariOptions.h"
 
@@ -122,6 +123,7 @@ void CBatch::Open(VObj::CUnicodeStringView folder) {
     state = EState::Ready;
     resetting.Commit();
     leaving.Commit();
+    ConvertOldAuxData(*this);
 }
 
 void CBatch::CheckDocumentIsIn(VObj::CUnicodeStringView folder) {
@@ -229,8 +231,11 @@ void CBatch::DeleteContent() {
 
 /// Has the files go that no page needs any more.
 void CBatch::RemoveUnusedSourceImages() {
-    for (const VObj::CUnicodeString& path :
-         ChangeSourceImages().RemoveUnreferenced(parts->pages->GetUsedSourceImages())) {
+    const auto copies = ChangeSourceImages().RemoveUnreferenced(parts->pages->GetUsedSourceImages());
+    if (!copies.empty()) {
+        parts->pdfDocument->Close();  // it may be one of them
+    }
+    for (const VObj::CUnicodeString& path : copies) {
         CleanUpLater([path] { FileSystem::Remove(path); });
     }
 }

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "Document/Background/InprocProcessQueue.h"
+#include "Document/Background/OutprocProcessQueue.h"
 #include "Document/Batch/Batch.h"
 #include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/EntireDocumentData.h"
-#include "Document/Batch/PdfRecords.h"
 #include "Document/Pages/BatchPages.h"
+#include "Document/Pdf/PdfAttachments.h"
+#include "Document/Pdf/PdfFontNames.h"
 #include "Document/Processor/BatchProcessor.h"
+#include "Document/Read/PageSessionHolder.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "Foundation/Tools/Hashes.h"
@@ -33,8 +37,13 @@ struct CBatch::CParts {
     /// Of what "user.bin" held when this session last read or wrote it.
     VeskTools::CMD5Context::Hash storedUserProperties{};
     VObj::CPtr<CBatchProcessor> processor;
-    CPdfFontNames pdfFontNames;
-    CPdfAttachmentsRecord pdfAttachments;
+    // Null until they are needed.
+    VObj::CPtr<CPageSessionHolder> pageSessions;
+    VObj::CPtr<CBatchPagesInprocProcessQueue> ownQueue;
+    VObj::CPtr<CBatchPagesOutprocProcessQueue> workerQueue;
+    VObj::CPtr<CPdfDocumentHolder> pdfDocument;
+    CPdfFontNamesHolder pdfFontNames;
+    VObj::CPtr<CPdfAttachments> pdfAttachments;
     /// The header has to be stored as one of this version before anybody else reads it.
     bool isOfOldVersion = false;
     /// Null for a document in memory...

@@ -19,7 +19,7 @@ bool HoldsDataOfPages(const VObj::CUnicodeString& dataFolder) {
     CBatchPagesJointDataStorage containers(dataFolder, GetJointStorageDataTypes());
     const auto holdsPages = [&containers](const CPageItem& item) {
         bool isFound = false;
-        VObj::Swallow<VObj::CCheckException>(
+        VObj::Swallow<VObj::CException>(
             [&] { isFound = item.isJoint && !containers.FindPages(item.storedAs).empty(); });
         return isFound;
     };

@@ -5,7 +5,7 @@
 ///         id              GUID
 ///         number          int32, from 1
 ///         PDF identity    byte count int32, bytes
-///         digest          16 bytes, zeros for a temporary one
+///         digest          16 bytes: MD5 of the file, or of its ends when it has an identity; zeros for a temporary one
 ///         file size       8 bytes
 ///         reference path  UTF-8 string
 ///         is PDF          bool
@@ -13,11 +13,12 @@
 
 #include "Document/Batch/BatchSourceImages.h"
 
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Page/BatchPageAttributes.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Tools/EngineTools.h"
 
+#include <Image/IImageServices.h>
 #include <PdfService/IPdfServices.h>
 
 #include <VObj/Files/FileSystem.h>
@@ -48,6 +49,9 @@ CFileFingerprint CopyAndHash(VObj::CUnicodeStringView from, VObj::CUnicodeString
     return {hash.GetHash(), source.GetPosition()};
 }
 
+/// The ends of a PDF file, by which it is known together with its identity.
+constexpr int64_t EndSize = 4095;
+
 VObj::CUnicodeString NameOfCopy(const VObj::CGuid& id) {
     return id.UnicodeStr() + u".source";
 }
@@ -63,32 +67,75 @@ bool IsPdfFile(VObj::CUnicodeStringView path) {
 
 // Registering
 
+CBatchSourceImagesCollection::CNewCopy::~CNewCopy() {
+    if (!path.empty()) {
+        FileSystem::RemoveIgnoreErrors(path);
+    }
+}
+
 VObj::CGuid CBatchSourceImagesCollection::AddFileCopy(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password,
                                                       bool isPdf, ESourceFile source) {
+    if (source == ESourceFile::Copy) {
+        return AddNewCopy(MakeNewCopy(path, password, isPdf, {}));
+    }
     const VObj::CGuid id = VObj::CGuid::Create();
     const VObj::CUnicodeString copyPath = GetCopyPath(id);
     CImage image;
     image.password = password;
     image.isPdf = isPdf;
-    image.isTemporary = source == ESourceFile::Move;
-    VObj::CRollback removing([&] {
-        if (source == ESourceFile::Move && !FileSystem::AccessFile(path)) {
+    image.isTemporary = true;
+    VObj::CRollback returning([&] {
+        if (!FileSystem::AccessFile(path)) {
             FileSystem::Move(copyPath, path);  // there may be no other
         } else {
             FileSystem::RemoveIgnoreErrors(copyPath);
         }
     });
-    if (image.isTemporary) {
-        VObj::TempFile::MakePermanent(path, copyPath, VObj::EBelongs::ToFolder);
-        VObj::SystemCalls::SyncFolderOf(copyPath);
-    } else {
-        const CFileFingerprint fingerprint = CopyAndHash(path, copyPath);
-        image.digest = fingerprint.hash;
-        image.fileSize = static_cast<uint64_t>(fingerprint.length);
-    }
+    VObj::TempFile::MakePermanent(path, copyPath, VObj::EBelongs::ToFolder);
+    VObj::SystemCalls::SyncFolderOf(copyPath);
     Register(id, std::move(image));
-    removing.Commit();
+    returning.Commit();
     return id;
+}
+
+CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy(VObj::CUnicodeStringView path,
+                                                                                 VObj::CUnicodeStringView password,
+                                                                                 bool isPdf,
+                                                                                 VObj::CBytes pdfIdentity) const {
+    CNewCopy copy;
+    copy.path = GetCopyPath(copy.id);
+    CFileFingerprint fingerprint{};
+    if (pdfIdentity.empty()) {
+        fingerprint = CopyAndHash(path, copy.path);
+    } else {
+        FileSystem::Copy(path, copy.path, VObj::EBelongs::ToFolder);
+        fingerprint = CalculateFileHeadTailHash(copy.path, EndSize);
+    }
+    copy.image.password = password;
+    copy.image.digest = fingerprint.hash;
+    copy.image.fileSize = static_cast<uint64_t>(fingerprint.length);
+    copy.image.pdfIdentity = std::move(pdfIdentity);
+    copy.image.isPdf = isPdf;
+    return copy;
+}
+
+CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy(const Image::IImage& picture) const {
+    CNewCopy copy;
+    copy.path = GetCopyPath(copy.id);
+    copy.image.isTemporary = true;
+    const auto formats = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->GetFormats();
+    const auto writer = formats->FindFormat(Image::EFileFormat::Tiff)->OpenWriter(copy.path);
+    writer->AddPage(picture, nullptr);
+    writer->Close();
+    FileSystem::TakeRightsOfFolder(copy.path);
+    return copy;
+}
+
+VObj::CGuid CBatchSourceImagesCollection::AddNewCopy(CNewCopy copy) {
+    Verify(copy.path == GetCopyPath(copy.id));
+    Register(copy.id, std::move(copy.image));
+    copy.path.clear();
+    return copy.id;
 }
 
 VObj::CGuid CBatchSourceImagesCollection::AddFileReference(VObj::CUnicodeStringView path,
@@ -127,30 +174,50 @@ void CBatchSourceImagesCollection::Register(const VObj::CGuid& id, CImage image)
         Verify(lastNumber < std::numeric_limits<int32_t>::max());
         image.number = ++lastNumber;
     } while (locks.IsLocked(image.Key()));
+    if (idsBySize && !image.isTemporary) {
+        idsBySize->emplace(image.fileSize, id);
+    }
     images.emplace(id, std::move(image));
     record.MarkChanged();
 }
 
-VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView path) const {
+VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView path,
+                                                       const VObj::CBytes& pdfIdentity) const {
     const auto named = VObj::CGuid::Parse(FileSystem::GetName(path));
     if (named && Has(*named) && FileSystem::CmpNames(path, GetCopyPath(*named)) == 0) {
         return *named;
     }
     const auto length = static_cast<uint64_t>(FileSystem::GetStatus(path).length);
-    VObj::COptional<CFileFingerprint> fingerprint;
-    for (const auto& [id, image] : images) {
-        if (image.isTemporary || !image.referencePath.empty() || !image.pdfIdentity.empty() ||
-            image.fileSize != length) {
+    VObj::COptional<CFileFingerprint> whole;
+    VObj::COptional<CFileFingerprint> ends;
+    const auto [first, last] = GetIdsBySize().equal_range(length);
+    for (const auto& [size, id] : std::ranges::subrange(first, last)) {
+        const CImage& image = GetImage(id);
+        const bool hasIdentity = !image.pdfIdentity.empty();
+        if (hasIdentity && image.pdfIdentity != pdfIdentity) {
             continue;
         }
+        VObj::COptional<CFileFingerprint>& fingerprint = hasIdentity ? ends : whole;
         if (!fingerprint) {
-            fingerprint = CalculateFileHeadTailHash(path, WholeFile);
+            fingerprint = CalculateFileHeadTailHash(path, hasIdentity ? EndSize : WholeFile);
         }
         if (image.digest == fingerprint->hash && FileSystem::AccessFile(GetCopyPath(id))) {
             return id;
         }
     }
     return {};
+}
+
+const std::multimap<uint64_t, VObj::CGuid>& CBatchSourceImagesCollection::GetIdsBySize() const {
+    if (!idsBySize) {
+        idsBySize.emplace();
+        for (const auto& [id, image] : images) {
+            if (!image.isTemporary && image.referencePath.empty()) {
+                idsBySize->emplace(image.fileSize, id);
+            }
+        }
+    }
+    return *idsBySize;
 }
 
 // What is registered
@@ -249,6 +316,7 @@ VObj::CArray<VObj::CUnicodeString> CBatchSourceImagesCollection::RemoveUnreferen
         return true;
     };
     if (std::erase_if(images, remove) > 0) {
+        idsBySize.reset();
         record.MarkChanged();
     }
     return copies;
@@ -257,6 +325,7 @@ VObj::CArray<VObj::CUnicodeString> CBatchSourceImagesCollection::RemoveUnreferen
 void CBatchSourceImagesCollection::CopyFrom(const CBatchSourceImagesCollection& source, const CIds& usedByPages) {
     Verify(images.empty());
     lastNumber = source.lastNumber;
+    idsBySize.reset();
     for (const auto& [id, image] : source.images) {
         if (!usedByPages.contains(id)) {
             continue;
@@ -321,6 +390,7 @@ void CBatchSourceImagesCollection::Load(VObj::CArchive& archive) {
     }
     lastNumber = storedLastNumber;
     images = std::move(stored);
+    idsBySize.reset();
 }
 
 }  // namespace Kavari

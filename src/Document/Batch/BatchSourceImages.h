@@ -6,6 +6,10 @@
 #include <map>
 #include <set>
 
+namespace Image {
+class IImage;
+}
+
 namespace Kavari {
 
 struct CBatchPageSourceImageRef;
@@ -34,11 +38,19 @@ public:
     /// file cannot be registered, the document's copy is deleted again.
     VObj::CGuid AddFileCopy(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isPdf,
                             ESourceFile source);
+    /// The same in two steps, so that the document need not be locked while a file is copied: `MakeNewCopy` needs no
+    /// lock. The identity tells PDF files apart; it may be empty.
+    class CNewCopy;
+    CNewCopy MakeNewCopy(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isPdf,
+                         VObj::CBytes pdfIdentity) const;
+    /// A file with that picture, which is never found again.
+    CNewCopy MakeNewCopy(const Image::IImage& image) const;
+    VObj::CGuid AddNewCopy(CNewCopy copy);
     /// Registers a file that stays where it is.
     VObj::CGuid AddFileReference(VObj::CUnicodeStringView path, VObj::CUnicodeStringView password, bool isPdf);
     /// The copy that stands for the file already: it has the same content, or it is that file. A null id when there
-    /// is none, or its file is gone.
-    VObj::CGuid FindExisting(VObj::CUnicodeStringView path) const;
+    /// is none, or its file is gone. Needs no lock.
+    VObj::CGuid FindExisting(VObj::CUnicodeStringView path, const VObj::CBytes& pdfIdentity = {}) const;
 
     bool Has(const VObj::CGuid& id) const { return images.contains(id); }
     /// Empty in a document that was opened again: pages know their passwords.
@@ -83,7 +95,7 @@ private:
         VObj::CUnicodeString password;
         VeskTools::CMD5Context::Hash digest{};
         uint64_t fileSize = 0;
-        /// What PDF files are told apart by; nothing until such files can be looked into.
+        /// What PDF files are told apart by; the digest is then only that of the file's ends.
         VObj::CBytes pdfIdentity;
         /// By which the image is locked.
         int32_t number = 0;
@@ -105,12 +117,33 @@ private:
     mutable std::map<VObj::CGuid, int32_t> references;
     /// Images whose locks may not fit the references yet.
     mutable CIds changedReferences;
+    /// Of the copies that can be found again; nothing after `images` has changed otherwise than by a new one.
+    mutable VObj::COptional<std::multimap<uint64_t, VObj::CGuid>> idsBySize;
 
     VObj::CUnicodeString GetCopyPath(const VObj::CGuid& id) const;
     const CImage& GetImage(const VObj::CGuid& id) const;
     void Register(const VObj::CGuid& id, CImage image);
+    const std::multimap<uint64_t, VObj::CGuid>& GetIdsBySize() const;
     void Load(VObj::CArchive& archive);
     void UpdateLocks();
+};
+
+/// A copy that is not registered yet. It is deleted with this object unless it is.
+class CBatchSourceImagesCollection::CNewCopy {
+public:
+    CNewCopy(CNewCopy&& other) noexcept
+        : id(other.id), path(std::exchange(other.path, {})), image(std::move(other.image)) {}
+    CNewCopy& operator=(CNewCopy&&) = delete;
+    ~CNewCopy();
+
+private:
+    friend class CBatchSourceImagesCollection;
+
+    CNewCopy() = default;
+
+    VObj::CGuid id = VObj::CGuid::Create();
+    VObj::CUnicodeString path;
+    CImage image;
 };
 
 /// Whether the file's content says that it is a PDF file.

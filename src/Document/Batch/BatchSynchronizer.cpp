@@ -66,6 +66,7 @@ void CBatchSynchronizer::SynchronizeStorages() {
     renamer.Run();
     VObj::CRollback reverting([&] { renamer.Revert(); });
     pages.RemapPageIds(renamer.GetMoves());
+    document.ChangePdfDataIds(renamer.GetMoves());
     lock.Unlock();
     reverting.Commit();
 }
@@ -105,16 +106,18 @@ void CBatchSynchronizer::SetDamagedContainersAside() {
 /// Pages store their items before the header learns of them.
 void CBatchSynchronizer::AdoptItems() {
     CBatchPages& pages = document.Pages();
-    std::map<CPageId, CPageDataTypes> found;
+    std::map<CPageId, CStorageInternalDataTypes> found;
+    for (const auto& page : pages.GetPages()) {
+        const CPageId id = page->GetId();
+        found[id] = FindPageItems(FileSystem::MergePath(document.GetFolder(), GetPageFolderName(id)));
+    }
     StorageInternalDataTypesOf(GetJointStorageDataTypes()).ForEach([&](TStorageInternalDataType type) {
         for (const CPageId id : pages.GetJointStorage()->FindPages(type)) {
-            found[id].Add(GetPageItem(type).type);
+            found[id].Add(type);
         }
     });
-    for (const auto& [id, items] : found) {
-        if (CBatchPage* const page = pages.GetPageById(id)) {
-            pages.AdoptItems(*page, items);
-        }
+    for (const auto& page : pages.GetPages()) {
+        pages.AdoptItems(*page, DocumentPageDataTypesOf(found[page->GetId()]));
     }
 }
 
@@ -155,11 +158,16 @@ CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
         ReadUnlessDamaged([&] { std::ranges::for_each(pages.GetJointStorage()->FindPages(type), add); });
     });
     for (const auto& [name, isFolder] : FileSystem::List(document.GetFolder())) {
+        const auto id = isFolder ? FindPageOfFolder(name) : std::nullopt;
+        if (isFolder && (!id || pages.GetPageNumberById(*id) != 0)) {
+            continue;
+        }
         const CUnicodeString path = FileSystem::MergePath(document.GetFolder(), name);
-        if (isFolder) {
-            const auto id = FindPageOfFolder(name);
-            if (id && pages.GetPageNumberById(*id) == 0 && !ListPageEntries(path).empty()) {
+        if (id) {
+            if (!ListPageEntries(path).empty()) {
                 add(*id);
+            } else if (!FileSystem::List(path, u"{*}.new").empty()) {
+                unnamed.abandonedFolders.push_back(path);
             }
         } else if (const auto image = CBatchSourceImagesCollection::FindImageOfFile(name);
                    image && !document.GetSourceImages().Has(*image)) {
@@ -187,7 +195,17 @@ void CBatchSynchronizer::Remove(const CUnnamedData& unnamed) {
             }
         });
     }
+    for (const CUnicodeString& folder : unnamed.abandonedFolders) {
+        FileSystem::RemoveLeftovers(folder);
+        if (FileSystem::List(folder).empty()) {
+            FileSystem::DelDir(folder);
+        }
+    }
     FileSystem::RemoveLeftovers(document.GetFolder());
+    if (const CUnicodeString& dataFolder = document.Pages().GetJointStorage()->GetFolder();
+        FileSystem::AccessDir(dataFolder)) {
+        FileSystem::RemoveLeftovers(dataFolder);
+    }
 }
 
 }  // namespace Kavari

@@ -25,6 +25,8 @@ public:
         /// and the others were deleted.
         std::set<CPageId> deletedPages;
         VObj::CArray<VObj::CUnicodeString> scans;
+        /// Folders of pages of which nothing was ever finished.
+        VObj::CArray<VObj::CUnicodeString> abandonedFolders;
     };
     CUnnamedData FindUnnamedData() const;
     /// No new page gets the id of a lost one.

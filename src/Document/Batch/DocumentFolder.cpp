@@ -42,7 +42,8 @@ bool IsContentFile(CUnicodeStringView name) {
 bool IsContainerFile(CUnicodeStringView name) {
     return std::ranges::any_of(PageItems, [name](const CPageItem& item) {
         const bool isItems = item.isJoint && name.starts_with(item.stem);
-        return isItems && IsOneOf(name.substr(item.stem.size()), {u".hdr", u".hdr.changes", u".dat"});
+        return isItems &&
+               IsOneOf(name.substr(item.stem.size()), {u".hdr", u".hdr.changes", u".hdr.changes.damaged", u".dat"});
     });
 }
 
@@ -58,7 +59,8 @@ bool IsSharedWithUser(const FileSystem::CEntry& entry) {
 }
 
 bool IsOwnName(CUnicodeStringView name) {
-    return name.starts_with(u"header.") || name.starts_with(u"_TechBatch") ||
+    return name.starts_with(u"header.bin") || name.starts_with(u"_TechBatch") ||
+           IsOneOf(name, {u"header.copy", u"header.deleted", u"header.coming", u"header.moved"}) ||
            IsOneOf(name, {u"data", u"docdata", u"temp", u"restore", u"_PLBatch.pac"}) || IsContentFile(name) ||
            IsLockFile(name) || FindPageOfFolder(name);
 }

@@ -1,7 +1,7 @@
 #include "Document/Batch/EntireDocumentData.h"
 
 #include "Document/Batch/BatchLock.h"
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -104,14 +104,26 @@ VObj::CPtr<CImageDocument> CImageLoadData::MakeFirstImage(const IDocumentOptions
     if (!CanUseSourceFileDirectly()) {
         VObj::GenerateCheck(ERR_KV_GENERIC_TEXT_ERROR, u"The page has no picture.");
     }
-    const auto file = OpenSourceImageFile(sourceImagePath, attributes.sourceImage.password, options);
-    const VObj::CPtr<Image::IImage> image = file->GetPageImage(attributes.sourceImage.pageIndex);
-    VObj::CPtr<CImageDocument> made = MakeImageDocument(image);
-    if (!attributes.sourceImageInfo) {
-        attributes.sourceImageInfo = MakeSourceImageInfo(*image, file.Get());
-    }
+    VObj::CPtr<CImageDocument> made = MakeImageDocument(ReadSourceFile(options));
     isNew = true;
     return made;
+}
+
+VObj::CPtr<Image::IImage> CImageLoadData::ReadSourceFile(const IDocumentOptions& options) {
+    const auto file = OpenSourceImageFile(sourceImagePath, attributes.sourceImage.password, options);
+    VObj::CPtr<Image::IImage> image = file->GetPageImage(attributes.sourceImage.pageIndex);
+    if (!attributes.sourceImageInfo) {
+        attributes.sourceImageInfo = MakeSourceImageInfo(*image, file.Get(), attributes.createEvent.creationKind);
+    }
+    return image;
+}
+
+CImageLoadData::CSourceImage CImageLoadData::GetSourceImage(const IDocumentOptions& options) {
+    if (CanUseSourceFileDirectly()) {
+        return {ReadSourceFile(options), nullptr};
+    }
+    const VObj::CPtr<CImageDocument> picture = GetImageDocument(options);
+    return {picture->GetImageDocument()->GetImage(), picture->GetCoordinatesConverter()};
 }
 
 void CImageLoadData::Serialize(VObj::CArchive& archive) {

@@ -29,10 +29,19 @@ public:
     /// Loads the picture, or makes the page's first one from its source image. That also helps, with a warning, when
     /// the stored picture is lost and showed no more than the source does. Later calls answer the same.
     VObj::CPtr<CImageDocument> GetImageDocument(const IDocumentOptions& options);
+    /// What a picture is made anew from: the page in its source file, or the page's picture once that was edited.
+    struct CSourceImage {
+        VObj::CPtr<Image::IImage> image;
+        /// From the source file's page to the image; null for that page itself.
+        VObj::CPtr<Image::ICoordinatesConverter> converter;
+    };
+    CSourceImage GetSourceImage(const IDocumentOptions& options);
     /// Whether that picture was made from the source just now, so that nobody has stored it.
     bool IsNew() const noexcept { return isNew; }
     /// Whether the page has a picture already.
     bool HasImageWithoutSource() const;
+    /// Whether it has one, or can be given its first.
+    bool HasImage() const { return HasImageWithoutSource() || CanUseSourceFileDirectly(); }
     /// Whether the page shows its source image as it is.
     bool CanUseSourceFileDirectly() const;
 
@@ -54,6 +63,7 @@ private:
 
     VObj::CPtr<CImageDocument> LoadStoredImage();
     VObj::CPtr<CImageDocument> MakeFirstImage(const IDocumentOptions& options);
+    VObj::CPtr<Image::IImage> ReadSourceFile(const IDocumentOptions& options);
 };
 
 /// The first picture of a page, as its source image is.

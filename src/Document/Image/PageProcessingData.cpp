@@ -1,12 +1,11 @@
 #include "Document/Image/PageProcessingData.h"
 
 #include "Document/Add/PreparedImageInfo.h"
+#include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/ImageModifications.h"
 #include "Layout/LayoutSupport.h"
 #include "Tools/KavariOptions.h"
-
-#include <Kavari/IDocument.h>
 
 namespace Kavari {
 
@@ -25,13 +24,14 @@ VObj::CPtr<VObj::IObject> CDataBasedProcessingData::FindItem(TDocumentPageDataTy
 
 CPageBasedProcessingData::CPageBasedProcessingData(CBatchPage& processedPage)
     : CDataBasedProcessingData(
-          CValues{.options = VObj::CPtr<const IDocumentOptions>(&processedPage.GetDocument().GetOptions()),
+          CValues{.options = VObj::CPtr<IDocumentOptions>(&processedPage.GetDocument().GetOptions()),
                   .debugOptions = VObj::CPtr<const IDocumentDebugOptions>(&processedPage.GetDebugOptions()),
                   .pageId = processedPage.GetId(),
                   .storedPageId = processedPage.GetAttributes().storedId,
                   .image = CImageLoadData(processedPage, false),
                   .items = {},
-                  .processingValue = {}}),
+                  .processingValue = {},
+                  .pdfDocument = dynamic_cast<CBatch&>(processedPage.GetDocument()).GetPdfDocumentHolder()}),
       page(&processedPage) {
     Verify(page->IsLockHeld());
 }
@@ -57,7 +57,7 @@ VObj::CPtr<CDataBasedProcessingData> CreateDataBasedProcessingDataCopy(IPageProc
         LayoutDataTypes.ForEach([&](auto type) { items[type] = source.FindItem(type); });
     }
     return VObj::Make<CDataBasedProcessingData>(CDataBasedProcessingData::CValues{
-        .options = VObj::CPtr<const IDocumentOptions>(&source.GetDocumentOptions()),
+        .options = VObj::CPtr<IDocumentOptions>(&source.GetDocumentOptions()),
         .debugOptions = VObj::CPtr<const IDocumentDebugOptions>(&source.GetDocumentDebugOptions()),
         .pageId = source.GetPageId(),
         .storedPageId = source.GetStoredPageId(),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Document/Image/ImageLoadData.h"
+#include "Document/Pdf/PdfDocumentHolder.h"
 
 #include <Kavari/IDocumentDebugOptions.h>
 #include <Kavari/IDocumentOptions.h>
@@ -15,7 +16,8 @@ class CBatchPage;
 /// taken along. Whatever it gives out is the caller's to change; the page stays as it is.
 class IPageProcessingData : public virtual VObj::IObject {
 public:
-    virtual const IDocumentOptions& GetDocumentOptions() const = 0;
+    /// The document's own, which are not to be changed.
+    virtual IDocumentOptions& GetDocumentOptions() const = 0;
     virtual const IDocumentDebugOptions& GetDocumentDebugOptions() const = 0;
 
     virtual CPageId GetPageId() const = 0;
@@ -25,6 +27,8 @@ public:
     virtual CImageLoadData& GetImageLoadData() = 0;
     const CBatchPageAttributesBase& GetAttributes() { return GetImageLoadData().GetAttributes(); }
     virtual bool HasSignificantBlocks() = 0;
+    /// Through which the page's source is read when it is a PDF file; the document's own for a live page.
+    virtual const VObj::CPtr<CPdfDocumentHolder>& GetPdfDocumentHolder() const = 0;
 
     /// One of the page's objects; null when it has none. Later calls answer the same object.
     template <class T>
@@ -45,23 +49,25 @@ using CPageItemObjects = std::map<TDocumentPageDataType, VObj::CPtr<VObj::IObjec
 class CDataBasedProcessingData : public IPageProcessingData {
 public:
     struct CValues {
-        VObj::CPtr<const IDocumentOptions> options;
+        VObj::CPtr<IDocumentOptions> options;
         VObj::CPtr<const IDocumentDebugOptions> debugOptions;
         CPageId pageId;
         CStoredPageId storedPageId;
         CImageLoadData image;
         CPageItemObjects items;
         VObj::COptional<int32_t> processingValue;
+        VObj::CPtr<CPdfDocumentHolder> pdfDocument = VObj::Make<CPdfDocumentHolder>();
     };
 
     explicit CDataBasedProcessingData(CValues pageValues) : values(std::move(pageValues)) {}
 
-    const IDocumentOptions& GetDocumentOptions() const override { return *values.options; }
+    IDocumentOptions& GetDocumentOptions() const override { return *values.options; }
     const IDocumentDebugOptions& GetDocumentDebugOptions() const override { return *values.debugOptions; }
     CPageId GetPageId() const override { return values.pageId; }
     CStoredPageId GetStoredPageId() const override { return values.storedPageId; }
     CImageLoadData& GetImageLoadData() override { return values.image; }
     bool HasSignificantBlocks() override;
+    const VObj::CPtr<CPdfDocumentHolder>& GetPdfDocumentHolder() const override { return values.pdfDocument; }
     VObj::CPtr<VObj::IObject> FindItem(TDocumentPageDataType type) override;
     VObj::COptional<int32_t> GetProcessingValue() const override { return values.processingValue; }
     void SetProcessingValue(int32_t value) override { values.processingValue = value; }

@@ -14,20 +14,10 @@ VObj::CPtr<Image::IImageFile> OpenSourceImageFile(VObj::CUnicodeStringView path,
                                                   const IDocumentOptions& options);
 
 /// What pages keep of the image that they were made from. The file may be null.
-CBatchPageSourceImageInfo MakeSourceImageInfo(const Image::IImage& image, const Image::IImageFile* file);
+CBatchPageSourceImageInfo MakeSourceImageInfo(const Image::IImage& image, const Image::IImageFile* file,
+                                              TPageCreationKind creationKind);
 
-/// Gives a password that is known already. It is asked once: a wrong one is not tried again.
-class COpenPDFPasswordCallback final : public Image::IImagePasswordCallback {
-public:
-    explicit COpenPDFPasswordCallback(VObj::CUnicodeStringView knownPassword) : known(knownPassword) {}
-
-    bool GetPassword(VObj::CUnicodeString& password, bool isRetry, int32_t) override {
-        password = known;
-        return !isRetry && !known.empty();
-    }
-
-private:
-    const VObj::CUnicodeString known;
-};
+/// The code by which pages, exports and hosts know the format of a file with such an image.
+int32_t DetectSourceImageFileFormat(Image::EFileFormat format, const Image::IImage& image);
 
 }  // namespace Kavari

@@ -49,6 +49,7 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId
                           .textLayerType = image.textLayerType,
                           .event = pageOwner.GetLocks().MakeEvent(),
                           .storageMode = data.storageMode};
+    record.createEvent = data.createEvent.value_or(record.createEvent);
     record.sourceImage = data.sourceImage;
     record.imageFormat = image.imageFormat;
     record.auxData = image.auxData;
@@ -299,7 +300,8 @@ void CBatchPage::UpdatePersisted() {
     const auto keep = [&](auto... fields) { ((record.*fields = (*persisted).*fields), ...); };
     using Record = CBatchPageAttributes;
     if (modified.Has(Type::Image)) {
-        keep(&Record::imageFormat, &Record::imageModifications, &Record::auxData, &Record::imageChangeEvent);
+        keep(&Record::imageFormat, &Record::imageModifications, &Record::auxData, &Record::imageChangeEvent,
+             &Record::sourceImage);
     }
     if (modified.Has(Type::Layout)) {
         keep(&Record::editEvent);

@@ -4,7 +4,10 @@
 #include "Document/Page/BatchPageContentChanges.h"
 #include "Document/Page/BatchPageOwner.h"
 #include "Document/Unavailable.h"
+#include "Foundation/Interfaces/UndoGroup.h"
 #include "Options/PageForOptions.h"
+
+#include <Kavari/IDocumentPageDataSetter.h>
 
 #include <map>
 
@@ -47,7 +50,11 @@ struct CPageRecognitionResult {
 /// The class lies in several sources: BatchPage.cpp (the record, locks), BatchPageItems.cpp (loading and replacing
 /// items), BatchPageStoring.cpp (their way to the disk), BatchPageContent.cpp (what follows from edits),
 /// BatchPageUndo.cpp, BatchPageImage.cpp (the picture, previews, what a PDF file says).
-class CBatchPage final : public IDocumentPage, public IPageForOptions, private IBatchPageContentChangesNotify {
+class CBatchPage final : public IDocumentPage,
+                         public IPageForOptions,
+                         public ZAZariruz::IDocumentPageDataSetter,
+                         public DAVovuvo::IDocumentPageDataSetter,
+                         private IBatchPageContentChangesNotify {
 public:
     /// A page over an existing record and storage. Without a storage it asks its owner for one when it needs it. It
     /// belongs to nobody's list yet.
@@ -129,6 +136,15 @@ public:
     CUniquePageId GetUniquePageId() const override { return GetAttributes().uniqueId; }
     /// None: nobody stores them yet.
     VObj::CArray<VObj::CUnicodeString> GetOcrLanguageNames() const override { return {}; }
+
+    // What readers of older documents set (IDocumentPageDataSetter.h, BatchPageOldData.cpp)
+
+    void SetPageAttributes(const COldPageAttributes& attributes) override;
+    void SetPageData(const COldPageData& data) override;
+    void SetAuxData(VObj::CUnicodeStringView pdfPath, VObj::CUnicodeStringView password, int32_t pageIndex,
+                    const VObj::CGuid& auxDataId) override;
+    void SetSourceFile(VObj::CUnicodeStringView path, int32_t index) override;
+    void SetRecognized(TFontDetectionMode fontDetectionMode) override;
 
     // The record
 
@@ -382,6 +398,7 @@ private:
     /// The page gets its picture before anybody knows the page.
     void BeginWithImage(const VObj::CPtr<CImageDocument>& document);
     void LoadImage();
+    bool KeepsSourceImage() const;
     void CommitImage(CBatchPageAttributes record, const VObj::CPtr<CImageDocument>& document, EUndo undo,
                      CBufferedPageItems otherItems = {});
     /// Puts the picture into a storage, or only what the record says of it when the storage has that picture already.
@@ -391,7 +408,8 @@ private:
     CPagePreview CreatePreview(const VObj::CSize& size);
 };
 
-/// Makes many changes to a page's content one: what follows from them for its results is worked out once, at the end.
+/// Makes many changes to a page's content one, for undo too: what follows from them for its results is worked out once,
+/// at the end.
 class CBatchPageBulkUpdate {
 public:
     explicit CBatchPageBulkUpdate(CBatchPage& changedPage);
@@ -405,6 +423,7 @@ public:
 
 private:
     VObj::CPtr<CBatchPage> page;
+    CUndoStackGroup group;
 };
 
 }  // namespace Kavari

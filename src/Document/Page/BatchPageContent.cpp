@@ -123,7 +123,7 @@ void CBatchPage::UpdateRecognitionState() {
     SetAttributes(std::move(record));
 }
 
-CBatchPageBulkUpdate::CBatchPageBulkUpdate(CBatchPage& changedPage) : page(&changedPage) {
+CBatchPageBulkUpdate::CBatchPageBulkUpdate(CBatchPage& changedPage) : page(&changedPage), group(changedPage) {
     ++page->bulkUpdateCount;
 }
 
@@ -137,6 +137,7 @@ void CBatchPageBulkUpdate::Close() {
         if (changed->IsLockHeld()) {
             changed->UpdateRecognitionState();
         }
+        group.Close();
     }
 }
 

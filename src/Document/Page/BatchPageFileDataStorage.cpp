@@ -13,7 +13,7 @@
 #include "Document/Page/BatchPageFileDataStorage.h"
 
 #include "Document/Batch/DocumentVersion.h"
-#include "Document/Batch/FolderRights.h"
+#include "Document/Batch/FolderCopy.h"
 #include "Document/Image/FolderDocumentStorage.h"
 #include "Document/Page/ImageModifications.h"
 #include "Document/Page/PageImage.h"
@@ -234,7 +234,7 @@ void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
         WriteFile(GetPageItem(TStorageInternalDataType::ImageConverter),
                   [&](CArchive& archive) { archive.Store(*image.baseConverter); });
     }
-    if (image.document && saver->Holds(*folderStorage, image.document->GetId())) {
+    if (saver->Holds(*folderStorage, image.document->GetId())) {
         saver->SetPageBytes(*folderStorage, PageBytesOf(image));
         return;
     }
@@ -242,11 +242,7 @@ void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
     const auto newStorage = OpenFolderDocumentStorage(newFolder);
     FileSystem::DelTree(newFolder);
     const VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
-    if (image.document) {
-        SaveImageDocumentToFolder(*image.document, storageMode, newStorage);
-    } else {
-        CopyFolder(image.folder, newFolder);
-    }
+    SaveImageDocumentToFolder(*image.document, storageMode, newStorage);
     saver->SetPageBytes(*newStorage, PageBytesOf(image));
     FileSystem::MakeDir(path, VObj::EBelongs::ToFolder);
     const auto pictureIn = [](const CUnicodeString& folderPath) {
@@ -430,6 +426,17 @@ VObj::CArray<FileSystem::CEntry> ListPageEntries(CUnicodeStringView folder) {
     return isPageFolder ? entries : VObj::CArray<FileSystem::CEntry>();
 }
 
+CStorageInternalDataTypes FindPageItems(CUnicodeStringView folder) {
+    CStorageInternalDataTypes found;
+    for (const FileSystem::CEntry& entry : ListPageEntries(folder)) {
+        const CPageItem& item = *FindItemOf(entry);
+        if (entry.name == GetFileName(item)) {
+            found.Add(item.storedAs);
+        }
+    }
+    return found;
+}
+
 CUnicodeString GetPageFolderName(CPageId page) {
     const std::string number = std::to_string(int64_t{page.value} + 1);
     return VObj::FromUtf8(std::string(4 - std::min<std::size_t>(number.size(), 4), '0') + number);
@@ -448,7 +455,7 @@ VObj::COptional<CPageId> FindPageOfFolder(CUnicodeStringView name) {
         }
         number = number * 10 + (digit - u'0');
     }
-    const bool isPage = number > 0 && number <= std::numeric_limits<int32_t>::max();
+    const bool isPage = number > 0 && number <= std::numeric_limits<uint32_t>::max();
     return isPage ? VObj::COptional<CPageId>(CPageId{static_cast<uint32_t>(number - 1)}) : std::nullopt;
 }
 

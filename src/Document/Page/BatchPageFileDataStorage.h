@@ -72,6 +72,9 @@ CExistingPageStorage OpenExistingPageStorage(VObj::CUnicodeStringView folder, CP
 /// folder from a user's "2019".
 VObj::CArray<VObj::FileSystem::CEntry> ListPageEntries(VObj::CUnicodeStringView folder);
 
+/// The items in a page's folder, whether they can be read or not.
+CStorageInternalDataTypes FindPageItems(VObj::CUnicodeStringView folder);
+
 /// The name of a page's folder: its id + 1 in at least four digits.
 VObj::CUnicodeString GetPageFolderName(CPageId page);
 /// Nothing for any other name. A user's folder "2019" has such a name too.

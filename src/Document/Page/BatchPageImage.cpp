@@ -50,17 +50,6 @@ void Describe(CBatchPageAttributes& record, const CPreparedImageInfo& image) {
     record.imageModifications = image.modifications;
 }
 
-CPageImage ToPageImage(CImageDocument& document) {
-    CPageImage image;
-    if (document.IsLoaded()) {
-        image.document = document.GetImageDocument();
-    } else {
-        image.folder = document.GetFolder();
-    }
-    image.baseConverter = document.GetBaseConverter();
-    return image;
-}
-
 bool IsBlackAndWhite(const CPreparedImageInfo& image) {
     return image.imageDocument->GetImageDocument()->GetColorType() == Image::EColorType::BlackAndWhite;
 }
@@ -120,7 +109,7 @@ void CBatchPage::LoadImage() {
         loadedItems[Type::Image] = VObj::Make<CImageDocumentContainer>(image.imageDocument);
     }
     if (settings.sourceImageMode == TSourceImageMode::CopyWhenImageIsUsed && HasSourceImage()) {
-        GetOwner().CopyReferencedSourceImage(GetAttributes().sourceImage.id);
+        VObj::WarnAndContinue([this] { GetOwner().CopyReferencedSourceImage(GetAttributes().sourceImage.id); });
     }
 }
 
@@ -158,14 +147,16 @@ Undo::IUndoManager* CBatchPage::GetImageUndoManager() {
 
 void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutUndo) {
     Verify(IsLockHeld() && !image.imageDocument->IsEmpty() && !(withoutUndo && IsReplaying()));
+    FollowStoredImage();
+    Undo::IUndoManager* const manager = GetUndoManager();
+    // A picture that is lost can be replaced, but it won't come back.
+    const bool isUndoable = manager != nullptr && !withoutUndo && CImageLoadData(*this, false).HasImage() &&
+                            VObj::WarnAndContinue([this] { GetImageDocument(); });
+    Verify(isUndoable || !IsReplaying());
     CBatchPageAttributes record = GetAttributes();
     CBufferedPageItems otherItems;
     if (!IsReplaying()) {  // what is done here comes back by itself
-        const TSourceImageMode mode = GetDocument().GetSettings().sourceImageMode;
-        const VObj::CGuid& source = record.sourceImage.id;
-        const CBatchSourceImagesCollection& files = GetOwner().GetSourceImages();
-        if (image.auxData.IsEmpty() && mode != TSourceImageMode::KeepPdfData &&
-            !(files.Has(source) && files.IsPdfSource(source))) {
+        if (image.auxData.IsEmpty() && !KeepsSourceImage()) {
             record.sourceImage = {};
         }
         if (!CBatchPageImageModificationsExpert::FitSameLayout(ImageModificationsOf(record.imageModifications),
@@ -184,10 +175,7 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
 
     CBatchPageBulkUpdate update(*this);
     CUndoStackGroup group(*this);
-    const bool hasImage = record.flags.Has(TPageFlag::HasImage) || !GetAttributes().sourceImage.IsEmpty();
-    const bool isUndoable = !withoutUndo && hasImage;
-    Undo::IUndoManager* const manager = GetUndoManager();
-    if (manager != nullptr && isUndoable) {
+    if (isUndoable) {
         manager->AddEvent(VObj::Make<CBatchPageImageUndoEvent>(*this));
     }
     CommitImage(std::move(record), image.imageDocument, isUndoable ? EUndo::Recorded : EUndo::None,
@@ -202,6 +190,14 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     if (manager != nullptr && !isUndoable) {
         manager->OnUndoableDetached();
     }
+}
+
+/// A page that shows another picture than its source needs that no more, unless it is a PDF file, which says more.
+bool CBatchPage::KeepsSourceImage() const {
+    const VObj::CGuid& source = GetAttributes().sourceImage.id;
+    const CBatchSourceImagesCollection& files = GetOwner().GetSourceImages();
+    return GetDocument().GetSettings().sourceImageMode == TSourceImageMode::KeepPdfData ||
+           (files.Has(source) && files.IsPdfSource(source));
 }
 
 /// The record tells of the picture, and of the layout if that is still there.
@@ -264,7 +260,8 @@ void CBatchPage::BeginWithImage(const VObj::CPtr<CImageDocument>& document) {
 
 void CBatchPage::StoreImage(IBatchPageDataStorage& target) {
     const VObj::CPtr<CImageDocument> loaded = FindLoadedImage();
-    CPageImage image = loaded ? ToPageImage(*loaded) : GetDataStorage().LoadImage();
+    CPageImage image =
+        loaded ? CPageImage{loaded->GetImageDocument(), loaded->GetBaseConverter(), {}} : GetDataStorage().LoadImage();
     image.description = CPageImageDescription::Of(GetAttributes());
     target.SaveImage(image);
 }
@@ -332,20 +329,6 @@ void CBatchPage::StorePreview(CPagePreview preview) {
 void CBatchPage::InvalidatePreview() {
     GetOwner().GetPreviews().Remove(GetId());
     NotifyChanged({Change::Preview});
-}
-
-// What a PDF file says
-
-VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
-    RaiseUnavailable(u"PDF files");
-}
-
-VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPage::GetStorageAuxData() {
-    RaiseUnavailable(u"PDF files");
-}
-
-void CBatchPage::SetSourceAuxData(const AuxInfo::IPageAuxData&) {
-    RaiseUnavailable(u"PDF files");
 }
 
 void CBatchPage::DetachFromSourcePdf() {

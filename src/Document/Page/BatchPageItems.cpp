@@ -13,6 +13,7 @@
 #include "Tools/KavariOptions.h"
 
 #include <Kavari/IImageDocumentContainer.h>
+#include <Kavari/IPageObjects.h>
 #include <Kavari/PropertySet.h>
 #include <TextLayout/IDocumentGlobalData.h>
 
@@ -301,8 +302,7 @@ VObj::CPtr<TextLayout::IPageStructure> CBatchPage::GetPageStructure() {
 }
 
 VObj::CPtr<IPageObjects> CBatchPage::GetPageObjects() {
-    LoadItem(Type::PageObjects);
-    RaiseUnavailable(u"page objects");
+    return GetItem<IPageObjects>(Type::PageObjects);
 }
 
 VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
@@ -372,11 +372,12 @@ void CBatchPage::RememberShellData() {
 void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
     Verify(IsLockHeld() &&
            std::ranges::all_of(items, [](const auto& entry) { return LayoutDataTypes.Has(entry.first); }));
+    CBatchPageBulkUpdate update(*this);
     CBatchPageAttributes record = GetAttributes();
     record.ResetResults(true);
     record.documentDataVersion = GetOwner().GetDocumentData().GetGlobalDataVersion();
     Commit(std::move(record), EUndo::Recorded, {.replaced = items, .edited = {}, .returning = {}});
-    UpdateRecognitionState();
+    update.Close();
 }
 
 void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <VObj/Base/Enum.h>
+#include <VObj/Errors/Exceptions.h>
 
 #include <optional>
 

@@ -19,17 +19,15 @@ struct CPageImageDescription {
         return {record.imageFormat, record.imageModifications};
     }
     friend bool operator==(const CPageImageDescription& a, const CPageImageDescription& b) {
-        return a.format == b.format &&
-               (a.modifications == b.modifications ||
-                ImageModificationsOf(a.modifications) == ImageModificationsOf(b.modifications));
+        return a.format == b.format && (a.modifications == b.modifications ||
+                                        ImageModificationsOf(a.modifications) == ImageModificationsOf(b.modifications));
     }
 };
 
 /// A page's picture on its way to and from a storage.
 struct CPageImage {
-    /// Null for a picture that is not loaded, but lies in the folder, as "image.dat".
+    /// Its pixels need not be unpacked on the way.
     VObj::CPtr<ImageDocument::IImageDocument> document;
-    VObj::CUnicodeString folder;
     /// From the page's source image to where the document's own converter begins; null where that is one and the same.
     VObj::CPtr<Image::ICoordinatesConverter> baseConverter;
     CPageImageDescription description;

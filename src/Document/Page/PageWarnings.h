@@ -1,9 +1,7 @@
 #pragma once
 
+#include <Kavari/ErrorText.h>
 #include <Kavari/IDocumentPageWarnings.h>
-#include <Kavari/IProcessingCallback.h>
-
-#include <VObj/Archive/Archive.h>
 
 namespace Kavari {
 
@@ -71,9 +69,6 @@ void SerializePageWarnings(VObj::CArchive& archive, CPageWarnings& warnings);
 void SerializePageErrors(VObj::CArchive& archive, CPageErrors& errors);
 /// The same list where it is not part of a page's record.
 void SerializeErrorTexts(VObj::CArchive& archive, VObj::CArray<CErrorText>& errors);
-
-/// An error as it is shown and kept with pages.
-CErrorText MakeErrorText(const std::exception& exception);
 
 /// Names the file that the user added where an error speaks of the document's copy of it.
 class CBatchPageErrorTranslator {

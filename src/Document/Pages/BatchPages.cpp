@@ -79,7 +79,10 @@ void CBatchPages::DeletePages(const CDocumentPagesArray& deletedPages) {
             storage->Remove(CPageDataTypes::All());
         });
     }
+    std::set<CPageId> goingIds;
+    std::ranges::transform(going, std::inserter(goingIds, goingIds.end()), IdOf);
     Remove(going);
+    document.ForgetPdfDataOf(goingIds);
     document.RemoveUnusedSourceImages();
     lock.Unlock();
 }
@@ -214,6 +217,10 @@ VObj::CPtr<VObj::IObject> CBatchPages::HoldSourceImage(const VObj::CGuid& id) {
     return VObj::Make<CHeldSourceImage>(document, id);
 }
 
+void CBatchPages::ReleasePageSession(CPageId id) {
+    document.ReleasePageSession(id);
+}
+
 void CBatchPages::CopyReferencedSourceImage(const VObj::CGuid& id) {
     CBatchLock lock(document);
     if (document.GetSourceImages().IsReference(id)) {
@@ -224,7 +231,7 @@ void CBatchPages::CopyReferencedSourceImage(const VObj::CGuid& id) {
 
 void CBatchPages::RemovePdfData(CPageId page, const CBatchPageSourceImageRef&) {
     CBatchLock lock(document);
-    document.ForgetPdfDataOf(page);
+    document.ForgetPdfDataOf({page});
     lock.Unlock();
 }
 

@@ -53,7 +53,7 @@ public:
     int32_t GetPageNumberById(CPageId id) override { return numbers.HasPage(id) ? numbers.GetPageNumber(id) : 0; }
     CPreviewCache& GetPreviews() override { return previews; }
     void OnPageChanged(CBatchPage& page, CPageChanges kinds) override;
-    void ReleasePageSession(CPageId) override {}  // recognition keeps nothing yet
+    void ReleasePageSession(CPageId id) override;
     int32_t ResolveStorageMode(const VObj::COptional<int32_t>& chosen) override;
     VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) override;
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override;

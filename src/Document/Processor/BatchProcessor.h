@@ -1,24 +1,21 @@
 #pragma once
 
-#include <Kavari/IDocumentProcessor.h>
+#include "Document/Background/BatchOperations.h"
 
 namespace Kavari {
 
-class CBatch;
-
-class CBatchProcessor final : public IDocumentProcessor {
+class CBatchProcessor final : public CBatchOperations {
 public:
-    explicit CBatchProcessor(CBatch& processedDocument) noexcept : document(processedDocument) {}
+    using CBatchOperations::CBatchOperations;
 
     CDocumentPagesArray AddImageFiles(const VObj::CArray<VObj::CUnicodeString>& paths,
-                                      VObj::CPtr<IProcessingCallback> callback, const IDocumentPage* before) override;
-
-private:
-    CBatch& document;
-
-    VObj::COptional<int32_t> FindPlace(const IDocumentPage* before, const CDocumentPagesArray& added) const;
-    VObj::CPtr<IDocumentPage> AddFile(const VObj::CUnicodeString& path, const VObj::COptional<int32_t>& number);
-    VObj::CGuid AddSourceImage(VObj::CUnicodeStringView path);
+                                      const CAddImagesParams& params) override;
+    CDocumentPagesArray AddImageFilesWithSource(const VObj::CArray<VObj::CUnicodeString>& paths,
+                                                VObj::CUnicodeStringView sourceName, const VObj::CGuid& sourceId,
+                                                const CAddImagesParams& params) override;
+    VObj::CPtr<IDocumentPage> AddImageFromDib(std::span<const uint8_t> dib, int32_t horizontalResolution,
+                                              int32_t verticalResolution, const CAddImagesParams& params) override;
+    VObj::CPtr<IDocumentPage> AddImageFromBuffer(const CBitmapBits& bits, const CAddImagesParams& params) override;
 };
 
 }  // namespace Kavari

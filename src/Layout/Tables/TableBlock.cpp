@@ -160,7 +160,9 @@ void CTableBlock::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
     dataScope.Close();
     SendRegionChanges(changes);
     structureScope.Close();
-    GetNotificationSender().SendRegionChanged(*previous);
+    if (previous != &GetRegion()) {
+        GetNotificationSender().SendRegionChanged(*previous);
+    }
     edit.Close();
 }
 

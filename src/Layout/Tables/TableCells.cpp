@@ -285,9 +285,7 @@ void CTableCells::Replace(const GridRect& rect, std::initializer_list<VObj::CPtr
     const auto last = std::ranges::lower_bound(first, cells.end(), GridRect{0, rect.bottom, 0, 0}, IsBefore, GetRectOf);
     const auto end = std::remove_if(first, last, [&](const auto& cell) {
         const bool isReplaced = rect.IncludesRect(cell->rect);
-        if (isReplaced) {
-            cell->Leave();
-        }
+        isReplaced ? cell->Leave() : void();
         return isReplaced;
     });
     cells.erase(end, last);

@@ -93,8 +93,7 @@ public:
     GridRect GetGridRect() const { return {0, 0, columnCount, rowCount}; }
     /// Whether the rectangle lies in the grid and cuts through no cell.
     bool IsWhole(const GridRect& rect) const;
-    /// What runs of neighbours become that may be joined across separators between the two, in the order of cells.
-    VObj::CArray<GridRect> GetMergedRuns(EAxis axis, int32_t first, int32_t last) const;
+    /// The rectangle must be whole.
     CTableGridPart Describe(const GridRect& rect) const;
 
     // The steps of edits. They neither look after the separators nor tell anybody.
@@ -119,8 +118,10 @@ private:
     void Mark(CTableCell& cell);
     /// Those of more than one place, column by column.
     VObj::CArray<VObj::CPtr<CTableCell>> GetLargeCells(const GridRect& rect) const;
-    /// The next cell if the two may be joined; null otherwise.
+    /// The next cell on the axis, if the two are alike across it and meet between the two separators; null otherwise.
     const CTableCell* GetJoined(const CTableCell& cell, EAxis axis, int32_t first, int32_t last) const;
+    /// What runs of cells that may be joined become, in the order of cells.
+    VObj::CArray<GridRect> GetMergedRuns(EAxis axis, int32_t first, int32_t last) const;
     void MergeAlong(EAxis axis, int32_t first, int32_t last);
     bool CanMergeAlong(EAxis axis, int32_t first, int32_t last) const;
 };

@@ -135,7 +135,7 @@ CBlockImpl& CTableStoredForm::LoadCell(CTableCell& cell, CTableBlockModifier& mo
         present.SerializeKind(archive, storedTexts);
         return present;
     }
-    archive.Check(IsCellBlockType(header.type));
+    archive.Check(IsCellBlockType(header.type) && header.id != table.GetId());
     const VObj::CPtr<CBlockImpl> block = CreateBlockImpl(header.type, header.id);
     block->SerializeKind(archive, storedTexts);
     MakeRoom(*block, present);

@@ -112,12 +112,8 @@ void COcrOverride::SerializeLanguage(VObj::CArchive& archive) {
 }
 
 bool COcrOverride::Mend() {
-    constexpr auto legacyHandwriting = static_cast<TTextType>(4);  // in older versions
-    if (textTypes && textTypes->Has(legacyHandwriting)) {
-        if (!textTypes->Has(TTextType::HandWritten)) {
-            handwritingRecognizer = THandwritingRecognizer::Legacy;
-        }
-        textTypes->Remove(legacyHandwriting).Add(TTextType::HandWritten);
+    if (textTypes && OldVersions::TakeLegacyHandwriting(*textTypes)) {
+        handwritingRecognizer = THandwritingRecognizer::Legacy;
     }
     if (speedQualityMode == TOcrSpeedQualityMode::Balanced) {
         speedQualityMode = TOcrSpeedQualityMode::Normal;

@@ -66,6 +66,18 @@ constexpr VObj::CEnumSet<TImageContentType> Convert(const VObj::CEnumSet<TImageC
     return Keep<TImageContentType>(old, 0x3FF);
 }
 
+/// Replaces value 4 of the text types, which hosts of older versions still give. Answers whether the types asked for
+/// the legacy recogniser for handwriting by it.
+constexpr bool TakeLegacyHandwriting(VObj::CEnumSet<TTextType>& types) {
+    constexpr auto legacyHandwriting = static_cast<TTextType>(4);
+    const bool hasLegacy = types.Has(legacyHandwriting);
+    const bool hasModern = types.Has(TTextType::HandWritten);
+    if (hasLegacy) {
+        types.Remove(legacyHandwriting).Add(TTextType::HandWritten);
+    }
+    return hasLegacy && !hasModern;
+}
+
 struct CTextTypes {
     VObj::CEnumSet<TTextType> textTypes;
     /// Nothing where the old types say nothing of handwriting. A block's own options take `Auto` for nothing too.

@@ -30,13 +30,13 @@ VObj::CArray<int32_t> WithoutRepeated(const VObj::CArray<int32_t>& values) {
 }  // namespace
 
 CObjectsExtractionOptionsTranslator::CObjectsExtractionOptionsTranslator(
-    VObj::CPtr<IDocumentOptions> documentOptionsValue, VObj::CPtr<IDocumentDebugOptions> debugOptionsValue)
+    VObj::CPtr<IDocumentOptions> documentOptionsValue, VObj::CPtr<const IDocumentDebugOptions> debugOptionsValue)
     : documentOptions(std::move(documentOptionsValue)),
       debugOptions(std::move(debugOptionsValue)),
       options(documentOptions->GetObjectsExtractionOptions()) {}
 
 CObjectsExtractionOptionsTranslator::CObjectsExtractionOptionsTranslator(
-    VObj::CPtr<IDocumentOptions> documentOptionsValue, VObj::CPtr<IDocumentDebugOptions> debugOptionsValue,
+    VObj::CPtr<IDocumentOptions> documentOptionsValue, VObj::CPtr<const IDocumentDebugOptions> debugOptionsValue,
     const INullableObjectsExtractionOptions& block)
     : documentOptions(std::move(documentOptionsValue)),
       debugOptions(std::move(debugOptionsValue)),

@@ -17,9 +17,9 @@ using TextGraphicsTypeCallback = std::function<TTextGraphicsType()>;
 class CObjectsExtractionOptionsTranslator {
 public:
     CObjectsExtractionOptionsTranslator(VObj::CPtr<IDocumentOptions> documentOptions,
-                                        VObj::CPtr<IDocumentDebugOptions> debugOptions);
+                                        VObj::CPtr<const IDocumentDebugOptions> debugOptions);
     CObjectsExtractionOptionsTranslator(VObj::CPtr<IDocumentOptions> documentOptions,
-                                        VObj::CPtr<IDocumentDebugOptions> debugOptions,
+                                        VObj::CPtr<const IDocumentDebugOptions> debugOptions,
                                         const INullableObjectsExtractionOptions& block);
 
     // The search may do without the image, where the options say so, only if that is allowed.
@@ -39,7 +39,7 @@ public:
 
 private:
     VObj::CPtr<IDocumentOptions> documentOptions;
-    VObj::CPtr<IDocumentDebugOptions> debugOptions;
+    VObj::CPtr<const IDocumentDebugOptions> debugOptions;
     VObj::CPtr<IObjectsExtractionOptions> options;
 
     bool IsFastMode() const;

@@ -129,7 +129,7 @@ VObj::CPtr<Fonts::IFontFactory> Combine(const CFactories& factories) {
 }  // namespace
 
 CSynthesisOptionsTranslator::CSynthesisOptionsTranslator(VObj::CPtr<IDocumentOptions> documentOptions,
-                                                         VObj::CPtr<IDocumentDebugOptions> debugOptionsValue)
+                                                         VObj::CPtr<const IDocumentDebugOptions> debugOptionsValue)
     : options(documentOptions->GetSynthesisOptions()), debugOptions(std::move(debugOptionsValue)) {}
 
 CSynthesisParams CSynthesisOptionsTranslator::CreateSynthesisParams(bool suppressAutoFontDetection) const {

@@ -12,14 +12,14 @@ namespace Kavari {
 class CSynthesisOptionsTranslator {
 public:
     CSynthesisOptionsTranslator(VObj::CPtr<IDocumentOptions> documentOptions,
-                                VObj::CPtr<IDocumentDebugOptions> debugOptions);
+                                VObj::CPtr<const IDocumentDebugOptions> debugOptions);
 
     /// Fonts that the options leave open may be left undetected.
     Synthesis::CSynthesisParams CreateSynthesisParams(bool suppressAutoFontDetection) const;
 
 private:
     VObj::CPtr<ISynthesisOptions> options;
-    VObj::CPtr<IDocumentDebugOptions> debugOptions;
+    VObj::CPtr<const IDocumentDebugOptions> debugOptions;
 
     void ApplySpaceFormatting(Synthesis::CSynthesisParams& params) const;
     void ApplyPdfEditorMode(Synthesis::CSynthesisParams& params) const;

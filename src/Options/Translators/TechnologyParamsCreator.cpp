@@ -19,7 +19,7 @@ CTechnologyParamsCreator::CTechnologyParamsCreator(VObj::CPtr<const IPageForPara
 }
 
 CTechnologyParamsCreator::CTechnologyParamsCreator(VObj::CPtr<IDocumentOptions> documentOptionsValue,
-                                                   VObj::CPtr<IDocumentDebugOptions> debugOptionsValue)
+                                                   VObj::CPtr<const IDocumentDebugOptions> debugOptionsValue)
     : documentOptions(std::move(documentOptionsValue)), debugOptions(std::move(debugOptionsValue)) {
     VObj::Verify(documentOptions && debugOptions);
 }

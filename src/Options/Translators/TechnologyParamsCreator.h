@@ -13,7 +13,7 @@ namespace Kavari {
 class IPageForParams : public virtual VObj::IObject {
 public:
     virtual VObj::CPtr<IDocumentOptions> GetDocumentOptions() const = 0;
-    virtual VObj::CPtr<IDocumentDebugOptions> GetDocumentDebugOptions() const = 0;
+    virtual VObj::CPtr<const IDocumentDebugOptions> GetDocumentDebugOptions() const = 0;
     /// Whether the file that the page was made from tells something of its text.
     virtual bool HasAuxData() const = 0;
     /// Nothing until it was found out.
@@ -62,7 +62,10 @@ class CTechnologyParamsCreator {
 public:
     explicit CTechnologyParamsCreator(VObj::CPtr<const IPageForParams> page);
     CTechnologyParamsCreator(VObj::CPtr<IDocumentOptions> documentOptions,
-                             VObj::CPtr<IDocumentDebugOptions> debugOptions);
+                             VObj::CPtr<const IDocumentDebugOptions> debugOptions);
+
+    /// Whether nothing but the text of a PDF page may be used, where the options say so.
+    bool MayUseOnlyPdfText() const;
 
     CRecognitionTechnologyParams CreateRecognitionParams() const;
     /// The resolutions are those that the page may have; nothing leaves them open.
@@ -86,9 +89,8 @@ private:
     /// Null when the parameters are for no page in particular.
     VObj::CPtr<const IPageForParams> page;
     VObj::CPtr<IDocumentOptions> documentOptions;
-    VObj::CPtr<IDocumentDebugOptions> debugOptions;
+    VObj::CPtr<const IDocumentDebugOptions> debugOptions;
 
-    bool MayUseOnlyPdfText() const;
     VObj::CSize GetPageSizeInPoints() const;
 };
 

@@ -1,0 +1,462 @@
+#include "Pdf/PageContent.h"
+
+#include "Pdf/Unpacked.h"
+
+#include <qpdf/BufferInputSource.hh>
+#include <qpdf/QPDFMatrix.hh>
+#include <qpdf/QPDFTokenizer.hh>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <stdexcept>
+#include <utility>
+
+namespace PdfService {
+
+using CBox = QPDFObjectHandle::Rectangle;
+
+QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page) {
+    CBox media = page.getMediaBox(false).getArrayAsRectangle();
+    if (!(media.urx > media.llx && media.ury > media.lly)) {
+        media = {0, 0, 612, 792};
+    }
+    const CBox crop = page.getCropBox(false).getArrayAsRectangle();
+    const CBox common{std::max(crop.llx, media.llx), std::max(crop.lly, media.lly), std::min(crop.urx, media.urx),
+                      std::min(crop.ury, media.ury)};
+    return common.urx > common.llx && common.ury > common.lly ? common : media;
+}
+
+int32_t GetQuarterTurns(QPDFPageObjectHelper page) {
+    QPDFObjectHandle rotation = page.getAttribute("/Rotate", false);
+    return rotation.isInteger() ? static_cast<int32_t>((rotation.getIntValue() / 90 % 4 + 4) % 4) : 0;
+}
+
+int32_t CountColors(QPDFObjectHandle colorSpace) {
+    if (colorSpace.isArray() && colorSpace.getArrayNItems() == 2 &&
+        colorSpace.getArrayItem(0).isNameAndEquals("/ICCBased") && colorSpace.getArrayItem(1).isStream()) {
+        QPDFObjectHandle count = colorSpace.getArrayItem(1).getDict().getKey("/N");
+        return count.isInteger() && (count.getIntValue() == 1 || count.getIntValue() == 3)
+                   ? static_cast<int32_t>(count.getIntValue())
+                   : 0;
+    }
+    return colorSpace.isNameAndEquals("/DeviceGray") ? 1 : colorSpace.isNameAndEquals("/DeviceRGB") ? 3 : 0;
+}
+
+namespace {
+
+constexpr std::size_t MostBytes = 64 << 20;
+constexpr std::size_t MostOperators = 2'000'000;
+constexpr std::size_t MostSavedStates = 1000;
+constexpr int32_t MostNestedForms = 8;
+/// Points that a picture may leave free at the page's edges.
+constexpr double Tolerance = 1.5;
+
+QPDFObjectHandle FindResource(QPDFObjectHandle resources, const char* type, const std::string& name) {
+    QPDFObjectHandle group = resources.isDictionary() ? resources.getKey(type) : QPDFObjectHandle::newNull();
+    return group.isDictionary() && !name.empty() ? group.getKey(name) : QPDFObjectHandle::newNull();
+}
+
+/// Whether the codes of a font's text lead to characters. Otherwise they are numbers of glyphs.
+bool IsReadable(QPDFObjectHandle font) {
+    if (!font.isDictionary() || font.hasKey("/ToUnicode")) {
+        return true;
+    }
+    if (!font.getKey("/Subtype").isNameAndEquals("/Type0")) {
+        return !font.getKey("/Subtype").isNameAndEquals("/Type3");
+    }
+    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
+    QPDFObjectHandle part = parts.isArray() && parts.getArrayNItems() > 0 ? parts.getArrayItem(0) : parts;
+    QPDFObjectHandle system = part.isDictionary() ? part.getKey("/CIDSystemInfo") : part;
+    QPDFObjectHandle ordering = system.isDictionary() ? system.getKey("/Ordering") : system;
+    return ordering.isString() && ordering.getStringValue() != "Identity";
+}
+
+/// Whether what is painted in this state hides what lies below.
+bool HidesGround(QPDFObjectHandle state) {
+    if (!state.isDictionary()) {
+        return true;
+    }
+    const auto isOne = [&](const char* key) {
+        return !state.getKey(key).isNumber() || state.getKey(key).getNumericValue() >= 1;
+    };
+    QPDFObjectHandle blending = state.getKey("/BM");
+    return isOne("/ca") && isOne("/CA") && !state.getKey("/SMask").isDictionary() &&
+           (blending.isNull() || blending.isNameAndEquals("/Normal"));
+}
+
+struct CState {
+    QPDFMatrix matrix;
+    int32_t textMode = 0;
+    bool isBlack = true;
+    bool isInColors = false;
+    bool isGreySpace = false;
+    bool isOpaque = true;
+    bool isClipped = false;
+    bool isReadable = true;
+};
+
+/// What stands before an operator.
+struct COperands {
+    std::vector<double> numbers;
+    std::string name;
+    std::size_t textLength = 0;
+    bool isLayer = false;
+
+    double operator[](std::size_t i) const { return i < numbers.size() ? numbers[i] : 0; }
+    QPDFMatrix GetMatrix() const { return {(*this)[0], (*this)[1], (*this)[2], (*this)[3], (*this)[4], (*this)[5]}; }
+    void Add(const QPDFTokenizer::Token& token) {
+        const std::string& value = token.getValue();
+        switch (token.getType()) {
+            case QPDFTokenizer::tt_integer:
+            case QPDFTokenizer::tt_real:
+                if (constexpr std::size_t enough = 16; numbers.size() < enough) {
+                    double number = 0;
+                    const char* const start = value.data() + (value[0] == '+' ? 1 : 0);
+                    std::from_chars(start, value.data() + value.size(), number);
+                    numbers.push_back(number);
+                }
+                break;
+            case QPDFTokenizer::tt_name:
+                isLayer |= value == "/OC";
+                name = value;
+                break;
+            case QPDFTokenizer::tt_string:
+                textLength += value.size();
+                break;
+            default:
+                break;
+        }
+    }
+};
+
+bool IsOneOf(const std::string& value, std::initializer_list<const char*> names) {
+    return std::ranges::any_of(names, [&](const char* one) { return value == one; });
+}
+
+/// Finds what the page shows of a picture. Nothing when the picture is slanted.
+std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m, const CBox& box, int32_t turns) {
+    const double columns = image.getDict().getKey("/Width").getNumericValue();
+    const double rows = image.getDict().getKey("/Height").getNumericValue();
+    const double determinant = m.a * m.d - m.b * m.c;
+    const double across = std::hypot(m.a, m.b);
+    const double up = std::hypot(m.c, m.d);
+    const bool isUpright = std::abs(m.b) < 0.001 * across && std::abs(m.c) < 0.001 * up;
+    const bool isOnItsSide = std::abs(m.a) < 0.001 * across && std::abs(m.d) < 0.001 * up;
+    if (!(columns >= 1 && rows >= 1) || determinant == 0 || (!isUpright && !isOnItsSide)) {
+        return std::nullopt;
+    }
+    // From the page to the picture's pixels, whose rows count from above.
+    const auto toPixels = [&](double x, double y) {
+        x -= m.e;
+        y -= m.f;
+        return std::array{std::clamp(columns * (m.d * x - m.c * y) / determinant, 0.0, columns),
+                          std::clamp(rows * (1 - (m.a * y - m.b * x) / determinant), 0.0, rows)};
+    };
+    const auto first = toPixels(box.llx, box.lly);
+    const auto second = toPixels(box.urx, box.ury);
+    // Where the page's right and lower sides, as shown, lie in the picture.
+    constexpr std::array<std::array<int32_t, 2>, 4> directions{{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}};
+    const auto toPicture = [&](std::array<int32_t, 2> side) {
+        const double x = (m.d * side[0] - m.c * side[1]) / determinant * across;
+        const double y = -(m.a * side[1] - m.b * side[0]) / determinant * up;
+        return std::array{static_cast<int32_t>(std::lround(x)), static_cast<int32_t>(std::lround(y))};
+    };
+    const auto right = toPicture(directions[static_cast<std::size_t>(turns)]);
+    const auto down = toPicture(directions[static_cast<std::size_t>((turns + 3) % 4)]);
+    constexpr std::array<std::array<int32_t, 4>, 8> orientations{{{1, 0, 0, 1},
+                                                                  {-1, 0, 0, 1},
+                                                                  {-1, 0, 0, -1},
+                                                                  {1, 0, 0, -1},
+                                                                  {0, 1, 1, 0},
+                                                                  {0, -1, 1, 0},
+                                                                  {0, -1, -1, 0},
+                                                                  {0, 1, -1, 0}}};
+    const auto found = std::ranges::find(orientations, std::array{right[0], right[1], down[0], down[1]});
+    if (found == orientations.end()) {
+        return std::nullopt;
+    }
+    return CPagePicture{.image = image,
+                        .exifOrientation = static_cast<int32_t>(found - orientations.begin()) + 1,
+                        .left = std::min(first[0], second[0]),
+                        .top = std::min(first[1], second[1]),
+                        .right = std::max(first[0], second[0]),
+                        .bottom = std::max(first[1], second[1]),
+                        .horizontalResolution = 72 * columns / across,
+                        .verticalResolution = 72 * rows / up};
+}
+
+class CContentReader {
+public:
+    explicit CContentReader(const QPDFPageObjectHelper& shownPage)
+        : page(shownPage), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
+
+    CPageContent Read() {
+        VObj::CBytes text;
+        for (QPDFObjectHandle& part : page.getPageContents()) {
+            Take(part, text);
+            text.push_back('\n');
+        }
+        ReadOperators(text, {.resources = page.getAttribute("/Resources", false)});
+        for (QPDFAnnotationObjectHelper& mark : page.getAnnotations()) {
+            const std::string type = mark.getSubtype();
+            const bool isVisible =
+                type != "/Link" && type != "/Popup" && (mark.getFlags() & (an_hidden | an_no_view)) == 0;
+            result.hasOthers |= isVisible;
+            result.isInColors |= isVisible;
+        }
+        if (result.hasOthers || hasLayers || result.visibleText != 0 || result.drawings != 0) {
+            result.picture.reset();
+        }
+        return result;
+    }
+
+private:
+    /// The operators of one stream are read in one of these.
+    struct CScope {
+        QPDFObjectHandle resources;
+        int32_t depth = 0;
+        CState state{};
+        std::vector<CState> saved{};
+        QPDFMatrix textMatrix{};
+        /// Whether the path is one rectangle around the page.
+        bool isWholePage = false;
+    };
+
+    QPDFPageObjectHelper page;
+    const int32_t turns;
+    const CBox box;
+    std::size_t byteCount = 0;
+    std::size_t operatorCount = 0;
+    /// Parts that may be switched off.
+    bool hasLayers = false;
+    CPageContent result;
+
+    void Take(const QPDFObjectHandle& stream, VObj::CBytes& text) {
+        const std::size_t before = text.size();
+        if (!Unpack(stream, MostBytes - std::min(MostBytes, byteCount), text)) {
+            throw std::runtime_error("the page's content is damaged");
+        }
+        byteCount += text.size() - before;
+    }
+
+    void ReadOperators(VObj::CBytes& text, CScope scope) {
+        Buffer buffer(text.data(), text.size());
+        const auto input = std::make_shared<BufferInputSource>("content", &buffer);
+        QPDFTokenizer tokenizer;
+        tokenizer.allowEOF();
+        COperands operands;
+        for (;;) {
+            const QPDFTokenizer::Token token = tokenizer.readToken(input, "content", true);
+            if (token.getType() == QPDFTokenizer::tt_eof) {
+                return;
+            }
+            if (token.getType() != QPDFTokenizer::tt_word) {
+                operands.Add(token);
+                continue;
+            }
+            if (++operatorCount > MostOperators) {
+                throw std::runtime_error("the page has too many operators");
+            }
+            const std::string& name = token.getValue();
+            if (name == "ID") {
+                tokenizer.expectInlineImage(input);
+                result.drawings += CountArea(scope.state.matrix.transformRectangle({0, 0, 1, 1})) ? 1 : 0;
+                result.isInColors = true;  // nobody looked
+            } else if (!ChangeState(scope, name, operands) && !ChangeColor(scope, name, operands) &&
+                       !ChangeText(scope, name, operands)) {
+                Paint(scope, name, operands);
+            }
+            operands = {};
+        }
+    }
+
+    // Each answers whether the operator was one of its own.
+
+    bool ChangeState(CScope& scope, const std::string& name, const COperands& operands) const {
+        CState& state = scope.state;
+        if (name == "q") {
+            if (scope.saved.size() == MostSavedStates) {
+                throw std::runtime_error("states are nested too deep");
+            }
+            scope.saved.push_back(state);
+        } else if (name == "Q") {
+            if (!scope.saved.empty()) {
+                state = scope.saved.back();
+                scope.saved.pop_back();
+            }
+        } else if (name == "cm") {
+            state.matrix.concat(operands.GetMatrix());
+        } else if (name == "gs") {
+            state.isOpaque &= HidesGround(FindResource(scope.resources, "/ExtGState", operands.name));
+        } else if (name == "re") {
+            scope.isWholePage = Covers(state.matrix.transformRectangle(
+                {operands[0], operands[1], operands[0] + operands[2], operands[1] + operands[3]}));
+        } else if (name == "m") {
+            scope.isWholePage = false;
+        } else if (name == "W" || name == "W*") {
+            state.isClipped |= !scope.isWholePage;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    static bool ChangeColor(CScope& scope, const std::string& name, const COperands& operands) {
+        CState& state = scope.state;
+        if (name == "cs" || name == "CS") {
+            QPDFObjectHandle space = FindResource(scope.resources, "/ColorSpace", operands.name);
+            state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
+            state.isBlack = state.isInColors = false;
+        } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
+            // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
+            state.isBlack = false;
+            state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && AreEqual(operands, 3));
+        } else if (name == "g" || name == "G") {
+            state.isBlack = operands[0] == 0;
+            state.isInColors = false;
+        } else if (name == "rg" || name == "RG") {
+            state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
+            state.isInColors = !AreEqual(operands, 3);
+        } else if (name == "k" || name == "K") {
+            state.isBlack = operands[3] == 1;
+            state.isInColors = !state.isBlack && !AreEqual(operands, 3);
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    bool ChangeText(CScope& scope, const std::string& name, const COperands& operands) {
+        if (name == "BT") {
+            scope.textMatrix = QPDFMatrix();
+        } else if (name == "Tm") {
+            scope.textMatrix = operands.GetMatrix();
+        } else if (name == "Tr") {
+            scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
+        } else if (name == "Tf") {
+            scope.state.isReadable = IsReadable(FindResource(scope.resources, "/Font", operands.name));
+        } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
+            ShowText(scope, operands.textLength);
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    void ShowText(const CScope& scope, std::size_t length) {
+        const CState& state = scope.state;
+        const bool isHidden = state.textMode == 3 || state.textMode == 7;
+        (isHidden ? result.hiddenText : result.visibleText) += length;
+        result.unreadableText += state.isReadable ? 0 : length;
+        result.isInColors |= !isHidden && state.isInColors;
+        QPDFMatrix matrix = state.matrix;
+        matrix.concat(scope.textMatrix);
+        const bool isLevel = std::abs(matrix.a) >= std::abs(matrix.b);
+        const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
+        result.textDirections[direction] += length;
+    }
+
+    void Paint(const CScope& scope, const std::string& name, const COperands& operands) {
+        if (IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh"})) {
+            ++result.drawings;
+            result.isInColors |= scope.state.isInColors || name == "sh";
+        } else if (name == "BDC" && operands.isLayer) {
+            hasLayers = true;
+        } else if (name == "Do") {
+            Show(scope, FindResource(scope.resources, "/XObject", operands.name));
+        }
+    }
+
+    /// A picture, or a form: a content of its own.
+    void Show(const CScope& scope, QPDFObjectHandle object) {
+        if (!object.isStream()) {
+            return;
+        }
+        QPDFObjectHandle dictionary = object.getDict();
+        hasLayers |= dictionary.hasKey("/OC");
+        if (dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
+            ShowPicture(object, scope.state);
+            return;
+        }
+        if (scope.depth == MostNestedForms) {
+            throw std::runtime_error("forms are nested too deep");
+        }
+        CScope inner{.resources = dictionary.getKey("/Resources"), .depth = scope.depth + 1, .state = scope.state};
+        if (!inner.resources.isDictionary()) {
+            inner.resources = scope.resources;
+        }
+        if (dictionary.getKey("/Matrix").isMatrix()) {
+            inner.state.matrix.concat(QPDFMatrix(dictionary.getKey("/Matrix").getArrayAsMatrix()));
+        }
+        if (dictionary.getKey("/BBox").isRectangle()) {
+            const CBox bounds = dictionary.getKey("/BBox").getArrayAsRectangle();
+            inner.state.isClipped |= !Covers(inner.state.matrix.transformRectangle(bounds));
+        }
+        VObj::CBytes text;
+        Take(object, text);
+        ReadOperators(text, std::move(inner));
+    }
+
+    void ShowPicture(QPDFObjectHandle image, const CState& state) {
+        const CBox place = state.matrix.transformRectangle({0, 0, 1, 1});
+        if (!CountArea(place)) {
+            return;
+        }
+        QPDFObjectHandle dictionary = image.getDict();
+        QPDFObjectHandle mask = dictionary.getKey("/ImageMask");
+        const bool isMask = mask.isBool() && mask.getBoolValue();
+        const bool isWhole = Covers(place) && !state.isClipped && state.isOpaque && !dictionary.hasKey("/SMask") &&
+                             !dictionary.hasKey("/Mask");
+        std::optional<CPagePicture> picture = isWhole ? Measure(image, state.matrix, box, turns) : std::nullopt;
+        const bool isInColors = isMask ? state.isInColors : CountColors(dictionary.getKey("/ColorSpace")) != 1;
+        if (picture && !isMask) {
+            // Nothing that came before can be seen any longer.
+            result.hiddenText += std::exchange(result.visibleText, 0);
+            result.drawings = 0;
+            result.hasOthers = false;
+            result.isInColors = isInColors;
+        } else {
+            result.isInColors |= isInColors;
+            if (!isMask || !state.isBlack || result.picture) {
+                picture.reset();
+            }
+        }
+        result.hasOthers |= !picture;
+        result.picture = std::move(picture);
+    }
+
+    /// False when the picture lies beside the page.
+    bool CountArea(const CBox& place) {
+        const double width = std::min(place.urx, box.urx) - std::max(place.llx, box.llx);
+        const double height = std::min(place.ury, box.ury) - std::max(place.lly, box.lly);
+        if (!(width > 0 && height > 0)) {
+            return false;
+        }
+        const double area = (box.urx - box.llx) * (box.ury - box.lly);
+        result.pictureShare = std::min(1.0, result.pictureShare + width * height / area);
+        return true;
+    }
+
+    bool Covers(const CBox& place) const {
+        return place.llx <= box.llx + Tolerance && place.lly <= box.lly + Tolerance &&
+               place.urx >= box.urx - Tolerance && place.ury >= box.ury - Tolerance;
+    }
+    static bool AreEqual(const COperands& operands, std::size_t count) {
+        constexpr double difference = 0.02;
+        for (std::size_t i = 1; i < count; ++i) {
+            if (std::abs(operands[i] - operands[0]) > difference) {
+                return false;
+            }
+        }
+        return true;
+    }
+};
+
+}  // namespace
+
+CPageContent ReadPageContent(QPDFPageObjectHelper page) {
+    return CContentReader(page).Read();
+}
+
+}  // namespace PdfService

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <qpdf/QPDFPageObjectHelper.hh>
+
+#include <array>
+#include <optional>
+
+/// What a page consists of, told from its operators; nothing is drawn for it.
+namespace PdfService {
+
+/// A picture that is all one sees of a page.
+struct CPagePicture {
+    QPDFObjectHandle image;
+    /// How to turn it to be seen as on the page, as cameras count (1 to 8).
+    int32_t exifOrientation = 1;
+    /// What the page shows of it, in its own pixels.
+    double left = 0;
+    double top = 0;
+    double right = 0;
+    double bottom = 0;
+    /// Pixels per inch along its own rows and columns.
+    double horizontalResolution = 0;
+    double verticalResolution = 0;
+};
+
+struct CPageContent {
+    // Lengths of strings, not numbers of characters.
+    std::size_t visibleText = 0;
+    std::size_t hiddenText = 0;      ///< Shown in no colour, or under a picture.
+    std::size_t unreadableText = 0;  ///< The part of both whose font doesn't tell its characters.
+
+    std::size_t drawings = 0;
+    /// Visible things that are counted nowhere else: marks, fields, pictures that are only a part of the page.
+    bool hasOthers = false;
+    /// Of the page's area.
+    double pictureShare = 0;
+    std::optional<CPagePicture> picture;
+    /// Whether anything but black, grey and white can be seen.
+    bool isInColors = false;
+    /// How much text runs to the right, down, to the left and up on the page before it is turned.
+    std::array<std::size_t, 4> textDirections{};
+};
+
+/// What can be seen of a page before it is turned, in points. A page that doesn't say is a sheet of letter paper.
+QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page);
+/// How many quarters the page is turned clockwise to be shown.
+int32_t GetQuarterTurns(QPDFPageObjectHelper page);
+
+/// 1 for grey, 3 for red, green and blue, 0 for what the page reader has to convert.
+int32_t CountColors(QPDFObjectHandle colorSpace);
+
+/// Throws when the content is damaged or beyond reason; then only the page reader can tell.
+CPageContent ReadPageContent(QPDFPageObjectHelper page);
+
+}  // namespace PdfService

@@ -1,0 +1,17 @@
+#include "Pdf/Document.h"
+#include "Pdf/ImageFile.h"
+#include "Pdf/PdfReading.h"
+
+#include <VObj/Modules/ModuleClasses.h>
+
+/// Stored data names none of these. The engine's own module lists the names, so that this one is opened for them.
+namespace PdfService {
+
+static constinit const VObj::CClassEntry pdfClasses[] = {
+    VObj::Creatable<CPdfFileOpener>(u"Image.PdfFileOpener"),
+    VObj::Creatable<CPageTypeDetector>(u"PdfService.IPageTypeDetector"),
+    VObj::Creatable<CPdfReading>(u"PdfService.Reading"),
+};
+VOBJ_MODULE_CLASSES(pdfClasses);
+
+}  // namespace PdfService

@@ -1,0 +1,200 @@
+#include "Protocol.h"
+
+#include <cairo-pdf.h>
+#include <librsvg/rsvg.h>
+#include <poll.h>
+#include <poppler-document.h>
+#include <poppler-image.h>
+#include <poppler-page-renderer.h>
+#include <poppler-page.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <string>
+#include <thread>
+
+/// Shows pages of PDF files and turns drawings into PDF files, for an engine that may end this process at any time:
+/// a small file can keep any renderer busy for ever.
+namespace PdfReader {
+
+/// Puts results where the engine finds them.
+class CResult {
+public:
+    CResult() { isGood = ftruncate(ResultDescriptor, 0) == 0; }
+
+    void Write(const void* bytes, std::size_t count) {
+        const char* const from = static_cast<const char*>(bytes);
+        for (std::size_t done = 0; isGood && done < count;) {
+            const ssize_t written = pwrite(ResultDescriptor, from + done, count - done, size);
+            isGood = written > 0;
+            done += static_cast<std::size_t>(std::max<ssize_t>(written, 0));
+            size += written;
+        }
+    }
+    bool IsGood() const { return isGood; }
+    CAnswer GetAnswer() const { return {isGood ? size : -1}; }
+
+private:
+    bool isGood = false;
+    int64_t size = 0;
+};
+
+static CAnswer ShowPage(const poppler::page& page, const CRequest& request) {
+    poppler::rectf box = page.page_rect();
+    // The box is that of the page before it is turned.
+    const bool isOnItsSide =
+        page.orientation() == poppler::page::landscape || page.orientation() == poppler::page::seascape;
+    const double width = isOnItsSide ? box.height() : box.width();
+    const double height = isOnItsSide ? box.width() : box.height();
+    if (!(width > 0 && height > 0) || request.width <= 0 || request.height <= 0) {
+        return {};
+    }
+    poppler::page_renderer renderer;
+    renderer.set_image_format(request.isInColors ? poppler::image::format_rgb24 : poppler::image::format_gray8);
+    for (const auto hint : {poppler::page_renderer::antialiasing, poppler::page_renderer::text_antialiasing,
+                            poppler::page_renderer::text_hinting}) {
+        renderer.set_render_hint(hint, true);
+    }
+    const poppler::image image = renderer.render_page(&page, 72 * request.width / width, 72 * request.height / height,
+                                                      0, 0, request.width, request.height);
+    if (!image.is_valid() || image.width() != request.width || image.height() != request.height) {
+        return {};
+    }
+    CResult result;
+    const std::string head = (request.isInColors ? "P6\n" : "P5\n") + std::to_string(request.width) + ' ' +
+                             std::to_string(request.height) + "\n255\n";
+    result.Write(head.data(), head.size());
+    const std::size_t rowSize = static_cast<std::size_t>(request.width) * (request.isInColors ? 3 : 1);
+    const auto stride = static_cast<std::size_t>(image.bytes_per_row());
+    if (stride == rowSize) {
+        result.Write(image.const_data(), rowSize * static_cast<std::size_t>(request.height));
+    } else {
+        for (std::size_t y = 0; y < static_cast<std::size_t>(request.height) && result.IsGood(); ++y) {
+            result.Write(image.const_data() + y * stride, rowSize);
+        }
+    }
+    return result.GetAnswer();
+}
+
+/// Given as bytes, a drawing can read nothing beside itself.
+static std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> LoadDrawing() {
+    std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> drawing(nullptr, g_object_unref);
+    struct stat file {};
+    fstat(DocumentDescriptor, &file);
+    const auto size = static_cast<std::size_t>(file.st_size);
+    void* const bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, DocumentDescriptor, 0);
+    if (bytes != MAP_FAILED) {
+        drawing.reset(rsvg_handle_new_from_data(static_cast<const guint8*>(bytes), size, nullptr));
+        munmap(bytes, size);
+    }
+    return drawing;
+}
+
+/// In points, as large as a page may be at most.
+static RsvgRectangle MeasureDrawing(RsvgHandle* drawing) {
+    constexpr double pixelsPerInch = 96;
+    constexpr double longestSide = 14'400;
+    rsvg_handle_set_dpi(drawing, pixelsPerInch);
+    RsvgRectangle size{0, 0, 0, 0};
+    if (!rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height)) {
+        gboolean hasWidth = FALSE;
+        gboolean hasHeight = FALSE;
+        gboolean hasBox = FALSE;
+        RsvgLength ignored;
+        rsvg_handle_get_intrinsic_dimensions(drawing, &hasWidth, &ignored, &hasHeight, &ignored, &hasBox, &size);
+        size = hasBox ? RsvgRectangle{0, 0, size.width, size.height} : RsvgRectangle{0, 0, 300, 150};
+    }
+    const double points = 72 / pixelsPerInch;
+    const double scale = std::min(points, longestSide / std::max(size.width, size.height));
+    return {0, 0, std::max(1.0, size.width * scale), std::max(1.0, size.height * scale)};
+}
+
+static CAnswer ConvertSvg() {
+    const auto drawing = LoadDrawing();
+    if (!drawing) {
+        return {};
+    }
+    const RsvgRectangle page = MeasureDrawing(drawing.get());
+    CResult result;
+    const auto write = [](void* target, const unsigned char* bytes, unsigned count) {
+        static_cast<CResult*>(target)->Write(bytes, count);
+        return static_cast<CResult*>(target)->IsGood() ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+    };
+    const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_pdf_surface_create_for_stream(write, &result, page.width, page.height), cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> context(cairo_create(surface.get()), cairo_destroy);
+    const bool isDrawn = rsvg_handle_render_document(drawing.get(), context.get(), &page, nullptr);
+    cairo_show_page(context.get());
+    cairo_surface_finish(surface.get());
+    const bool isWhole = isDrawn && cairo_status(context.get()) == CAIRO_STATUS_SUCCESS &&
+                         cairo_surface_status(surface.get()) == CAIRO_STATUS_SUCCESS;
+    return isWhole ? result.GetAnswer() : CAnswer();
+}
+
+class CReader {
+public:
+    CAnswer Answer(const CRequest& request) {
+        if (request.task == ETask::ConvertSvg) {
+            return ConvertSvg();
+        }
+        const std::string password(request.password, strnlen(request.password, sizeof(request.password)));
+        std::unique_ptr<poppler::document> smallFile;
+        if (request.isSmallFile) {
+            smallFile = Open(SmallFileDescriptor, {});
+        } else if (!document) {
+            document = Open(DocumentDescriptor, password);
+        }
+        const std::unique_ptr<poppler::document>& source = request.isSmallFile ? smallFile : document;
+        const std::unique_ptr<poppler::page> page(source ? source->create_page(request.page) : nullptr);
+        return page ? ShowPage(*page, request) : CAnswer();
+    }
+
+private:
+    std::unique_ptr<poppler::document> document;
+
+    static std::unique_ptr<poppler::document> Open(int descriptor, const std::string& password) {
+        const std::string path = "/proc/self/fd/" + std::to_string(descriptor);
+        std::unique_ptr<poppler::document> opened(poppler::document::load_from_file(path, password, password));
+        return opened && !opened->is_locked() ? std::move(opened) : nullptr;
+    }
+};
+
+/// Ends this process as soon as nobody is left to ask it.
+static void WatchEngine() {
+    pollfd state{SocketDescriptor, POLLRDHUP, 0};
+    while (poll(&state, 1, -1) != 1) {
+    }
+    _exit(0);
+}
+
+static void SetLimits() {
+    constexpr rlimit noDumps{0, 0};
+    setrlimit(RLIMIT_CORE, &noDumps);
+#ifndef __SANITIZE_ADDRESS__  // which takes far more addresses than memory
+    constexpr rlimit memory{rlim_t{2} << 30, rlim_t{2} << 30};
+    setrlimit(RLIMIT_AS, &memory);
+#endif
+    close_range(ResultDescriptor + 1, ~0U, 0);
+}
+
+}  // namespace PdfReader
+
+int main() {
+    using namespace PdfReader;
+    SetLimits();
+    std::thread(WatchEngine).detach();
+    poppler::set_debug_error_function([](const std::string&, void*) {}, nullptr);
+    CReader reader;
+    for (CRequest request; Receive(SocketDescriptor, request);) {
+        const CAnswer answer = reader.Answer(request);
+        if (send(SocketDescriptor, &answer, sizeof(answer), MSG_NOSIGNAL) != sizeof(answer)) {
+            break;
+        }
+    }
+    _exit(0);  // the watching thread is still there
+}

@@ -1,0 +1,45 @@
+#include "Document/Background/PagePictures.h"
+
+#include "Document/Add/PageCreateData.h"
+#include "Document/Batch/BatchLock.h"
+#include "Document/Pages/BatchPages.h"
+
+namespace Kavari {
+
+void ApplyPreparedImage(CBatchPage& page, const CPreparedImageInfo& image, bool wasSplit) {
+    if (!image.imageDocument->IsEmpty()) {
+        page.ApplyImageChange(image, wasSplit);
+        return;
+    }
+    page.Edit([&](CBatchPageAttributes& record) {
+        record.imageFormat = image.imageFormat;
+        record.auxData = image.auxData;
+        record.imageContent = image.content;
+        record.imageModifications = image.modifications;
+        record.sourceImageInfo = image.sourceImageInfo;
+    });
+}
+
+CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPage& page,
+                                               std::span<const CPreparedImageInfo> images) {
+    CBatchPagesArray created;
+    CBatchLock lock(document);
+    const CBatchPageAttributes& origin = page.GetAttributes();
+    CPageCreateData data;
+    data.creationKind = origin.createEvent.creationKind;
+    data.sourceName = origin.createEvent.sourceFilePath;
+    data.indexInSource = origin.createEvent.sourceFileIndex;
+    data.sourceGroupId = origin.guid;
+    data.sourceImageParams = origin.createEvent.sourceImageParams;
+    data.sourceImage = origin.sourceImage;
+    int32_t number = page.GetIndex() + 1;
+    document.Pages().ReserveNumbers(number, static_cast<int32_t>(images.size()));
+    for (const CPreparedImageInfo& image : images) {
+        data.preparedImage = image;
+        created.push_back(document.Pages().CreatePage(number++, data));
+    }
+    lock.Unlock();
+    return created;
+}
+
+}  // namespace Kavari

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Document/Pages/PageArrays.h"
+
+#include <span>
+
+namespace Kavari {
+
+class CBatch;
+struct CPreparedImageInfo;
+
+/// Gives a page, which must be held, what became of its picture. An empty one leaves it the picture that it has. With
+/// `wasSplit` that can't be undone.
+void ApplyPreparedImage(CBatchPage& page, const CPreparedImageInfo& image, bool wasSplit);
+
+/// Makes a page of each picture, behind the page that they were cut from.
+CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPage& page,
+                                               std::span<const CPreparedImageInfo> images);
+
+}  // namespace Kavari

@@ -1,0 +1,67 @@
+#include "Document/Background/PageProcessingTaskContext.h"
+
+#include "Document/Batch/Batch.h"
+#include "Document/Batch/EntireDocumentData.h"
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+namespace {
+
+VObj::CPtr<TextLayout::IDocumentGlobalData> CopyDocumentData(CBatch& document) {
+    IEntireDocumentData& data = document.GetEntireDocumentData();
+    CEntireDocumentDataLock lock(data, false, {});
+    auto copy = VObj::As<TextLayout::IDocumentGlobalData>(
+        VObj::DuplicateObject(*data.GetSynthesisData()->GetConstGlobalData()));
+    lock.Unlock();
+    return copy;
+}
+
+}  // namespace
+
+CPageProcessingTaskContext::CPageProcessingTaskContext(CBatch& document, bool needsDocumentData)
+    : options(&document.GetOptions()),
+      debugOptions(&document.GetDocumentDebugOptions()),
+      documentData(needsDocumentData ? CopyDocumentData(document) : nullptr),
+      sessions(&document.GetPageSessionHolder()),
+      isOfDocument(true) {}
+
+CPageProcessingTaskContext::~CPageProcessingTaskContext() {
+    if (sessions && !isOfDocument) {
+        sessions->ClearPdfDocumentsCache();
+    }
+}
+
+CPageSessionHolder& CPageProcessingTaskContext::GetSessions() {
+    if (!sessions) {
+        sessions = VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(*options));
+    }
+    return *sessions;
+}
+
+void CPageProcessingTaskContext::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(options, debugOptions);
+    archive.Check(options && debugOptions);
+    CRecognizerDictionaries words;
+    if (archive.IsStoring() && sessions) {
+        words = sessions->GetRecognizerSessionHolder().GetDictionaryData();
+    }
+    bool hasDocumentData = static_cast<bool>(documentData);
+    archive.Serialize(words, hasDocumentData);
+    if (archive.IsLoading()) {
+        VObj::Verify(!isOfDocument);
+        sessions = nullptr;
+        if (!words.empty()) {
+            GetSessions().GetRecognizerSessionHolder().ImportDictionaryData(words);
+        }
+        documentData =
+            hasDocumentData ? VObj::CreateObject<TextLayout::IDocumentGlobalData>(u"Text.DocumentGlobalData") : nullptr;
+    }
+    if (hasDocumentData) {
+        documentData->Serialize(archive);
+    }
+}
+
+}  // namespace Kavari

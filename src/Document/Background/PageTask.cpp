@@ -1,0 +1,97 @@
+#include "Document/Background/PageTask.h"
+
+#include "Foundation/Serialization/ArchiveTools.h"
+
+#include <Kavari/IDocument.h>
+
+#include <VObj/Files/FileSystem.h>
+
+namespace Kavari {
+
+using VObj::Verify;
+
+void CPageTask::SetPage(CBatchPage& page, bool goesToWorker, CPageDataTypes takenItems) {
+    Verify(state == TGenericTaskState::Created && page.IsLockHeld());
+    if (goesToWorker && page.GetModifiedDataTypes().Has(TDocumentPageDataType::Image)) {
+        page.Save();
+    }
+    pageId = page.GetId();
+    storedPageId = page.GetAttributes().storedId;
+    image = CImageLoadData(page, goesToWorker);
+    temporaryFolder = page.GetDocument().GetTempFolder();
+    storageMode = page.GetStorageMode();
+    isForWorker = goesToWorker;
+    items.clear();
+    takenItems.ForEach([&](TDocumentPageDataType type) { items[type] = page.GetItemBuffered(type); });
+}
+
+bool CPageTask::Prepare(VObj::CPtr<VObj::IObject> taskContext) {
+    context = VObj::As<CPageProcessingTaskContext>(taskContext);
+    Verify(static_cast<bool>(context));
+    const bool isOnItsOwn =
+        image.GetSourceImagePath().empty() && context->GetSessions().GetPdfDocumentsCache().IsEmpty();
+    CPageItemObjects objects;
+    for (const auto& [type, item] : std::exchange(items, {})) {
+        objects[type] = item && item->HasObject() ? item->CreateObject() : nullptr;
+    }
+    data = VObj::Make<CDataBasedProcessingData>(
+        CDataBasedProcessingData::CValues{.options = context->GetOptions(),
+                                          .debugOptions = context->GetDebugOptions(),
+                                          .pageId = pageId,
+                                          .storedPageId = storedPageId,
+                                          .image = std::move(image),
+                                          .items = std::move(objects),
+                                          .processingValue = {}});
+    return isOnItsOwn;
+}
+
+void CPageTask::Work(IGenericTaskCallback& callback) {
+    const VObj::CRollback ending([this] {
+        data = nullptr;
+        image = {};
+        context->GetSessions().OnPageProcessed();
+        context = nullptr;
+    });
+    WorkOnPage(callback);
+}
+
+void CPageTask::SendPicture(CPreparedImageInfo& picture, VObj::CUnicodeStringView name) const {
+    if (isForWorker) {
+        Verify(picture.imageFormat.has_value());
+        if (ShouldWriteImageToDisk(picture.imageFormat->size)) {
+            picture.imageDocument = picture.imageDocument->KeepInFolder(storageMode, temporaryFolder, name);
+            picture.imageDocument->MakeFolderPermanent();
+        }
+    }
+}
+
+void CPageTask::ReceivePicture(CPreparedImageInfo& picture) const {
+    const VObj::CUnicodeString folder = picture.imageDocument->GetFolder();
+    if (!isForWorker || folder.empty()) {
+        return;
+    }
+    picture.imageDocument->AcceptFolder(temporaryFolder);
+    const auto document = picture.imageDocument->GetImageDocument();
+    ReleaseImageDocumentStorage(document);
+    picture.imageDocument = VObj::Make<CImageDocument>(document, picture.imageDocument->GetBaseConverter().Get());
+    VObj::WarnAndContinue([&] { VObj::FileSystem::DelTree(folder); });
+}
+
+void CPageTask::SerializePage(VObj::CArchive& archive) {
+    SerializeSmallEnum(archive, state);
+    archive.Serialize(pageId, storedPageId, image);
+    SerializePageItems(archive, items);
+    archive.Serialize(temporaryFolder, storageMode, isForWorker);
+}
+
+void SerializePageItems(VObj::CArchive& archive, CBufferedPageItems& items) {
+    LayoutDataTypes.ForEach([&](TDocumentPageDataType type) {
+        VObj::CPtr<CBufferedObject>& item = items[type];
+        if (!item) {
+            item = VObj::Make<CBufferedObject>();
+        }
+        item->Serialize(archive);
+    });
+}
+
+}  // namespace Kavari

@@ -1,0 +1,282 @@
+#include "Document/Read/DocumentProcessingSession.h"
+
+#include "Document/Read/ProcessingCallbacks.h"
+#include "Layout/Regions.h"
+#include "Layout/Translators/DPLayoutIterator.h"
+#include "Options/Translators/OcrOptionsTranslator.h"
+#include "Options/Translators/RecognitionValues.h"
+#include "Tools/KavariOptions.h"
+
+#include <ImageDocument/IImageDocument.h>
+#include <Ocr/IRecognizerSession.h>
+
+#include <unordered_set>
+
+namespace Kavari {
+
+using DocumentProcessing::EBlockKind;
+using IPeerBlock = DocumentProcessing::IBlock;
+using IPeerLayout = DocumentProcessing::ILayout;
+using VObj::Verify;
+
+namespace {
+
+using CBlocks = CDocumentProcessingSession::CBlocks;
+using CListener = CMultiDPProcessingCallback;
+
+CBlocks CollectPageBlocks(IPeerBlock& root) {
+    using enum TDPLayoutSearch;
+    return CDPLayoutIterator({RasterPicture, VectorPicture, Text, Table, Barcode, Separator, Checkmark, GroupCheckmark,
+                              SeparatorsBox, IntoContainers, IntoCheckmarkGroups, IntoSeparatorsBoxes})
+        .CollectBlocks(root);
+}
+
+CBlocks CollectBarcodes(IPeerBlock& root) {
+    return CDPLayoutIterator({TDPLayoutSearch::Barcode, TDPLayoutSearch::IntoContainers}).CollectBlocks(root);
+}
+
+/// With the containers that are left empty.
+void RemoveTexts(DocumentProcessing::IBlockGroup& group) {
+    std::erase_if(group.children, [](const VObj::CPtr<IPeerBlock>& child) {
+        if (child->GetKind() == EBlockKind::Text) {
+            return true;
+        }
+        const auto container = VObj::As<DocumentProcessing::IContainerBlock>(child);
+        if (!container) {
+            return false;
+        }
+        RemoveTexts(*container);
+        return container->children.empty();
+    });
+}
+
+VObj::CPtr<IPeerLayout> CreateEmptyLayout() {
+    return VObj::CreateObject<IPeerLayout>(u"DocumentProcessing.Layout");
+}
+
+/// Tells the engine how much it may keep between pages.
+void ApplyMemoryPolicy() {
+    const auto policy = GetKavariOptions()->GetMemoryConsumptionPolicy();
+    if (policy) {
+        constexpr double factors[] = {0.0, 0.25, 1.0, 4.0};
+        VObj::CreateObject<Ocr::IRecognizerInfo>(u"TypographicRecognizerInfo")
+            ->SetCacheFactor(factors[static_cast<std::size_t>(*policy)]);
+    }
+}
+
+VObj::CPtr<DocumentProcessing::IProcessingSession> OpenEngineSession(
+    const VObj::CPtr<ImageDocument::IImageDocument>& image, const CDocumentProcessingSession::CSourcePage& source,
+    const VObj::CPtr<Ocr::IRecognizerSession>& recognizer) {
+    Verify(image && recognizer);
+    return VObj::CreateObject<DocumentProcessing::IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
+        ->CreateProcessingSession(image, source.index, source.page, recognizer);
+}
+
+}  // namespace
+
+CDocumentProcessingSession::CDocumentProcessingSession(const VObj::CPtr<ImageDocument::IImageDocument>& usedImage,
+                                                       CSourcePage usedSource,
+                                                       const VObj::CPtr<Ocr::IRecognizerSession>& recognizer)
+    : source(std::move(usedSource)), image(usedImage), session(OpenEngineSession(image, source, recognizer)) {
+    ApplyMemoryPolicy();
+}
+
+CDocumentProcessingSession::~CDocumentProcessingSession() {
+    if (source.document) {
+        VObj::WarnAndContinue([this] { source.document->ReleasePage(source.index); });
+    }
+}
+
+// Blocks
+
+CDocumentProcessingSession::CAnalyzedPage CDocumentProcessingSession::AnalyzePage(
+    const CRecognitionTechnologyParams& params, const CPageAnalysis& analysis, IPeerLayout& layout,
+    TextLayout::IPageData* pageData, const VObj::CPtr<ICallback>& callback) {
+    const auto progress = VObj::Make<CListener>(callback);
+    const auto finishStage = [&] { return !progress->IsCancelled() && progress->OnProgress(100); };
+    if (params.detectBarcodes) {
+        progress->SetRange(25);
+        FindBarcodes(params, analysis.excluded, layout, pageData, *progress);
+        if (!finishStage()) {
+            return {};
+        }
+    }
+    if (params.analyzeLayout) {
+        progress->SetRange(50);
+        FindBlocks(params, analysis, layout, *progress);
+        if (!finishStage()) {
+            return {};
+        }
+    }
+    CAnalyzedPage page;
+    if (params.savePageObjects) {
+        progress->SetRange(25);
+        page.objects = session->ExtractObjects(params.analysis.extractions);
+        finishStage();
+    }
+    page.blocks = CollectPageBlocks(*layout.root);
+    return page;
+}
+
+/// The texts of barcodes are only wanted when these are to be recognised as well.
+void CDocumentProcessingSession::FindBarcodes(const CRecognitionTechnologyParams& params,
+                                              const Image::IRegion* excluded, IPeerLayout& layout,
+                                              TextLayout::IPageData* pageData, ICallback& callback) {
+    VObj::CPtr<Image::IRegion> searched;
+    if (excluded != nullptr && !excluded->IsEmpty()) {
+        searched = image->GetWholeRegion()->Copy();
+        searched->Subtract(*excluded);
+    }
+    session->DetectBarcodes(searched.Get(), params.analysis.extractions, params.barcodes, layout,
+                            params.recognizeBarcodes ? pageData : nullptr, &callback);
+    if (!params.recognizeBarcodes) {
+        for (const auto& barcode : CollectBarcodes(*layout.root)) {
+            VObj::As<DocumentProcessing::IBarcodeBlock>(barcode)->symbols.clear();
+        }
+    }
+}
+
+/// Barcodes are set aside meanwhile, and their places count as taken.
+void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& params, const CPageAnalysis& analysis,
+                                            IPeerLayout& layout, ICallback& callback) {
+    const CBlocks barcodes = CollectBarcodes(*layout.root);
+    const auto taken = CreateRegion();
+    if (analysis.excluded != nullptr) {
+        taken->Unite(*analysis.excluded);
+    }
+    for (const auto& barcode : barcodes) {
+        taken->Unite(*barcode->region);
+    }
+    layout.root->children.clear();
+    const VObj::CRollback putBack([&] {
+        auto& children = layout.root->children;
+        children.insert(children.end(), barcodes.begin(), barcodes.end());
+    });
+
+    const Image::IRegion* const excluded = taken->IsEmpty() ? nullptr : taken.Get();
+    if (analysis.findsExtraTables) {
+        session->AnalyzePageLayoutWithExtraTables(excluded, params.analysis, analysis.segmentsTables, layout,
+                                                  &callback);
+    } else {
+        session->AnalyzePageLayout(excluded, params.analysis, layout, &callback);
+    }
+    if (!params.detectText) {
+        RemoveTexts(*layout.root);
+    }
+    if (excluded != nullptr && !layout.root->region->Includes(*taken)) {
+        taken->Unite(*layout.root->region);
+        layout.root->region->SetRect(taken->GetBoundingRect());
+    }
+}
+
+CBlocks CDocumentProcessingSession::AnalyzeRegions(const CRecognitionTechnologyParams& params, const CBlocks& regions,
+                                                   IPeerLayout& layout, const VObj::CPtr<ICallback>& callback) {
+    Verify(!regions.empty());
+    std::unordered_set<const IPeerBlock*> before;
+    for (const auto& block : CollectPageBlocks(*layout.root)) {
+        before.insert(block.Get());
+    }
+    const auto progress = VObj::Make<CListener>(callback);
+    const auto count = static_cast<int32_t>(regions.size());
+    for (const auto& region : regions) {
+        progress->SetRange(100 / count);
+        session->AnalyzeRegion(*region, params.analysis, layout, progress.Get());
+        if (progress->IsCancelled()) {
+            break;
+        }
+    }
+    if (!params.detectText) {
+        RemoveTexts(*layout.root);
+    }
+    CBlocks found = CollectPageBlocks(*layout.root);
+    std::erase_if(found, [&](const auto& block) { return before.contains(block.Get()); });
+    if (count > 100 && !progress->IsCancelled() && callback) {
+        callback->OnProgress(100);
+    }
+    return found;
+}
+
+void CDocumentProcessingSession::AnalyzeTable(const CRecognitionTechnologyParams& params,
+                                              DocumentProcessing::ITableBlock& table,
+                                              const VObj::CPtr<ICallback>& callback) {
+    session->AnalyzeTable(params.analysis, table, callback.Get());
+}
+
+CBlocks CDocumentProcessingSession::AnalyzeLayoutOnly(const CRecognitionTechnologyParams& params,
+                                                      const Image::IRegion* excluded, IPeerLayout& layout,
+                                                      TextLayout::IPageData* pageData,
+                                                      const VObj::CPtr<ICallback>& callback) {
+    const auto progress = VObj::Make<CListener>(callback);
+    if (params.detectBarcodes) {
+        progress->SetRange(25);
+        FindBarcodes(params, excluded, layout, pageData, *progress);
+        if (!progress->IsCancelled()) {
+            progress->OnProgress(100);
+        }
+    }
+    return CollectPageBlocks(*layout.root);
+}
+
+void CDocumentProcessingSession::Recognize(const CRecognitionTechnologyParams& params, TextLayout::IPageData& pageData,
+                                           const CBlocks& blocks, const VObj::CPtr<ICallback>& callback) {
+    session->Recognize(params.analysis.extractions, params.orientation, params.synthesis, pageData, blocks,
+                       callback.Get());
+}
+
+CBlocks CDocumentProcessingSession::CollectLeafBlocks(IPeerBlock& block) {
+    using enum TDPLayoutSearch;
+    return CDPLayoutIterator({Text, Table, Barcode, Checkmark, IntoContainers, IntoCheckmarkGroups})
+        .CollectBlocks(block);
+}
+
+void CDocumentProcessingSession::LearnCheckmarks(const CBlocks& blocks, const VObj::CPtr<ICallback>& callback) {
+    for (const auto& block : blocks) {
+        session->LearnCheckmarks(*block, callback.Get());
+    }
+}
+
+// The page as a whole
+
+VObj::CPtr<Image::IRegion> CDocumentProcessingSession::DetectPageRegion(const CRecognitionTechnologyParams& params,
+                                                                        const VObj::CPtr<ICallback>& callback) {
+    auto regions = session->DetectPageRegion(params.analysis, callback.Get());
+    Verify(regions.size() == 1);
+    return regions.front();
+}
+
+bool CDocumentProcessingSession::IsPageEmpty(const CRecognitionTechnologyParams& params,
+                                             const Lorvane::CEmptyPageDetectionParams& emptyPage, bool checksBarcodes,
+                                             const VObj::CPtr<ICallback>& callback) {
+    const auto progress = VObj::Make<CListener>(callback);
+    progress->SetRange(50);
+    bool isEmpty = session->IsPageEmpty(params.analysis.extractions, emptyPage, progress.Get());
+    if (isEmpty && checksBarcodes && !progress->IsCancelled()) {
+        progress->SetRange(50);
+        const auto layout = CreateEmptyLayout();
+        session->DetectBarcodes(nullptr, params.analysis.extractions, params.barcodes, *layout, nullptr,
+                                progress.Get());
+        isEmpty = CollectBarcodes(*layout->root).empty();
+    }
+    if (progress->IsCancelled()) {
+        return false;
+    }
+    if (callback) {
+        callback->OnProgress(100);
+    }
+    return isEmpty;
+}
+
+TTextGraphicsType CDocumentProcessingSession::DetectTextGraphicsType(const CAnalysisTechnologyParams& params,
+                                                                     const VObj::CPtr<ICallback>& callback) {
+    return ToTextGraphicsType(session->DetectTextGraphicsType(
+        params.extractions.preprocessing, CreateTextTypeDetectionParams(params.recognizer), callback.Get()));
+}
+
+VObj::CPtr<Image::IRegion> CDocumentProcessingSession::DetectShadowRegion(const CRecognitionTechnologyParams& params,
+                                                                          const VObj::CPtr<ICallback>& callback) {
+    const auto layout = CreateEmptyLayout();
+    session->DetectShadowRegion(params.analysis, *layout, callback.Get());
+    return layout->root->region;
+}
+
+}  // namespace Kavari

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Document/Page/BatchPageDataTranslator.h"
+
+#include <TextLayout/IPageData.h>
+#include <TextLayout/IPageStructure.h>
+#include <TextLayout/ITextStorage.h>
+#include <TextLayout/ITextVariantsStorage.h>
+
+namespace Kavari {
+
+/// A page for the components that read, recognise or export it, as long as a translator works on it. What it gives out
+/// are the translator's items.
+class CPageDataImpl final : public TextLayout::IPageData {
+public:
+    explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator) : translator(&pageTranslator) {}
+
+    /// From now on the page is not there.
+    void Release() noexcept { translator = nullptr; }
+
+    bool HasPage() const override { return translator != nullptr; }
+    bool IsSuppliedPage() const override { return true; }
+    VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() override;
+    VObj::CPtr<ImageDocument::IImageDocument> GetSourceImageDocument() override { return nullptr; }
+    const ImageDocument::CDocumentCreationParams* GetImageDocumentCreationParams() override { return nullptr; }
+    VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override;
+    int32_t GetImageResolution() override { return GetFormat().resolution; }
+    int32_t GetImageColorType() override { return GetFormat().colorType; }
+    VObj::CSize GetImageSize() override { return GetFormat().size; }
+    bool IsPhoto() override { return HasForm(TImageContentForm::Photo); }
+    bool IsImageWithText() override { return HasForm(TImageContentForm::ImageWithText); }
+    bool IsStretchedTwice() override;
+
+    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return Translator().GetTranslatedLayout(); }
+    VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() override;
+    VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override;
+    VObj::CPtr<IPropertySet> GetLayoutProperties() override;
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override;
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return GetPageStructure(); }
+    /// Null: the texts of PDF files are not read yet.
+    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override { return nullptr; }
+    int32_t GetSourceAuxDataPageIndex() override;
+
+private:
+    /// Null once the page is released.
+    CBatchPageDataTranslator* translator;
+
+    CBatchPageDataTranslator& Translator() const;
+    const CBatchPageAttributesBase& Attributes() const { return Translator().GetSource().GetAttributes(); }
+    VObj::CPtr<CImageDocument> LoadPicture() const;
+    const CBatchPageImageFormat& GetFormat() const;
+    bool HasForm(TImageContentForm form) const;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,132 @@
+#include "Document/Read/RecognizerSessionHolder.h"
+
+#include "Options/Translators/OcrOptionsTranslator.h"
+#include "Tools/KavariOptions.h"
+
+#include <Kavari/IDebugOptions.h>
+
+#include <VObj/Archive/StoredObjects.h>
+
+namespace Kavari {
+
+namespace {
+
+constexpr VObj::CUnicodeStringView MultithreadCreator = u"MultithreadRecognizerSessionCreator";
+
+VObj::CPtr<Ocr::IRecognizerSession> CreateRecognizerSession(const CRecognizerSessionParams& params) {
+    if (params.sessionClassName == MultithreadCreator) {
+        return VObj::CreateObject<Ocr::IMultithreadRecognizerSessionCreator>(params.sessionClassName)
+            ->CreateSession(params.threadCount, params.usesStablePlanner);
+    }
+    return VObj::CreateObject<Ocr::IRecognizerSession>(params.sessionClassName);
+}
+
+Recognizer::CRecognizerParams MakeRecognizerParams(IDocumentOptions& options, bool allowsOnlyPdfText) {
+    return COcrOptionsTranslator(VObj::CPtr<IDocumentOptions>(&options)).CreateRecognizerParams(allowsOnlyPdfText);
+}
+
+}  // namespace
+
+CRecognizerSessionParams GetRecognizerSessionParams(const IDocumentOptions& options) {
+    const auto attributes = options.GetAttributes();
+    if (attributes.Has(TDocumentOptions::UseMultithreadRecognizer)) {
+        return {.sessionClassName = VObj::CUnicodeString(MultithreadCreator),
+                .threadCount = options.GetRecognizerThreadsCount(),
+                .usesStablePlanner = attributes.Has(TDocumentOptions::UseMultithreadRecognizerStablePlanner)};
+    }
+    const bool usesBrisca = VObj::CreateObject<IDebugOptions>(u"Kavari.DebugOptionsClass")
+                                ->GetAttributes()
+                                .Has(TDebugOptions::UseBriscaRecognizerSessionParams);
+    return {.sessionClassName = usesBrisca ? u"Brisca.RecognizerSession" : u"RecognizerSession"};
+}
+
+void CRecognizerSessionDictionaryData::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(params, words);
+    archive.Check(words != nullptr);
+}
+
+void CRecognizerSessionHolder::ReleaseSession() {
+    session = nullptr;
+    dictionaries.clear();
+}
+
+void CRecognizerSessionHolder::SetMemoryPolicy(TRecognizerSessionMemoryPolicy newPolicy) {
+    if (policy == newPolicy) {
+        return;
+    }
+    policy = newPolicy;
+    if (GetEffectiveMemoryPolicy() != TRecognizerSessionMemoryPolicy::Keep) {
+        ReleaseSession();
+    }
+}
+
+TRecognizerSessionMemoryPolicy CRecognizerSessionHolder::GetEffectiveMemoryPolicy() const {
+    if (policy != TRecognizerSessionMemoryPolicy::EngineDefault) {
+        return policy;
+    }
+    const auto engine = GetKavariOptions()->GetMemoryConsumptionPolicy();
+    const bool savesMemory = engine == TMemoryConsumptionPolicy::Minimal || engine == TMemoryConsumptionPolicy::Low;
+    return savesMemory ? TRecognizerSessionMemoryPolicy::ReleaseEachPage : TRecognizerSessionMemoryPolicy::Keep;
+}
+
+Ocr::IRecognizerSession& CRecognizerSessionHolder::GetSession() {
+    if (!session) {
+        session = CreateRecognizerSession(params);
+    }
+    return *session;
+}
+
+VObj::CPtr<CDocumentProcessingSession> CRecognizerSessionHolder::CreatePageSession(
+    CStoredPageId key, CDocumentProcessingSession::CSourcePage source,
+    const VObj::CPtr<ImageDocument::IImageDocument>& image) {
+    const TRecognizerSessionMemoryPolicy effective = GetEffectiveMemoryPolicy();
+    if (effective == TRecognizerSessionMemoryPolicy::ReleaseEachPage ||
+        (effective == TRecognizerSessionMemoryPolicy::ReleaseOnKeyChange && key != lastKey)) {
+        ReleaseSession();
+    }
+    GetSession();
+    lastKey = key;
+    return VObj::Make<CDocumentProcessingSession>(image, std::move(source), session);
+}
+
+void CRecognizerSessionHolder::RegisterWordForms(IDocumentOptions& options, bool allowsOnlyPdfText,
+                                                 std::span<const VObj::CUnicodeString> words,
+                                                 std::span<const int32_t> weights) {
+    const auto list = VObj::Make<CEnumWordForms>();
+    list->AddWordList(words, weights);
+    AddWords(MakeRecognizerParams(options, allowsOnlyPdfText), *list);
+}
+
+void CRecognizerSessionHolder::UnregisterWordForms(IDocumentOptions& options, bool allowsOnlyPdfText) {
+    const uint32_t id = GetSession().GetParamsId(MakeRecognizerParams(options, allowsOnlyPdfText));
+    GetSession().ClearWordForms(id);
+    dictionaries.erase(id);
+}
+
+/// Words that come again keep one entry.
+void CRecognizerSessionHolder::AddWords(const Recognizer::CRecognizerParams& recognizerParams, CEnumWordForms& words) {
+    const uint32_t id = GetSession().GetParamsId(recognizerParams);
+    GetSession().AddWordForms(id, words);
+    auto& record = dictionaries[id];
+    if (!record) {
+        record = VObj::Make<CRecognizerSessionDictionaryData>();
+        record->params = recognizerParams;
+    }
+    words.Reset();
+    VObj::CUnicodeString word;
+    int32_t weight = 0;
+    while (words.Next(word, weight)) {
+        record->words->AddWordForm(word, weight);
+    }
+}
+
+void CRecognizerSessionHolder::ImportDictionaryData(const CRecognizerDictionaries& imported) {
+    const CRecognizerDictionaries kept = imported;  // it may be our own
+    ReleaseSession();
+    for (const auto& [oldId, data] : kept) {
+        data->words->Reset();
+        AddWords(data->params, *data->words);
+    }
+}
+
+}  // namespace Kavari

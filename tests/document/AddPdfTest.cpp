@@ -1,0 +1,131 @@
+#include "engine/PdfSamples.h"
+#include "support/AddedFiles.h"
+#include "support/Expect.h"
+#include "support/PicturePages.h"
+
+#include <Kavari/IDocumentMetadata.h>
+#include <Kavari/IDocumentOptions.h>
+#include <Kavari/IImageOperationData.h>
+#include <Kavari/IImagePreprocessOptions.h>
+#include <Kavari/IPdfAttachments.h>
+
+namespace {
+
+using namespace Kavari;
+using Tests::CAddingHost;
+using Tests::SourcesOf;
+
+/// Two pages; one file is attached to the whole, one to the first page.
+std::string MakePdfWithFiles() {
+    return Tests::MakePdf(
+        {{"BT /F 12 Tf (text) Tj ET", "/MediaBox [0 0 144 72] /Annots [3 0 R]"}, {"0 0 9 9 re f"}},
+        "/Names << /EmbeddedFiles << /Names [(b.txt) 6 0 R] >> >>",
+        {"<< /Subtype /FileAttachment /Rect [0 0 9 9] /FS 4 0 R >>", "<< /Type /Filespec /F (a) /EF << /F 5 0 R >> >>",
+         "<< /Length 1 >>\nstream\na\nendstream", "<< /Type /Filespec /F (..\\\\b.txt) /EF << /F 7 0 R >> >>",
+         "<< /Length 8 >>\nstream\n%PDF-1.7\nendstream", "<< /Title (A title) >>"},
+        "/Info 8 0 R /ID [<AA01> <BB02>]");
+}
+
+class AddPdf : public testing::Test {
+protected:
+    AddPdf() {
+        Tests::WriteText(path, MakePdfWithFiles());
+        auto options = document->GetOptions().GetPreprocessOptions()->GetAttributes();
+        options.Add(TImagePreprocessOptions::ExtractPdfFontNames);
+        options.Add(TImagePreprocessOptions::ExtractPdfAttachments);
+        document->GetOptions().GetPreprocessOptions()->SetAttributes(options);
+    }
+
+    const Tests::CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"a.pdf";
+    VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+    const VObj::CPtr<CAddingHost> host = VObj::Make<CAddingHost>();
+
+    CDocumentPagesArray Add(VObj::CUnicodeStringView file) {
+        return document->GetProcessor().AddImageFiles({VObj::CUnicodeString(file)}, host->GetParams());
+    }
+    std::string GetAttachments() {
+        std::string names;
+        const IPdfAttachments& attachments = document->GetPdfAttachments(nullptr);
+        for (int32_t i = 0; i < attachments.GetCount(); ++i) {
+            names += VObj::ToUtf8(attachments.GetAt(i)->GetName()) + " ";
+        }
+        return names;
+    }
+};
+
+TEST_F(AddPdf, ItsPagesKnowWhatTheFileSays) {
+    const auto pages = Add(path);
+    EXPECT_EQ(SourcesOf(*document), "1:a.pdf[0] 2:a.pdf[1]");
+    EXPECT_EQ(document->GetOptions().GetDocumentMetadata()->GetTitle(), u"A title");
+    EXPECT_EQ(document->GetPdfFontNames(), (VObj::CArray<VObj::CUnicodeString>{u"Helvetica"}));
+    EXPECT_EQ(pages.at(1)->GetAuxDataPageIndex(), 1);
+    Add(path);
+    EXPECT_EQ(VObj::FileSystem::List(folder / u"document", u"*.source").size(), 1);
+
+    const auto page = VObj::As<CBatchPage>(pages.at(0));
+    EXPECT_EQ(page->GetTextLayerType(), 4);
+    Tests::LockPages({page});
+    page->ModifyImage(TImageOperation::Preprocess, VObj::Make<CPreprocessImageOperationData>().Get());
+    EXPECT_EQ(page->GetTextLayerType(), 1);
+    Tests::UnlockPages({page});
+}
+
+TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
+    const auto pages = Add(path);
+    EXPECT_EQ(GetAttachments(), "b.txt a ");
+    Tests::WriteText(folder / u"mine.txt", "mine");
+    IPdfAttachments& attachments = document->GetPdfAttachments(nullptr);
+    attachments.AddUserAttachment(folder / u"mine.txt", {}, u"My file");
+    EXPECT_THROW(attachments.AddUserAttachment(folder / u"missing", {}, {}), VObj::CFileException);
+    EXPECT_EQ(attachments.GetPageAttachments(*pages.at(0)).size(), 1);
+    EXPECT_EQ(attachments.GetPageAttachments(*pages.at(1)).size(), 0);
+    EXPECT_EQ(attachments.GetSourceAttachments(*pages.at(1)).size(), 1);
+    const VObj::CPtr<const IPdfAttachment> embedded(attachments.GetAt(0));
+    EXPECT_EQ(embedded->GetFileFormat(), 30);
+
+    document->Close();
+    document->Open(folder / u"document");
+    EXPECT_EQ(GetAttachments(), "b.txt a mine.txt ");
+    embedded->SaveToFile(folder / u"saved");
+    EXPECT_EQ(Tests::ReadText(folder / u"saved"), "%PDF-1.7");
+
+    document->GetPages().DeletePages({document->GetPages().FindPage(1)});
+    EXPECT_EQ(GetAttachments(), "b.txt mine.txt ");
+    document->GetPages().DeletePages({document->GetPages().FindPage(2)});
+    EXPECT_EQ(GetAttachments(), "mine.txt ");
+    EXPECT_TRUE(document->GetPdfFontNames().empty());
+}
+
+TEST_F(AddPdf, ProtectedFilesAskForTheirPassword) {
+    const VObj::CUnicodeString secret = folder / u"secret.pdf";
+    Tests::WriteText(secret, Tests::MakeProtectedPdf());
+    EXPECT_TRUE(Add(secret).empty());
+    EXPECT_EQ(host->errors.size(), 1);
+    host->password = u"Gr\u00F6\u00DFe";
+    const auto page = VObj::As<CBatchPage>(Add(secret).at(0));
+    Tests::LockPages({page});
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{600, 300}));
+    Tests::UnlockPages({page});
+}
+
+TEST_F(AddPdf, DrawingsBecomePages) {
+    const VObj::CUnicodeString drawing = folder / u"drawing.SVG";
+    Tests::WriteText(drawing,
+                     "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'>"
+                     "<rect width='48' height='48'/></svg>");
+    const auto page = VObj::As<CBatchPage>(Add(drawing).at(0));
+    EXPECT_EQ(page->GetCreateEvent()->GetCreationKind(), TPageCreationKind::ConvertedSvg);
+    VObj::FileSystem::Remove(drawing);
+    Tests::LockPages({page});
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{300, 150}));
+    EXPECT_EQ(page->GetAttributes().sourceImageInfo->fileFormat, 50);
+    Tests::UnlockPages({page});
+
+    Tests::WriteText(drawing, "<svg");
+    EXPECT_TRUE(Add(drawing).empty());
+    EXPECT_THAT(host->errors.at(0), testing::StartsWith("drawing.SVG: "));
+    EXPECT_TRUE(VObj::FileSystem::List(VObj::FileSystem::GetVirtualRootDir(), u"*.pdf").empty());
+}
+
+}  // namespace
