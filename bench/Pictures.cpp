@@ -1,12 +1,8 @@
 #include "Bench.h"
+#include "Scans.h"
 
 #include <DocumentProcessing/IDocumentSaver.h>
 #include <DocumentProcessing/IImageDocumentEditor.h>
-#include <Image/IImageServices.h>
-
-#include <VObj/Files/FileSystem.h>
-#include <VObj/Files/TempFile.h>
-#include <VObj/Modules/ClassRegistry.h>
 
 #include <leptonica/allheaders.h>
 
@@ -17,44 +13,7 @@
 /// image library alone. Files lie in memory.
 namespace {
 
-/// Text on paper, with a scanner's noise.
-class CScan final : public Image::IRGBImageFetcher, public Image::IGrayImageFetcher {
-public:
-    void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
-        const std::span<uint8_t> pixels = sink.GetRowBuffer(row);
-        const bool isGray = pixels.size() == static_cast<std::size_t>(Size.width);
-        for (std::size_t i = 0; i < pixels.size(); ++i) {
-            const std::size_t x = isGray ? i : i / 3;
-            const bool isInk = row % 60 < 26 && x % 23 < 8 && x > 250 && x < 2200 && row > 250 && row < 3300;
-            random = random * 1664525 + 1013904223;
-            const uint32_t light = (isInk ? 30 : 235) + (random >> 29) + (random >> 26 & 7);
-            pixels[i] = static_cast<uint8_t>(isGray ? 255 - light : light);
-        }
-    }
-
-    static constexpr VObj::CSize Size{2480, 3508};
-
-private:
-    uint32_t random = 1;
-};
-
-struct CFolder {
-    const VObj::CUnicodeString path =
-        VObj::TempFile::NewDirInDir(VObj::FileSystem::GetVirtualRootDir(), u"kavari-bench.");
-
-    ~CFolder() { VObj::TempFile::DeleteDir(path); }
-    VObj::CUnicodeString operator/(VObj::CUnicodeStringView name) const {
-        return VObj::FileSystem::MergePath(path, name);
-    }
-    std::string Native(VObj::CUnicodeStringView name) const { return VObj::ToUtf8(*this / name); }
-};
-
-void Write(const Image::IImage& image, Image::EFileFormat format, const VObj::CUnicodeString& path) {
-    const auto services = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices");
-    const auto writer = services->GetFormats()->FindFormat(format)->OpenWriter(path);
-    writer->AddPage(image, nullptr);
-    writer->Close();
-}
+using namespace Bench;
 
 void ReadWithLibrary(const std::string& path) {
     PIX* pix = pixRead(path.c_str());

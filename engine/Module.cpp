@@ -44,6 +44,7 @@ static constexpr const char16_t* RecognitionClasses[] = {
 };
 
 static constexpr const char16_t* PdfClasses[] = {
+    u"Export.PdfLanguageFinder",
     u"Image.PdfFileOpener",
     u"PdfService.IPageTypeDetector",
     u"PdfService.Reading",

@@ -3,7 +3,6 @@
 #include "Host.h"
 
 #include <Kavari/IDocument.h>
-#include <Kavari/IDocumentProcessor.h>
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -36,10 +35,18 @@ static CDocumentPagesArray FindPages(IDocument& document, CArguments numbers) {
     return pages;
 }
 
-static void List(IDocument& document) {
+/// Those that are named, or all in their order.
+static CDocumentPagesArray ChoosePages(IDocument& document, CArguments numbers) {
+    if (!numbers.empty()) {
+        return FindPages(document, numbers);
+    }
     CDocumentPagesArray pages = document.GetPages().GetAllPages();
     std::ranges::sort(pages, {}, [](const auto& page) { return page->GetIndex(); });
-    for (const auto& page : pages) {
+    return pages;
+}
+
+static void List(IDocument& document) {
+    for (const auto& page : ChoosePages(document, {})) {
         std::printf("%d: %s", page->GetIndex(), VObj::ToUtf8(page->GetCreateEvent()->GetSourceFilePath()).c_str());
         if (page->IsLocked()) {
             const auto holder = page->GetLockInfo();
@@ -53,10 +60,12 @@ static void List(IDocument& document) {
 
 // What can be done with the pages, by its name and the fewest and most arguments.
 
-static void Add(IDocument& document, CArguments files) {
-    VObj::CArray<VObj::CUnicodeString> paths;
-    std::ranges::transform(files, std::back_inserter(paths), FileSystem::CanonicalizePath);
-    document.GetProcessor().AddImageFiles(paths, {});
+/// Holds the page meanwhile.
+static void Edit(IDocument& document, CArguments work) {
+    const CDocumentPagesArray page = FindPages(document, work.first(1));
+    document.GetPages().LockAndUnlockPages(page, {});
+    const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, page); });
+    EditPicture(*page.front(), work.subspan(1));
 }
 
 static void Move(IDocument& document, CArguments pages) {
@@ -77,17 +86,42 @@ static void Hold(IDocument& document, CArguments pages) {
     document.GetPages().LockAndUnlockPages({}, held);
 }
 
+static void Recognize(IDocument& document, CArguments pages) {
+    Host::Recognize(document, ChoosePages(document, pages));
+}
+
+template <void (*show)(IDocumentPage&)>
+static void Show(IDocument& document, CArguments numbers) {
+    for (const auto& page : ChoosePages(document, numbers)) {
+        document.GetPages().LockAndUnlockPages({page}, {});
+        show(*page);
+        document.GetPages().LockAndUnlockPages({}, {page});
+    }
+}
+
 struct CTask {
     VObj::CUnicodeStringView name;
     std::size_t least;
     std::size_t most;
     void (*run)(IDocument& document, CArguments arguments);
     bool makesDocument = false;
+    bool listsPages = true;
 };
 constexpr CTask Tasks[] = {
-    {u"", 0, 0, [](IDocument&, CArguments) {}}, {u"new", 0, 0, [](IDocument&, CArguments) {}, true},
-    {u"add", 1, SIZE_MAX, Add, true},           {u"move", 2, 2, Move},
-    {u"delete", 1, SIZE_MAX, Delete},           {u"hold", 1, SIZE_MAX, Hold},
+    {u"", 0, 0, [](IDocument&, CArguments) {}},
+    {u"new", 0, 0, [](IDocument&, CArguments) {}, true},
+    {u"add", 1, SIZE_MAX, AddFiles, true},
+    {u"move", 2, 2, Move},
+    {u"delete", 1, SIZE_MAX, Delete},
+    {u"edit", 2, SIZE_MAX, Edit},
+    {u"preview", 2, 2,
+     [](IDocument& document, CArguments work) { SavePreview(*FindPage(document, work[0]), work[1]); }, false, false},
+    {u"history", 1, 1,
+     [](IDocument& document, CArguments page) { ShowHistory(*FindPage(document, page[0])); }, false, false},
+    {u"hold", 1, SIZE_MAX, Hold},
+    {u"recognise", 0, SIZE_MAX, Recognize},
+    {u"text", 0, SIZE_MAX, Show<ShowText>, false, false},
+    {u"words", 0, SIZE_MAX, Show<ShowWords>, false, false},
 };
 
 static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder, const CTask& task) {
@@ -112,7 +146,9 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
     }
     const CPtr<IDocument> document = OpenDocument(FileSystem::CanonicalizePath(folder), *task);
     task->run(*document, arguments);
-    List(*document);
+    if (task->listsPages) {
+        List(*document);
+    }
     document->Close();
 }
 

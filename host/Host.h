@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Kavari/IDocument.h>
 #include <Kavari/KeyValue.h>
 
 #include <span>
@@ -19,6 +20,28 @@ void ChangeEngineOptions(CArguments changes);
 void ChangeOptionsFile(const VObj::CUnicodeString& path, CArguments changes);
 /// Shows what only the first file says, and what only the second.
 void CompareOptionsFiles(const VObj::CUnicodeString& first, const VObj::CUnicodeString& second);
+
+/// Reads a small page that comes along, and tells what to try next.
+void ShowSample();
+
+// The pages of a document. To show them, they must be held.
+
+/// Reads pages, several at a time in worker processes, and shows how it goes and what went wrong. Ctrl-C ends it.
+void Recognize(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
+void ShowText(Kavari::IDocumentPage& page);
+/// Each with its place, from left to bottom, and how certain its least certain letter is.
+void ShowWords(Kavari::IDocumentPage& page);
+
+// Pictures of pages
+
+/// Makes pages from files, and tells how it goes. What can't be added is passed over, and an error in the end.
+void AddFiles(Kavari::IDocument& document, CArguments files);
+/// "rotate 90 deskew undo": one after the other; "undo" takes back the one before it. The page must be held.
+void EditPicture(Kavari::IDocumentPage& page, CArguments edits);
+/// In the format that the extension says.
+void SavePreview(Kavari::IDocumentPage& page, const VObj::CUnicodeString& path);
+/// What was done to the page, and by whom.
+void ShowHistory(Kavari::IDocumentPage& page);
 
 /// Does one thing with a document and lists its pages.
 void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work);

@@ -28,6 +28,7 @@ public:
     VObj::CPtr<AuxInfo::IDocumentAuxData> GetAuxData() override;
 
     const VObj::CBytes& GetNewContent() const { return content; }
+    CPdfFile& GetFile() const { return *pdf; }
 
 private:
     const std::shared_ptr<CPdfFile> pdf;

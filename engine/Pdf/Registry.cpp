@@ -1,5 +1,6 @@
 #include "Pdf/Document.h"
 #include "Pdf/ImageFile.h"
+#include "Pdf/LanguageFinder.h"
 #include "Pdf/PdfReading.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -8,6 +9,7 @@
 namespace PdfService {
 
 static constinit const VObj::CClassEntry pdfClasses[] = {
+    VObj::Creatable<CLanguageFinder>(u"Export.PdfLanguageFinder"),
     VObj::Creatable<CPdfFileOpener>(u"Image.PdfFileOpener"),
     VObj::Creatable<CPageTypeDetector>(u"PdfService.IPageTypeDetector"),
     VObj::Creatable<CPdfReading>(u"PdfService.Reading"),

@@ -1,4 +1,4 @@
-#include "Protocol.h"
+#include "Languages.h"
 
 #include <cairo-pdf.h>
 #include <librsvg/rsvg.h>
@@ -81,6 +81,14 @@ static CAnswer ShowPage(const poppler::page& page, const CRequest& request) {
     return result.GetAnswer();
 }
 
+static CAnswer FindPageLanguages(const poppler::page& page) {
+    const poppler::byte_array text = page.text().to_utf8();
+    const std::vector<CLanguage> languages = FindLanguages({text.begin(), text.end()});
+    CResult result;
+    result.Write(languages.data(), languages.size() * sizeof(CLanguage));
+    return result.GetAnswer();
+}
+
 /// Given as bytes, a drawing can read nothing beside itself.
 static std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> LoadDrawing() {
     std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> drawing(nullptr, g_object_unref);
@@ -151,7 +159,10 @@ public:
         }
         const std::unique_ptr<poppler::document>& source = request.isSmallFile ? smallFile : document;
         const std::unique_ptr<poppler::page> page(source ? source->create_page(request.page) : nullptr);
-        return page ? ShowPage(*page, request) : CAnswer();
+        if (!page) {
+            return {};
+        }
+        return request.task == ETask::FindLanguages ? FindPageLanguages(*page) : ShowPage(*page, request);
     }
 
 private:

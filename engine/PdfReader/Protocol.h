@@ -18,8 +18,16 @@ inline constexpr int SocketDescriptor = 5;
 inline constexpr int ResultDescriptor = 6;
 
 enum class ETask : int32_t {
-    ShowPage,    ///< Gives an image file, a binary PGM or PPM.
-    ConvertSvg,  ///< Makes a PDF file of the document, which is an SVG file.
+    ShowPage,       ///< Gives an image file, a binary PGM or PPM.
+    ConvertSvg,     ///< Makes a PDF file of the document, which is an SVG file.
+    FindLanguages,  ///< Gives those of the page's text, a `CLanguage` for each.
+};
+
+struct CLanguage {
+    /// The 16-bit identifier.
+    uint16_t id;
+    /// In bytes of UTF-8.
+    int32_t length;
 };
 
 struct CRequest {

@@ -6,7 +6,7 @@
 
 namespace Kavari {
 
-class ICharRecognizer;
+class IDocumentCharRecognizer;
 class IDocumentExporter;
 class IDocumentOptions;
 class IDocumentProcessesAdjuster;
@@ -113,7 +113,7 @@ public:
     virtual IPropertySet& GetUserProperties() = 0;
     const IPropertySet& GetConstUserProperties() { return GetUserProperties(); }
     virtual IDocumentProcessor& GetProcessor() = 0;
-    virtual ICharRecognizer& GetCharRecognizer() = 0;
+    virtual IDocumentCharRecognizer& GetCharRecognizer() = 0;
     virtual IDocumentExporter& GetExporter() = 0;
     virtual IDocumentProcessesAdjuster& GetProcessesAdjuster() = 0;
     virtual IRecognizerSessionHolder& GetRecognizerSessionHolder() = 0;

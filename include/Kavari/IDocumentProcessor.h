@@ -1,15 +1,26 @@
 #pragma once
 
 #include <AuxInfo/IDocumentAuxData.h>
+#include <DocumentProcessing/Blocks.h>
 #include <ImageDocument/IImageDocument.h>
+#include <Kavari/IDetectedTextLanguages.h>
 #include <Kavari/IDocumentAddImagesCallback.h>
-#include <Kavari/IDocumentPageImageInfo.h>
 #include <Kavari/IDocumentOperation.h>
+#include <Kavari/IDocumentPageImageInfo.h>
+#include <Kavari/IPageProcessingListener.h>
 #include <Kavari/PageReadRequest.h>
+#include <Kavari/Quadrangle.h>
 
 #include <span>
 
+namespace DocumentProcessing {
+struct CDoublePageSplit;
+}
+
 namespace Kavari {
+
+class IPageTextSource;
+struct CRemoveColorMarksImageOperationData;
 
 /// How pages are added. The callbacks may be null.
 struct CAddImagesParams {
@@ -34,6 +45,24 @@ struct CBitmapBits {
     int32_t verticalResolution = 0;
     std::span<const uint8_t> rows;
 };
+
+/// What was found out about some pages, and how that went.
+template <class Answer>
+struct TPagesAnswer {
+    CPageSetResult result;
+    Answer answer;
+};
+
+/// The turn that sets a page upright; nothing when it can't be told.
+struct CPageTurn {
+    VObj::CPtr<IDocumentPage> page;
+    VObj::COptional<DocumentProcessing::ETurn> turn;
+};
+
+/// Which pages must have a text in their PDF files. Hosts know the numbers.
+VOBJ_ENUM(TTextLayerCheck, 2, AnyPage, EveryPage);
+/// What a picture is to be divided into. Hosts know the numbers.
+VOBJ_ENUM(TPageSplitSearch, 2, DoublePage, BusinessCards);
 
 /// Does work on the pages of a document, which it belongs to.
 ///
@@ -66,8 +95,8 @@ public:
     /// what the host knows of them (`CPreprocessImageOperationData`).
     virtual VObj::CPtr<IDocumentOperation> CreateRecognizeAnalyzeOperation(
         const CPageReadRequest& request, VObj::CPtr<IImageOperationDataProvider> preprocessing) = 0;
-    /// One edit of each page's picture, with its parameters as they are by default without a provider. A page may become
-    /// several.
+    /// One edit of each page's picture, with its parameters as they are by default without a provider. A page may
+    /// become several.
     virtual VObj::CPtr<IDocumentOperation> CreateProcessImageOperation(
         TImageOperation operation, VObj::CPtr<IImageOperationDataProvider> parameters) = 0;
     /// Finds out which pages are empty (`IDocumentPage::IsEmptyPage`), unless that is known.
@@ -79,6 +108,106 @@ public:
     virtual bool IsPageInProgress(const IDocumentPage& page) const = 0;
     /// In every operation that has the page.
     virtual void PrioritizePage(IDocumentPage& page, bool dedicate) = 0;
+
+    // Work that is done when the call returns, on one page after the other in the order of their numbers. Others can
+    // use the document meanwhile. Pages that others hold are left alone. What goes wrong with a page is kept with it,
+    // and the work goes on. Callback and listener may be null.
+
+    /// Gives each page these blocks, cut to its picture, in place of all that was found on it. The listener hears where
+    /// something was cut off.
+    virtual CPageSetResult LoadBlocks(const CDocumentPagesArray& pages, const ILayout& layout,
+                                      IProcessingCallback* callback, IPageProcessingListener* listener) = 0;
+    /// From a file that `SaveLayoutToFile` has written. Any other raises ERR_KV_BAD_BLOCKS_FILE.
+    virtual CPageSetResult LoadBlocksFromFile(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
+                                              IProcessingCallback* callback, IPageProcessingListener* listener) = 0;
+    virtual void SaveLayoutToFile(IDocumentPage& page, VObj::CUnicodeStringView path) = 0;
+    virtual CPageSetResult DeleteText(const CDocumentPagesArray& pages, IProcessingCallback* callback,
+                                      IPageProcessingListener* listener) = 0;
+    /// With the text.
+    virtual CPageSetResult DeleteLayout(const CDocumentPagesArray& pages, IProcessingCallback* callback,
+                                        IPageProcessingListener* listener) = 0;
+    /// Gives texts other styles of the document in place of the ones named. Passes over pages that were never
+    /// synthesised. A new style that the document lacks is an internal error.
+    virtual CPageSetResult ReplaceStyles(const CDocumentPagesArray& pages,
+                                         const VObj::CMap<VObj::CGuid, VObj::CGuid>& replacements,
+                                         IProcessingCallback* callback, IPageProcessingListener* listener) = 0;
+    /// Shows the engine the page's checkmarks that are detected automatically, so that it knows them again.
+    virtual CPageSetResult LearnCheckmarks(IDocumentPage& page, IProcessingCallback* callback,
+                                           IPageProcessingListener* listener) = 0;
+
+    /// Finds out how pages have to be turned, and leaves them as they are.
+    virtual TPagesAnswer<VObj::CArray<CPageTurn>> CorrectOrientation(const CDocumentPagesArray& pages,
+                                                                     IProcessingCallback* callback,
+                                                                     IPageProcessingListener* listener) = 0;
+    /// The languages of recognised words. With `onlyDetected`, texts whose language the recogniser was told are left
+    /// out.
+    virtual TPagesAnswer<VObj::CPtr<IDetectedTextLanguagesStatistics>> CalculateLanguagesStatistics(
+        const CDocumentPagesArray& pages, bool onlyDetected, IProcessingCallback* callback,
+        IPageProcessingListener* listener) = 0;
+    /// Whether the PDF files that pages come from have usable texts for them.
+    virtual TPagesAnswer<bool> CheckTextLayer(const CDocumentPagesArray& pages, TTextLayerCheck check,
+                                              IProcessingCallback* callback, IPageProcessingListener* listener) = 0;
+
+    /// The languages of texts that the PDF files hold, from the most frequent one down, as the language database names
+    /// them; one with several entries there has several names. Nothing is recognised. The pages must be held. What
+    /// fails is told to the callback, which may be null.
+    virtual VObj::CArray<VObj::CUnicodeString> DetectLanguages(const CDocumentPagesArray& pages,
+                                                               IProcessingCallback* callback) = 0;
+
+    // The same for one question about one page. There is no answer when the callback has stopped it, or when it failed:
+    // then the page has the error. A page that others hold raises ERR_KV_SOME_PAGES_ARE_LOCKED.
+
+    /// The script that the page is written in.
+    virtual VObj::COptional<TTextGraphicsType> DetectTextGraphics(IDocumentPage& page, IProcessingCallback* callback,
+                                                                  IPageProcessingListener* listener) = 0;
+    virtual VObj::COptional<bool> CheckPageEmpty(IDocumentPage& page, IProcessingCallback* callback,
+                                                 IPageProcessingListener* listener) = 0;
+    /// Whether somebody has signed the PDF file that the page comes from. Nobody checks the signature.
+    virtual VObj::COptional<bool> CheckPdfDigitalSignature(IDocumentPage& page, IProcessingCallback* callback,
+                                                           IPageProcessingListener* listener) = 0;
+    /// What no shadow covers; null without an answer.
+    virtual VObj::CPtr<Image::IRegion> DetectShadowRegion(IDocumentPage& page, IProcessingCallback* callback) = 0;
+
+    // Work on the picture of one page, which is locked for it. What fails is raised. The callback may be null; an
+    // answer is worth nothing once it has stopped the work.
+
+    /// Nothing for a single page. The page's turn is given when it is known.
+    virtual VObj::COptional<DocumentProcessing::CDoublePageSplit> DetectDoublePage(
+        IDocumentPage& page, VObj::COptional<DocumentProcessing::ETurn> turn, IProcessingCallback* callback) = 0;
+    /// The places of the pages or cards on the picture; none when there is nothing to divide.
+    virtual VObj::CArray<VObj::CRect> FindSplitRectangles(IDocumentPage& page, TPageSplitSearch search,
+                                                          IProcessingCallback* callback) = 0;
+    /// The one within the interval that the picture seems to have; nothing when it can't be told.
+    virtual VObj::COptional<int32_t> DetectResolution(IDocumentPage& page, VObj::CInterval resolutions,
+                                                      IProcessingCallback* callback) = 0;
+    /// The corners of the sheet, from the top left one clockwise: those of the whole picture when none is seen.
+    virtual CQuadrangle DetectPerspectiveQuad(IDocumentPage& page) = 0;
+    /// The marks in the corners of forms.
+    virtual VObj::CArray<VObj::CPtr<Image::IRegion>> FindBlackSquares(IDocumentPage& page) = 0;
+    /// Saves what lies in the region as a picture of its own, in a folder.
+    virtual void SaveRegionAsDocument(IDocumentPage& page, const Image::IRegion& region,
+                                      VObj::CUnicodeStringView folder) = 0;
+    /// Takes coloured marks off the picture and answers them; null when there were none.
+    virtual VObj::CPtr<Image::IImage> SplitColorLayers(IDocumentPage& page,
+                                                       const CRemoveColorMarksImageOperationData& marks,
+                                                       IProcessingCallback* callback) = 0;
+
+    /// Whether the region covers more than half of a character that belongs to a signature.
+    virtual bool DetectSignature(IDocumentPage& page, const Image::IRegion& region) = 0;
+
+    // The text of the document as a whole
+
+    virtual void SynthesizePages(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
+    virtual void RecognizeAndSynthesizePage(IDocumentPage& page, IPageTextSource& source,
+                                            IProcessingCallback* callback) = 0;
+    virtual void ResetDocumentText() = 0;
+    /// Whether nobody needed what synthesis had found out, so that it is gone now.
+    virtual bool ResetDocumentSynthesisIfIdle() = 0;
+    virtual void UpdateGlobalDataPages() = 0;
+    virtual void BuildTextDocument(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
+    /// What is important on the page for a PDF file that is made of layers.
+    virtual VObj::CPtr<VObj::IObject> GetPdfMrcData(IDocumentPage& page, IProcessingCallback* callback,
+                                                    IPageProcessingListener* listener) = 0;
 };
 
 }  // namespace Kavari

@@ -1,4 +1,5 @@
 #include "Document/Batch/Batch.h"
+#include "Document/Batch/BatchSupport.h"
 #include "Document/Page/BatchPageStorageAuxData.h"
 #include "Document/Page/BlockTextAccess.h"
 #include "Document/Page/DocumentPageStoredData.h"
@@ -13,6 +14,7 @@ namespace Kavari {
 
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatch>(u"Kavari.Document", VObj::EStoredData::Refused),
+    VObj::Singleton<CBatchSupport>(u"Kavari.DocumentSupport"),
     VObj::Creatable<CBatchPagesArrayImpl>(u"Kavari.DocumentPagesArray"),
     VObj::Creatable<CBatchPageStorageAuxData>(u"Kavari.BatchPageStorageAuxData"),
     VObj::Creatable<CSerializableDocumentAuxData>(u"Kavari.SerializableDocumentAuxData"),

@@ -2,6 +2,7 @@
 #include "Tools/DebugOptions.h"
 #include "Tools/DefaultOptions.h"
 #include "Tools/DocumentOptionProfilesManager.h"
+#include "Tools/ImageFormatsInfo.h"
 #include "Tools/KavariActualInitParams.h"
 #include "Tools/KavariLibrary.h"
 #include "Tools/KavariOptions.h"
@@ -34,6 +35,7 @@ static constinit const VObj::CClassEntry classes[] = {
     EngineOptions(),
     VObj::Singleton<CDebugOptions>(u"Kavari.DebugOptionsClass"),
     OptionClass<CDocumentDebugOptions>(u"Kavari.DocumentDebugOptions"),
+    VObj::Creatable<CImageFormatsInfo>(u"Kavari.ImageFormatsInfo", VObj::EStoredData::Refused),
     VObj::Creatable<CCreatablePropertySet>(u"Kavari.CreatablePropertySet"),
 };
 VOBJ_MODULE_CLASSES(classes);

@@ -66,7 +66,8 @@ TEST_F(AddPdf, ItsPagesKnowWhatTheFileSays) {
     const auto page = VObj::As<CBatchPage>(pages.at(0));
     EXPECT_EQ(page->GetTextLayerType(), 4);
     Tests::LockPages({page});
-    page->ModifyImage(TImageOperation::Preprocess, VObj::Make<CPreprocessImageOperationData>().Get());
+    const CPreprocessImageOperationData wanted;
+    page->ModifyImage(TImageOperation::Preprocess, &wanted);
     EXPECT_EQ(page->GetTextLayerType(), 1);
     Tests::UnlockPages({page});
 }

@@ -1,89 +1,172 @@
 #include "Document/Pages/PageLocks.h"
 #include "engine/DrawnPages.h"
 #include "support/Expect.h"
+#include "support/OperationListener.h"
 #include "support/PicturePages.h"
-#include "support/Warnings.h"
 
 #include <Kavari/IBackgroundProcessesManager.h>
 #include <Kavari/IDocumentProcessor.h>
-#include <Kavari/Layout/IBlock.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <random>
 
 namespace Kavari {
 namespace {
 
-/// Writes down what an operation says.
-class CListener final : public IDocumentOperationListener {
-public:
-    VObj::CArray<VObj::CString> said;
+using Flag = TDocumentOperationFlag;
+using Flags = CDocumentOperationFlags;
+using testing::ElementsAre;
 
-    void OnCountsChanged(const CDocumentOperationCounts&) override {}
-    void OnPageStarted(IDocumentPage& page) override { Say(page, "started"); }
-    void OnPageFinished(IDocumentPage& page) override { Say(page, "finished"); }
-    void OnPageMessage(IDocumentPage& page, const CProcessingMessage& message, int32_t) override {
-        Say(page, VObj::ToUtf8(message.text));
+void AddDrawnPages(CBatch& document, const std::vector<std::string>& texts) {
+    for (const std::string& text : texts) {
+        Tests::CDrawnPage drawn({1200, 400});
+        drawn.Write(text, 100, 100);
+        Tests::AddPicturePage(document, drawn.MakeDocument()->GetImage().Get());
     }
-    void OnPageProcessRect(IDocumentPage&, int32_t, const VObj::CRect&) override {}
-    void OnPageProgress(IDocumentPage&, int32_t) override {}
-
-private:
-    void Say(IDocumentPage& page, const VObj::CString& what) {
-        said.push_back(std::to_string(page.GetId().value) + " " + what);
-    }
-};
-
-VObj::CPtr<CBatchPage> AddDrawnPage(CBatch& document, const VObj::CString& text) {
-    Tests::CDrawnPage drawn({1200, 400});
-    drawn.Write(text, 100, 100);
-    return Tests::AddPicturePage(document, drawn.MakeDocument()->GetImage().Get());
 }
 
-VObj::CString GetText(IDocumentPage& page) {
-    const CDocumentPageLock lock((VObj::CPtr<IDocumentPage>(&page)));
-    VObj::CString text;
-    const auto texts = page.GetTextStorage();
-    for (const IBlock* const block :
-         page.GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
+/// The paragraphs of all texts, each with a line end.
+std::string GetText(const VObj::CPtr<IDocumentPage>& page) {
+    const CDocumentPageLock lock(page);
+    std::string text;
+    const auto texts = page->GetTextStorage();
+    const auto blocks = page->GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags());
+    for (const IBlock* const block : blocks) {
         if (const auto found = VObj::As<TextLayout::IText>(texts->FindElement(block->GetId().Guid()))) {
             for (const auto& paragraph : found->GetParagraphs()) {
-                text += VObj::ToUtf8(paragraph->text) + "|";
+                text += VObj::ToUtf8(paragraph->text) + "\n";
             }
         }
     }
     return text;
 }
 
-struct BackgroundRecognition : testing::TestWithParam<bool> {
+std::vector<std::string> GetTexts(CBatch& document) {
+    std::vector<std::string> texts;
+    std::ranges::transform(document.GetPages().GetAllPages(), std::back_inserter(texts), GetText);
+    return texts;
+}
+
+struct Recognition : testing::TestWithParam<bool> {
     const Tests::CTestFolder folder;
-    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
-    const VObj::CPtr<CListener> listener = VObj::Make<CListener>();
+    VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
+    const VObj::CPtr<Tests::COperationListener> listener = VObj::Make<Tests::COperationListener>();
+    const VObj::CPtr<IBackgroundProcessesManager> workers =
+        VObj::CreateObject<IBackgroundProcessesManager>(u"Kavari.BackgroundProcessesManager");
 
-    ~BackgroundRecognition() override {
-        VObj::CreateObject<IBackgroundProcessesManager>(u"Kavari.BackgroundProcessesManager")->StopAll();
+    Recognition() { workers->SetProcessCount(2); }
+    ~Recognition() override { workers->StopAll(); }
+
+    Flags Run(const VObj::CPtr<IDocumentOperation>& operation) {
+        operation->AddPages(document->GetPages().GetAllPages());
+        operation->Start({.listener = listener, .usesWorkers = GetParam()});
+        VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
+        operation->Stop();
+        return operation->GetOperationFlags();
     }
-
-    CDocumentOperationFlags Run(IDocumentOperation& operation) {
-        listener->said.clear();
-        operation.AddPages(document->GetPages().GetAllPages());
-        operation.Start({.listener = listener, .usesWorkers = GetParam()});
-        VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(operation);
-        operation.Stop();
-        return operation.GetOperationFlags();
+    Flags Read(const CPageReadRequest& request = {}) {
+        return Run(document->GetProcessor().CreateRecognizeAnalyzeOperation(request, nullptr));
     }
 };
 
-TEST_P(BackgroundRecognition, ReadsPages) {
-    const auto first = AddDrawnPage(*document, "The first page");
-    const auto second = AddDrawnPage(*document, "Another one");
-    const auto flags = Run(*document->GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr));
-    EXPECT_EQ(flags, (CDocumentOperationFlags{TDocumentOperationFlag::SynthesisRequired}));
-    EXPECT_THAT(listener->said, testing::ElementsAre("x"));
-    EXPECT_EQ(GetText(*first), "The first page|");
-    EXPECT_EQ(GetText(*second), "Another one|");
+/// What was read stays: in this session such pages get no task, after a reopen one that finds nothing to do.
+TEST_P(Recognition, ReadsEachPageOnce) {
+    AddDrawnPages(*document, {"The first page", "Another one"});
+    EXPECT_EQ(Read(), (Flags{Flag::SynthesisRequired}));
+    EXPECT_THAT(listener->said, testing::UnorderedElementsAre("1: finished", "2: finished"));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
+    EXPECT_EQ(Read(), (Flags{Flag::PagesSkipped, Flag::NothingChanged, Flag::SynthesisRequired}));
+    document->Close();
+    document = Tests::OpenDocument(folder.Path());
+    EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
+    EXPECT_EQ(Read(), (Flags{Flag::NothingChanged, Flag::SynthesisRequired}));
+    EXPECT_EQ(Read({.recognizesAnew = true}), (Flags{Flag::SynthesisRequired}));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
 }
 
-INSTANTIATE_TEST_SUITE_P(HereAndInWorkers, BackgroundRecognition, testing::Bool());
+/// Analysis alone finds blocks without texts, in which a later recognition reads.
+TEST_P(Recognition, AnalysesAndLooksForEmptyPages) {
+    AddDrawnPages(*document, {"Some text", ""});
+    Run(document->GetProcessor().CreateCheckIsPagesEmptyOperation());
+    const auto pages = document->GetPages().GetAllPages();
+    EXPECT_EQ(pages[0]->IsEmptyPage(), false);
+    EXPECT_EQ(pages[1]->IsEmptyPage(), true);
+    Read({.mode = TPageReadMode::Analyze});
+    EXPECT_TRUE(pages[0]->HasSignificantBlocks());
+    EXPECT_FALSE(pages[1]->HasSignificantBlocks());
+    EXPECT_THAT(GetTexts(*document), ElementsAre("", ""));
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("Some text\n", ""));
+}
+
+TEST_P(Recognition, EditsPicturesAndSplitsPages) {
+    class CHalves final : public IImageOperationDataProvider {
+        bool FillParameters(IDocumentPage& page, IImageOperationData& parameters) override {
+            auto& split = dynamic_cast<CSplitImageOperationData&>(parameters);
+            split = {};
+            split.rects = {{0, 0, 600, 400}, {600, 0, 1200, 400}};
+            split.newPagePerRect = false;
+            return page.GetIndex() == 1;
+        }
+    };
+    AddDrawnPages(*document, {"Left        right", "Whole"});
+    Run(document->GetProcessor().CreateProcessImageOperation(TImageOperation::Split, VObj::Make<CHalves>()));
+    ASSERT_EQ(document->GetPages().GetCount(), 3);
+    EXPECT_EQ(document->GetPages().FindPage(2)->GetImageInfo()->GetImageSize(), (VObj::CSize{600, 400}));
+    EXPECT_EQ(listener->said.size(), 3U);
+    Run(document->GetProcessor().CreateProcessImageOperation(TImageOperation::RotateClockwise, nullptr));
+    EXPECT_EQ(document->GetPages().FindPage(2)->GetImageInfo()->GetImageSize(), (VObj::CSize{400, 600}));
+}
+
+INSTANTIATE_TEST_SUITE_P(HereAndInWorkers, Recognition, testing::Bool());
+
+std::vector<pid_t> FindWorkers() {
+    std::vector<pid_t> found;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::ifstream file(thread.path() / "children");
+        for (pid_t child = 0; file >> child;) {
+            found.push_back(child);
+        }
+    }
+    return found;
+}
+
+struct RecognitionInWorkers : Recognition {};
+
+/// A page whose worker dies has an error and keeps what it had; the next run takes it again.
+TEST_P(RecognitionInWorkers, SurvivesTheirDeath) {
+    std::vector<std::string> texts(40, "One of many");
+    AddDrawnPages(*document, texts);
+    std::mt19937 random(1);
+    int32_t kills = 0;
+    listener->onStarted = [&](IDocumentPage& page) {
+        const std::vector<pid_t> found = FindWorkers();
+        if (page.GetIndex() % 8 == 0 && !found.empty()) {
+            kill(found[random() % found.size()], SIGKILL);
+            ++kills;
+        }
+    };
+    Read();
+    EXPECT_GT(kills, 0);
+    std::ranges::fill(texts, "One of many\n");
+    int32_t failed = 0;
+    for (const auto& page : document->GetPages().GetAllPages()) {
+        const bool hasFailed = !page->GetErrors().empty();
+        EXPECT_EQ(GetText(page), hasFailed ? "" : "One of many\n");
+        failed += hasFailed ? 1 : 0;
+    }
+    EXPECT_LE(failed, kills);
+    listener->onStarted = nullptr;
+    Read();
+    EXPECT_EQ(GetTexts(*document), texts);
+}
+
+INSTANTIATE_TEST_SUITE_P(Always, RecognitionInWorkers, testing::Values(true));
 
 }  // namespace
 }  // namespace Kavari

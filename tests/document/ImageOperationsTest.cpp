@@ -2,14 +2,13 @@
 #include "Document/Image/Operations/GeometryEdits.h"
 #include "Document/Image/Operations/ImageOperationQueue.h"
 #include "Document/Image/Operations/ImageQueries.h"
-#include "Document/Image/Operations/OrientationProcessor.h"
 #include "Document/Image/PageProcessingData.h"
-#include "Document/Pages/PageSetProcessor.h"
 #include "engine/DrawnPages.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImagePreprocessOptions.h>
 
 namespace {
@@ -323,11 +322,9 @@ TEST_F(CImageOperations, PagesAreSetUprightSplitAndStraightened) {
     // On its side the left page lies below the right one.
     EXPECT_GT(split[0].imageDocument->GetImageDocument()->GetSourceRect().top, 1000);
 
-    COrientationProcessor asking(*document);
-    CPageSetProcessor pages(*document, asking, nullptr, nullptr);
-    pages.SetPages({page});
-    pages.Process();
-    EXPECT_THAT(asking.GetResults(), ElementsAre(DocumentProcessing::ETurn::Clockwise));
+    const auto asked = document->GetProcessor().CorrectOrientation({page}, nullptr, nullptr);
+    ASSERT_EQ(asked.answer.size(), 1u);
+    EXPECT_EQ(asked.answer.front().turn, DocumentProcessing::ETurn::Clockwise);
 
     const auto onlySplit = Run(*page, Operation::SplitDualPage);
     ASSERT_EQ(onlySplit.size(), 2u);

@@ -1,10 +1,13 @@
 #include "Document/Page/ImageModifications.h"
+#include "engine/PdfSamples.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
 #include "support/PageTexts.h"
+#include "support/PicturePages.h"
 #include "support/Warnings.h"
 
+#include <AuxInfo/IDocumentAuxData.h>
 #include <Kavari/IDocumentPageImageInfo.h>
 #include <Kavari/IDocumentPageWarnings.h>
 
@@ -99,6 +102,34 @@ TEST_F(OldPageData, BringsLayoutAndTexts) {
               CPageDataTypes({TDocumentPageDataType::Layout, TDocumentPageDataType::TextStorage,
                               TDocumentPageDataType::LayoutProperties}));
     Tests::UnlockPages({source});
+}
+
+TEST_F(OldPageData, BringsWhatItsPdfFileSays) {
+    const auto scan = Tests::AddPicturePage(*document, nullptr, Tests::MakePicture());
+    Tests::LockPages({scan});
+    const VObj::CUnicodeString path = folder / u"old.pdf";
+    Tests::WriteText(path, Tests::MakePdf({{""}, {""}}));
+    auto& setter = static_cast<DAVovuvo::IDocumentPageDataSetter&>(*scan);
+    setter.SetAuxData(path, {}, 1, Tests::IdOf(1));
+    EXPECT_FALSE(scan->HasAuxData());
+    scan->Edit([](CBatchPageAttributes& record) {
+        record.sourceImageInfo = CBatchPageSourceImageInfo{.size = {}, .resolution = {300, 300}, .fileFormat = 33};
+    });
+    {
+        const Tests::CWarnings warnings;
+        setter.SetAuxData(folder / u"gone.pdf", {}, 1, Tests::IdOf(1));
+        EXPECT_THAT(warnings.texts, SizeIs(1));
+        EXPECT_FALSE(scan->HasAuxData());
+    }
+    setter.SetAuxData(path, {}, 1, Tests::IdOf(1));
+    EXPECT_EQ(scan->GetAuxDataPageIndex(), 1);
+    VObj::FileSystem::Remove(path);
+    const auto part = scan->GetSourceAuxData();
+    ASSERT_TRUE(part);
+    EXPECT_EQ(part->GetPageIndex(), 1);
+    scan->SetSourceAuxData(*part);
+    EXPECT_TRUE(scan->GetSourceAuxData());
+    Tests::UnlockPages({scan});
 }
 
 TEST_F(OldPageData, IsToldToDevelopers) {

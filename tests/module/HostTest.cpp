@@ -10,7 +10,7 @@ using Tests::OutputOf;
 TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     const Tests::CUserFolders folders;
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName=Ann"), HasSubstr("Kavari.Library.UserName=Ann\n"));
-    EXPECT_THAT(OutputOf("kavari-host"), HasSubstr("Kavari.Library.UserName=Ann\n"));
+    EXPECT_THAT(OutputOf("kavari-host options"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
 }
 
@@ -56,8 +56,10 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
 
 TEST(ExampleHost, WorksOnADocument) {
     const Tests::CUserFolders folders;
-    const std::string scan = VObj::ToUtf8(folders.folder / u"scan.tif");
-    Tests::WriteText(folders.folder / u"scan.tif", "pixels");
+    const std::string scan = VObj::ToUtf8(folders.folder / u"scan.png");
+    VObj::FileSystem::Copy(
+        VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"),
+        folders.folder / u"scan.png");
     const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
     EXPECT_EQ(OutputOf(document + " add " + scan + " " + scan), "1: " + scan + "\n2: " + scan + "\n");
     EXPECT_EQ(OutputOf(document + " delete 1"), "2: " + scan + "\n");
@@ -65,6 +67,26 @@ TEST(ExampleHost, WorksOnADocument) {
     EXPECT_EQ(OutputOf(document + " move 2 0"), "1: " + scan + "\n");
     EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), testing::StartsWith("1: " + scan + ", held by "));
     EXPECT_EQ(OutputOf(document), "1: " + scan + "\n");
+
+    const std::string preview = VObj::ToUtf8(folders.folder / u"preview.png");
+    OutputOf(document + " edit 1 rotate 90 invert undo");
+    EXPECT_THAT(OutputOf(document + " history 1"),
+                testing::AllOf(HasSubstr("turned by 90 degrees"), testing::Not(HasSubstr("inverted"))));
+    EXPECT_EQ(OutputOf(document + " preview 1 " + preview), "");
+    EXPECT_TRUE(VObj::FileSystem::AccessFile(folders.folder / u"preview.png"));
+}
+
+TEST(ExampleHost, ReadsPages) {
+    const Tests::CUserFolders folders;
+    EXPECT_THAT(OutputOf("kavari-host 2>/dev/null"),
+                testing::AllOf(testing::StartsWith("A page to begin with\n"), HasSubstr("/sample.\n")));
+    const std::string scan =
+        VObj::ToUtf8(VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"));
+    const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
+    OutputOf(document + " add " + scan + " " + scan);
+    EXPECT_THAT(OutputOf(document + " recognise 2>&1"), HasSubstr("2 of 2 pages, "));
+    EXPECT_THAT(OutputOf(document + " text 2"), testing::StartsWith("A page to begin with\n"));
+    EXPECT_THAT(OutputOf(document + " words 1"), testing::ContainsRegex("\n  [0-9 ]+[0-9]+%  begin\n"));
 }
 
 }  // namespace

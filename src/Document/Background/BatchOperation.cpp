@@ -124,7 +124,9 @@ void CBatchOperation::StopWork() {
     });
     const auto closed = std::exchange(queue, nullptr);
     Try([&] { closed->CloseSession(std::exchange(session, NoSession)); });
-    Tell([this] { flags.Set(Flag::Cancelled, settings.callback && settings.callback->IsCancelled()); });
+    if (settings.callback && !failure) {
+        Tell([this] { flags.Set(Flag::Cancelled, settings.callback->IsCancelled()); });
+    }
     stage.reset();
     settings = {};
 }

@@ -1,10 +1,7 @@
 #include "Document/Background/CheckIsPageEmptyTask.h"
 
 #include "Document/Background/TaskCallbacks.h"
-#include "Document/Image/Operations/DocumentProcessingCallback.h"
-#include "Document/Read/PageForParams.h"
-
-#include <Kavari/IEmptyPageDetectionOptions.h>
+#include "Document/Read/PageQuestions.h"
 
 namespace Kavari {
 
@@ -15,14 +12,8 @@ void CCheckIsPageEmptyTask::Serialize(VObj::CArchive& archive) {
 }
 
 void CCheckIsPageEmptyTask::WorkOnPage(IGenericTaskCallback& callback) {
-    CPageSessionHolder& sessions = GetContext().GetSessions();
-    const CTechnologyParamsCreator params(VObj::Make<CPageForParams>(GetPage(), sessions));
-    const bool checksBarcodes = GetContext().GetOptions()->GetEmptyPageDetectionOptions()->GetAttributes().Has(
-        TEmptyPageDetectionOptions::CheckBarcodes);
-    isEmpty =
-        sessions.GetPageSession(*GetPage())
-            ->IsPageEmpty(params.CreateRecognitionParams(), params.CreateEmptyPageDetectionParams(), checksBarcodes,
-                          VObj::Make<CDocumentProcessingCallback>(VObj::Make<CGenericToProcessingCallback>(callback)));
+    isEmpty = CPageQuestions(GetPage(), GetContext().GetSessions(), VObj::Make<CGenericToProcessingCallback>(callback))
+                  .IsPageEmpty();
 }
 
 }  // namespace Kavari

@@ -239,6 +239,19 @@ void CBatch::ReleasePageSession(CPageId id) {
     }
 }
 
+void CBatch::OnPageProcessed() {
+    if (Parts().pageSessions) {
+        parts->pageSessions->OnPageProcessed();
+    }
+}
+
+IDocumentCharRecognizer& CBatch::GetCharRecognizer() {
+    if (!Parts().charRecognizer) {
+        parts->charRecognizer = VObj::Make<CBatchCharRecognizer>(*this);
+    }
+    return *parts->charRecognizer;
+}
+
 IRecognizerSessionHolder& CBatch::GetRecognizerSessionHolder() {
     return GetPageSessionHolder().GetRecognizerSessionHolder();
 }

@@ -60,6 +60,7 @@ public:
     IEntireDocumentData& GetEntireDocumentData() override;
     IPropertySet& GetUserProperties() override;
     IDocumentProcessor& GetProcessor() override;
+    IDocumentCharRecognizer& GetCharRecognizer() override;
     IDocumentProcessesAdjuster& GetProcessesAdjuster() override;
     IRecognizerSessionHolder& GetRecognizerSessionHolder() override;
     void SetRecognizerSessionHolder(IRecognizerSessionHolder& holder) override;
@@ -70,7 +71,6 @@ public:
 
     // What needs parts of the library that are not there yet
 
-    ICharRecognizer& GetCharRecognizer() override { RaiseUnavailable(u"recognition"); }
     IDocumentExporter& GetExporter() override { RaiseUnavailable(u"export"); }
 
     // The document's lock, one level at a time. `CBatchLock` holds it for a scope.
@@ -113,8 +113,9 @@ public:
     // What works on pages. All are made when they are first asked for.
 
     CPageSessionHolder& GetPageSessionHolder();
-    /// Does nothing when no page was worked on yet.
+    // These two do nothing when no page was worked on yet.
     void ReleasePageSession(CPageId id);
+    void OnPageProcessed();
     /// For tasks that run on the caller's thread, or in worker processes.
     VObj::CPtr<IBatchPagesProcessQueue> GetProcessQueue(bool usesWorkers);
 

@@ -9,6 +9,7 @@
 #include "Document/Pdf/PdfAttachments.h"
 #include "Document/Pdf/PdfFontNames.h"
 #include "Document/Processor/BatchProcessor.h"
+#include "Document/Read/BatchCharRecognizer.h"
 #include "Document/Read/PageSessionHolder.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
@@ -39,6 +40,7 @@ struct CBatch::CParts {
     VObj::CPtr<CBatchProcessor> processor;
     // Null until they are needed.
     VObj::CPtr<CPageSessionHolder> pageSessions;
+    VObj::CPtr<CBatchCharRecognizer> charRecognizer;
     VObj::CPtr<CBatchPagesInprocProcessQueue> ownQueue;
     VObj::CPtr<CBatchPagesOutprocProcessQueue> workerQueue;
     VObj::CPtr<CPdfDocumentHolder> pdfDocument;

@@ -8,6 +8,7 @@
 ///
 ///     header.bin               the document's tables (BatchHeader.cpp); there is a document as long as this is there
 ///     header.bin.changes       what was committed since the last checkpoint (LoggedFile.cpp)
+///     header.bin.changes.damaged   the same, found damaged; it goes to "restore" with the next Open
 ///     header.copy              the header at the last checkpoint
 ///     header.deleted           the header of a document that is being deleted
 ///     header.coming, .moved    a document on its way here (IncomingDocument.h)
@@ -18,7 +19,8 @@
 ///     0001, 0002, ...          a folder for each page (BatchPageFileDataStorage.cpp)
 ///     docdata                  data of the document as a whole
 ///     temp, restore            scratch space, and damaged data that were set aside
-///     _PLBatch.pac, _TechBatch a document of an older product (BatchConversion.cpp)
+///     auxData                  what older versions knew of PDF files (OldAuxData.cpp)
+///     _PLBatch.pac, _TechBatch, _TechBatch.pending   a document of an older product (BatchConversion.cpp)
 ///
 /// All else in the folder, and what lies beside a document's files in "data" and in pages' folders, is the user's.
 namespace Kavari::DocumentFolder {

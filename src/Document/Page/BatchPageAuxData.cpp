@@ -26,9 +26,9 @@ VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPage::GetStorageAuxData() {
         return nullptr;
     }
     if (GetAttributes().flags.Has(TPageFlag::HasAuxData)) {
-        auto stored = GetItem<CBatchPageStorageAuxData>(Type::AuxData)->LoadDocumentAuxData();
-        Verify(static_cast<bool>(stored));
-        return stored;
+        auto file = GetItem<CBatchPageStorageAuxData>(Type::AuxData)->LoadDocumentAuxData();
+        Verify(static_cast<bool>(file));
+        return file;
     }
     return ReadPdfAuxData(GetSourceImagePath(), GetAttributes().sourceImage.password);
 }

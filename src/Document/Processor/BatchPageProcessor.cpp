@@ -145,6 +145,10 @@ void CBatchPageProcessor::Work() {
     OnPageProcessed(false);
 }
 
+void CBatchPageProcessor::OnPageProcessed(bool /*hasSucceeded*/) {
+    document.OnPageProcessed();
+}
+
 void CBatchPageProcessor::WorkOnNeededPage() {
     if (listener) {
         CallForeign([this] { listener->OnPageStarted(*page); });

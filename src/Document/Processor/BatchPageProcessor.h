@@ -46,7 +46,7 @@ protected:
     virtual bool NeedsProcessing() { return true; }
     /// What it throws is kept with the page, and the work goes on with the next one.
     virtual void ProcessPage() = 0;
-    virtual void OnPageProcessed(bool /*hasSucceeded*/) {}
+    virtual void OnPageProcessed(bool hasSucceeded);
 
     /// Whether errors and warnings of the work are kept with the page, and whether the old ones stay.
     virtual bool StoresWarnings() const { return true; }

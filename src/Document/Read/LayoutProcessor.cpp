@@ -1,6 +1,7 @@
 #include "Document/Read/LayoutProcessor.h"
 
 #include "Document/Page/DocumentPageStoredData.h"
+#include "Document/PageObjects/PageObjectsTranslator.h"
 #include "Document/Read/OcrLanguagesStorage.h"
 #include "Document/Read/PageDataImpl.h"
 #include "Layout/LayoutSupport.h"
@@ -203,6 +204,10 @@ void CDPLayoutProcessor::AnalyzeWholePage(const VObj::CPtr<CProgress>& progress)
                               .findsExtraTables = attributes.Has(TPageAnalysisOptions::AnalyzePageWithExtraTables),
                               .segmentsTables = attributes.Has(TPageAnalysisOptions::EnableTableLogicalSegmentation)},
                              *layout, &page, progress);
+    if (analyzed.objects) {
+        TranslatePageObjects(*analyzed.objects, params.extractedObjectTypesToTranslate, request.excludedArea.Get(),
+                             *translator->GetItem<IPageObjects>(Type::PageObjects));
+    }
     processed = std::move(analyzed.blocks);
 }
 

@@ -34,10 +34,14 @@ CRecognizerSessionParams GetRecognizerSessionParams(const IDocumentOptions& opti
                 .threadCount = options.GetRecognizerThreadsCount(),
                 .usesStablePlanner = attributes.Has(TDocumentOptions::UseMultithreadRecognizerStablePlanner)};
     }
+    return {.sessionClassName = GetRecognizerSessionClassName()};
+}
+
+VObj::CUnicodeString GetRecognizerSessionClassName() {
     const bool usesBrisca = VObj::CreateObject<IDebugOptions>(u"Kavari.DebugOptionsClass")
                                 ->GetAttributes()
                                 .Has(TDebugOptions::UseBriscaRecognizerSessionParams);
-    return {.sessionClassName = usesBrisca ? u"Brisca.RecognizerSession" : u"RecognizerSession"};
+    return usesBrisca ? u"Brisca.RecognizerSession" : u"RecognizerSession";
 }
 
 void CRecognizerSessionDictionaryData::Serialize(VObj::CArchive& archive) {

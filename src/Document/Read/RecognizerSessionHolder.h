@@ -18,6 +18,8 @@ struct CRecognizerSessionParams {
 };
 
 CRecognizerSessionParams GetRecognizerSessionParams(const IDocumentOptions& options);
+/// That of a recogniser with one thread, as the debug options choose it.
+VObj::CUnicodeString GetRecognizerSessionClassName();
 
 /// "Kavari.RecognizerSessionDictionaryData": the words that were registered for one set of parameters.
 class CRecognizerSessionDictionaryData final : public VObj::IObject {

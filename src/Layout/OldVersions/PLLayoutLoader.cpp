@@ -117,11 +117,9 @@ private:
     /// still be used. The marker tells where it ends.
     void PassToEnd() {
         VObj::WarnAndContinue([&] { RaiseUnreadable(archive, BlackSeparatorsClass); });
-        const int64_t start = archive.Position();
         uint32_t last = 0;
-        for (int64_t length = 1; length < 5 || last != EndMarker; ++length) {
-            if (archive.Remaining() == 0) {
-                archive.Seek(start);
+        for (int64_t left = archive.Remaining(); last != EndMarker; --left) {
+            if (left == 0) {
                 RaiseUnreadable(archive, BlackSeparatorsClass);
             }
             last = last >> 8 | uint32_t{archive.Load<uint8_t>()} << 24;

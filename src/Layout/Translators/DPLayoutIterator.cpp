@@ -4,8 +4,7 @@
 
 namespace Kavari {
 
-using DocumentProcessing::EBlockKind;
-using DocumentProcessing::IBlock;
+namespace DP = DocumentProcessing;
 
 namespace {
 
@@ -15,28 +14,28 @@ struct CSearchedKind {
     VObj::COptional<TDPLayoutSearch> entered;
 };
 
-CSearchedKind GetSearched(EBlockKind kind) {
+CSearchedKind GetSearched(DP::EBlockKind kind) {
     using enum TDPLayoutSearch;
     switch (kind) {
-        case EBlockKind::Container:
+        case DP::EBlockKind::Container:
             return {Container, IntoContainers};
-        case EBlockKind::Text:
+        case DP::EBlockKind::Text:
             return {Text, {}};
-        case EBlockKind::Table:
+        case DP::EBlockKind::Table:
             return {Table, IntoTables};
-        case EBlockKind::RasterPicture:
+        case DP::EBlockKind::RasterPicture:
             return {RasterPicture, {}};
-        case EBlockKind::VectorPicture:
+        case DP::EBlockKind::VectorPicture:
             return {VectorPicture, {}};
-        case EBlockKind::Separator:
+        case DP::EBlockKind::Separator:
             return {Separator, {}};
-        case EBlockKind::SeparatorsBox:
+        case DP::EBlockKind::SeparatorsBox:
             return {SeparatorsBox, IntoSeparatorsBoxes};
-        case EBlockKind::Barcode:
+        case DP::EBlockKind::Barcode:
             return {Barcode, {}};
-        case EBlockKind::Checkmark:
+        case DP::EBlockKind::Checkmark:
             return {Checkmark, {}};
-        case EBlockKind::GroupCheckmark:
+        case DP::EBlockKind::GroupCheckmark:
             return {GroupCheckmark, IntoCheckmarkGroups};
     }
     VObj::GenerateInternalError();
@@ -44,13 +43,13 @@ CSearchedKind GetSearched(EBlockKind kind) {
 
 }  // namespace
 
-CDPLayoutIterator::CBlocks CDPLayoutIterator::CollectBlocks(IBlock& root) const {
+CDPLayoutIterator::CBlocks CDPLayoutIterator::CollectBlocks(DP::IBlock& root) const {
     CBlocks found;
     Collect(root, found);
     return found;
 }
 
-void CDPLayoutIterator::Collect(IBlock& block, CBlocks& found) const {
+void CDPLayoutIterator::Collect(DP::IBlock& block, CBlocks& found) const {
     const CSearchedKind searched = GetSearched(block.GetKind());
     if (wanted.Has(searched.collected)) {
         found.emplace_back(&block);
@@ -58,12 +57,12 @@ void CDPLayoutIterator::Collect(IBlock& block, CBlocks& found) const {
     if (!searched.entered || !wanted.Has(*searched.entered)) {
         return;
     }
-    if (block.GetKind() == EBlockKind::Table) {
-        for (const auto& cell : PeerAs<DocumentProcessing::ITableBlock>(block).GetCells()) {
+    if (block.GetKind() == DP::EBlockKind::Table) {
+        for (const auto& cell : PeerAs<DP::ITableBlock>(block).GetCells()) {
             Collect(*cell.content, found);
         }
     } else {
-        for (const auto& child : PeerAs<DocumentProcessing::IBlockGroup>(block).children) {
+        for (const auto& child : PeerAs<DP::IBlockGroup>(block).children) {
             Collect(*child, found);
         }
     }

@@ -20,8 +20,6 @@ namespace Kavari {
 namespace DP = DocumentProcessing;
 using VObj::Verify;
 
-namespace {
-
 using CBlockPtr = VObj::CPtr<CBlockImpl>;
 
 /// A layout's blocks as they were. Those that are deleted stay alive here, so that they can come back elsewhere.
@@ -59,6 +57,8 @@ private:
         }
     }
 };
+
+namespace {
 
 /// For text blocks and for handwritten zones. A text that says nothing yet is none.
 template <class Block>

@@ -124,16 +124,23 @@ CImageEdit PaintRegion(const Image::IRegion& region, CBlockColor color) {
 }
 
 CImageEdit RemoveColorMarks(const CRemoveColorMarksImageOperationData& params) {
+    return SplitColorLayers(params, nullptr);
+}
+
+CImageEdit SplitColorLayers(const CRemoveColorMarksImageOperationData& params, CImagePtr* marks) {
     const auto isHue = [](int32_t hue) { return hue >= 0 && hue <= 255; };
     Verify(params.useColorNames || std::ranges::all_of(params.colorHues, isHue));
     return {.make =
-                [&params](const CImageDocumentPtr& document) {
+                [&params, marks](const CImageDocumentPtr& document) {
                     const auto given = MakeParams<Image::IColorityLayersSplittingParams>(
                         u"Image.ColorityLayersSplittingParams", Image::CColorityLayersSplittingParams{});
                     if (params.useColorNames) {
                         given->values = {params.colorNames, !params.colorNames.IsEmpty()};
                     }
                     const auto layers = GetTransformationServices()->SplitColorLayers(document->GetImage(), *given);
+                    if (marks != nullptr) {
+                        *marks = layers.layer;
+                    }
                     const CImagePtr& rest = given->values.isEnabled ? layers.second : layers.first;
                     return rest ? ReplaceImage(document, ReduceColority(rest)) : nullptr;
                 },

@@ -15,6 +15,8 @@ CImageEdit ModifyRegions(const CModifyRegionsImageOperationData& params);
 CImageEdit PaintRegion(const Image::IRegion& region, CBlockColor color);
 
 CImageEdit RemoveColorMarks(const CRemoveColorMarksImageOperationData& params);
+/// The same; `marks` gets what was taken away when the edit is run.
+CImageEdit SplitColorLayers(const CRemoveColorMarksImageOperationData& params, VObj::CPtr<Image::IImage>* marks);
 /// For colour pictures only.
 CImageEdit RemoveColorObjects(const CRemoveColorObjectsImageOperationData& params);
 

@@ -21,12 +21,14 @@ using Kind = TImageModificationKind;
 /// Writes down what the engine reports of a picture that it has made.
 class CReportRecorder {
 public:
+    /// The engine says nothing of a picture that was to be straightened, and is straight.
     CReportRecorder(CHistory& changedHistory, const ImageDocument::IImageDocument& madeDocument,
-                    const Image::IImageInfo& sourceInfo, std::size_t pictureCount)
+                    const Image::IImageInfo& sourceInfo, std::size_t pictureCount, bool isStraight)
         : history(changedHistory),
           document(madeDocument),
           source(sourceInfo),
           count(pictureCount),
+          isKnownStraight(isStraight && !document.GetReport().steps.Has(EStep::CorrectSkew)),
           keepsLayout(count == 1 && document.GetCoordinatesConverter()->KeepsCoordinates()) {}
 
     void Record() {
@@ -34,6 +36,9 @@ public:
             history.AddModification(Kind::PdfResolutionDecreased, true, true);
         }
         document.GetReport().steps.ForEach([this](EStep step) { Add(step); });
+        if (isKnownStraight) {
+            history.AddDeskew({}, {}, false);
+        }
         if (count > 1) {
             history.AddSplit(document.GetSourceRect(), count == 2 ? TSplitKind::DualPage : TSplitKind::BusinessCards,
                              true);
@@ -47,6 +52,7 @@ private:
     const ImageDocument::IImageDocument& document;
     const Image::IImageInfo& source;
     const std::size_t count;
+    const bool isKnownStraight;
     const bool keepsLayout;
 
     // The report doesn't tell the values that a step has worked with.
@@ -156,6 +162,12 @@ bool IsOrientationCorrectionWanted(const IDocumentOptions& options) {
     return isWanted;
 }
 
+bool WantsStraightPictures(const IDocumentOptions& options) {
+    const IImagePreprocessOperations& operations =
+        *options.GetPreprocessOptions()->GetOperations({TImageContentType::Unknown, TImageContentForm::Unknown});
+    return operations.GetAttributes().Get(TImagePreprocessOperations::CorrectSkew).value_or(true);
+}
+
 CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage>& source,
                        const CSourceTextLayer& textLayer, const VObj::CArray<CQuadrangle>& quads,
                        bool forbidGeometryChanges) {
@@ -186,12 +198,13 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
     // Of a page without anything on it nothing is known afterwards either.
     const int32_t oldType = page.GetAttributes().createEvent.textLayerType;
     const int32_t newType = textLayer.type != ETextLayerType::None ? static_cast<int32_t>(textLayer.type) : oldType;
+    const bool isStraight = !forbidGeometryChanges && WantsStraightPictures(page.GetDocumentOptions());
     CImageResults results;
     for (const CImageDocumentPtr& picture : pictures) {
         results.emplace_back().InitFromPreprocessing(
             page, VObj::Make<CImageDocument>(picture, source.converter.Get()),
             CreateWantedPreview(page.GetDocumentOptions(), *picture), newType, [&](CHistory& history) {
-                CReportRecorder(history, *picture, *source.image->GetInfo(), pictures.size()).Record();
+                CReportRecorder(history, *picture, *source.image->GetInfo(), pictures.size(), isStraight).Record();
             });
         results.back().content = GetImageContent(*picture);
         if (auto& info = results.back().sourceImageInfo; info && newType != oldType) {

@@ -1,6 +1,7 @@
 #include "Document/Image/Operations/PictureAnalysis.h"
 
 #include "Document/Image/PageProcessingData.h"
+#include "Document/Read/PageSessionHolder.h"
 
 #include <Ocr/IRecognizerSession.h>
 
@@ -18,7 +19,10 @@ CAnalysisTechnologyParams MakeAnalysisParams(const IPageProcessingData& page) {
         .CreateAnalysisParams({});
 }
 
-VObj::CPtr<DocumentProcessing::IProcessingSession> OpenSession(IPageProcessingData& page) {
+VObj::CPtr<DocumentProcessing::IProcessingSession> OpenSession(IPageProcessingData& page, CPageSessionHolder* sessions) {
+    if (sessions != nullptr) {
+        return VObj::CPtr<DocumentProcessing::IProcessingSession>(&sessions->GetPageSession(page)->GetSession());
+    }
     const auto picture = page.GetImageLoadData().GetImageDocument(page.GetDocumentOptions());
     return VObj::CreateObject<DocumentProcessing::IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
         ->CreateProcessingSession(picture->GetImageDocument(), 0, nullptr,
@@ -27,8 +31,9 @@ VObj::CPtr<DocumentProcessing::IProcessingSession> OpenSession(IPageProcessingDa
 
 }  // namespace
 
-CPictureAnalysis::CPictureAnalysis(IPageProcessingData& page, VObj::CPtr<IProcessingCallback> hostCallback)
-    : callback(std::move(hostCallback)), params(MakeAnalysisParams(page)), session(OpenSession(page)) {}
+CPictureAnalysis::CPictureAnalysis(IPageProcessingData& page, VObj::CPtr<IProcessingCallback> hostCallback,
+                                   CPageSessionHolder* sessions)
+    : callback(std::move(hostCallback)), params(MakeAnalysisParams(page)), session(OpenSession(page, sessions)) {}
 
 VObj::COptional<CPictureAnalysis::ETurn> CPictureAnalysis::DetectOrientation() {
     return Ask([this](CListener* listener) {

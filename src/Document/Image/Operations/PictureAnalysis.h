@@ -6,6 +6,7 @@
 
 namespace Kavari {
 
+class CPageSessionHolder;
 class IPageProcessingData;
 
 /// Finds out of a page's picture what edits have to know. Each question is a stage of the callback. The answers use the
@@ -15,8 +16,9 @@ public:
     using ETurn = DocumentProcessing::ETurn;
     using CDoublePageSplit = DocumentProcessing::CDoublePageSplit;
 
-    /// The callback may be null.
-    CPictureAnalysis(IPageProcessingData& page, VObj::CPtr<IProcessingCallback> hostCallback);
+    /// The callback may be null, and so may the sessions: the picture is then prepared for these questions alone.
+    CPictureAnalysis(IPageProcessingData& page, VObj::CPtr<IProcessingCallback> hostCallback,
+                     CPageSessionHolder* sessions = nullptr);
 
     /// The turn that sets the page upright; nothing when it can't be told.
     VObj::COptional<ETurn> DetectOrientation();

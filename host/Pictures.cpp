@@ -1,0 +1,211 @@
+/// Files that become pages, and the pictures of pages.
+
+#include "Host.h"
+
+#include <Kavari/IDocumentPageImageInfo.h>
+#include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImageFormatsInfo.h>
+#include <Kavari/IImageOperationData.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+#include <VObj/Undo/UndoManager.h>
+
+#include <unistd.h>
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+
+namespace Host {
+
+using namespace Kavari;
+using VObj::CPtr;
+
+namespace {
+
+constexpr VObj::TError<1> NotAdded{u"HOST_NOT_ADDED", u"Files that could not be added: %0."};
+constexpr VObj::TError<1> NoPreview{u"HOST_NO_PREVIEW", u"Page %0 has no picture that can be shown."};
+
+/// Shows how far it is, and what can't be added. Passwords are typed in.
+class CAddingCallback final : public IDocumentAddImagesCallback {
+public:
+    ~CAddingCallback() override {
+        if (isTerminal) {
+            std::fprintf(stderr, "\r\033[K");
+        }
+    }
+
+    void OnProgress(int32_t pagesDone, int32_t pageCount, int32_t, int32_t) override {
+        if (isTerminal) {
+            std::fprintf(stderr, "\r%d of %d pages", pagesDone, pageCount);
+        }
+    }
+    void OnFileError(VObj::CUnicodeStringView, const CProcessingMessage& message) override {
+        std::fprintf(stderr, "%s%s\n", isTerminal ? "\r\033[K" : "", VObj::ToUtf8(message.text).c_str());
+        errorCount += message.kind == EMessageKind::Error ? 1 : 0;
+    }
+    bool RequestPassword(VObj::CUnicodeStringView fileName, VObj::CUnicodeString& password, bool, int32_t) override {
+        if (!isTerminal || isatty(STDIN_FILENO) == 0) {
+            return false;
+        }
+        const char* const typed = getpass(("Password for " + VObj::ToUtf8(fileName) + ": ").c_str());
+        password = VObj::FromUtf8(typed != nullptr ? typed : "");
+        return !password.empty();
+    }
+
+    int32_t errorCount = 0;
+
+private:
+    const bool isTerminal = isatty(STDERR_FILENO) != 0;
+};
+
+using CStep = std::function<void(IDocumentPage& page, Undo::CUndoManager& history)>;
+
+constexpr std::pair<VObj::CUnicodeStringView, TImageOperation> Edits[] = {
+    {u"invert", TImageOperation::Invert},
+    {u"flip", TImageOperation::FlipVerticalAxis},
+    {u"mirror", TImageOperation::FlipHorizontalAxis},
+    {u"crop", TImageOperation::CropAutomatically},
+    {u"whiten", TImageOperation::BackgroundWhiten},
+    {u"binarise", TImageOperation::DiscardToBlackAndWhite},
+};
+
+void Rotate(IDocumentPage& page, int32_t degrees) {
+    const int32_t turn = (degrees % 360 + 360) % 360;
+    if (turn == 90) {
+        page.ModifyImage(TImageOperation::RotateClockwise, nullptr);
+    } else if (turn == 180) {
+        page.ModifyImage(TImageOperation::RotateUpsideDown, nullptr);
+    } else if (turn == 270) {
+        page.ModifyImage(TImageOperation::RotateCounterClockwise, nullptr);
+    } else {
+        CRotateImageOperationData rotation;
+        rotation.angle = turn;
+        page.ModifyImage(TImageOperation::Rotate, &rotation);
+    }
+}
+
+/// Takes the words of one edit off the front; null for what is none.
+CStep TakeStep(CArguments& words) {
+    const VObj::CUnicodeString& name = words.front();
+    words = words.subspan(1);
+    if (name == u"rotate" && !words.empty()) {
+        const auto degrees = VObj::Value<int32_t>(words.front());
+        words = words.subspan(1);
+        return degrees ? [degrees = *degrees](IDocumentPage& page, auto&) { Rotate(page, degrees); } : CStep();
+    }
+    if (name == u"deskew") {
+        return [](IDocumentPage& page, auto&) {
+            const CDeskewImageOperationData anyText;
+            page.ModifyImage(TImageOperation::Deskew, &anyText);
+        };
+    }
+    if (name == u"undo") {
+        return [](IDocumentPage&, Undo::CUndoManager& history) {
+            if (history.CanUndo()) {
+                history.Undo();
+            }
+        };
+    }
+    for (const auto& [known, operation] : Edits) {
+        if (name == known) {
+            return [operation = operation](IDocumentPage& page, auto&) { page.ModifyImage(operation, nullptr); };
+        }
+    }
+    return {};
+}
+
+void ShowEvent(const char* name, const CPtr<IDocumentPageEvent>& event) {
+    if (event && !event->GetUserName().empty()) {
+        std::printf("%s by %s on %s\n", name, VObj::ToUtf8(event->GetUserName()).c_str(),
+                    VObj::ToUtf8(event->GetWorkstationName()).c_str());
+    }
+}
+
+}  // namespace
+
+void AddFiles(IDocument& document, CArguments files) {
+    VObj::CArray<VObj::CUnicodeString> paths;
+    std::ranges::transform(files, std::back_inserter(paths), VObj::FileSystem::CanonicalizePath);
+    const auto callback = VObj::Make<CAddingCallback>();
+    document.GetProcessor().AddImageFiles(paths, {.addImagesCallback = callback});
+    if (callback->errorCount > 0) {
+        VObj::GenerateCheck(NotAdded, VObj::UnicodeStr(callback->errorCount));
+    }
+}
+
+void EditPicture(IDocumentPage& page, CArguments edits) {
+    std::vector<CStep> steps;
+    for (CArguments rest = edits; !rest.empty();) {
+        steps.push_back(TakeStep(rest));
+        if (!steps.back()) {
+            RefuseArgument(VObj::JoinStrings(edits, u" "));
+        }
+    }
+    const auto history = VObj::Make<Undo::CUndoManager>();
+    page.SetUndoManager(history.Get());
+    const VObj::CRollback letting([&] { page.SetUndoManager(nullptr); });
+    for (const CStep& step : steps) {
+        step(page, *history);
+    }
+}
+
+void SavePreview(IDocumentPage& page, const VObj::CUnicodeString& path) {
+    const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
+    const VObj::CUnicodeString extension = VObj::FileSystem::GetExt(path);
+    CPtr<Image::IImageFileFormat> format;
+    for (int32_t index = 0; index < formats->GetSaveFormatCount() && !format; ++index) {
+        for (const VObj::CUnicodeString& known : formats->GetSaveFormatInfo(index).extensions) {
+            format = extension == u"." + known ? formats->GetFormatDescriptor(formats->GetSaveFormat(index)) : format;
+        }
+    }
+    if (!format) {
+        RefuseArgument(path);
+    }
+    const auto preview = page.GetPreview({800, 800}, false);
+    if (!preview) {
+        VObj::GenerateCheck(NoPreview, VObj::UnicodeStr(page.GetIndex()));
+    }
+    const auto writer = format->OpenWriter(VObj::FileSystem::CanonicalizePath(path));
+    writer->AddPage(*VObj::As<Image::IImage>(preview->image), nullptr);
+    writer->Close();
+}
+
+void ShowHistory(IDocumentPage& page) {
+    const CPtr<IDocumentPageImageInfo> image = page.GetImageInfo();
+    ShowEvent("added", page.GetCreateEvent());
+    if (const auto source = image->GetSourceImageInfo()) {
+        std::printf("from an image of %d x %d, %d dpi\n", source->GetSize().width, source->GetSize().height,
+                    source->GetResolution().width);
+    }
+    const std::pair<bool, const char*> steps[] = {
+        {image->IsPreprocessed(), "prepared"},
+        {image->IsOrientationCorrectedAutomatically(true), "set upright"},
+        {image->IsOrientationCorrectedByExif(), "turned as the camera was"},
+        {image->IsDeskewed(), "deskewed"},
+        {image->IsSplit(), "split"},
+        {image->IsInverted(), "inverted"},
+        {image->IsFlippedHorizontally(), "mirrored"},
+        {image->IsFlippedVertically(), "flipped"},
+        {image->IsDespeckled(), "despeckled"},
+        {image->HasModifiedRegions(), "painted over"},
+        {image->IsResolutionCorrectedAutomatically(), "given another resolution"},
+    };
+    for (const auto& [isDone, name] : steps) {
+        if (isDone) {
+            std::printf("%s\n", name);
+        }
+    }
+    if (const VObj::rational angle = image->GetRotationAngle(); angle != VObj::rational(0)) {
+        std::printf("turned by %g degrees\n", double{1} * angle.Numerator() / angle.Denominator());
+    }
+    ShowEvent("picture changed", page.GetImageChangeEvent());
+    ShowEvent("layout changed", page.GetLayoutChangeEvent());
+    ShowEvent("recognised", page.GetRecognizeEvent());
+    ShowEvent("text changed", page.GetEditEvent());
+    if (const auto size = image->GetImageSize()) {
+        std::printf("now %d x %d, %d dpi\n", size->width, size->height, image->GetImageResolution().value_or(0));
+    }
+}
+
+}  // namespace Host

@@ -1,0 +1,166 @@
+/// Recognises the pages of a document, and shows what was read.
+
+#include "Host.h"
+
+#include <Kavari/IDocument.h>
+#include <Kavari/IDocumentProcessor.h>
+#include <Kavari/Layout/ILayout.h>
+#include <TextLayout/ITextStorage.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+
+namespace Host {
+
+using namespace Kavari;
+using VObj::CPtr;
+namespace FileSystem = VObj::FileSystem;
+
+/// Has Ctrl-C end the work, for a scope, instead of the program. What was done until then stays.
+class CInterruptible {
+public:
+    CInterruptible() { isInterrupted = 0; }
+    CInterruptible(const CInterruptible&) = delete;
+    CInterruptible& operator=(const CInterruptible&) = delete;
+    ~CInterruptible() { std::signal(SIGINT, previous); }
+
+    static bool IsInterrupted() noexcept { return isInterrupted != 0; }
+
+private:
+    static inline volatile std::sig_atomic_t isInterrupted = 0;
+    void (*const previous)(int) = std::signal(SIGINT, [](int) { isInterrupted = 1; });
+};
+
+class CReadingCallback final : public IProcessingCallback {
+public:
+    void ProcessMessages() override {}
+    bool IsCancelled() override { return CInterruptible::IsInterrupted(); }
+    void SetProgress(int32_t) override {}
+    void ReportMessage(const CProcessingMessage& message) override {
+        std::fprintf(stderr, "%s\n", VObj::ToUtf8(message.text).c_str());
+    }
+    void BeginStage() override {}
+    void EndStage() override {}
+};
+
+/// Shows in one line how it goes, and afterwards what went wrong.
+class CReadingListener final : public IDocumentOperationListener {
+public:
+    void OnCountsChanged(const CDocumentOperationCounts& counts) override {
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+        const double perMinute = 60 * counts.completed / passed.count();
+        std::fprintf(stderr, "\r%d of %d pages", counts.completed, counts.completed + counts.remaining);
+        if (counts.completed > 0) {
+            std::fprintf(stderr, ", %.0f a minute, %.0f s left  ", perMinute, 60 * counts.remaining / perMinute);
+        }
+    }
+    void OnPageStarted(IDocumentPage&) override {}
+    void OnPageFinished(IDocumentPage&) override {}
+    void OnPageMessage(IDocumentPage& page, const CProcessingMessage& message, int32_t) override {
+        const char* const kind = message.kind == EMessageKind::Error ? "error" : "note";
+        messages.emplace(page.GetIndex(), std::string(kind) + ": " + VObj::ToUtf8(message.text));
+    }
+    void OnPageProcessRect(IDocumentPage&, int32_t, const VObj::CRect&) override {}
+    void OnPageProgress(IDocumentPage&, int32_t) override {}
+
+    void ShowMessages() const {
+        std::fprintf(stderr, "\n");
+        for (const auto& [page, text] : messages) {
+            std::fprintf(stderr, "page %d, %s\n", page, text.c_str());
+        }
+    }
+
+private:
+    const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+    std::multimap<int32_t, std::string> messages;
+};
+
+void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
+    const CInterruptible interruptible;
+    const auto listener = VObj::Make<CReadingListener>();
+    const auto operation = document.GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
+    operation->AddPages(pages);
+    const VObj::CRollback stopping([&] { operation->Stop(); });
+    operation->Start(
+        {.callback = VObj::Make<CReadingCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
+    VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
+    listener->ShowMessages();
+}
+
+/// The texts of a page, in the order in which they are read.
+static VObj::CArray<CPtr<TextLayout::IText>> GetTexts(IDocumentPage& page) {
+    VObj::CArray<CPtr<TextLayout::IText>> found;
+    const auto texts = page.GetTextStorage();
+    const auto blocks = page.GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags());
+    for (const IBlock* const block : blocks) {
+        if (auto text = VObj::As<TextLayout::IText>(texts->FindElement(block->GetId().Guid()))) {
+            found.push_back(std::move(text));
+        }
+    }
+    return found;
+}
+
+void ShowText(IDocumentPage& page) {
+    for (const auto& text : GetTexts(page)) {
+        for (const auto& paragraph : text->GetParagraphs()) {
+            std::printf("%s\n", VObj::ToUtf8(paragraph->text).c_str());
+        }
+        std::printf("\n");
+    }
+}
+
+/// A word as it was read, although its paragraph may have been edited.
+static void ShowWord(const TextLayout::CRecognizedText& text, const TextLayout::CRecognizedWord& word) {
+    const auto first = text.chars.begin() + word.begin;
+    const auto last = text.chars.begin() + word.end;
+    VObj::CRect place = first->rect;
+    int32_t confidence = first->confidence;
+    for (auto character = first; character != last; ++character) {
+        const VObj::CRect& rect = character->rect;
+        place = {std::min(place.left, rect.left), std::min(place.top, rect.top), std::max(place.right, rect.right),
+                 std::max(place.bottom, rect.bottom)};
+        confidence = std::min<int32_t>(confidence, character->confidence);
+    }
+    const auto begin = static_cast<std::size_t>(word.begin);
+    std::printf("%5d %5d %5d %5d  %3d%%  %s\n", place.left, place.top, place.right, place.bottom, confidence,
+                VObj::ToUtf8(text.text.substr(begin, static_cast<std::size_t>(word.end) - begin)).c_str());
+}
+
+void ShowWords(IDocumentPage& page) {
+    const auto texts = page.GetTextStorage();
+    for (const auto& text : GetTexts(page)) {
+        if (const auto recognized = texts->GetRecognizedText(text->GetId())) {
+            for (const TextLayout::CRecognizedWord& word : recognized->words) {
+                ShowWord(*recognized, word);
+            }
+        }
+    }
+}
+
+void ShowSample() {
+    const VObj::CUnicodeString folder =
+        FileSystem::MergePath(FileSystem::GetApplicationDataPath(FileSystem::EApplicationData::Kept), u"sample");
+    const VObj::CUnicodeString picture =
+        FileSystem::MergePath(FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png");
+    const auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
+    document->Create(folder);
+    const CDocumentPagesArray pages = document->GetProcessor().AddImageFiles({picture}, {});
+    Recognize(*document, pages);
+    document->GetPages().LockAndUnlockPages(pages, {});
+    ShowText(*pages.front());
+    document->GetPages().LockAndUnlockPages({}, pages);
+    document->Close();
+    std::printf(
+        "This was read from %s.\nThe document lies in %s.\n\nTry your own scans next:\n"
+        "    ./run document letters add SCAN...\n"
+        "    ./run document letters recognise\n"
+        "    ./run document letters text\n"
+        "\"./run help\" lists all that can be done, also with the options.\n",
+        VObj::ToUtf8(picture).c_str(), VObj::ToUtf8(folder).c_str());
+}
+
+}  // namespace Host

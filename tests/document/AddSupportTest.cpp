@@ -1,0 +1,88 @@
+#include "engine/PdfSamples.h"
+#include "support/AddedFiles.h"
+#include "support/Expect.h"
+
+#include <Kavari/IDocumentOptions.h>
+#include <Kavari/IDocumentSupport.h>
+#include <Kavari/IImageFormatsInfo.h>
+#include <Kavari/IOcrOptions.h>
+
+namespace {
+
+using namespace Kavari;
+
+VObj::CPtr<IDocumentSupport> GetSupport() {
+    return VObj::CreateObject<IDocumentSupport>(u"Kavari.DocumentSupport");
+}
+
+TEST(AddSupport, FilesAreLookedIntoBeforeTheyAreAdded) {
+    const Tests::CTestFolder folder;
+    const VObj::CUnicodeString scan = folder / u"scan.tif";
+    const VObj::CUnicodeString text = folder / u"text.pdf";
+    const VObj::CUnicodeString secret = folder / u"secret.pdf";
+    Tests::WriteImageFile(scan, Image::EFileFormat::Tiff, 2);
+    Tests::WriteText(text, Tests::MakePdf({{""}, {"BT /F 12 Tf (text) Tj ET"}}, "/Collection << >>"));
+    Tests::WriteText(secret, Tests::MakeProtectedPdf());
+
+    const auto support = GetSupport();
+    const auto host = VObj::Make<Tests::CAddingHost>();
+    EXPECT_EQ(support->GetImageFilePageCount(scan, {}, host), 2);
+    EXPECT_EQ(support->GetImageFilePageCount(folder / u"none.tif", u"My scan", host), 0);
+    EXPECT_THAT(host->errors, testing::ElementsAre(testing::HasSubstr("My scan")));
+    EXPECT_TRUE(support->DetectPdfPageTypes(text, host));
+    EXPECT_TRUE(support->QueryPdfDocumentFlag(text, host));
+    EXPECT_FALSE(support->DetectPdfPageTypes(scan, host));
+    EXPECT_TRUE(support->CheckPdfPassword(text, nullptr));
+    EXPECT_FALSE(support->CheckPdfPassword(secret, nullptr));
+    host->password = u"Gr\u00F6\u00DFe";
+    EXPECT_TRUE(support->CheckPdfPassword(secret, host));
+}
+
+TEST(AddSupport, AFolderIsEmptiedWhenNobodyHasItsDocumentOpen) {
+    const Tests::CTestFolder folder;
+    const auto support = GetSupport();
+    const auto document = Tests::CreateDocument(folder / u"document");
+    const auto page = Tests::AddPage(*document);
+    EXPECT_EQ(support->GetPageFolder(*page), folder / u"document/0001");
+    EXPECT_THROW(support->DeleteFolderContents(folder / u"document"), VObj::CFileException);
+    document->Synchronize();
+    EXPECT_EQ(document->GetPages().GetCount(), 1);
+    document->Close();
+    support->DeleteFolderContents(folder / u"document");
+    EXPECT_TRUE(VObj::FileSystem::List(folder / u"document").empty());
+}
+
+TEST(AddSupport, ScriptsFollowFromLanguages) {
+    const auto support = GetSupport();
+    using enum TTextGraphicsType;
+    EXPECT_EQ(support->CombineTextGraphicsTypes({Latin, Latin}), Latin);
+    EXPECT_EQ(support->CombineTextGraphicsTypes({Latin, Cyrillic}), Unknown);
+    const auto options = VObj::CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
+    EXPECT_EQ(support->GetTextGraphicsTypeForOcrOptions(*options->GetOcrOptions()), Latin);
+    EXPECT_TRUE(support->AreOcrLanguagesAvailable(*options));
+}
+
+TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
+    const Tests::CTestFolder folder;
+    const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
+    EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Pdf));
+    EXPECT_FALSE(formats->IsOpenFormat(Image::EFileFormat::DjVu));
+    EXPECT_EQ(formats->FindSaveFormat(23), -1);  // a compression that the engine lacks
+    EXPECT_FALSE(formats->GetFormatDescriptor(43));
+    EXPECT_INTERNAL_ERROR(formats->GetSaveFormatColorType(32));
+    const auto colors = Tests::MakeSample(Image::EColorType::Color);
+    for (int32_t index = 0; index < formats->GetSaveFormatCount(); ++index) {
+        const int32_t format = formats->GetSaveFormat(index);
+        const CImageFormatInfo info = formats->GetSaveFormatInfo(index);
+        SCOPED_TRACE(VObj::ToUtf8(info.description));
+        const VObj::CUnicodeString path = folder / (u"page." + info.extensions.at(0));
+        const auto writer = formats->GetFormatDescriptor(format)->OpenWriter(path);
+        const auto image = formats->ConvertImageFor(format, *colors);
+        writer->AddPage(*image, formats->GetSaveFormatFor(format, nullptr).Get());
+        writer->Close();
+        const auto written = Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0);
+        EXPECT_EQ(written->GetColorType(), formats->GetSaveFormatColorType(format));
+    }
+}
+
+}  // namespace
