@@ -33,22 +33,27 @@ VObj::CPtr<CBatch> CreateDocument(const VObj::CUnicodeString& folder) {
     return document;
 }
 
-/// The same scan again and again; what follows it in the file makes each another one.
+/// Copies that differ in what follows the image, as other scans do in size.
+VObj::CArray<VObj::CUnicodeString> WriteCopies(const CFolder& folder, const VObj::CUnicodeString& path, int count) {
+    VObj::CFile image(path, VObj::EOpen::Read);
+    const auto bytes = image.ReadToEnd<VObj::CBytes>();
+    VObj::CArray<VObj::CUnicodeString> paths;
+    for (int i = 0; i < count; ++i) {
+        paths.push_back(folder / (u"copy" + VObj::UnicodeStr(i) + VObj::FileSystem::GetExt(path)));
+        VObj::CFile file(paths.back(), VObj::EOpen::Create);
+        file.Write(bytes.data(), bytes.size());
+        file.Write(VObj::CBytes(static_cast<std::size_t>(i + 1)).data(), static_cast<std::size_t>(i + 1));
+    }
+    return paths;
+}
+
 VObj::CArray<VObj::CUnicodeString> WriteScans(const CFolder& folder) {
     CScan scan;
     const auto services = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices");
     const auto info = services->MakeInfo(CScan::Size, 300, 300);
     Write(*services->FromRows(*info, static_cast<Image::IRGBImageFetcher&>(scan)), Image::EFileFormat::Jpeg,
           folder / u"scan.jpg");
-    VObj::CArray<VObj::CUnicodeString> paths;
-    for (int i = 0; i < PageCount; ++i) {
-        paths.push_back(folder / (u"scan" + VObj::UnicodeStr(i) + u".jpg"));
-        VObj::FileSystem::Copy(folder / u"scan.jpg", paths.back());
-        VObj::CFile file(paths.back(), VObj::EOpen::Update);
-        file.Seek(file.GetLength());
-        file.Write(&i, sizeof(i));
-    }
-    return paths;
+    return WriteCopies(folder, folder / u"scan.jpg", PageCount);
 }
 
 void ReadHeader(const std::string& path) {
@@ -81,17 +86,9 @@ void AddToMany(const CFolder& folder) {
     constexpr int few = 100;
     constexpr int many = 10000;
     const CFolder files;  // in memory: what grows is the document
-    VObj::CArray<VObj::CUnicodeString> paths;
-    const auto services = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices");
     const auto creator = VObj::CreateObject<Image::IImagesCreator>(u"Image.ImagesCreator");
     Write(*creator->CreateImage(Image::EColorType::Gray, {9, 9}, 300), Image::EFileFormat::Png, files / u"page.png");
-    for (int i = 0; i < many + few; ++i) {
-        paths.push_back(files / (u"page" + VObj::UnicodeStr(i) + u".png"));
-        VObj::FileSystem::Copy(files / u"page.png", paths.back());
-        VObj::CFile file(paths.back(), VObj::EOpen::Update);
-        file.Seek(file.GetLength());
-        file.Write(&i, sizeof(i));
-    }
+    const auto paths = WriteCopies(files, files / u"page.png", many + few);
     const auto part = [&](int first, int count) {
         return VObj::CArray<VObj::CUnicodeString>(paths.begin() + first, paths.begin() + first + count);
     };
@@ -140,7 +137,8 @@ void ShowAndTurn(const VObj::CUnicodeString& scan, const CFolder& folder) {
     };
     const auto turnWithLibrary = [&](int) {
         PIX* turned = pixRotate90(pix, 1);
-        VObj::Verify(pixWriteJpeg(folder.Native(u"turned.jpg").c_str(), turned, 75, 0) == 0);
+        // Nothing is lost by an edit.
+        VObj::Verify(pixWrite(folder.Native(u"turned.png").c_str(), turned, IFF_PNG) == 0);
         pixDestroy(&turned);
     };
     Report("Turn a page and undo it", Race(5, 1, turn, turnWithLibrary), 1.5);

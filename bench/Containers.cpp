@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int Kinds = 10;
+constexpr int KindCount = 10;
 constexpr int PagesInRound = 100;
 constexpr int ItemSize = 4096;
 
@@ -35,7 +35,7 @@ class CContainers {
 public:
     /// The path begins the names of the files.
     explicit CContainers(const VObj::CUnicodeString& path) {
-        for (int kind = 0; kind < Kinds; ++kind) {
+        for (int kind = 0; kind < KindCount; ++kind) {
             paths[kind] = path + VObj::UnicodeStr(kind);
         }
     }
@@ -58,8 +58,8 @@ public:
     }
 
 private:
-    std::array<Kavari::CMultiFileFile, Kinds> containers;
-    std::array<VObj::CUnicodeString, Kinds> paths;
+    std::array<Kavari::CMultiFileFile, KindCount> containers;
+    std::array<VObj::CUnicodeString, KindCount> paths;
 
     void Open(Kavari::CMultiFileDataAccessor& accessor, int kind, VObj::EOpen mode) {
         accessor.Open(containers[kind], paths[kind] + u".hdr", paths[kind] + u".dat", mode);
@@ -69,7 +69,7 @@ private:
 class CTables {
 public:
     explicit CTables(const VObj::CUnicodeString& path) : database(path) {
-        for (int kind = 0; kind < Kinds; ++kind) {
+        for (int kind = 0; kind < KindCount; ++kind) {
             const std::string table = "items" + std::to_string(kind);
             database.Run("CREATE TABLE " + table + " (page INTEGER PRIMARY KEY, item BLOB)");
             stores[kind] = Bench::CStatement(database, "INSERT OR REPLACE INTO " + table + " VALUES (?, ?)");
@@ -92,27 +92,27 @@ public:
 
 private:
     Bench::CDatabase database;
-    std::array<Bench::CStatement, Kinds> stores;
-    std::array<Bench::CStatement, Kinds> loads;
+    std::array<Bench::CStatement, KindCount> stores;
+    std::array<Bench::CStatement, KindCount> loads;
 };
 
-constexpr int Few = 1000;
-constexpr int Many = 10000;
+constexpr int SmallCount = 1000;
+constexpr int LargeCount = 10000;
 
 // The work on one page, with either kind of storage.
 
 constexpr auto StorePage = [](auto& storage, int page) {
-    for (int kind = 0; kind < Kinds; ++kind) {
+    for (int kind = 0; kind < KindCount; ++kind) {
         storage.Store(kind, page, Item(kind, page));
     }
 };
 constexpr auto LoadPage = [](auto& storage, int page) {
-    for (int kind = 0; kind < Kinds; ++kind) {
+    for (int kind = 0; kind < KindCount; ++kind) {
         VObj::Verify(*storage.Load(kind, page) == Item(kind, page));
     }
 };
 constexpr auto RewriteItem = [](auto& storage, int page) {
-    storage.Store(page % Kinds, page, Item(page % Kinds, page));
+    storage.Store(page % KindCount, page, Item(page % KindCount, page));
 };
 
 /// Does the work on the pages in both storages.
@@ -133,18 +133,20 @@ const Bench::CSubject containers("containers", [] {
     {
         CContainers many(folder + u"/many");
         CTables database(folder + u"/database");
-        Bench::Report("Store an item of 4 KB, against SQLite", Race(many, database, 0, Many, Kinds, StorePage), 1.5);
-        Bench::Report("Read it back, against SQLite", Race(many, database, 0, Many, Kinds, LoadPage), 1.5);
-        Bench::Report("Rewrite it, against SQLite", Race(many, database, 0, Many, 1, RewriteItem), 1.5);
+        Bench::Report("Store an item of 4 KB, against SQLite",
+                      Race(many, database, 0, LargeCount, KindCount, StorePage), 1.5);
+        Bench::Report("Read it back, against SQLite", Race(many, database, 0, LargeCount, KindCount, LoadPage), 1.5);
+        Bench::Report("Rewrite it, against SQLite", Race(many, database, 0, LargeCount, 1, RewriteItem), 1.5);
 
         CContainers few(folder + u"/few");
-        for (int page = 0; page < Few; ++page) {
+        for (int page = 0; page < SmallCount; ++page) {
             StorePage(few, page);
         }
-        Bench::Report("Store an item, 10,000 pages against 1,000", Race(many, few, Many, Few / 5, Kinds, StorePage),
+        Bench::Report("Store an item, 10,000 pages against 1,000",
+                      Race(many, few, LargeCount, SmallCount / 5, KindCount, StorePage), 1.5);
+        Bench::Report("Read it back, 10,000 pages against 1,000", Race(many, few, 0, SmallCount, KindCount, LoadPage),
                       1.5);
-        Bench::Report("Read it back, 10,000 pages against 1,000", Race(many, few, 0, Few, Kinds, LoadPage), 1.5);
-        Bench::Report("Rewrite it, 10,000 pages against 1,000", Race(many, few, 0, Few, 1, RewriteItem), 1.5);
+        Bench::Report("Rewrite it, 10,000 pages against 1,000", Race(many, few, 0, SmallCount, 1, RewriteItem), 1.5);
     }
     VObj::TempFile::DeleteDir(folder);
 });

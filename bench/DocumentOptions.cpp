@@ -29,14 +29,14 @@ void ReportAgainstLimit(const char* name, double mostMicroseconds, auto&& work) 
     Bench::Report(name, {.ours = ours, .others = mostMicroseconds}, 1);
 }
 
-VObj::CUnicodeString Write(IArchive& archive, CDocumentOptions& options) {
+VObj::CUnicodeString WriteOptions(IArchive& archive, CDocumentOptions& options) {
     CNamedValue root(u"options");
     CArchiveNode node = CArchiveNode::Storing(root);
     options.Serialize(node);
     return archive.Write(root);
 }
 
-void Read(IArchive& archive, VObj::CUnicodeStringView text, CDocumentOptions& options) {
+void ReadOptions(IArchive& archive, VObj::CUnicodeStringView text, CDocumentOptions& options) {
     const CNamedValue root = archive.Read(text, u"options", u"options");
     CArchiveNode node = CArchiveNode::Loading(root);
     options.Serialize(node);
@@ -62,15 +62,15 @@ const Bench::CSubject documentOptions("documentOptions", [] {
 
     const auto json = VObj::CreateObject<IArchive>(u"Kavari.JsonArchive");
     const auto xml = VObj::CreateObject<IArchive>(u"Kavari.XmlArchive");
-    const std::string text = VObj::ToUtf8(Write(*json, *from));
+    const std::string text = VObj::ToUtf8(WriteOptions(*json, *from));
     const auto parseOnly = [&text] { nlohmann::json::parse(text).dump(2); };
     Bench::Report("The same as JSON, against parsing and printing it",
                   Race(
-                      5, [&] { Read(*json, Write(*json, *from), *to); }, parseOnly),
+                      5, [&] { ReadOptions(*json, WriteOptions(*json, *from), *to); }, parseOnly),
                   5);
     Bench::Report("The same as XML, against that JSON",
                   Race(
-                      5, [&] { Read(*xml, Write(*xml, *from), *to); }, parseOnly),
+                      5, [&] { ReadOptions(*xml, WriteOptions(*xml, *from), *to); }, parseOnly),
                   5);
 });
 

@@ -28,18 +28,18 @@ constexpr int RecordSize = 600;
 constexpr int Few = 100;
 constexpr int Many = 10000;
 
-class CPages {
+class CEditedPages {
 public:
-    explicit CPages(const VObj::CUnicodeString& folder) {
+    explicit CEditedPages(const VObj::CUnicodeString& folder) {
         if (VObj::FileSystem::AccessDir(folder)) {
             document->Open(folder);
         } else {
             document->Create(folder);
         }
     }
-    CPages(const CPages&) = delete;
-    CPages& operator=(const CPages&) = delete;
-    ~CPages() { Close(); }
+    CEditedPages(const CEditedPages&) = delete;
+    CEditedPages& operator=(const CEditedPages&) = delete;
+    ~CEditedPages() { Close(); }
 
     void Close() {
         if (document->IsOpen()) {
@@ -114,7 +114,7 @@ struct CShared {
     std::array<CProcess, 8> processes;
 };
 
-void EditUntil(CClock::time_point end, CPages& pages, int page, CShared::CProcess& process) {
+void EditUntil(CClock::time_point end, CEditedPages& pages, int page, CShared::CProcess& process) {
     for (auto start = CClock::now(); start < end;) {
         pages.Edit(page, process.edits + 1);
         ++process.edits;
@@ -134,7 +134,7 @@ double EditTogether(const VObj::CUnicodeString& folder, int processCount, std::c
         ids.push_back(fork());
         if (ids.back() == 0) {
             {
-                CPages pages(folder);
+                CEditedPages pages(folder);
                 EditUntil(end, pages, i, shared.processes[static_cast<std::size_t>(i)]);
             }
             _exit(EXIT_SUCCESS);
@@ -145,7 +145,7 @@ double EditTogether(const VObj::CUnicodeString& folder, int processCount, std::c
         waitpid(id, &status, 0);
         VObj::Verify(status == 0);
     }
-    const CPages pages(folder);
+    const CEditedPages pages(folder);
     int edits = 0;
     double longestEdit = 0;
     for (int i = 0; i < processCount; ++i) {
@@ -167,14 +167,14 @@ std::size_t UsedMemory() {
 const Bench::CSubject documents("documents", [] {
     const VObj::CUnicodeString folder = VObj::TempFile::NewDirInDir(u"/tmp", u"kavari-bench.");
     {
-        std::vector<std::unique_ptr<CPages>> few;
+        std::vector<std::unique_ptr<CEditedPages>> few;
         constexpr int rounds = 10;
         for (int i = 0; i < rounds; ++i) {
-            few.push_back(std::make_unique<CPages>(folder + u"/few" + VObj::UnicodeStr(i)));
+            few.push_back(std::make_unique<CEditedPages>(folder + u"/few" + VObj::UnicodeStr(i)));
             few.back()->Add(Few);
         }
         const std::size_t memoryBefore = UsedMemory();
-        CPages many(folder + u"/many");
+        CEditedPages many(folder + u"/many");
         many.Add(Many);
         std::printf("%d pages take %zu MB\n", Many, (UsedMemory() - memoryBefore) >> 20);
         Bench::Report("Add a page, 10,000 pages against 100",
@@ -202,12 +202,12 @@ const Bench::CSubject documents("documents", [] {
                           }),
                       5);
         many.Close();
-        std::vector<std::unique_ptr<CPages>> opened;  // closed when nobody looks at the time
+        std::vector<std::unique_ptr<CEditedPages>> opened;  // closed when nobody looks at the time
         Bench::Report("Open and read 10,000 pages, against SQLite",
                       Bench::Race(
                           rounds, 1,
                           [&](int) {
-                              opened.push_back(std::make_unique<CPages>(folder + u"/many"));
+                              opened.push_back(std::make_unique<CEditedPages>(folder + u"/many"));
                               opened.back()->ReadAll();
                           },
                           [&](int) { CTable(folder + u"/table").ReadAll(); }),

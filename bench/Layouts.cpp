@@ -8,6 +8,7 @@
 #include <VObj/Archive/StoredObjects.h>
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 namespace Kavari {
@@ -122,11 +123,16 @@ const Bench::CSubject layouts("layouts", [] {
                       20, BlockCount, [&](int) { VObj::StoredBytes(root); }, storePlain),
                   2);
 
-    std::unordered_map<const CBlockImpl*, int> pointers;
+    const auto hash = [](const CGuidBasedIdentifier& id) {
+        std::size_t start = 0;
+        std::memcpy(&start, id.Guid().bytes.data(), sizeof(start));
+        return start;
+    };
+    std::unordered_map<CGuidBasedIdentifier, int, decltype(hash)> map;
     std::vector<CGuidBasedIdentifier> ids;
     for (int i = 0; i < BlockCount; ++i) {
         ids.push_back(root.GetAt(i)->GetId());
-        pointers[&root.GetNested(static_cast<std::size_t>(i))] = i;
+        map[ids.back()] = i;
     }
     int found = 0;
     const auto findById = [&](int) {
@@ -134,20 +140,20 @@ const Bench::CSubject layouts("layouts", [] {
             found += layout->GetBlockById(id) != nullptr;
         }
     };
-    const auto findPointers = [&](int) {
-        for (int i = 0; i < BlockCount; ++i) {
-            found += pointers.contains(&root.GetNested(static_cast<std::size_t>(i)));
+    const auto findInMap = [&](int) {
+        for (const CGuidBasedIdentifier& id : ids) {
+            found += map.contains(id);
         }
     };
-    Bench::Report("Find a block by its identifier, against pointers",
-                  Bench::Race(200, BlockCount, findById, findPointers), 4);
+    Bench::Report("Find a block by its identifier, against a map", Bench::Race(200, BlockCount, findById, findInMap),
+                  4);
     const auto findByPlace = [&](int) {
         for (int i = 0; i < BlockCount; ++i) {
             found += root.GetAt(i) != nullptr;
         }
     };
-    Bench::Report("Find a block by its place, against pointers",
-                  Bench::Race(200, BlockCount, findByPlace, findPointers), 2);
+    Bench::Report("Find a block by its place, against that map", Bench::Race(200, BlockCount, findByPlace, findInMap),
+                  2);
     VObj::Verify(found > 0);
 });
 

@@ -13,7 +13,7 @@ CSubject::CSubject(const char* subjectName, void (*compare)()) : name(subjectNam
 }
 
 void Report(const char* name, const CTimes& times, double wantedRatio) {
-    std::printf("%-52s %9.2f us %9.2f us %7.2f  wanted %.2f\n", name, times.ours, times.others,
+    std::printf("%-61s %12.3f us %12.3f us %7.2f  wanted %.2f\n", name, times.ours, times.others,
                 times.ours / times.others, wantedRatio);
     std::fflush(stdout);
 }

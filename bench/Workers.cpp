@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int32_t WorkerCount = 8;
+constexpr int32_t ProcessCount = 8;
 constexpr int32_t TaskCount = 10'000;
 
 class CWorkers {
@@ -27,10 +27,10 @@ public:
         const auto startTask = VObj::CreateObject<Kavari::IOtherLibraryInitTask>(u"Kavari.OtherLibraryInitTask");
         startTask->SetLibraryPath(VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Workload.so"));
         executor = VObj::CreateObject<Kavari::IBackgroundExecutor>(u"Kavari.BackgroundExecutor");
-        executor->Initialize(WorkerCount, {});
+        executor->Initialize(ProcessCount, {});
         VObj::CArray<Kavari::CProcessingMessage> errors;
         VObj::Verify(executor->StartProcesses(*startTask, errors, nullptr));
-        channel = executor->CreateQueueChannel(WorkerCount);
+        channel = executor->CreateQueueChannel(ProcessCount);
         session = channel->GetSession(channel->OpenSession(nullptr, *startTask));
     }
 
@@ -76,8 +76,8 @@ void Echo(int32_t count) {
 
 void EchoInAll() {
     std::vector<std::jthread> threads;
-    for (int32_t i = 0; i < WorkerCount; ++i) {
-        threads.emplace_back(Echo, TaskCount / WorkerCount);
+    for (int32_t i = 0; i < ProcessCount; ++i) {
+        threads.emplace_back(Echo, TaskCount / ProcessCount);
     }
 }
 
@@ -86,7 +86,7 @@ const Bench::CSubject subject("workers", [] {
     workers.RunTasks();
     const Bench::CTimes times = Bench::Race(
         5, TaskCount, [&](int) { workers.RunTasks(); }, [](int) { EchoInAll(); });
-    Bench::Report("An empty task through 8 workers / bytes and back", times, 2);
+    Bench::Report("An empty task through 8 workers, against bytes there and back", times, 2);
 });
 
 }  // namespace

@@ -94,6 +94,9 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
 /// The texts of a page, in the order in which they are read.
 static VObj::CArray<CPtr<TextLayout::IText>> GetTexts(IDocumentPage& page) {
     VObj::CArray<CPtr<TextLayout::IText>> found;
+    if (!page.HasSignificantBlocks()) {
+        return found;  // perhaps its picture can't even be read
+    }
     const auto texts = page.GetTextStorage();
     const auto blocks = page.GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags());
     for (const IBlock* const block : blocks) {

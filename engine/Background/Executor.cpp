@@ -26,13 +26,12 @@ CWorkerPool::CPatience PatienceOf(const VObj::CPtr<IWaitCallback>& callback) {
 
 void CBackgroundSession::AddTasks(const VObj::CArray<CNumberedTask>& tasks) {
     std::list<CPoolTask> packed;
+    VObj::CMap<uint32_t, VObj::CPtr<IGenericTask>> added;
     for (const auto& [task, id] : tasks) {
-        Verify(!submitted.contains(id));
+        Verify(!submitted.contains(id) && added.emplace(id, task).second);
         packed.push_back({id, PackObject(&*task), 0});
     }
-    for (const auto& [task, id] : tasks) {
-        Verify(submitted.emplace(id, task).second);
-    }
+    submitted.merge(added);
     pool->AddTasks(*session, std::move(packed));
 }
 

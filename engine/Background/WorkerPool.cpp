@@ -35,7 +35,7 @@ std::size_t SizeOf(const std::list<CPoolTask>& tasks) {
 
 std::shared_ptr<CWorkerPool> CWorkerPool::Create() {
     return {new CWorkerPool, [](CWorkerPool* pool) {
-                if (getpid() == pool->owner) {
+                if (!pool->IsForked()) {
                     pool->Stop();
                     delete pool;
                 }
@@ -116,7 +116,7 @@ bool CWorkerPool::IsIdle() const {
 }
 
 void CWorkerPool::Stop() {
-    if (getpid() != owner) {
+    if (IsForked()) {
         return;
     }
     CLock lock(mutex);
@@ -156,6 +156,9 @@ CWorkerPool::CSession CWorkerPool::OpenSession(std::shared_ptr<CPoolChannel> cha
 }
 
 void CWorkerPool::CloseSession(const CSession& session) {
+    if (IsForked()) {
+        return;
+    }
     CLock lock(mutex);
     session->isClosed = true;
     Halt(*session);
@@ -212,6 +215,9 @@ bool CWorkerPool::RemoveQueued(CPoolSession& session, uint32_t taskId) {
 }
 
 std::list<CPoolTask> CWorkerPool::Withdraw(CPoolSession& session, const CPatience& patience) {
+    if (IsForked()) {
+        return TakeQueued(session);
+    }
     CLock lock(mutex);
     Halt(session);
     AwaitHalt(session, patience, lock);
@@ -256,6 +262,9 @@ void CWorkerPool::Prioritize(const CPoolChannel& channel, uint32_t taskId) {
 }
 
 void CWorkerPool::AwaitShare(const CPoolChannel& channel) {
+    if (IsForked()) {
+        return;
+    }
     CLock lock(mutex);
     WaitUntil([&channel] { return channel.runningCount <= channel.share; }, Patience, {}, lock);
 }

@@ -62,7 +62,8 @@ public:
     /// Lets some time pass; false when the caller is tired of waiting. May be empty.
     using CPatience = std::function<bool()>;
 
-    /// What the last one lets go of is stopped. A forked process has none of the threads, so it leaves all this alone.
+    /// What the last one lets go of is stopped. A forked process has none of the threads, so it leaves the workers
+    /// alone and waits for none.
     static std::shared_ptr<CWorkerPool> Create();
 
     void SetSilenceLimit(CWorkerProcess::CTime limit);
@@ -159,6 +160,7 @@ private:
 
     // The callers' side, WorkerPool.cpp
 
+    bool IsForked() const { return getpid() != owner; }
     void Halt(CPoolSession& session);
     /// Waits for the end of the halted tasks and ends them after five seconds.
     void AwaitHalt(const CPoolSession& session, const CPatience& patience, CLock& lock);

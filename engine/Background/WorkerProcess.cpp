@@ -50,11 +50,12 @@ bool WaitFor(std::span<pollfd> events, CWorkerProcess::CTime limit) {
     return count > 0;
 }
 
-/// Whether a debugger has the process, or it waits for one.
+/// Whether a debugger has the process, or it waits for one. Any other that was stopped is silent like one that hangs.
 bool IsDebugged(pid_t id) {
+    const bool mayWait = secure_getenv("KAVARI_WORKER_STOP") != nullptr;
     std::ifstream status("/proc/" + std::to_string(id) + "/status");
     for (VObj::CString line; std::getline(status, line);) {
-        if (line.starts_with("State:\tT") || line.starts_with("State:\tt")) {
+        if (mayWait && line.starts_with("State:\tT")) {
             return true;
         }
         if (line.starts_with("TracerPid:")) {

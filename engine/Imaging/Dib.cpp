@@ -51,7 +51,10 @@ public:
         }
         Check(position <= bytes.size());
         const bool hasRuns = header.compression == ECompression::Runs8 || header.compression == ECompression::Runs4;
-        Check(hasRuns || bytes.size() - position >= GetRowSize() * (header.height - 1U) + GetUsedSize());
+        // Before memory is taken for pixels that are not there: a run has two bytes for up to 255 of them.
+        const std::size_t rest = bytes.size() - position;
+        Check(hasRuns ? rest * 255 >= static_cast<std::size_t>(header.width) * static_cast<std::size_t>(header.height)
+                      : rest >= GetRowSize() * (header.height - 1U) + GetUsedSize());
         CPix pix = CreatePix(ChooseType(), {header.width, header.height});
         const auto resolution = [](int32_t perMetre) { return static_cast<int32_t>(std::lround(perMetre * 0.0254)); };
         pixSetResolution(pix.get(), resolution(header.horizontalPerMetre), resolution(header.verticalPerMetre));

@@ -8,27 +8,6 @@
 
 namespace Image {
 
-CPixView::CPixView(const PIX* shared) {
-    auto* const source = const_cast<PIX*>(shared);
-    view = Checked(pixCreateHeader(pixGetWidth(source), pixGetHeight(source), pixGetDepth(source))).release();
-    pixSetSpp(view, pixGetSpp(source));
-    pixCopyResolution(view, source);
-    pixSetData(view, pixGetData(source));
-}
-
-CPixView::~CPixView() {
-    pixSetData(view, nullptr);
-    pixDestroy(&view);
-}
-
-CPix CPixView::Own(PIX* answer) const {
-    if (answer != view) {
-        return Checked(answer);
-    }
-    pixDestroy(&answer);  // its second count
-    return Checked(pixCopy(nullptr, view));
-}
-
 CPix Checked(PIX* made) {
     if (made == nullptr) {
         throw VObj::CMemoryException();
@@ -52,13 +31,11 @@ CPix CreatePix(EColorType type, VObj::CSize size) {
 }
 
 EColorType GetType(const PIX* pix) {
-    const int32_t depth = pixGetDepth(const_cast<PIX*>(pix));
-    return depth == 1 ? EColorType::BlackAndWhite : depth == 8 ? EColorType::Gray : EColorType::Color;
+    return GetPixels(pix).type;
 }
 
 VObj::CSize GetSize(const PIX* pix) {
-    auto* const source = const_cast<PIX*>(pix);
-    return {pixGetWidth(source), pixGetHeight(source)};
+    return GetPixels(pix).size;
 }
 
 CPix Simplify(CPix decoded) {
@@ -112,11 +89,6 @@ CPix Convert(const PIX* pix, EColorType type) {
     CPix result = Checked(binary);
     pixCopyResolution(result.get(), view);
     return result;
-}
-
-CPixels GetPixels(const PIX* pix) {
-    auto* const source = const_cast<PIX*>(pix);
-    return {GetType(pix), GetSize(pix), pixGetWpl(source), pixGetData(source)};
 }
 
 /// A page of 35 MB is otherwise 8500 faults, each time anew.

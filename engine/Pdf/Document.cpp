@@ -1,17 +1,15 @@
 #include "Pdf/Document.h"
 
-#include "Brisca/AuxData.h"
+#include "Pdf/Bookmarks.h"
 #include "Pdf/EmbeddedFile.h"
 #include "Pdf/PageContent.h"
+#include "Pdf/Trees.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <qpdf/QPDFAcroFormDocumentHelper.hh>
-#include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
-#include <qpdf/QPDFOutlineDocumentHelper.hh>
 
 #include <algorithm>
-#include <cmath>
 
 namespace PdfService {
 
@@ -112,9 +110,8 @@ bool CPdfDocument::IsPortfolio() {
 VObj::CArray<VObj::CPtr<IPdfEmbeddedFile>> CPdfDocument::GetEmbeddedFiles() {
     return pdf->Read([&] {
         VObj::CArray<VObj::CPtr<IPdfEmbeddedFile>> files;
-        for (const auto& [name, specification] :
-             QPDFEmbeddedFileDocumentHelper(pdf->GetStructure()).getEmbeddedFiles()) {
-            if (VObj::CPtr<IPdfEmbeddedFile> file = MakeEmbeddedFile(pdf, specification->getObjectHandle())) {
+        for (const auto& [name, specification] : ReadNames(pdf->GetStructure().getRoot(), "/EmbeddedFiles")) {
+            if (VObj::CPtr<IPdfEmbeddedFile> file = MakeEmbeddedFile(pdf, specification)) {
                 files.push_back(std::move(file));
             }
         }
@@ -147,41 +144,9 @@ VObj::CArray<CPdfFormField> CPdfDocument::GetFormFields() {
     });
 }
 
-static uint32_t GetColor(QPDFObjectHandle color) {
-    uint32_t packed = 0;
-    for (int i = 0; color.isArray() && i < std::min(color.getArrayNItems(), 3); ++i) {
-        const double share = color.getArrayItem(i).isNumber() ? color.getArrayItem(i).getNumericValue() : 0;
-        packed |= static_cast<uint32_t>(std::lround(255 * std::clamp(share, 0.0, 1.0))) << 8 * i;
-    }
-    return packed;
-}
-
-static void AddBookmarks(const CPdfFile& pdf, std::vector<QPDFOutlineObjectHelper> items, int32_t level,
-                         Brisca::CBookmarks& bookmarks) {
-    constexpr int64_t italic = 1;
-    constexpr int64_t bold = 2;
-    for (QPDFOutlineObjectHelper& item : items) {
-        QPDFObjectHandle dictionary = item.getObjectHandle();
-        QPDFObjectHandle flags = dictionary.getKey("/F");
-        const int64_t style = flags.isInteger() ? flags.getIntValue() : 0;
-        bookmarks.push_back({.level = level,
-                             .title = VObj::FromUtf8(item.getTitle()),
-                             .isBold = (style & bold) != 0,
-                             .isItalic = (style & italic) != 0,
-                             .color = GetColor(dictionary.getKey("/C")),
-                             .pageIndex = pdf.FindPage(item.getDestPage())});
-        AddBookmarks(pdf, item.getKids(), level + 1, bookmarks);
-    }
-}
-
 VObj::CPtr<AuxInfo::IDocumentAuxData> CPdfDocument::GetAuxData() {
     auto auxData = VObj::CreateObject<Brisca::IDocumentAuxDataContent>(u"Brisca.DocumentAuxData");
-    pdf->Read([&] {
-        Brisca::CBookmarks bookmarks;
-        QPDFOutlineDocumentHelper outline(pdf->GetStructure());
-        AddBookmarks(*pdf, outline.getTopLevelOutlines(), 0, bookmarks);
-        auxData->SetBookmarks(std::move(bookmarks));
-    });
+    auxData->SetBookmarks(pdf->Read([&] { return ReadBookmarks(*pdf); }));
     return auxData;
 }
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <stdexcept>
 #include <utility>
 
@@ -193,8 +194,9 @@ public:
 
     CPageContent Read() {
         VObj::CBytes text;
-        for (QPDFObjectHandle& part : page.getPageContents()) {
-            Take(part, text);
+        for (const QPDFObjectHandle& part : page.getPageContents()) {
+            const VObj::CBytes& operators = GetOperators(part);
+            text.insert(text.end(), operators.begin(), operators.end());
             text.push_back('\n');
         }
         ReadOperators(text, {.resources = page.getAttribute("/Resources", false)});
@@ -226,18 +228,23 @@ private:
     QPDFPageObjectHelper page;
     const int32_t turns;
     const CBox box;
+    std::map<QPDFObjGen, VObj::CBytes> contents;
     std::size_t byteCount = 0;
     std::size_t operatorCount = 0;
     /// Parts that may be switched off.
     bool hasLayers = false;
     CPageContent result;
 
-    void Take(const QPDFObjectHandle& stream, VObj::CBytes& text) {
-        const std::size_t before = text.size();
-        if (!Unpack(stream, MostBytes - std::min(MostBytes, byteCount), text)) {
+    /// Unpacked once, however often they are shown: a stream may take long to unpack to nothing.
+    VObj::CBytes& GetOperators(QPDFObjectHandle stream) {
+        const auto [known, isNew] = contents.try_emplace(stream.getObjGen());
+        VObj::CBytes& text = known->second;
+        const std::size_t left = MostBytes - byteCount;
+        if ((isNew && !Unpack(stream, left, text)) || text.size() > left) {
             throw std::runtime_error("the page's content is damaged");
         }
-        byteCount += text.size() - before;
+        byteCount += text.size();
+        return text;
     }
 
     void ReadOperators(VObj::CBytes& text, CScope scope) {
@@ -393,9 +400,7 @@ private:
             const CBox bounds = dictionary.getKey("/BBox").getArrayAsRectangle();
             inner.state.isClipped |= !Covers(inner.state.matrix.transformRectangle(bounds));
         }
-        VObj::CBytes text;
-        Take(object, text);
-        ReadOperators(text, std::move(inner));
+        ReadOperators(GetOperators(object), std::move(inner));
     }
 
     void ShowPicture(QPDFObjectHandle image, const CState& state) {

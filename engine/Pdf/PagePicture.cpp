@@ -1,5 +1,6 @@
 #include "Pdf/PagePicture.h"
 
+#include "Pdf/Trees.h"
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/Buffer.hh>
@@ -143,6 +144,7 @@ bool IsBlackAndWhite(QPDFObjectHandle image) {
 }
 
 std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image) {
+    CheckNesting(image);
     const std::string width = std::to_string(GetNumber(image.getDict(), "/Width", 1));
     const std::string height = std::to_string(GetNumber(image.getDict(), "/Height", 1));
     QPDF result;
@@ -160,18 +162,27 @@ std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image) {
 }
 
 std::shared_ptr<Buffer> TakePageWithoutMarks(QPDF& document, QPDFPageObjectHelper page) {
-    QPDFPageObjectHelper copy = page.shallowCopyPage();
+    QPDFObjectHandle copy = document.makeIndirectObject(QPDFObjectHandle::newDictionary());
+    for (const char* const key : {"/Type", "/Contents", "/Group", "/UserUnit"}) {
+        copy.replaceKey(key, page.getObjectHandle().getKey(key));
+    }
+    for (const char* const key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {  // perhaps from its parents
+        copy.replaceKey(key, page.getAttribute(key, false));
+    }
     QPDFObjectHandle fields = QPDFObjectHandle::newArray();
     for (QPDFAnnotationObjectHelper& field : page.getAnnotations("/Widget")) {
         fields.appendItem(field.getObjectHandle());
     }
-    copy.getObjectHandle().replaceKey("/Annots", fields);
+    copy.replaceKey("/Annots", fields);
+    CheckNesting(copy);
     QPDF result;
     result.setSuppressWarnings(true);
     result.emptyPDF();
     QPDFPageDocumentHelper(result).addPage(copy, true);
     QPDFObjectHandle form = document.getRoot().getKey("/AcroForm");
-    if (form.isDictionary()) {  // fonts for fields without an appearance of their own
+    // It has fonts for fields without an appearance of their own. Where it is the page tree, the copy would be nothing.
+    if (form.isDictionary() && !form.isDictionaryOfType("/Pages")) {
+        CheckNesting(form);
         result.getRoot().replaceKey("/AcroForm", result.copyForeignObject(document.makeIndirectObject(form)));
     }
     return WriteSmallFile(result);

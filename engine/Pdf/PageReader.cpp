@@ -83,6 +83,14 @@ private:
     std::array<CDescriptor, 4> copies;
 };
 
+void CPageReader::LeaveOthers() noexcept {
+    if (std::exchange(owner, getpid()) != getpid()) {
+        for (CDescriptor* const own : {&process, &socket, &result, &smallFile}) {
+            *own = CDescriptor();
+        }
+    }
+}
+
 void CPageReader::Start() {
     if (smallFile.Get() < 0) {
         smallFile = CreateSharedMemory();
@@ -101,6 +109,7 @@ void CPageReader::Start() {
 }
 
 void CPageReader::Stop() noexcept {
+    LeaveOthers();
     if (process.Get() >= 0) {
         syscall(SYS_pidfd_send_signal, process.Get(), SIGKILL, nullptr, 0);
         siginfo_t ignored{};
@@ -111,6 +120,7 @@ void CPageReader::Stop() noexcept {
 }
 
 void CPageReader::SetSmallFile(const void* bytes, std::size_t count) {
+    LeaveOthers();
     if (smallFile.Get() < 0) {
         smallFile = CreateSharedMemory();
     }
@@ -118,6 +128,7 @@ void CPageReader::SetSmallFile(const void* bytes, std::size_t count) {
 }
 
 VObj::COptional<VObj::CBytes> CPageReader::Ask(const CRequest& request) {
+    LeaveOthers();
     if (socket.Get() < 0) {
         Start();
     }

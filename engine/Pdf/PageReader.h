@@ -6,7 +6,7 @@
 namespace PdfService {
 
 /// The program that shows pages of one file. It is started when it is first asked, and ended with this object, or when
-/// it doesn't answer in time; then the next question starts a new one.
+/// it doesn't answer in time; then the next question starts a new one. A forked process starts its own.
 class CPageReader {
 public:
     /// The descriptor must outlive the reader.
@@ -27,6 +27,9 @@ private:
     CDescriptor socket;
     CDescriptor process;
 
+    pid_t owner = 0;
+
+    void LeaveOthers() noexcept;
     void Start();
     void Stop() noexcept;
     bool Exchange(const PdfReader::CRequest& request, PdfReader::CAnswer& answer) const;

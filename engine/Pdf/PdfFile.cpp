@@ -1,5 +1,7 @@
 #include "Pdf/PdfFile.h"
 
+#include "Pdf/Trees.h"
+
 #include <VObj/Files/File.h>
 #include <VObj/Files/SystemCalls.h>
 
@@ -107,9 +109,9 @@ bool CPdfFile::TryToOpen(const std::string& candidate) {
 }
 
 void CPdfFile::FindPages() {
-    constexpr std::size_t mostPages = 1'000'000;
+    CheckPageTree(structure->getRoot());
     pages = structure->getAllPages();
-    if (pages.empty() || pages.size() > mostPages) {
+    if (pages.empty()) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
     }
     if (const std::vector<QPDFExc> warnings = structure->getWarnings(); !warnings.empty()) {

@@ -11,6 +11,7 @@
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 
 #include <algorithm>
 #include <cstring>
@@ -175,10 +176,12 @@ private:
     }
 };
 
-/// Ends this process as soon as nobody is left to ask it.
+/// Ends this process as soon as nobody is left to ask it. The socket alone doesn't tell, since a process that the
+/// engine has forked may hold it, too.
 static void WatchEngine() {
-    pollfd state{SocketDescriptor, POLLRDHUP, 0};
-    while (poll(&state, 1, -1) != 1) {
+    const auto engine = static_cast<int>(syscall(SYS_pidfd_open, getppid(), 0));
+    pollfd ends[] = {{SocketDescriptor, POLLRDHUP, 0}, {engine, POLLIN, 0}};
+    while (poll(ends, std::size(ends), -1) < 1) {
     }
     _exit(0);
 }

@@ -253,7 +253,7 @@ void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgr
             return Widened(straight.placement.FromPicture(rect), -inside, -inside);
         });
     }
-    job.text = page.GetRecognizer().Read({PixelsOf(straight.pix.normalized.get()), straight.resolution, job.script},
+    job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
                                          lines, job.paramsId, job.isCell, progress);
     if (job.text) {
         MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
@@ -269,9 +269,9 @@ void CBlockReader::ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress&
         job.text.emplace();
         return;
     }
-    const CPixView view = MakeView(PixelsOf(straight.pix.normalized.get()));
-    const CPix upright = Checked(pixRotateOrth(Cut(view.get(), place).get(), quarters));
-    job.text = page.GetRecognizer().Read({PixelsOf(upright.get()), straight.resolution, job.script},
+    const CPixView view(straight.pix.normalized.get());
+    const CPix upright = Checked(pixRotateOrth(Cut(view, place).get(), quarters));
+    job.text = page.GetRecognizer().Read({GetPixels(upright.get()), straight.resolution, job.script},
                                          {BoundsOf(upright.get())}, job.paramsId, job.isCell, progress);
     if (job.text) {
         const CPlacement placement({Width(place), Height(place)}, quarters, 0, {});

@@ -132,6 +132,18 @@ CPix WithoutSpecks(CPix binary, int32_t resolution) {
     return Checked(pixSelectBySize(binary.get(), speck, speck, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
 }
 
+/// By how much a picture must be made smaller. The recogniser takes no longer sides, and seven times as many bytes as
+/// there are pixels.
+int32_t FindScale(VObj::CSize size) {
+    constexpr int64_t mostPixels = 200'000'000;
+    int32_t scale = 1;
+    while (std::max(size.width, size.height) / scale > INT16_MAX ||
+           int64_t{size.width / scale} * (size.height / scale) > mostPixels) {
+        scale *= 2;
+    }
+    return scale;
+}
+
 }  // namespace
 
 int32_t MeasurePaper(PIX* gray) {
@@ -166,17 +178,22 @@ void Normalize(CPagePix& pix, int32_t resolution) {
 
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
     CCleanPage page;
-    page.resolution = resolution;
-    page.pix.gray = Checked(pixCopy(nullptr, MakeView(picture).get()));
-    PIX* const gray = page.pix.gray.get();
+    page.scale = FindScale(picture.size);
+    page.resolution = std::max(resolution / page.scale, 1);
     constexpr int32_t leastSize = 8;  // of a letter
-    if (std::min(pixGetWidth(gray), pixGetHeight(gray)) < leastSize) {
-        pixSetAllArbitrary(gray, 255);
-        page.pix.normalized = Checked(pixCopy(nullptr, gray));
-        page.pix.binary = Checked(pixCreate(pixGetWidth(gray), pixGetHeight(gray), 1));
+    const VObj::CSize size{picture.size.width / page.scale, picture.size.height / page.scale};
+    if (std::min(size.width, size.height) < leastSize) {
+        page.pix.gray = Checked(pixCreate(std::max(size.width, 1), std::max(size.height, 1), 8));
+        pixSetAllArbitrary(page.pix.gray.get(), 255);
+        page.pix.normalized = Checked(pixCopy(nullptr, page.pix.gray.get()));
+        page.pix.binary = Checked(pixCreate(std::max(size.width, 1), std::max(size.height, 1), 1));
         page.isEmpty = true;
         return page;
     }
+    const CPixView source(picture);
+    const float factor = 1.0f / static_cast<float>(page.scale);
+    page.pix.gray = Checked(page.scale == 1 ? pixCopy(nullptr, source) : pixScaleAreaMap(source, factor, factor));
+    PIX* const gray = page.pix.gray.get();
     // Asked first: the margins of an inverted page look like surroundings.
     const CPix sample = Checked(pixScaleBySampling(gray, 0.25f, 0.25f));
     page.isInverted =
@@ -185,9 +202,9 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
         pixInvert(gray, gray);
     }
     ClearSurroundings(gray);
-    TurnInvertedZones(gray, resolution);
-    Normalize(page.pix, resolution);
-    page.isEmpty = CountLetters(page.pix.binary.get(), resolution) < 5;
+    TurnInvertedZones(gray, page.resolution);
+    Normalize(page.pix, page.resolution);
+    page.isEmpty = CountLetters(page.pix.binary.get(), page.resolution) < 5;
     return page;
 }
 

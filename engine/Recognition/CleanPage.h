@@ -16,6 +16,8 @@ struct CPagePix {
 
 struct CCleanPage {
     CPagePix pix;
+    /// How many pixels of the picture became one, each way: more than 1 where it is too large to be read.
+    int32_t scale = 1;
     int32_t resolution = 0;
     /// Whether the picture had light letters on dark ground.
     bool isInverted = false;

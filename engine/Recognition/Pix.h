@@ -1,25 +1,18 @@
 #pragma once
 
-#include <Image/IImage.h>
+#include "Imaging/PixView.h"
 
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Errors/RecognitionErrors.h>
 
-#include <leptonica/allheaders.h>
-
-#include <memory>
-
-/// Pictures, as Leptonica holds them.
+/// Pictures of pages and places on them.
 namespace Recognition {
 
-struct CLeptDelete {
-    void operator()(PIX* pix) const { pixDestroy(&pix); }
-    void operator()(BOXA* boxes) const { boxaDestroy(&boxes); }
-    void operator()(NUMA* numbers) const { numaDestroy(&numbers); }
-};
-using CPix = std::unique_ptr<PIX, CLeptDelete>;
-using CBoxes = std::unique_ptr<BOXA, CLeptDelete>;
-using CNumbers = std::unique_ptr<NUMA, CLeptDelete>;
+using Image::CBoxes;
+using Image::CNumbers;
+using Image::CPix;
+using Image::CPixView;
+using Image::GetPixels;
 
 /// Takes what a function of the library made. It answers null when there is no memory or the picture cannot be worked
 /// on.
@@ -28,34 +21,6 @@ inline CPix Checked(PIX* made) {
         VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
     }
     return CPix(made);
-}
-
-struct CViewDelete {
-    void operator()(PIX* view) const {
-        pixSetData(view, nullptr);
-        pixDestroy(&view);
-    }
-};
-/// Another's pixels, for reading. Counts of references are not safe between threads, and functions that only read count
-/// them too: so each thread has a view of its own. A function that has nothing to do may hand the view itself back.
-using CPixView = std::unique_ptr<PIX, CViewDelete>;
-
-inline CPixView MakeView(const Image::CPixels& pixels) {
-    constexpr int32_t depths[] = {1, 8, 32};
-    CPixView view(
-        pixCreateHeader(pixels.size.width, pixels.size.height, depths[static_cast<std::size_t>(pixels.type)]));
-    if (view == nullptr) {
-        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
-    }
-    pixSetWpl(view.get(), pixels.wordsPerRow);
-    pixSetData(view.get(), const_cast<uint32_t*>(pixels.words));
-    return view;
-}
-
-/// The same the other way round; the pixels stay the picture's. It has 1 or 8 bits a pixel.
-inline Image::CPixels PixelsOf(PIX* pix) {
-    const auto type = pixGetDepth(pix) == 1 ? Image::EColorType::BlackAndWhite : Image::EColorType::Gray;
-    return {type, {pixGetWidth(pix), pixGetHeight(pix)}, pixGetWpl(pix), pixGetData(pix)};
 }
 
 inline VObj::CRect BoundsOf(PIX* pix) {

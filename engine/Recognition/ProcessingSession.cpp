@@ -50,15 +50,18 @@ VObj::CPtr<Image::IRegion> MakeRegion(const VObj::CRect& rect) {
 
 }  // namespace
 
-/// Files tell all kinds of them; beyond these letters would have no size.
-int32_t CPage::GetResolution() const {
-    return std::clamp(document->GetResolution(), 50, 2400);
-}
-
 const CCleanPage& CPage::GetClean() {
     if (!clean) {
         const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
-        clean = CleanPage(gray->GetPixels(), GetResolution());
+        // Files tell all kinds of resolutions; beyond these letters would have no size.
+        const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
+        clean = CleanPage(gray->GetPixels(), told);
+        constexpr int32_t usual = 300;
+        constexpr int32_t leastInches = 3;  // of a page
+        const VObj::CSize size = document->GetSize();
+        if (clean->isEmpty && told > usual && std::max(size.width, size.height) < leastInches * told) {
+            clean = CleanPage(gray->GetPixels(), usual);
+        }
     }
     return *clean;
 }
@@ -66,13 +69,14 @@ const CCleanPage& CPage::GetClean() {
 const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
     if (!straight) {
         GetClean();
-        int32_t quarters = 0;
-        if (!clean->isEmpty) {
-            quarters = AreLettersKnown(params) ? FindQuarters(*clean)
-                       : GetOrientation()      ? GetOrientation()->quarters
-                                               : 0;
+        std::optional<int32_t> quarters;
+        if (!clean->isEmpty && AreLettersKnown(params)) {
+            quarters = FindQuarters(*clean);
         }
-        straight = StraightenPage(*clean, quarters);
+        if (!clean->isEmpty && !quarters && GetOrientation()) {  // asked last, as it takes ten times as long
+            quarters = GetOrientation()->quarters;
+        }
+        straight = StraightenPage(*clean, quarters.value_or(0));
     }
     return *straight;
 }
@@ -85,14 +89,15 @@ CStraightPage CPage::GetPrepared() {
     if (straight) {
         return {share(straight->pix), straight->resolution, straight->placement};
     }
-    const VObj::CSize size = document->GetSize();
-    return {share(GetClean().pix), clean->resolution, CPlacement(size, 0, 0, size)};
+    CPagePix pix = share(GetClean().pix);
+    const VObj::CSize size = Image::GetPixels(pix.binary.get()).size;
+    return {std::move(pix), clean->resolution, CPlacement(size, 0, 0, size, clean->scale)};
 }
 
 Ocr::CPreparedPixels CPage::GetPixels(PIX* pix, const Recognizer::CRecognizerParams& params) {
     const bool isScriptWanted =
         params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage) && params.languages.size() > 1;
-    return {PixelsOf(pix), GetResolution(), isScriptWanted ? GetScript() : -1};
+    return {Image::GetPixels(pix), GetClean().resolution, isScriptWanted ? GetScript() : -1};
 }
 
 int32_t CPage::GetScript() {
@@ -102,7 +107,8 @@ int32_t CPage::GetScript() {
 const std::optional<Ocr::COrientation>& CPage::GetOrientation() {
     if (!orientation) {
         const CStraightPage prepared = GetPrepared();
-        orientation = recognizer->DetectOrientation({PixelsOf(prepared.pix.normalized.get()), GetResolution(), -1});
+        orientation =
+            recognizer->DetectOrientation({Image::GetPixels(prepared.pix.normalized.get()), prepared.resolution, -1});
     }
     return *orientation;
 }
@@ -124,7 +130,7 @@ VObj::COptional<CProcessingSession::CDoublePageSplit> CProcessingSession::Detect
     if (!report.GoOn(100) || gutter.begin == gutter.end) {
         return std::nullopt;
     }
-    const CPlacement placement(page.GetDocument().GetSize(), quarters, 0, {});
+    const CPlacement placement = straight.placement.Turned(quarters);
     const VObj::CRect strip = placement.ToPicture({gutter.begin, 0, gutter.end, pixGetHeight(upright.get())});
     return quarters % 2 == 0 ? CDoublePageSplit{CDoublePageSplit::EDirection::SideBySide, strip.left, strip.right}
                              : CDoublePageSplit{CDoublePageSplit::EDirection::OneAboveOther, strip.top, strip.bottom};
@@ -306,7 +312,7 @@ bool CProcessingSession::IsPageEmpty(const CExtractions&, const Lorvane::CEmptyP
                                      IProcessingCallback* callback) {
     CReport report(callback);
     PIX* const binary = page.GetClean().pix.binary.get();
-    const int32_t resolution = page.GetResolution();
+    const int32_t resolution = page.GetClean().resolution;
     const CPix inside = params.margins ? Cut(binary, WithoutMargins(BoundsOf(binary), *params.margins, resolution))
                                        : CPix(pixClone(binary));
     if (!report.GoOn(50) || inside == nullptr) {

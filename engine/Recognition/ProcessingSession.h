@@ -17,7 +17,6 @@ public:
 
     const ImageDocument::IImageDocument& GetDocument() const { return *document; }
     Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
-    int32_t GetResolution() const;
     const CCleanPage& GetClean();
     /// Upright and level. Which way up a text stands is told by its script, so the languages matter; they do so for the
     /// first call.

@@ -99,7 +99,7 @@ public:
     CFoundBlocks(const CRecognizerSession::CReading& blocksReading, const Ocr::CPreparedPixels& page)
         : reading(blocksReading),
           engine(std::in_place, reading.setup),
-          ink(Checked(pixConvertTo1(MakeView(page.pixels).get(), 128))) {}
+          ink(Checked(pixConvertTo1(CPixView(page.pixels), 128))) {}
 
     void Find() {
         const std::unique_ptr<tesseract::PageIterator> place = (*engine)->FindLayout();
@@ -356,10 +356,10 @@ VObj::CArray<Ocr::CCharacterCandidate> CRecognizerSession::ReadCharacter(const I
                                                                          uint32_t id) {
     const CReading& reading = Prepare(id, -1);
     const VObj::CPtr<Image::IImage> gray = image.ConvertTo(Image::EColorType::Gray);
-    const CPixView view = MakeView(gray->GetPixels());
-    const CPix framed = Checked(pixAddBorder(view.get(), 20, 255));
+    const CPixView view(gray->GetPixels());
+    const CPix framed = Checked(pixAddBorder(view, 20, 255));
     const CEngineLease engine(reading.setup);
-    engine->SetPage({PixelsOf(framed.get()), resolution, -1}, BoundsOf(framed.get()), tesseract::PSM_SINGLE_CHAR);
+    engine->SetPage({GetPixels(framed.get()), resolution, -1}, BoundsOf(framed.get()), tesseract::PSM_SINGLE_CHAR);
     const std::unique_ptr<tesseract::ResultIterator> place = engine->Read({});
     VObj::CArray<Ocr::CCharacterCandidate> candidates;
     if (place->Empty(tesseract::RIL_SYMBOL)) {
@@ -387,6 +387,9 @@ VObj::CPtr<Ocr::IFoundBlocks> CRecognizerSession::FindBlocks(const Ocr::CPrepare
 }
 
 VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const Ocr::CPreparedPixels& page) {
+    if (!GetModels()->IsInstalled({"osd", "tesseract-ocr-osd"})) {
+        return std::nullopt;  // hosts may bring the models of their languages only
+    }
     const VObj::COptional<COrientation> found = Recognition::DetectOrientation(page, GetModels()->GetFolder());
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
 }
@@ -416,14 +419,14 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
                                                                       const Ocr::CProgress& progress) {
     const CReading& reading = Prepare(id, page.script);
     TextLayout::CRecognizedText text;
-    const CCoveredPage covered = CoverAllBut(lines, MakeView(page.pixels).get(), isCell);
+    const CCoveredPage covered = CoverAllBut(lines, CPixView(page.pixels), isCell);
     const CPix ink(covered.pix ? pixConvertTo1(covered.pix.get(), 128) : nullptr);
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
         return text;
     }
     const CEngineLease engine(reading.setup);
     const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
-    engine->SetPage({PixelsOf(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
+    engine->SetPage({GetPixels(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
                     isLine ? tesseract::PSM_SINGLE_LINE : tesseract::PSM_SINGLE_BLOCK);
     const std::unique_ptr<tesseract::ResultIterator> place = engine->Read(progress);
     if (place == nullptr) {

@@ -19,6 +19,12 @@ VObj::CRect TurnRect(VObj::CRect rect, VObj::CSize size, int32_t quarters) {
     return rect;
 }
 
+/// The smallest rectangle of larger pixels that holds the one of the picture.
+VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
+    const auto up = [=](int32_t edge) { return edge / scale + (edge % scale > 0 ? 1 : 0); };
+    return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
+}
+
 /// In degrees, clockwise; 0 when the lines have no common direction.
 double FindSkew(PIX* binary) {
     l_float32 skew = 0;
@@ -29,8 +35,9 @@ double FindSkew(PIX* binary) {
 
 }  // namespace
 
-CPlacement::CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize)
-    : picture(pictureSize), quarters(turnedQuarters), angle(turnedAngle), straight(straightSize) {}
+CPlacement::CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
+                       int32_t pictureScale)
+    : picture(pictureSize), quarters(turnedQuarters), angle(turnedAngle), straight(straightSize), scale(pictureScale) {}
 
 VObj::CSize CPlacement::GetUprightSize() const {
     return quarters % 2 == 0 ? picture : VObj::CSize{picture.height, picture.width};
@@ -51,11 +58,13 @@ VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
                    static_cast<int32_t>(std::ceil(middleX + width / 2)),
                    static_cast<int32_t>(std::ceil(middleY + height / 2))};
     }
-    return Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
+    const VObj::CRect inside =
+        Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
+    return {inside.left * scale, inside.top * scale, inside.right * scale, inside.bottom * scale};
 }
 
 VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
-    const VObj::CRect upright = TurnRect(rect, picture, quarters);
+    const VObj::CRect upright = TurnRect(Reduce(rect, scale), picture, quarters);
     if (angle == 0) {
         return upright;
     }
@@ -76,17 +85,32 @@ VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
         static_cast<int32_t>(std::ceil(middleX + width / 2)), static_cast<int32_t>(std::ceil(middleY + height / 2))};
 }
 
-int32_t FindQuarters(const CCleanPage& page) {
+VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
+    // The shapes that are looked for fit letters at 150 to 300 dpi; the smaller picture takes a quarter of the time.
+    const bool isFine = page.resolution >= 300;
+    const CPix ink(isFine ? pixReduceRankBinary2(page.pix.binary.get(), 2, nullptr) : pixClone(page.pix.binary.get()));
+    // The lines of a table look like the stems of letters, and outweigh them.
+    const int32_t tallest = page.resolution / (isFine ? 4 : 2);
+    const CPix letters(ink ? pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr)
+                           : nullptr);
     l_float32 up = 0;
     l_float32 left = 0;
     l_int32 side = L_TEXT_ORIENT_UNKNOWN;
-    // The shapes that are looked for fit letters at 150 to 300 dpi; the smaller picture takes a quarter of the time.
-    const CPix letters(page.resolution >= 300 ? pixReduceRankBinary2(page.pix.binary.get(), 2, nullptr)
-                                              : pixClone(page.pix.binary.get()));
     if (letters != nullptr && pixOrientDetect(letters.get(), &up, &left, 0, 0) == 0) {
         makeOrientDecision(up, left, 8, 2.5, &side, 0);
     }
-    return side == L_TEXT_ORIENT_LEFT ? 1 : side == L_TEXT_ORIENT_DOWN ? 2 : side == L_TEXT_ORIENT_RIGHT ? 3 : 0;
+    switch (side) {
+        case L_TEXT_ORIENT_UP:
+            return 0;
+        case L_TEXT_ORIENT_LEFT:
+            return 1;
+        case L_TEXT_ORIENT_DOWN:
+            return 2;
+        case L_TEXT_ORIENT_RIGHT:
+            return 3;
+        default:
+            return std::nullopt;
+    }
 }
 
 CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
@@ -109,8 +133,8 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     if (quarters != 0 || skew != 0) {
         Normalize(result.pix, page.resolution);
     }
-    result.placement =
-        CPlacement(size, quarters, skew, {pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())});
+    result.placement = CPlacement(
+        size, quarters, skew, {pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())}, page.scale);
     return result;
 }
 

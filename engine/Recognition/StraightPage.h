@@ -8,8 +8,12 @@ namespace Recognition {
 class CPlacement {
 public:
     CPlacement() = default;
-    /// Quarters are counted clockwise, the angle after them is in radians.
-    CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize);
+    /// Quarters are counted clockwise, the angle after them is in radians. The size is that of the picture made
+    /// smaller.
+    CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
+               int32_t pictureScale = 1);
+    /// That of the page when it is only turned.
+    CPlacement Turned(int32_t otherQuarters) const { return {picture, otherQuarters, 0, {}, scale}; }
 
     int32_t GetQuarters() const { return quarters; }
     /// The smallest rectangle on the picture that holds the one on the page.
@@ -22,6 +26,7 @@ private:
     int32_t quarters = 0;
     double angle = 0;
     VObj::CSize straight;
+    int32_t scale = 1;
 
     VObj::CSize GetUprightSize() const;
 };
@@ -32,9 +37,9 @@ struct CStraightPage {
     CPlacement placement;
 };
 
-/// How many quarters clockwise set the page upright, told by its letters, which must be Latin or Greek; 0 when they
-/// don't tell.
-int32_t FindQuarters(const CCleanPage& page);
+/// How many quarters clockwise set the page upright, told by its letters, which must be Latin or Greek. Nothing when
+/// there are too few of them, or they lie on curved lines.
+VObj::COptional<int32_t> FindQuarters(const CCleanPage& page);
 
 /// Sets a page upright and makes its lines level. The page is left with its black-and-white form alone.
 CStraightPage StraightenPage(CCleanPage& page, int32_t quarters);

@@ -161,7 +161,7 @@ void CTextEngine::SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& p
     // For this thread: the library's own threads make it many times slower on a busy machine.
     omp_set_max_active_levels(0);
     api.SetPageSegMode(mode);
-    api.SetImage(MakeView(page.pixels).get());
+    api.SetImage(CPixView(page.pixels));
     api.SetSourceResolution(page.resolution);
     api.SetRectangle(part.left, part.top, Width(part), Height(part));
 }
@@ -223,17 +223,20 @@ VObj::COptional<COrientation> DetectOrientation(const Ocr::CPreparedPixels& page
         VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
     }
     api.SetPageSegMode(tesseract::PSM_OSD_ONLY);
-    api.SetImage(MakeView(page.pixels).get());
+    api.SetImage(CPixView(page.pixels));
     api.SetSourceResolution(page.resolution);
     int degrees = 0;
     float confidence = 0;
     const char* script = nullptr;
     float scriptConfidence = 0;
-    if (!api.DetectOrientationScript(&degrees, &confidence, &script, &scriptConfidence) || confidence <= 1) {
+    if (!api.DetectOrientationScript(&degrees, &confidence, &script, &scriptConfidence)) {
         return std::nullopt;
     }
-    constexpr float sure = 5;
-    return COrientation{(360 - degrees) / 90 % 4, script != nullptr && scriptConfidence > sure ? script : ""};
+    // The model finds letters in pictures too, and is up to 3.3 sure how they stand. Twenty words make it surer.
+    constexpr float sure = 3.5;
+    constexpr float sureOfScript = 5;
+    return COrientation{confidence > sure ? (360 - degrees) / 90 % 4 : 0,
+                        script != nullptr && scriptConfidence > sureOfScript ? script : ""};
 }
 
 }  // namespace Recognition

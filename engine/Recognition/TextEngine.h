@@ -61,8 +61,9 @@ private:
 void SetEngineCacheFactor(double factor);
 
 /// How many quarters clockwise set the page upright, and its script by the name that the model has for it. Nothing when
-/// the model of orientations cannot tell.
+/// the model of orientations finds no text.
 struct COrientation {
+    /// 0 when it is not sure.
     int32_t quarters = 0;
     /// Empty when it is not sure.
     VObj::CString script;

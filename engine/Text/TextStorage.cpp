@@ -207,8 +207,13 @@ void CTextStorage::SetRecognizedText(const VObj::CGuid& id, CRecognizedText text
     VObj::Verify(IsSound(text));
     text.id = id;
     text.readings = {};
+    // Equal texts that are one object are compared in no time.
+    std::shared_ptr<const CRecognizedText> recognized = GetRecognizedText(id);
+    if (recognized == nullptr || *recognized != text) {
+        recognized = std::make_shared<const CRecognizedText>(std::move(text));
+    }
     CTextElement element;
-    element.paragraphs = ExtractParagraphs(std::make_shared<const CRecognizedText>(std::move(text)), extraction);
+    element.paragraphs = ExtractParagraphs(std::move(recognized), extraction);
     SetElement(id, std::move(element));
 }
 

@@ -53,7 +53,7 @@ public:
     virtual VObj::CPtr<IPdfSourceOutline> GetDocumentOutline() const = 0;
 
     /// A page's part for a picture of that resolution; the converter leads from the picture to the one that was taken
-    /// from the file, and may be null. Never null: it is made from the part that was set, if there is one.
+    /// from the file, and may be null. New at each call, never null.
     virtual VObj::CPtr<IPageAuxData> MakePageAuxData(int32_t pageIndex, int32_t resolution,
                                                      const VObj::CPtr<Image::ICoordinatesConverter>& converter) = 0;
     /// The part that was set; null when there is none.

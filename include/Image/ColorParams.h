@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Kavari/BlockColor.h>
 #include <Kavari/OptionEnums.h>
 
 #include <VObj/Archive/Params.h>
@@ -26,11 +27,15 @@ struct CColorityLayersSplittingParams {
     /// The colours of marks that are taken off.
     VObj::CEnumSet<Kavari::TImagePreprocessColorName> colors;
     bool isEnabled = false;
+    /// More of them, each by its hue from 0 to 255.
+    VObj::CArray<int32_t> hues = {};
+    /// What takes their place; nothing leaves it to the component.
+    VObj::COptional<Kavari::CBlockColor> background = {};
 
     /// Version 0, the fields.
     void Serialize(VObj::CArchive& archive) {
         archive.SerializeVersion(0);
-        archive.Serialize(colors, isEnabled);
+        archive.Serialize(colors, isEnabled, hues, background);
     }
     friend bool operator==(const CColorityLayersSplittingParams&, const CColorityLayersSplittingParams&) = default;
 };

@@ -46,6 +46,18 @@ struct CBitmapBits {
     std::span<const uint8_t> rows;
 };
 
+/// A prepared picture, and what is known of it from elsewhere. All but the picture may be missing.
+struct CPreparedPicture {
+    VObj::CPtr<ImageDocument::IImageDocument> document;
+    /// Of the PDF file that the picture came from, with the page there, from 0.
+    VObj::CPtr<AuxInfo::IDocumentAuxData> auxData = nullptr;
+    int32_t auxPageIndex = -1;
+    /// How the page came into being, for one that another document had.
+    VObj::CPtr<ICreatePageEvent> createEvent = nullptr;
+    /// Its two resolutions are equal.
+    VObj::CPtr<IDocumentPageSourceImageInfo> sourceImageInfo = nullptr;
+};
+
 /// What was found out about some pages, and how that went.
 template <class Answer>
 struct TPagesAnswer {
@@ -88,6 +100,8 @@ public:
     virtual VObj::CPtr<IDocumentPage> AddImageFromDib(std::span<const uint8_t> dib, int32_t horizontalResolution,
                                                       int32_t verticalResolution, const CAddImagesParams& params) = 0;
     virtual VObj::CPtr<IDocumentPage> AddImageFromBuffer(const CBitmapBits& bits, const CAddImagesParams& params) = 0;
+    virtual VObj::CPtr<IDocumentPage> AddImageWithAuxData(const CPreparedPicture& picture,
+                                                          const CAddImagesParams& params) = 0;
 
     // Work on many pages, here or in worker processes (IDocumentOperation.h). Pages are added to the operation.
 

@@ -6,8 +6,8 @@
 
 namespace Kavari {
 
-/// When the recogniser of a document lets go of what it has loaded: languages, dictionaries and the words that were
-/// registered. Hosts know the numbers.
+/// When the recogniser of a document lets go of the languages and dictionaries that it has loaded. It is told the
+/// registered words again when it is next needed. Hosts know the numbers.
 ///
 ///     EngineDefault        as the engine's options say
 ///     ReleaseEachPage      after each page
@@ -18,7 +18,7 @@ VOBJ_ENUM(TRecognizerSessionMemoryPolicy, 4, EngineDefault, ReleaseEachPage, Rel
 /// "Kavari.RecognizerSessionHolder": the recogniser of a document, for all its pages. One thread at a time uses it.
 class IRecognizerSessionHolder : public virtual VObj::IObject {
 public:
-    /// Forgets the registered words, too.
+    /// Also forgets the registered words.
     virtual void ReleaseSession() = 0;
     virtual TRecognizerSessionMemoryPolicy GetMemoryPolicy() const = 0;
     virtual void SetMemoryPolicy(TRecognizerSessionMemoryPolicy policy) = 0;

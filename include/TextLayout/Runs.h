@@ -50,17 +50,24 @@ public:
             runs.push_back({begin, begin + length, value});
         }
     }
+    /// Another object's.
     void Append(const TRuns& other) {
+        const int32_t length = GetLength();
         for (const CRun& run : other.runs) {
-            Append(run.end - run.begin, run.value);
+            if (run.begin == 0) {
+                Append(run.end, run.value);
+            } else {
+                runs.push_back({length + run.begin, length + run.end, run.value});
+            }
         }
     }
     /// The values from one character up to another.
     TRuns Part(int32_t from, int32_t to) const {
         TRuns part;
-        for (const CRun& run : runs) {
-            const int32_t begin = std::max(run.begin, from);
-            part.Append(std::min(run.end, to) - begin, Advance(run.value, begin - run.begin));
+        for (auto run = std::ranges::upper_bound(runs, from, {}, &CRun::end);
+             run != runs.end() && std::max(run->begin, from) < to; ++run) {
+            const int32_t begin = std::max(run->begin, from);
+            part.runs.push_back({begin - from, std::min(run->end, to) - from, Advance(run->value, begin - run->begin)});
         }
         return part;
     }

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <unordered_set>
 
 namespace Kavari {
 
@@ -105,8 +106,12 @@ void CBlockCollectionImpl::VerifyCanAttach(CBlockImpl& block) const {
         CBlockIndex seen;
         Verify(HasOnlyNewIds(block, GetOwnLayout()->GetIndex(), seen));
     } else {
-        Verify(IndexOf(block.GetId()) < 0);
+        Verify(!IsTaken(block.GetId()));
     }
+}
+
+bool CBlockCollectionImpl::IsTaken(const CGuidBasedIdentifier& id) const {
+    return GetOwnLayout() != nullptr ? GetOwnLayout()->GetIndex().Find(id) != nullptr : IndexOf(id) >= 0;
 }
 
 void CBlockCollectionImpl::Attach(VObj::CPtr<CBlockImpl> block, int32_t index) {
@@ -128,6 +133,15 @@ void CBlockCollectionImpl::Insert(VObj::CPtr<CBlockImpl> block, int32_t index) {
     }
     Notify(&IBlockCollectionNotification::OnInserted, *this, CIndices{index});
     edit.Close();
+}
+
+void CBlockCollectionImpl::CopyChildrenOf(const CBlockCollectionImpl& other) {
+    const CChildren copied = other.children;
+    // Otherwise the region would grow with each of them.
+    SetRegion(CollectRects(copied));
+    for (const auto& child : copied) {
+        Insert(CopyBlock(*child), GetCount());
+    }
 }
 
 // Deleting
@@ -212,33 +226,92 @@ void CBlockCollectionImpl::Swap(int32_t one, int32_t other) {
     Reorder(permutation);
 }
 
+void CBlockCollectionImpl::PutFirst(std::span<const VObj::CPtr<CBlockImpl>> sorted) {
+    std::unordered_map<const CBlockImpl*, std::size_t> places;
+    for (const auto& child : sorted) {
+        places.emplace(child.Get(), places.size());
+    }
+    CIndices order(children.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](int32_t index) {
+        const auto found = places.find(children[static_cast<std::size_t>(index)].Get());
+        return found != places.end() ? found->second : places.size();
+    });
+    if (!std::ranges::is_sorted(order)) {
+        CIndices permutation(order.size());
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            permutation[static_cast<std::size_t>(order[i])] = static_cast<int32_t>(i);
+        }
+        Reorder(permutation);
+    }
+}
+
 // The region
 
 void CBlockCollectionImpl::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
     CBlockEdit edit(*this);
-    if (!IsInside(GetRegion(), *newRegion)) {
+    if (!IsInCell()) {
         CropToRegion(*newRegion);
+        if (GetParent() != nullptr) {
+            GetParent()->ExtendRegion(*newRegion);
+        }
+        // Listeners may have put others outside.
+        newRegion = ExtendToChildren(newRegion);
     }
     CBlockImpl::ChangeRegion(std::move(newRegion));
     edit.Close();
 }
 
+CBlockCollectionImpl::CChildren CBlockCollectionImpl::GetChildrenOutside(const Image::IRegion& newRegion) const {
+    CChildren outside;
+    if (!IsInside(GetRegion(), newRegion)) {
+        // All lie inside the present region, so few have to be looked at closely when little of it goes.
+        const auto lost = GetRegion().Copy();
+        lost->Subtract(newRegion);
+        const VObj::CRect lostRect = lost->GetBoundingRect();
+        const auto isTouched = [&](const VObj::CRect& rect) {
+            return rect.left < lostRect.right && lostRect.left < rect.right && rect.top < lostRect.bottom &&
+                   lostRect.top < rect.bottom;
+        };
+        std::ranges::copy_if(children, std::back_inserter(outside), [&](const auto& child) {
+            return isTouched(child->GetRegion().GetBoundingRect()) && !IsInside(child->GetRegion(), newRegion);
+        });
+    }
+    return outside;
+}
+
+VObj::CPtr<const Image::IRegion> CBlockCollectionImpl::ExtendToChildren(
+    const VObj::CPtr<const Image::IRegion>& region) const {
+    const CChildren outside = GetChildrenOutside(*region);
+    if (outside.empty()) {
+        return region;
+    }
+    const auto extended = CreateRegion();
+    extended->SetRects(CollectRects(outside));
+    extended->Unite(*region);
+    return extended;
+}
+
 void CBlockCollectionImpl::CropToRegion(const Image::IRegion& newRegion) {
-    CIndices outside;
-    for (const auto& child : CChildren(children)) {
-        if (!HasChild(*child) || IsInside(child->GetRegion(), newRegion)) {
-            continue;
-        }
+    CChildren emptied;
+    for (const auto& child : GetChildrenOutside(newRegion)) {
         const auto inside = child->GetRegion().Copy();
         inside->Intersect(newRegion);
         if (inside->IsEmpty()) {
-            outside.push_back(FindChild(*child));
-        } else {
+            emptied.push_back(child);
+        } else if (HasChild(*child)) {
             child->ChangeRegion(inside);
         }
     }
-    if (!outside.empty()) {
-        DeleteRange(outside);
+    // Listeners may have deleted some meanwhile.
+    CIndices indices;
+    for (const auto& child : emptied) {
+        if (HasChild(*child)) {
+            indices.push_back(FindChild(*child));
+        }
+    }
+    if (!indices.empty()) {
+        DeleteRange(indices);
     }
 }
 
@@ -314,26 +387,21 @@ VObj::CPtr<CBlockImpl> CBlockCollectionImpl::TakeChild(const CBlockHeader& heade
 }
 
 void CBlockCollectionImpl::KeepOnly(const CChildren& loaded, const VObj::CArchive& archive) {
-    std::unordered_map<const CBlockImpl*, int32_t> places;
+    std::unordered_set<const CBlockImpl*> kept;
     for (const auto& child : loaded) {
-        archive.Check(HasChild(*child) && places.try_emplace(child.Get(), static_cast<int32_t>(places.size())).second);
+        // A child that is gone has lost its identifier to another one, or a listener has deleted it.
+        archive.Check(kept.insert(child.Get()).second && (HasChild(*child) || !IsTaken(child->GetId())));
     }
     CIndices others;
     for (int32_t i = 0; i < GetCount(); ++i) {
-        if (!places.contains(children[static_cast<std::size_t>(i)].Get())) {
+        if (!kept.contains(children[static_cast<std::size_t>(i)].Get())) {
             others.push_back(i);
         }
     }
     if (!others.empty()) {
         DeleteRange(others);
     }
-    CIndices permutation;
-    for (const auto& child : children) {
-        permutation.push_back(places[child.Get()]);
-    }
-    if (!std::ranges::is_sorted(permutation)) {
-        Reorder(permutation);
-    }
+    PutFirst(loaded);
 }
 
 }  // namespace Kavari

@@ -5,6 +5,8 @@
 
 #include <Kavari/Layout/IBlockCollection.h>
 
+#include <span>
+
 namespace Kavari {
 
 class CBlockIndex;
@@ -40,6 +42,12 @@ public:
 
     /// Inserts this very block, which is in no layout and has no parent.
     void Attach(VObj::CPtr<CBlockImpl> block, int32_t index);
+    /// Fills a new block, which gets the area of the children as its region.
+    void CopyChildrenOf(const CBlockCollectionImpl& other);
+    /// Puts these children in front of the others, in this order. Blocks that are no longer children are passed over.
+    void PutFirst(std::span<const VObj::CPtr<CBlockImpl>> sorted);
+    /// The region itself, or a larger one when it lacks a part of a child.
+    VObj::CPtr<const Image::IRegion> ExtendToChildren(const VObj::CPtr<const Image::IRegion>& region) const;
     /// The rectangle around the regions of all children.
     VObj::CRect GetChildrenBoundingRect() const;
 
@@ -57,9 +65,13 @@ private:
     /// The child's index, which is probably this one.
     int32_t FindChild(const CBlockImpl& child, int32_t guess = 0) const;
     bool HasIndex(int32_t index) const noexcept { return index >= 0 && index < GetCount(); }
+    /// Whether another child here may not have the identifier.
+    bool IsTaken(const CGuidBasedIdentifier& id) const;
     void VerifyCanAttach(CBlockImpl& block) const;
     void Insert(VObj::CPtr<CBlockImpl> block, int32_t index);
     void DeleteEmptied(const CChildren& doomed, const VObj::CArray<int32_t>& expectedIndices);
+    /// The children that would not be inside, if the block had this region.
+    CChildren GetChildrenOutside(const Image::IRegion& newRegion) const;
     void CropToRegion(const Image::IRegion& newRegion);
 
     void LoadChildren(VObj::CArchive& archive, std::size_t count, EStoredTexts texts);

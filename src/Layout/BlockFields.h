@@ -85,12 +85,16 @@ public:
     /// The same for a value that counts as another one in any case.
     template <class T>
     void Replace(T Record::*member, std::type_identity_t<T> value) {
-        CBlockNotifyHelper scope(GetBlock(), Describe(member).kind);
-        if (Undo::IUndoManager* const history = GetUndoStack()) {
-            history->AddEvent(VObj::Make<TBlockFieldsUndoEvent<Record>>(*GetBlock(), record));
+        Change(member, [&](T& current) { current = std::move(value); });
+    }
+    /// The same for a part of a value. What listeners make of the other parts before the change stays.
+    template <class T, class Action>
+    void Edit(T Record::*member, Action&& edit) {
+        T edited = record.*member;
+        edit(edited);
+        if (!IsSame(record.*member, edited)) {
+            Change(member, edit);
         }
-        record.*member = std::move(value);
-        scope.Close();
     }
     /// Sets each field, one after the other.
     void SetAll(const Record& values) {
@@ -115,6 +119,16 @@ public:
 
 private:
     Record record;
+
+    template <class T, class Action>
+    void Change(T Record::*member, Action&& change) {
+        CBlockNotifyHelper scope(GetBlock(), Describe(member).kind);
+        if (Undo::IUndoManager* const history = GetUndoStack()) {
+            history->AddEvent(VObj::Make<TBlockFieldsUndoEvent<Record>>(*GetBlock(), record));
+        }
+        change(record.*member);
+        scope.Close();
+    }
 
     template <class Visitor>
     static void ForEachField(Visitor&& visitor) {

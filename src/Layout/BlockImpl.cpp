@@ -98,17 +98,16 @@ void CBlockImpl::SetStringProperty(VObj::CUnicodeStringView name, VObj::CUnicode
 void CBlockImpl::SetStringProperties(const VObj::CArray<VObj::CUnicodeString>& names,
                                      const VObj::CArray<VObj::CUnicodeString>& values) {
     Verify(names.size() == values.size());
-    auto properties = common->properties;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        properties.insert_or_assign(names[i], values[i]);
-    }
-    common.Set(&CCommonBlockFields::properties, properties);
+    common.Edit(&CCommonBlockFields::properties, [&](auto& properties) {
+        for (std::size_t i = 0; i < names.size(); ++i) {
+            properties.insert_or_assign(names[i], values[i]);
+        }
+    });
 }
 
 void CBlockImpl::RemoveStringProperty(VObj::CUnicodeStringView name) {
-    auto properties = common->properties;
-    properties.erase(VObj::CUnicodeString(name));
-    common.Set(&CCommonBlockFields::properties, properties);
+    common.Edit(&CCommonBlockFields::properties,
+                [removed = VObj::CUnicodeString(name)](auto& properties) { properties.erase(removed); });
 }
 
 void CBlockImpl::SetRecognized(bool isRecognized) {
@@ -233,12 +232,12 @@ void CBlockImpl::SetRegion(const VObj::CArray<VObj::CRect>& rects) {
 
 bool CBlockImpl::IsRegionAcceptable(const Image::IRegion& newRegion) const {
     return !newRegion.IsEmpty() && (ownType != TBlockType::Table || newRegion.IsRectangle()) &&
-           (parentBlock == nullptr || parentBlock->ownType != TBlockType::Table || newRegion.IsEqual(*ownRegion));
+           (!IsInCell() || newRegion.IsEqual(*ownRegion));
 }
 
 void CBlockImpl::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
-    if (parentBlock != nullptr && parentBlock->ownType == TBlockType::Table) {
-        // The table grows, but what is in a cell keeps the region that the table gives it.
+    if (IsInCell()) {
+        // The table grows, but the block keeps the region that the table gives it.
         parentBlock->ExtendRegion(*newRegion);
         return;
     }

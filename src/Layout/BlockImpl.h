@@ -64,6 +64,9 @@ public:
     void SetColor(CBlockColor color) final { common.Set(&CCommonBlockFields::color, color); }
     uint32_t GetFlags() const final { return common->flags; }
     void SetFlags(uint32_t flags) final { common.Set(&CCommonBlockFields::flags, flags); }
+    void SetFlag(uint32_t bits, bool isOn) final {
+        common.Edit(&CCommonBlockFields::flags, [=](uint32_t& flags) { flags = isOn ? flags | bits : flags & ~bits; });
+    }
     bool GetBoolAttribute() const final { return common->boolAttribute; }
     void SetBoolAttribute(bool value) final { common.Set(&CCommonBlockFields::boolAttribute, value); }
     VObj::COptional<VObj::CUnicodeString> GetStringProperty(VObj::CUnicodeStringView name) const final;
@@ -105,6 +108,8 @@ public:
     // The tree
     CLayout* GetOwnLayout() const noexcept { return ownLayout; }
     CBlockImpl* GetParent() const noexcept { return parentBlock; }
+    /// Whether the block is the contents of a table's cell.
+    bool IsInCell() const noexcept { return parentBlock != nullptr && parentBlock->ownType == TBlockType::Table; }
     /// Whether the other block is this one or nested in it, at whatever depth.
     bool Contains(const CBlockImpl& other) const noexcept;
     /// Puts the block and all that is nested in it into the parent's layout, or takes it out of its layout. An
@@ -160,6 +165,11 @@ private:
 
 /// A block as the library sees it.
 CBlockImpl& GetImpl(IBlock& block);
+
+/// What a search has found, for whoever edits it: a listener may delete some of the blocks meanwhile.
+inline VObj::CArray<VObj::CPtr<IBlock>> HoldBlocks(const VObj::CArray<IBlock*>& blocks) {
+    return VObj::CArray<VObj::CPtr<IBlock>>(blocks.begin(), blocks.end());
+}
 
 /// Keeps a block alive while it is edited, and makes the edit one step of undo.
 class CBlockEdit {

@@ -63,12 +63,7 @@ void WriteCells(VObj::CArchive& archive, const ITableCells& cells, Write&& write
 
 VObj::CPtr<Image::IRegion> UnitePictures(ILayout& layout) {
     auto pictures = CreateRegion();
-    VObj::CArray<VObj::CRect> rects;
-    for (const IBlock* const picture : layout.GetRootContainer().FindBlocks(GetRasterPictureSearchMask())) {
-        const auto& parts = picture->GetRegion().GetRects();
-        rects.insert(rects.end(), parts.begin(), parts.end());
-    }
-    pictures->SetRects(rects);
+    pictures->SetRects(CollectRects(layout.GetRootContainer().FindBlocks(GetRasterPictureSearchMask())));
     return pictures;
 }
 

@@ -165,9 +165,7 @@ void CLayout::ReplaceRootContainer(const CGuidBasedIdentifier& id) {
     CUndoStackGroup group(GetUndoManager());
     Notify(&ILayoutNotification::OnBeforeRootReplace, *this);
     const auto newRoot = VObj::Make<CContainerBlock>(id);
-    for (int32_t i = 0; i < root->GetCount(); ++i) {
-        newRoot->Add(*root->GetAt(i));
-    }
+    newRoot->CopyChildrenOf(*root);
     if (Undo::IUndoManager* const history = GetUndoManager()) {
         history->AddEvent(VObj::Make<CLayoutReplaceBlockUndoEvent>(*this));
     }
@@ -208,11 +206,14 @@ int32_t CLayout::FlattenContainer(int32_t childIndex) {
         copies.push_back(CopyBlock(*block));
     }
     root->DeleteAt(childIndex);
-    for (std::size_t i = 0; i < copies.size(); ++i) {
-        // A listener may have deleted some of the others.
-        root->Attach(copies[i], std::min(childIndex + static_cast<int32_t>(i), root->GetCount()));
+    int32_t end = childIndex;
+    for (const auto& copy : copies) {
+        // Listeners may have moved some elsewhere, and deleted some of the others.
+        if (index.Find(copy->GetId()) == nullptr) {
+            root->Attach(copy, std::min(end++, root->GetCount()));
+        }
     }
-    return static_cast<int32_t>(copies.size());
+    return end - childIndex;
 }
 
 // The stored form
@@ -253,7 +254,7 @@ void CLayout::CompleteBlockOptions() {
             overrides.SetFromPrototype(prototype);
         }
     };
-    for (IBlock* const block : root->FindBlocks(GetTextAndBarcodeSearchMask())) {
+    for (const auto& block : HoldBlocks(root->FindBlocks(GetTextAndBarcodeSearchMask()))) {
         if (block->GetType() == TBlockType::Text) {
             ITextBlock& text = block->AsTextBlock();
             complete(text.GetOcrOptions(), *defaults->GetOcrOptions());

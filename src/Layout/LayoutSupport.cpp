@@ -45,25 +45,38 @@ IBlock& ReplaceCellBlock(ITableBlock& table, const IBlock& oldBlock, const IBloc
     return cells.GetAt(index)->GetBlock();
 }
 
-IBlock& ReplaceChild(IBlockCollection& siblings, const IBlock& oldBlock, const IBlock& newBlock) {
-    const int32_t index = siblings.IndexOf(oldBlock.GetId());
-    IBlock& inserted = siblings.InsertAt(newBlock, index);
-    siblings.DeleteAt(siblings.IndexOf(oldBlock.GetId()));
+IBlock& ReplaceChild(IBlockCollection& siblings, const CGuidBasedIdentifier& oldId, const IBlock& newBlock) {
+    IBlock& inserted = siblings.InsertAt(newBlock, siblings.IndexOf(oldId));
+    // A listener may have deleted the old one.
+    if (const int32_t index = siblings.IndexOf(oldId); index >= 0) {
+        siblings.DeleteAt(index);
+    }
     return inserted;
 }
 
 /// Also those groups below that lose their last child, or had none.
 void RemoveFrom(IBlockCollection& blocks, TBlockType type) {
-    for (int32_t i = blocks.GetCount() - 1; i >= 0; --i) {
+    const auto isSearched = [&](const IBlock& block) {
+        return block.GetType() != type && block.GetType() != TBlockType::Text && IsGroupBlockType(block.GetType());
+    };
+    VObj::CArray<VObj::CPtr<IBlock>> groups;
+    for (int32_t i = 0; i < blocks.GetCount(); ++i) {
+        if (isSearched(*blocks.GetAt(i))) {
+            groups.emplace_back(blocks.GetAt(i));
+        }
+    }
+    for (const auto& group : groups) {
+        RemoveFrom(group->AsBlockCollection(), type);
+    }
+    VObj::CArray<int32_t> doomed;
+    for (int32_t i = 0; i < blocks.GetCount(); ++i) {
         IBlock& block = *blocks.GetAt(i);
-        bool isDoomed = block.GetType() == type;
-        if (!isDoomed && IsGroupBlockType(block.GetType()) && block.GetType() != TBlockType::Text) {
-            RemoveFrom(block.AsBlockCollection(), type);
-            isDoomed = block.AsBlockCollection().GetCount() == 0;
+        if (block.GetType() == type || (isSearched(block) && block.AsBlockCollection().GetCount() == 0)) {
+            doomed.push_back(i);
         }
-        if (isDoomed) {
-            blocks.DeleteAt(i);
-        }
+    }
+    if (!doomed.empty()) {
+        blocks.DeleteRange(doomed);
     }
 }
 
@@ -83,12 +96,14 @@ VObj::CArray<VObj::CPtr<TextLayout::IText>> CLayoutSupport::GetBlockTexts(const 
 IBlock& CLayoutSupport::ReplaceBlock(IBlock& oldBlock, const IBlock& newBlock) {
     CBlockImpl* const parent = GetImpl(oldBlock).GetParent();
     Verify(parent != nullptr);
-    CBlockEdit edit(*parent);
     if (parent->GetType() == TBlockType::Table) {
         return ReplaceCellBlock(parent->AsTableBlock(), oldBlock, newBlock);
     }
     Verify(parent->GetRegion().Includes(newBlock.GetRegion()));
-    return ReplaceChild(parent->AsBlockCollection(), oldBlock, newBlock);
+    CBlockEdit edit(*parent);
+    IBlock& inserted = ReplaceChild(parent->AsBlockCollection(), oldBlock.GetId(), newBlock);
+    edit.Close();
+    return inserted;
 }
 
 IBlock& CLayoutSupport::ConvertBlock(IBlock& block, TBlockType type) {
@@ -129,12 +144,8 @@ void CLayoutSupport::SetOutOfDate(IBlock& block, bool isOutOfDate) {
 
 VObj::CArray<CGuidBasedIdentifier> ResetLayoutRecognition(ILayout& layout) {
     CUndoStackGroup group(layout.GetUndoManager());
-    VObj::CArray<VObj::CPtr<IBlock>> blocks;
-    for (IBlock* const block : layout.GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
-        blocks.emplace_back(block);
-    }
     VObj::CArray<CGuidBasedIdentifier> ids;
-    for (const auto& block : blocks) {
+    for (const auto& block : HoldBlocks(layout.GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags()))) {
         ids.push_back(block->GetId());
         CBlockImpl& impl = GetImpl(*block);
         impl.ResetSignatures();
@@ -163,8 +174,9 @@ VObj::CArray<IBlock*> CLayoutSupport::CollectSignificantBlocks(ILayout& layout, 
 }
 
 void CLayoutSupport::RemoveBlocksOfType(ILayout& layout, TBlockType type) {
+    const VObj::CPtr<IContainerBlock> root(&layout.GetRootContainer());
     CUndoStackGroup group(layout.GetUndoManager());
-    RemoveFrom(layout.GetRootContainer(), type);
+    RemoveFrom(*root, type);
     group.Close();
 }
 

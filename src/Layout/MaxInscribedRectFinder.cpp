@@ -1,5 +1,7 @@
 #include "Layout/MaxInscribedRectFinder.h"
 
+#include "Layout/Regions.h"
+
 #include <algorithm>
 
 namespace Kavari {
@@ -11,27 +13,6 @@ using CRects = VObj::CArray<CRect>;
 
 int64_t GetArea(const CRect& rect) {
     return (int64_t{rect.right} - rect.left) * (int64_t{rect.bottom} - rect.top);
-}
-
-/// Whether the region of the rectangles, which go from top to bottom and from left to right, includes the other one.
-bool Include(const CRects& rects, const CRect& inner) {
-    int32_t y = inner.top;
-    while (y < inner.bottom) {
-        // In each band only the last rectangle that starts left of the inner one can include it.
-        const auto nextBand = std::ranges::upper_bound(rects, y, {}, &CRect::top);
-        if (nextBand == rects.begin()) {
-            return false;
-        }
-        const int32_t top = std::prev(nextBand)->top;
-        const auto band = std::ranges::lower_bound(rects.begin(), nextBand, top, {}, &CRect::top);
-        const auto next = std::upper_bound(band, nextBand, inner.left,
-                                           [](int32_t left, const CRect& rect) { return left < rect.left; });
-        if (next == band || std::prev(next)->right < inner.right || std::prev(next)->bottom <= y) {
-            return false;
-        }
-        y = std::prev(next)->bottom;
-    }
-    return true;
 }
 
 /// Grows one rectangle along the region.
@@ -56,10 +37,11 @@ CRect FindGreedily(const CRects& rects) {
 }
 
 /// Tries what lies between the edges of each two rectangles.
-CRect FindByPairs(const CRects& rects) {
+CRect FindByPairs(const Image::IRegion& region) {
+    const CRects& rects = region.GetRects();
     CRect best;
     const auto consider = [&](const CRect& candidate) {
-        if (!candidate.IsEmpty() && GetArea(candidate) > GetArea(best) && Include(rects, candidate)) {
+        if (!candidate.IsEmpty() && GetArea(candidate) > GetArea(best) && IsInside(candidate, region)) {
             best = candidate;
         }
     };
@@ -72,12 +54,13 @@ CRect FindByPairs(const CRects& rects) {
     return best;
 }
 
-CRect FindInscribedRect(const CRects& rects) {
+CRect FindInscribedRect(const Image::IRegion& region) {
+    const CRects& rects = region.GetRects();
     if (rects.size() < 2) {
         return rects.empty() ? CRect() : rects.front();
     }
     const CRect greedy = FindGreedily(rects);
-    const CRect paired = FindByPairs(rects);
+    const CRect paired = FindByPairs(region);
     return GetArea(greedy) > GetArea(paired) ? greedy : paired;
 }
 
@@ -85,7 +68,7 @@ CRect FindInscribedRect(const CRects& rects) {
 
 VObj::CRect CMaxInscribedRectFinder::GetInscribedRect(const Image::IRegion& region) {
     if (!lastRegion || !lastRegion->IsEqual(region)) {
-        lastRect = FindInscribedRect(region.GetRects());
+        lastRect = FindInscribedRect(region);
         lastRegion = region.Copy();
     }
     return lastRect;

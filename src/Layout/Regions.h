@@ -10,14 +10,20 @@ inline VObj::CPtr<Image::IRegion> CreateRegion() {
     return VObj::CreateObject<Image::IRegion>(u"Image.Region");
 }
 
-/// The same answer as `outer.Includes(inner)`, which is slow for regions of many rectangles.
-inline bool IsInside(const Image::IRegion& inner, const Image::IRegion& outer) {
-    if (inner.IsEmpty()) {
-        return true;
+/// The rectangles of all the blocks' regions. They may overlap.
+template <class Blocks>
+VObj::CArray<VObj::CRect> CollectRects(const Blocks& blocks) {
+    VObj::CArray<VObj::CRect> rects;
+    for (const auto& block : blocks) {
+        const auto& added = block->GetRegion().GetRects();
+        rects.insert(rects.end(), added.begin(), added.end());
     }
-    const VObj::CRect bounds = inner.GetBoundingRect();
-    return outer.IsRectangle() ? outer.GetRects().front().IncludesRect(bounds)
-                               : outer.GetBoundingRect().IncludesRect(bounds) && outer.Includes(inner);
+    return rects;
 }
+
+// The same answers as those of `IRegion`, but quick ones for a rectangle in a region of many.
+
+bool IsInside(const VObj::CRect& inner, const Image::IRegion& outer);
+bool IsInside(const Image::IRegion& inner, const Image::IRegion& outer);
 
 }  // namespace Kavari

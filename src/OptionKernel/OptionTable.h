@@ -333,9 +333,11 @@ struct COptionTable : COptionRules {
                 if (HaveSameName(fields[i], fields[j])) {
                     throw "two fields have the same key or item";
                 }
+#ifndef __SANITIZE_ADDRESS__  // which compares addresses only at run time
                 if (fields[i].memberTag != nullptr && fields[i].memberTag == fields[j].memberTag) {
                     throw "two fields have the same member";
                 }
+#endif
             }
         }
         if (resetBelow > binaryVersion) {

@@ -20,8 +20,8 @@ using testing::IsEmpty;
 /// What becomes of a page says its label.
 class CFakeOperation final : public CBatchOperation {
 public:
-    explicit CFakeOperation(CBatch& document)
-        : CBatchOperation(document, dynamic_cast<CBatchOperations&>(document.GetProcessor()),
+    explicit CFakeOperation(CBatch& processed)
+        : CBatchOperation(processed, dynamic_cast<CBatchOperations&>(processed.GetProcessor()),
                           EDocumentData::NotNeeded) {}
 
     std::function<void()> duringTask;

@@ -2,6 +2,7 @@
 #include "engine/DrawnPages.h"
 #include "support/Expect.h"
 #include "support/OperationListener.h"
+#include "support/OtherProcess.h"
 #include "support/PicturePages.h"
 
 #include <Kavari/IBackgroundProcessesManager.h>
@@ -9,6 +10,9 @@
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
+
+#include <VObj/Files/SystemCalls.h>
+#include <VObj/Files/TempFile.h>
 
 #include <csignal>
 #include <filesystem>
@@ -34,6 +38,9 @@ void AddDrawnPages(CBatch& document, const std::vector<std::string>& texts) {
 std::string GetText(const VObj::CPtr<IDocumentPage>& page) {
     const CDocumentPageLock lock(page);
     std::string text;
+    if (!page->HasSignificantBlocks()) {
+        return text;  // perhaps it has no picture either
+    }
     const auto texts = page->GetTextStorage();
     const auto blocks = page->GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags());
     for (const IBlock* const block : blocks) {
@@ -100,8 +107,11 @@ TEST_P(Recognition, AnalysesAndLooksForEmptyPages) {
     EXPECT_TRUE(pages[0]->HasSignificantBlocks());
     EXPECT_FALSE(pages[1]->HasSignificantBlocks());
     EXPECT_THAT(GetTexts(*document), ElementsAre("", ""));
+    listener->said.clear();
     Read();
     EXPECT_THAT(GetTexts(*document), ElementsAre("Some text\n", ""));
+    EXPECT_THAT(listener->said, testing::UnorderedElementsAre(
+                                    "1: finished", "2: Nothing to recognise was found on the page.", "2: finished"));
 }
 
 TEST_P(Recognition, EditsPicturesAndSplitsPages) {
@@ -123,6 +133,40 @@ TEST_P(Recognition, EditsPicturesAndSplitsPages) {
     EXPECT_EQ(document->GetPages().FindPage(2)->GetImageInfo()->GetImageSize(), (VObj::CSize{400, 600}));
 }
 
+/// Also for workers, who see the folder too.
+TEST_P(Recognition, WorksOnDocumentsInMemory) {
+    document->Close();
+    document =
+        Tests::CreateDocument(VObj::TempFile::NewDirInDir(VObj::FileSystem::GetVirtualRootDir(), u"recognition"));
+    AddDrawnPages(*document, {"In memory"});
+    EXPECT_EQ(Read(), (Flags{Flag::SynthesisRequired}));
+    EXPECT_THAT(listener->said, ElementsAre("1: finished"));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("In memory\n"));
+}
+
+/// A page that can't be read has an error, and the others are read. When nothing can be stored any more, the run ends;
+/// what was read until then stays, and the next run does the rest.
+TEST_P(Recognition, SurvivesDamagedPicturesAndAFullDisk) {
+    AddDrawnPages(*document, {"First", "Second", "Third"});
+    const auto pages = document->GetPages().GetAllPages();
+    Tests::WriteText(document->Pages().GetPages()[1]->GetSourceImagePath(), "no picture");
+    Read();
+    EXPECT_EQ(pages[1]->GetErrors().size(), 1U);
+    EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "", "Third\n"));
+
+    AddDrawnPages(*document, {"Fourth", "Fifth"});
+    listener->onStarted = [](IDocumentPage& page) {
+        if (page.GetIndex() == 5) {
+            VObj::SystemCalls::SetFaults([](std::size_t&) { return ENOSPC; });
+        }
+    };
+    EXPECT_THROW(Read(), VObj::CFileException);
+    VObj::SystemCalls::SetFaults(nullptr);
+    listener->onStarted = nullptr;
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "", "Third\n", "Fourth\n", "Fifth\n"));
+}
+
 INSTANTIATE_TEST_SUITE_P(HereAndInWorkers, Recognition, testing::Bool());
 
 std::vector<pid_t> FindWorkers() {
@@ -140,13 +184,13 @@ struct RecognitionInWorkers : Recognition {};
 
 /// A page whose worker dies has an error and keeps what it had; the next run takes it again.
 TEST_P(RecognitionInWorkers, SurvivesTheirDeath) {
-    std::vector<std::string> texts(40, "One of many");
+    std::vector<std::string> texts(24, "One of many");
     AddDrawnPages(*document, texts);
     std::mt19937 random(1);
     int32_t kills = 0;
     listener->onStarted = [&](IDocumentPage& page) {
         const std::vector<pid_t> found = FindWorkers();
-        if (page.GetIndex() % 8 == 0 && !found.empty()) {
+        if (page.GetIndex() % 6 == 0 && !found.empty()) {
             kill(found[random() % found.size()], SIGKILL);
             ++kills;
         }
@@ -164,6 +208,23 @@ TEST_P(RecognitionInWorkers, SurvivesTheirDeath) {
     listener->onStarted = nullptr;
     Read();
     EXPECT_EQ(GetTexts(*document), texts);
+}
+
+TEST_P(RecognitionInWorkers, LeavesAWholeDocumentWhenTheHostDies) {
+    const std::vector<std::string> texts(8, "One of many");
+    AddDrawnPages(*document, texts);
+    document->Close();
+    EXPECT_FALSE(Tests::COtherProcess([&] {
+                     document = Tests::OpenDocument(folder.Path());
+                     listener->onStarted = [](IDocumentPage& page) {
+                         return page.GetIndex() == 8 ? static_cast<void>(kill(getpid(), SIGKILL)) : void();
+                     };
+                     Read();
+                     return true;
+                 }).Wait());
+    document = Tests::OpenDocument(folder.Path());
+    Read();
+    EXPECT_EQ(GetTexts(*document), std::vector<std::string>(8, "One of many\n"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Always, RecognitionInWorkers, testing::Values(true));

@@ -50,7 +50,8 @@ private:
 
 class BatchCopy : public testing::Test {
 protected:
-    const Tests::CTestFolder folder;
+    const Tests::CTestFolder folder{
+        VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetVirtualRootDir())};  // much is tried
     const VObj::CUnicodeString target = folder / u"copy";
     VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
 

@@ -44,7 +44,7 @@ std::string StoredLabels(VObj::CUnicodeStringView folder) {
 
 class BatchFaults : public testing::Test {
 protected:
-    const CTestFolder folder;
+    const CTestFolder folder{VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetVirtualRootDir())};  // much is tried
     VObj::CPtr<CBatch> document;
 
     /// Opens a document with two pages.

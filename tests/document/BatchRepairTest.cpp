@@ -8,6 +8,10 @@
 #include "support/Files.h"
 #include "support/KilledProcess.h"
 #include "support/PageItems.h"
+#include "support/PicturePages.h"
+#include "support/StoredNumber.h"
+
+#include <Kavari/PropertySet.h>
 
 #include <filesystem>
 
@@ -129,6 +133,34 @@ TEST_F(BatchRepair, NothingStaysOfKilledChanges) {
         }
         const auto opened = OpenDocument(document);
         EXPECT_EQ(Tests::GetPageContent(*AddPage(*opened)), "none");
+    });
+}
+
+TEST_F(BatchRepair, NothingStaysOfAnUnfinishedPicture) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    const auto prepare = [&] {
+        FileSystem::DelTree(document);
+        CopyFolder(path, document);
+    };
+    const auto change = [&] {
+        const auto opened = OpenDocument(document);
+        const auto page = opened->Pages().GetPages().front();
+        CBatchPagesLock lock(*page);
+        page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));
+        lock.Release();
+        Tests::AddPicturePage(*opened, nullptr, Tests::MakePicture());
+        opened->Close();
+    };
+    Make(1);
+    Tests::ForEveryKill(prepare, change, [&](bool) {
+        const Tests::CWarnings expected;  // a page that was not in the list yet may come back
+        StoredPages(document);
+        const std::filesystem::path place = VObj::ToUtf8(document);
+        EXPECT_FALSE(std::filesystem::exists(place / "restore"));
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(place)) {
+            EXPECT_TRUE(entry.is_directory() || entry.path().string().find(".new") == std::string::npos) << entry;
+        }
     });
 }
 

@@ -17,7 +17,8 @@ using Tests::OpenDocument;
 
 class BatchSynchronizer : public testing::Test {
 protected:
-    const Tests::CTestFolder folder;
+    const Tests::CTestFolder folder{
+        VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetVirtualRootDir())};  // much is tried
     const VObj::CUnicodeString path = folder / u"document";
     VObj::CPtr<CBatch> document;
 

@@ -3,6 +3,7 @@
 #include "Document/Page/ImageModifications.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
+#include "support/OtherProcess.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
@@ -121,6 +122,31 @@ TEST_F(CPagePictures, EditIsUndoneThroughFolders) {
     UnlockPages({page});
 }
 
+TEST_F(CPagePictures, UndoneStepsOfKilledSessionsTakeNoRoom) {
+    document->Close();
+    const auto edit = [this] {
+        document = Tests::OpenDocument(folder / u"document");
+        page = document->Pages().GetPages().front();
+        LockPages({page});
+        page->SetUndoManager(undo.Get());
+        page->ApplyImageChange(Rotated(*page, Tall), false);
+    };
+    const auto countPictures = [this] {
+        return VObj::FileSystem::List(document->GetTempFolder(), u"Image.Undo.*").size();
+    };
+    EXPECT_FALSE(Tests::COtherProcess([&] {
+                     edit();
+                     return raise(SIGKILL) == 0;
+                 }).Wait());
+    edit();
+    EXPECT_EQ(countPictures(), 1u);
+    Tests::OpenDocument(folder / u"document")->Close();  // leaves alone what is in use
+    EXPECT_EQ(countPictures(), 1u);
+    undo->Undo();
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    UnlockPages({page});
+}
+
 TEST_F(CPagePictures, EditIsUndoneAfterTheDocumentWentToDisk) {
     const auto moving = Tests::MakeDocument();
     moving->SetFlushingPolicy(TFlushingPolicy::InMemory);
@@ -198,6 +224,25 @@ TEST_F(CPagePictures, PreviewsAreKeptUntilThePictureChanges) {
     EXPECT_FALSE(without->GetPreview(size, false));
     EXPECT_FALSE(without->GetPreview(size, false));
     EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(CPagePictures, OtherSessionsNoticeAHistoryOfTheSameLength) {
+    LockPages({page});
+    const CPreparedImageInfo original = page->PrepareImage();
+    page->ModifyImage(TImageOperation::Invert, nullptr);
+    UnlockPages({page});
+    const auto other = Tests::OpenDocument(folder / u"document");
+    const auto seen = other->Pages().GetPages().front();
+    EXPECT_TRUE(seen->GetPreview({35, 35}, false));
+
+    LockPages({page});
+    page->ApplyImageChange(original, false);
+    page->ModifyImage(TImageOperation::RotateClockwise, nullptr);
+    UnlockPages({page});
+    other->Synchronize();
+    EXPECT_EQ(CountSteps(*seen), 1u);
+    EXPECT_FALSE(seen->GetPreview({35, 35}, true));
+    other->Close();
 }
 
 TEST_F(CPagePictures, LostPictureIsMadeAnewAsLongAsItShowedTheSource) {

@@ -1,7 +1,7 @@
 #include "Document/Page/OutOfDateBlocksChecker.h"
+#include "Document/Page/RecognitionStatus.h"
 #include "Document/Page/StatisticsCalculator.h"
 #include "Foundation/Interfaces/UndoGroup.h"
-#include "Processing/RecognitionStatus.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"

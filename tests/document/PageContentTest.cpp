@@ -1,4 +1,5 @@
 #include "Document/Page/BatchPage.h"
+#include "Document/Read/OcrLanguagesStorage.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
@@ -194,6 +195,21 @@ TEST_F(PageContent, ResultsGoWithTheLastBlockThatHasAny) {
     EXPECT_EQ(TextsInNewSession(), "four");
 }
 
+TEST_F(PageContent, TellsTheLanguagesThatItWasReadIn) {
+    Lock();
+    EXPECT_TRUE(page->GetOcrLanguageNames().empty());
+    const auto block = VObj::CreateObject<DocumentProcessing::ITextBlock>(u"DocumentProcessing.TextBlock");
+    for (const char16_t* const name : {u"Japanese", u"English"}) {
+        block->recognizerParams.languages.emplace_back().name = name;
+    }
+    const auto languages = VObj::Make<COcrLanguagesStorage>();
+    languages->Fill({block});
+    page->SetItem(Type::OcrLanguagesStorage, languages.Get());
+    Unlock();
+    Lock();
+    EXPECT_EQ(page->GetOcrLanguageNames(), (VObj::CArray<VObj::CUnicodeString>{u"English", u"Japanese"}));
+}
+
 TEST_F(PageContent, IsUnloadedOnlyWhenNobodyHasAnyOfIt) {
     Lock();
     AddTextBlock(*page, 1, u"one");
@@ -238,7 +254,7 @@ protected:
     /// What the page has, and what its record says that belongs to it.
     std::string State() {
         std::string state;
-        (LayoutDataTypes - CPageDataTypes{Type::OcrLanguagesStorage, Type::PageObjects}).ForEach([&](Type type) {
+        LayoutDataTypes.ForEach([&](Type type) {
             const std::string content = Tests::ContentOf(page->GetItemBuffered(type));
             state += VObj::ToUtf8(GetPageItem(type).stem) + "=" + std::to_string(content.size()) + "/" +
                      std::to_string(std::hash<std::string>()(content) % 10000) + " ";

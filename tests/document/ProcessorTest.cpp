@@ -203,7 +203,7 @@ TEST_F(Processor, HasNoAnswerWhereThereIsNone) {
 TEST_F(Processor, LearnsCheckmarksAndKeepsTheOtherBlocks) {
     const auto page = AddDrawn(Tests::CDrawnPage({400, 400}));
     const CBatchPagesLock lock(*page);
-    for (const auto& [number, type] : {std::pair(1, Type::Checkmark), {2, Type::Custom}, {3, Type::Text}}) {
+    for (const auto& [number, type] : {std::pair(1, Type::Checkmark), {2, Type::Text}, {3, Type::Custom}}) {
         Tests::AddBlock(*page, number, type);
     }
     Tests::BlockOf(*page, 1).AsCheckmarkBlock().SetCheckmarkType(0);
@@ -211,10 +211,7 @@ TEST_F(Processor, LearnsCheckmarksAndKeepsTheOtherBlocks) {
     EXPECT_EQ(processor.LearnCheckmarks(*page, nullptr, nullptr), Results());
     EXPECT_THAT(page->GetErrors(), IsEmpty());
     EXPECT_THAT(BlocksOf(*page), SizeIs(3));
-    const auto after = VObj::StoredBytes(*page->GetLayout());
-    printf("sizes %zu %zu\n", before.size(), after.size());
-    for (std::size_t i = 0; i < std::min(before.size(), after.size()); ++i) if (before[i] != after[i]) printf("%zu: %d %d\n", i, before[i], after[i]);
-    for (int n = 1; n < 4; ++n) { const auto id = Tests::IdOf(n).bytes; auto it = std::search(before.begin(), before.end(), id.begin(), id.end()); printf("block %d at %zd\n", n, it - before.begin()); }
+    EXPECT_EQ(VObj::StoredBytes(*page->GetLayout()), before);
 }
 
 TEST_F(Processor, LooksIntoPdfFiles) {
@@ -236,6 +233,17 @@ TEST_F(Processor, LooksIntoPdfFiles) {
 
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*pages[1], nullptr, nullptr), true);
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*Tests::AddPage(*document), nullptr, nullptr), false);
+}
+
+TEST_F(Processor, AddsPicturesWithWhatTheirPdfFilesSay) {
+    const auto file = VObj::CreateObject<AuxInfo::IDocumentAuxData>(u"Brisca.DocumentAuxData");
+    const auto picture = Tests::MakePicture()->GetImageDocument();
+    const auto page = processor.AddImageWithAuxData({.document = picture, .auxData = file, .auxPageIndex = 2}, {});
+    const auto plain = processor.AddImageWithAuxData({.document = picture}, {});
+    const CDocumentPageLock lock({page, plain});
+    EXPECT_EQ(page->GetSourceAuxData()->GetPageIndex(), 2);
+    EXPECT_EQ(plain->GetSourceAuxData(), nullptr);
+    EXPECT_INTERNAL_ERROR(processor.AddImageWithAuxData({}, {}));
 }
 
 /// The pages tell which part of a file counts.

@@ -165,6 +165,7 @@ TEST_F(Background, TasksRunInWorkersAndComeBackWithTheirResults) {
     session = OpenSession(MakeTask(ETrouble::None, 300'000).Get());
     session->AddTasks({{MakeTask(ETrouble::Fill), 0}, {MakeTask(ETrouble::Fill, 10), 1}, {MakeTask(), 2}});
     EXPECT_INTERNAL_ERROR(session->AddTasks({{MakeTask(), 3}, {MakeTask(), 0}}));
+    EXPECT_INTERNAL_ERROR(session->AddTasks({{MakeTask(), 3}, {MakeTask(), 3}}));
     ASSERT_TRUE(IsSoon([&] { return session->GetRunningTaskInfo().doneCount == 3; }));
     EXPECT_EQ(executor->QueryState(), 1);
     std::map<uint32_t, std::size_t> sizes;
@@ -176,6 +177,9 @@ TEST_F(Background, TasksRunInWorkersAndComeBackWithTheirResults) {
     }
     EXPECT_EQ(sizes, (std::map<uint32_t, std::size_t>{{0, 300'000}, {1, 10}, {2, 0}}));
 
+    nextId = 3;
+    Add(ETrouble::None);
+    COutcome().Await(*session, 1);
     nextId = 10;
     Add(ETrouble::Work, 100'000);
     ASSERT_TRUE(IsSoon([&] {
@@ -204,6 +208,7 @@ TEST_F(Background, ATroubledTaskEndsWithItsReasonAndAllOthersComplete) {
         {ETrouble::Crash, "crashed"},
         {ETrouble::Exit, "ended too early"},
         {ETrouble::Hang, "no sign of life"},
+        {ETrouble::Stop, "no sign of life"},
         {ETrouble::Raise, "\"the page\""},
         {ETrouble::Unreadable, "damaged"},
 #ifndef __SANITIZE_ADDRESS__
@@ -376,14 +381,19 @@ TEST_F(Background, NoWorkerIsLeftWhenTheHostIsKilled) {
 
 TEST_F(Background, AForkedHostLeavesTheWorkersAlone) {
     Start(1);
+    Add(ETrouble::Work, 300);
+    ASSERT_TRUE(IsSoon([&] { return session->IsRunning(); }));
     EXPECT_TRUE(COtherProcess([&] {
+                    session->WithdrawQueuedTasks(nullptr);
+                    channel->GetProcessController()->ReleaseProcesses(1, true);
+                    channel->GetProcessController()->LetGo();
                     executor = nullptr;
                     channel = nullptr;
                     session = nullptr;
                     return true;
                 }).Wait());
     Add(ETrouble::None);
-    COutcome().Await(*session, 1);
+    COutcome().Await(*session, 2);
 }
 
 }  // namespace

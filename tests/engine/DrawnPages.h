@@ -6,6 +6,7 @@
 
 #include <leptonica/allheaders.h>
 
+#include <map>
 #include <numbers>
 
 /// Pages with known texts, to be read.
@@ -37,6 +38,21 @@ public:
     void Fill(const VObj::CRect& rect, uint8_t light) {
         BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
         pixSetInRectArbitrary(pix, &box, light);
+    }
+    /// A barcode: bars and gaps of two widths.
+    void DrawCode39(std::string_view text, int x, int y) {
+        const std::map<char, const char*> widths = {
+            {'*', "131131311"}, {'K', "311111133"}, {'V', "133111113"}, {'7', "111311313"}, {'A', "311113113"}};
+        for (const char symbol : text) {
+            bool isBar = true;
+            for (const char width : std::string_view(widths.at(symbol))) {
+                const int pixels = (width - '0') * 4;
+                Fill({x, y, x + pixels, y + 120}, isBar ? 0 : 255);
+                x += pixels;
+                isBar = !isBar;
+            }
+            x += 4;
+        }
     }
     void Turn(int quarters) { Replace(pixRotateOrth(pix, quarters)); }
     void Skew(float degrees) {

@@ -169,6 +169,41 @@ TEST(PdfDocuments, ASmallFileCannotTakeAllMemory) {
     EXPECT_LT(GetPeakMemory() - before, 100 << 20);
 }
 
+/// Each would keep the PDF library busy for ever, or fill all memory.
+TEST(PdfDocuments, BranchesThatMeetAgainAreReadOnce) {
+    constexpr int depth = 40;  // and so 2^40 ways
+    const auto reference = [](int number) { return ' ' + std::to_string(number) + " 0 R "; };
+    Tests::CPdfWriter file;
+    file.Add("<< /Pages 2 0 R /Outlines 4 0 R /Names << /EmbeddedFiles 7 0 R /Dests 7 0 R >> >>");
+    file.Add("<< /Type /Pages /Count 1 /Kids [3 0 R] >>");
+    file.Add("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>");
+    file.Add("<< /First 5 0 R >>");
+    file.Add("<< /Title (a) /First 6 0 R /Next 5 0 R /Dest (x) >>");
+    file.Add("<< /Title (b) /First 5 0 R /Next 6 0 R /Dest (file) >>");
+    for (int i = 7; i < 7 + depth; ++i) {
+        file.Add("<< /Kids [" + reference(i + 1) + reference(i + 1) + "] >>");
+    }
+    file.Add("<< /Names [(file) << /EF << /F" + reference(8 + depth) + ">> /D [3 0 R /Fit] >>] >>");
+    file.AddStream("", "bytes");
+    const COpened opened(file.Write(""));
+    EXPECT_EQ(opened.document->GetEmbeddedFiles().size(), 1);
+    const auto outline = opened.document->GetAuxData()->GetDocumentOutline();
+    ASSERT_EQ(outline->GetCount(), 1);
+    EXPECT_EQ(outline->GetAt(0)->GetPageIndex(), -1);
+    ASSERT_EQ(outline->GetAt(0)->GetCount(), 1);
+    EXPECT_EQ(outline->GetAt(0)->GetAt(0)->GetPageIndex(), 0);
+
+    std::string kids;
+    for (int i = 0; i < 20'000; ++i) {
+        kids += reference(3);
+    }
+    Tests::CPdfWriter crowded;
+    crowded.Add("<< /Pages 2 0 R >>");
+    crowded.Add("<< /Type /Pages /Kids [" + kids + "] >>");
+    crowded.Add("<< /Type /Page /MediaBox [0 0 9 9] >>");
+    EXPECT_FALSE(COpened(crowded.Write("")).document);
+}
+
 TEST(PdfDocuments, OutlinesSurviveBeingStored) {
     const COpened opened(Tests::MakePdf(
         {{""}, {""}}, "/Outlines 3 0 R",

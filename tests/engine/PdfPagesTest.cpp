@@ -9,6 +9,8 @@
 #include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/File.h>
 
+#include <sys/stat.h>
+
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -170,6 +172,32 @@ TEST_F(PdfPages, MarksCanBeLeftOut) {
     EXPECT_EQ(GetPixel(*file->Render(0, 72, false), 30, 30), 0x0000FFu);
 }
 
+/// What a page shows may stand in its parents, and what it leads to may be a chain that no stack is long enough for.
+TEST_F(PdfPages, OnlyWhatCanBeSeenIsTakenFromThem) {
+    constexpr int chain = 8;
+    constexpr int chainLength = 50'000;
+    Tests::CPdfWriter file;
+    file.Add("<< /Type /Catalog /Pages 2 0 R /AcroForm 2 0 R >>");
+    file.Add(
+        "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] /MediaBox [0 0 144 72] /Rotate 90 "
+        "/Resources << /XObject << /I 7 0 R >> >> >>");
+    file.Add("<< /Type /Page /Parent 2 0 R /Contents 5 0 R /Chain 8 0 R /Resources << /XObject << /I 6 0 R >> >> >>");
+    file.Add("<< /Type /Page /Parent 2 0 R /Contents 5 0 R >>");
+    file.AddStream("", "144 0 0 72 0 0 cm /I Do");
+    const std::string picture = "/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace ";
+    file.AddStream(picture + "/DeviceRGB", std::string("\0\0\xFF\xFF\0\0", 6));
+    file.AddStream(picture + "[/Indexed /DeviceRGB 1 <00FF00FF0000>] /Chain 8 0 R", std::string("\0\1", 2));
+    for (int i = chain; i < chain + chainLength; ++i) {
+        file.Add("<< /Next " + std::to_string(i + 1) + " 0 R >>");
+    }
+    const auto opened = Open(file.Write(""));
+    const auto withoutMarks = opened->Render(0, 72, true);
+    EXPECT_EQ(withoutMarks->GetSize(), (VObj::CSize{72, 144}));
+    EXPECT_EQ(GetPixel(*withoutMarks, 30, 10), 0x0000FFu);
+    EXPECT_EQ(GetPixel(*withoutMarks, 30, 130), 0xFF0000u);
+    EXPECT_EQ(GetPixel(*opened->GetPageImage(1), 0, 0), 0x00FF00u);
+}
+
 TEST_F(PdfPages, DrawingsBecomePdfFilesWithoutReadingOthers) {
     const auto services = VObj::CreateObject<IPdfServices>(u"PdfService.IPdfServices");
     const VObj::CUnicodeString secret = folder / u"secret.png";
@@ -298,16 +326,47 @@ bool WaitFor(std::chrono::milliseconds limit, Condition&& condition) {
     return true;
 }
 
+/// All else is closed.
+void KeepSockets() {
+    constexpr int most = 100;
+    for (int i = STDERR_FILENO + 1; i < most; ++i) {
+        struct stat file {};
+        if (fstat(i, &file) == 0 && !S_ISSOCK(file.st_mode)) {
+            close(i);
+        }
+    }
+}
+
 TEST_F(PdfPages, ABusyReaderEndsWithTheProcessThatAskedIt) {
     int reader = 0;
     {
         const VObj::CUnicodeString path = Write(u"a.pdf", MakeEndlessPdf());
-        const Tests::COtherProcess host(
-            [&] { return static_cast<bool>(Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0)); });
+        const Tests::COtherProcess host([&] {
+            const auto file = VObj::As<Image::IPdfImageFile>(Tests::GetImageServices()->Open(path, nullptr));
+            file->Render(1, 72, false);
+            if (fork() == 0) {
+                KeepSockets();
+                alarm(3);
+                pause();
+            }
+            return static_cast<bool>(file->GetPageImage(0));
+        });
         EXPECT_TRUE(WaitFor(std::chrono::seconds(10), [&] { return (reader = FindReaderOfChild()) != 0; }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
     }
     ASSERT_NE(reader, 0);
     EXPECT_TRUE(WaitFor(std::chrono::seconds(1), [&] { return Look(reader).state == 'Z'; }));
+}
+
+TEST_F(PdfPages, AForkedProcessLeavesTheReaderAlone) {
+    auto file = Open(MakeScan());
+    file->Render(0, 72, false);
+    EXPECT_TRUE(Tests::COtherProcess([&] {
+                    const bool isShown = file->Render(0, 72, true)->GetSize() == VObj::CSize{144, 72};
+                    file = nullptr;
+                    return isShown;
+                }).Wait());
+    EXPECT_EQ(file->Render(0, 72, false)->GetSize(), (VObj::CSize{144, 72}));
 }
 
 }  // namespace

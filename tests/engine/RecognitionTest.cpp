@@ -155,6 +155,30 @@ TEST(Recognition, ReadsPagesHoweverTheyLie) {
     }
 }
 
+TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
+    const VObj::CString shortText = VObj::CString(Story).substr(0, 142);
+    Tests::CDrawnPage letter({1500, 1000});
+    letter.Write(shortText, 150, 250);
+    // The lines of a large table outweigh its letters.
+    Tests::CDrawnPage table({1500, 2000});
+    table.Write(shortText, 100, 150);
+    for (int y = 400; y <= 1900; y += 75) {
+        table.Fill({100, y, 1404, y + 4}, 0);
+        if (y < 1900) {
+            table.Write("Apples       Green       Twelve", 120, y + 60);
+        }
+    }
+    for (const int x : {100, 425, 750, 1075, 1400}) {
+        table.Fill({x, 400, x + 4, 1904}, 0);
+    }
+    for (const ETurn turn : {ETurn::None, ETurn::CounterClockwise, ETurn::UpsideDown, ETurn::Clockwise}) {
+        for (Tests::CDrawnPage* const page : {&letter, &table}) {
+            EXPECT_EQ(CWork(*page).session->DetectOrientation({}, {}, English(), nullptr), turn);
+            page->Turn(1);
+        }
+    }
+}
+
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);
@@ -285,26 +309,10 @@ TEST(Recognition, StopsWhenAsked) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
-/// Draws a Code 39: bars and gaps of two widths.
-void DrawCode39(Tests::CDrawnPage& page, std::string_view text, int x, int y) {
-    const std::map<char, const char*> widths = {
-        {'*', "131131311"}, {'K', "311111133"}, {'V', "133111113"}, {'7', "111311313"}, {'A', "311113113"}};
-    for (const char symbol : text) {
-        bool isBar = true;
-        for (const char width : std::string_view(widths.at(symbol))) {
-            const int pixels = (width - '0') * 4;
-            page.Fill({x, y, x + pixels, y + 120}, isBar ? 0 : 255);
-            x += pixels;
-            isBar = !isBar;
-        }
-        x += 4;
-    }
-}
-
 TEST(Recognition, FindsBarcodes) {
     Tests::CDrawnPage page({1500, 1300});
     page.Write(Story, 150, 150);
-    DrawCode39(page, "*KV7A*", 300, 700);
+    page.DrawCode39("*KV7A*", 300, 700);
     CWork work(page);
     Barcodes::CBarcodeParameters params;
     work.session->DetectBarcodes(nullptr, {}, params, *work.layout, work.data.Get(), nullptr);

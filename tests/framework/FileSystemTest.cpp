@@ -70,6 +70,29 @@ TEST(FileSystem, ListsByMask) {
     EXPECT_EQ(Names(folder.Path(), u"*x*x*x*x*x*x*x*x*x*x*").size(), 1u);
 }
 
+/// A user with other rights was killed before the new entries got those of their folder.
+TEST(FileSystem, DeletesWhatNobodyElseCanOpen) {
+    const CTestFolder folder;
+    const CUnicodeString tree = folder / u"tree";
+    const CUnicodeString unnamedFile = FileSystem::NewUnnamedPath(tree + u"/file");
+    const CUnicodeString unnamedFolder = FileSystem::NewUnnamedPath(tree + u"/folder");
+    FileSystem::MakeDir(unnamedFolder);
+    WriteText(unnamedFile, "");
+    for (const CUnicodeString& path : {folder.Path(), tree}) {
+        ASSERT_EQ(chmod(ToUtf8(path).c_str(), 0777), 0);
+    }
+    for (const CUnicodeString& path : {unnamedFile, unnamedFolder}) {
+        ASSERT_EQ(chmod(ToUtf8(path).c_str(), 0), 0);
+    }
+    constexpr uid_t nobody = 65534;
+    EXPECT_TRUE(Tests::COtherProcess([&] {
+                    const bool isOther = getuid() != 0 || setuid(nobody) == 0;
+                    FileSystem::DelTree(tree);
+                    return isOther;
+                }).Wait());
+    EXPECT_THAT(Names(folder.Path()), ElementsAre());
+}
+
 TEST(FileSystem, LeavesAloneWhatSomebodyHolds) {
     const CTestFolder folder;
     const CUnicodeString held = folder / u"tree/sub/held";

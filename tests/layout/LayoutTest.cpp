@@ -245,6 +245,31 @@ TEST_F(Layouts, UndoWhatConcernsThemselves) {
     EXPECT_TRUE(layout->GetRootContainer().GetId().IsNull());
     history->Undo();
     EXPECT_EQ(VObj::StoredBytes(*layout), before);
+
+    const auto other = VObj::Make<CLayout>();
+    VObj::CopyObject(*layout, *other);
+    other->SetStoredBoolean(true);
+    VObj::CopyObject(*other, *layout);
+    history->Undo();
+    EXPECT_FALSE(layout->GetStoredBoolean());
+    history->Redo();
+    EXPECT_TRUE(layout->GetStoredBoolean());
+}
+
+/// The region of the root has as many parts as there are blocks: what looks at all parts for each block takes minutes.
+TEST_F(Layouts, UndoManyBlocksInReasonableTime) {
+    history->BeginGroup();
+    for (int i = 0; i < 1000; ++i) {
+        const int x = i % 40 * 20;
+        const int y = i / 40 * 20;
+        root.Add(*New(Text, {x, y, x + 10, y + 10}));
+    }
+    history->EndGroup();
+    history->Undo();
+    EXPECT_EQ(root.GetCount(), 0);
+    EXPECT_TRUE(root.GetRegion().IsEmpty());
+    history->Redo();
+    EXPECT_EQ(root.GetRegion().GetRects().size(), 1000u);
 }
 
 /// Notes the blocks it hears of, and may go while it is told.

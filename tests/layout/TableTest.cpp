@@ -193,8 +193,12 @@ TEST_F(Tables, GiveCopiesOfTextsTheirOwnZones) {
 TEST_F(Tables, GiveTheContentsOfCellsTheirRegions) {
     columns.Add(50);
     IBlock& block = cells.GetAt(1)->GetBlock();
+    const auto zone = CreateBlockImpl(HandwrittenZone, CGuidBasedIdentifier::Create());
+    zone->SetRegion({{80, 80, 90, 90}});
+    block.AsBlockCollection().Add(*zone);
     block.SetRegion({{60, 0, 70, 10}});
     EXPECT_EQ(block.GetRegion().GetBoundingRect(), (VObj::CRect{50, 0, 100, 100}));
+    EXPECT_EQ(block.AsBlockCollection().GetCount(), 1);
     block.SetRegion({{0, 0, 200, 100}});
     EXPECT_EQ(block.GetRegion().GetBoundingRect(), (VObj::CRect{50, 0, 200, 100}));
     EXPECT_EQ(layout->GetRootContainer().GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 200, 100}));

@@ -32,6 +32,18 @@ void Hold(CFile& file, CUnicodeStringView path) {
     file.Open(path, isWritable ? EOpen::Update : EOpen::Read);
 }
 
+constexpr CUnicodeStringView UnnamedExt = u".new";
+
+bool IsUnnamed(CUnicodeStringView path) {
+    return GetExt(path) == UnnamedExt && CGuid::Parse(GetName(path));
+}
+
+/// Whether a process was killed before what it made got the rights of its folder. Nobody else can look at that, but it
+/// is empty and may go.
+bool IsClosedLeftover(CUnicodeStringView path) {
+    return IsUnnamed(path) && access(SystemCalls::NativePath(path).c_str(), R_OK) != 0 && errno == EACCES;
+}
+
 bool FitsMask(CUnicodeStringView name, CUnicodeStringView mask) {
     // Only the last "*" need take another character when the rest does not fit.
     std::size_t lastStar = mask.npos;
@@ -76,8 +88,6 @@ CArray<CEntry> ListFreeTree(const CUnicodeString& folder) {
     }
     return entries;
 }
-
-constexpr CUnicodeStringView UnnamedExt = u".new";
 
 void MakeFolderWithRights(const CUnicodeString& folder) {
     const CUnicodeString unnamed = NewUnnamedPath(folder);
@@ -163,8 +173,9 @@ CFileStatus GetStatus(CUnicodeStringView path) {
 bool IsFree(CUnicodeStringView path) {
     const int file = SystemCalls::Open(path, O_RDONLY | O_NONBLOCK);
     if (file < 0) {
-        if (errno != ENOENT) {
-            SystemCalls::Raise(errno, path);
+        const int error = errno;
+        if (error != ENOENT && !IsClosedLeftover(path)) {
+            SystemCalls::Raise(error, path);
         }
         return true;
     }
@@ -199,7 +210,7 @@ CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask) {
             entries.push_back({std::move(name), !entry->is_symlink(unknown) && entry->is_directory(unknown)});
         }
     }
-    if (error) {
+    if (error && !IsClosedLeftover(folder)) {
         SystemCalls::Raise(error.value(), folder);
     }
     std::ranges::sort(entries, {}, &CEntry::name);
@@ -240,7 +251,7 @@ CUnicodeString NewUnnamedPath(CUnicodeStringView path) {
 void RemoveLeftovers(CUnicodeStringView folder) noexcept {
     WarnAndContinue([&] {
         for (const CEntry& entry : List(folder, CUnicodeString(u"{*}").append(UnnamedExt))) {
-            if (CGuid::Parse(GetName(entry.name))) {
+            if (IsUnnamed(entry.name)) {
                 const CUnicodeString path = MergePath(folder, entry.name);
                 Swallow<CFileException>([&] { entry.isFolder ? DelDir(path) : Remove(path); });
             }
@@ -301,7 +312,7 @@ void MoveTree(CUnicodeStringView from, CUnicodeStringView to) {
 
 void Remove(CUnicodeStringView path) {
     const EEntryType type = GetEntryType(path);
-    if (type == EEntryType::Link || type == EEntryType::Special) {
+    if (type == EEntryType::Link || type == EEntryType::Special || IsClosedLeftover(path)) {
         SystemCalls::Unlink(path);
         return;
     }

@@ -27,7 +27,10 @@ class ITextBlock;
 class IVectorPictureBlock;
 
 /// Hears of a block's changes. An operation that changes the same thing several times is heard of once, when it is
-/// done. Any notice may be answered by further changes.
+/// done.
+///
+/// Any notice may be answered by further changes, which are undone together with the first one. While the layout's undo
+/// manager undoes or redoes, it brings them back by itself: a listener must not answer then.
 class IBlockNotification {
 public:
     virtual ~IBlockNotification() = default;
@@ -75,7 +78,8 @@ public:
     // What the flags, the attribute and the properties mean is their users' affair.
 
     KAVARI_OPTION(uint32_t, Flags);
-    void SetFlag(uint32_t bits, bool isOn) { SetFlags(isOn ? GetFlags() | bits : GetFlags() & ~bits); }
+    /// Leaves the other flags alone.
+    virtual void SetFlag(uint32_t bits, bool isOn) = 0;
     /// Whether any of the bits is set.
     bool HasFlag(uint32_t bits) const { return (GetFlags() & bits) != 0; }
     KAVARI_OPTION(bool, BoolAttribute);

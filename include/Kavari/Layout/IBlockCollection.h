@@ -27,6 +27,7 @@ public:
 
     /// Puts a copy of the block, with its identifier and all that is below it, in front of the child at the index, and
     /// gives the copy. A kind that may not be here, and an identifier that the layout has already, are internal errors.
+    /// The copy belongs to the layout: where a listener may delete it at once, find it by its identifier instead.
     virtual IBlock& InsertAt(const IBlock& block, int32_t index) = 0;
     IBlock& Add(const IBlock& block) { return InsertAt(block, GetCount()); }
 

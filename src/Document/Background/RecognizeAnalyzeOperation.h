@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Document/Background/BatchOperation.h"
-#include "Processing/RecognitionStatus.h"
+#include "Document/Page/RecognitionStatus.h"
 
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/PageReadRequest.h>

@@ -3,10 +3,10 @@
 #include "Document/Background/TaskCallbacks.h"
 #include "Document/Image/Operations/ImagePreprocessor.h"
 #include "Document/Page/ImageModifications.h"
+#include "Document/Page/RecognitionStatus.h"
 #include "Document/Read/LayoutProcessor.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Layout/LayoutSupport.h"
-#include "Processing/RecognitionStatus.h"
 
 #include <Kavari/IOcrOptions.h>
 #include <TextLayout/ITextStorage.h>
@@ -50,16 +50,16 @@ CBlockIds FindReadBlocks(IPageProcessingData& page) {
     return ids;
 }
 
-/// Whether there are texts, and whether some are missing.
+/// Whether there are texts, and whether some are missing. A page without any has no text storage either.
 CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRecognized) {
     const auto layout = page.GetItem<ILayout>(Type::Layout);
     const auto texts = page.GetItem<TextLayout::ITextStorage>(Type::TextStorage);
-    Verify(layout && texts);
+    Verify(static_cast<bool>(layout));
     CPageRecognitionResult result{.blockTypes = GetLayoutBlockTypes(*layout)};
     const CBlockSearchMask readable = GetTextAndBarcodeSearchMask().Add(TBlockSearchFlags::AutoAnalysis);
     const VObj::CArray<IBlock*> blocks = layout->GetRootContainer().FindBlocks(readable);
     for (const IBlock* const block : blocks) {
-        const bool hasText = texts->FindElement(block->GetId().Guid()) != nullptr;
+        const bool hasText = texts && texts->FindElement(block->GetId().Guid()) != nullptr;
         result.isRecognized |= hasText;
         result.resultFlag |= !hasText;
     }
@@ -161,19 +161,19 @@ VObj::CArray<CRecognizeAnalyzeTask::CPart> CRecognizeAnalyzeTask::PreparePicture
     for (CPreparedImageInfo& picture : pictures) {
         const bool fits = pictures.size() == 1 && CBatchPageImageModificationsExpert::FitSameLayout(
                                                       before, ImageModificationsOf(picture.modifications));
-        CPageItemObjects items;
+        CPageItemObjects kept;
         if (fits) {
-            LayoutDataTypes.ForEach([&](Type type) { items[type] = page->FindItem(type); });
+            LayoutDataTypes.ForEach([&](Type type) { kept[type] = page->FindItem(type); });
         }
-        const auto data = VObj::Make<CDataBasedProcessingData>(
+        const auto part = VObj::Make<CDataBasedProcessingData>(
             CDataBasedProcessingData::CValues{.options = GetContext().GetOptions(),
                                               .debugOptions = GetContext().GetDebugOptions(),
                                               .pageId = page->GetPageId(),
                                               .storedPageId = page->GetStoredPageId(),
                                               .image = CImageLoadData(page->GetImageLoadData(), picture),
-                                              .items = std::move(items),
+                                              .items = std::move(kept),
                                               .processingValue = {}});
-        CRecognizeAnalyzePageResult& result = parts.emplace_back(data).result;
+        CRecognizeAnalyzePageResult& result = parts.emplace_back(part).result;
         result.image = std::move(picture);
         result.flags.Add(TPageResultFlag::ImageReplaced);
     }

@@ -33,7 +33,10 @@ CBatch::CParts::CParts(CBatch& document)
 }
 
 void CBatch::CParts::MakeHeader(const CBatchPlace& place) {
-    header = std::make_unique<CBatchHeaderFile>(place, [this] { pages->CloseJointStorage(); });
+    header = std::make_unique<CBatchHeaderFile>(place, [this] {
+        sourceImages.BringToRest();
+        pages->CloseJointStorage();
+    });
 }
 
 CBatch::CBatch() {

@@ -47,7 +47,7 @@ void CBatchFolderExclusiveLock::CheckNotConcurrentlyAccessed() const {
 }
 
 bool CBatchFolderExclusiveLock::TryTake() {
-    hasOtherSessions = false;
+    hasOtherSessions = hasKilledSessions = false;
     if (!place.IsShared()) {
         return true;
     }
@@ -55,21 +55,20 @@ bool CBatchFolderExclusiveLock::TryTake() {
         return false;
     }
     VObj::CRollback releasing([this] { file.Release(); });
-    hasOtherSessions = FindOtherSessions();
+    FindOtherSessions();
     releasing.Commit();
     return true;
 }
 
 /// Also removes the lock files of those that have ended.
-bool CBatchFolderExclusiveLock::FindOtherSessions() const {
-    bool isFound = false;
+void CBatchFolderExclusiveLock::FindOtherSessions() {
     for (const auto& [name, isFolder] : FileSystem::List(place.folder, u"*.loc")) {
         const VObj::CUnicodeString session = FileSystem::GetName(name);
         if (!isFolder && IsSessionId(session) && session != locks.GetSessionId()) {
-            isFound |= !CLockFile::RemoveIfFree(FileSystem::MergePath(place.folder, name));
+            const bool hasEnded = CLockFile::RemoveIfFree(FileSystem::MergePath(place.folder, name));
+            (hasEnded ? hasKilledSessions : hasOtherSessions) = true;
         }
     }
-    return isFound;
 }
 
 }  // namespace Kavari

@@ -29,6 +29,8 @@ public:
     bool IsNotConcurrentlyAccessed() const;
     /// Raises ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED otherwise.
     void CheckNotConcurrentlyAccessed() const;
+    /// Whether sessions were found then that had ended without closing the document.
+    bool HasFoundKilledSessions() const noexcept { return hasKilledSessions; }
 
 private:
     const CBatchPlace& place;
@@ -36,9 +38,10 @@ private:
     CLockFile file;
     int32_t count = 0;
     bool hasOtherSessions = false;
+    bool hasKilledSessions = false;
 
     bool TryTake();
-    bool FindOtherSessions() const;
+    void FindOtherSessions();
 };
 
 /// Holds the folder for a scope.

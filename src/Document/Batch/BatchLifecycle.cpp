@@ -188,6 +188,7 @@ void CBatch::CloseContent() {
 }
 
 void CBatch::BringToRest() {
+    parts->sourceImages.BringToRest();
     parts->pages->CloseJointStorage();
     if (parts->header) {
         parts->header->Close();

@@ -77,7 +77,13 @@ void CBatch::SettleUnnamedData() {
     if (!parts->header || (!isAlone && !parts->header->LacksChanges())) {
         return;
     }
+    if (isAlone) {  // pictures that killed sessions kept for undo
+        VObj::WarnAndContinue([this] { FileSystem::DelTree(FileSystem::MergePath(place.workingFolder, u"temp")); });
+    }
     CBatchSynchronizer synchronizer(*this);
+    if (isAlone && parts->folderLock.HasFoundKilledSessions()) {  // or else there is nothing in all these folders
+        synchronizer.RemoveLeftoversOfPages();
+    }
     const CBatchSynchronizer::CUnnamedData unnamed = synchronizer.FindUnnamedData();
     if (!isAlone) {
         synchronizer.SkipIds(unnamed);

@@ -6,6 +6,7 @@
 ///         number          int32, from 1
 ///         PDF identity    byte count int32, bytes
 ///         digest          16 bytes: MD5 of the file, or of its ends when it has an identity; zeros for a temporary one
+///                         and while no other file of that size was added
 ///         file size       8 bytes
 ///         reference path  UTF-8 string
 ///         is PDF          bool
@@ -22,7 +23,6 @@
 #include <PdfService/IPdfServices.h>
 
 #include <VObj/Files/FileSystem.h>
-#include <VObj/Files/ReplacedFile.h>
 #include <VObj/Files/SystemCalls.h>
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -35,19 +35,6 @@ namespace FileSystem = VObj::FileSystem;
 using VObj::Verify;
 
 namespace {
-
-CFileFingerprint CopyAndHash(VObj::CUnicodeStringView from, VObj::CUnicodeStringView to) {
-    VObj::CFile source(from, VObj::EOpen::Read);
-    VObj::CReplacedFile copy(to, VObj::EBelongs::ToFolder);
-    VeskTools::CMD5Context hash;
-    VObj::CBytes buffer(65536);
-    while (const std::size_t count = source.Read(buffer.data(), buffer.size())) {
-        hash.Update(buffer.data(), count);
-        copy.Content().Write(buffer.data(), count);
-    }
-    copy.Commit();
-    return {hash.GetHash(), source.GetPosition()};
-}
 
 /// The ends of a PDF file, by which it is known together with its identity.
 constexpr int64_t EndSize = 4095;
@@ -104,16 +91,11 @@ CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy
                                                                                  VObj::CBytes pdfIdentity) const {
     CNewCopy copy;
     copy.path = GetCopyPath(copy.id);
-    CFileFingerprint fingerprint{};
-    if (pdfIdentity.empty()) {
-        fingerprint = CopyAndHash(path, copy.path);
-    } else {
-        FileSystem::Copy(path, copy.path, VObj::EBelongs::ToFolder);
-        fingerprint = CalculateFileHeadTailHash(copy.path, EndSize);
-    }
+    VObj::CFile source(path, VObj::EOpen::Read);
+    VObj::CFile target(copy.path, VObj::EOpen::CreateNew, VObj::EBelongs::ToFolder);
+    VObj::CopyRest(source, target);
     copy.image.password = password;
-    copy.image.digest = fingerprint.hash;
-    copy.image.fileSize = static_cast<uint64_t>(fingerprint.length);
+    copy.image.fileSize = static_cast<uint64_t>(target.GetPosition());
     copy.image.pdfIdentity = std::move(pdfIdentity);
     copy.image.isPdf = isPdf;
     return copy;
@@ -134,6 +116,7 @@ CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy
 VObj::CGuid CBatchSourceImagesCollection::AddNewCopy(CNewCopy copy) {
     Verify(copy.path == GetCopyPath(copy.id));
     Register(copy.id, std::move(copy.image));
+    restlessCopies.insert(copy.id);
     copy.path.clear();
     return copy.id;
 }
@@ -178,6 +161,7 @@ void CBatchSourceImagesCollection::Register(const VObj::CGuid& id, CImage image)
         idsBySize->emplace(image.fileSize, id);
     }
     images.emplace(id, std::move(image));
+    slots.push_back({id});
     record.MarkChanged();
 }
 
@@ -201,7 +185,13 @@ VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView 
         if (!fingerprint) {
             fingerprint = CalculateFileHeadTailHash(path, hasIdentity ? EndSize : WholeFile);
         }
-        if (image.digest == fingerprint->hash && FileSystem::AccessFile(GetCopyPath(id))) {
+        if (!FileSystem::AccessFile(GetCopyPath(id))) {
+            continue;
+        }
+        if (image.digest == decltype(image.digest)()) {
+            image.digest = CalculateFileHeadTailHash(GetCopyPath(id), hasIdentity ? EndSize : WholeFile).hash;
+        }
+        if (image.digest == fingerprint->hash) {
             return id;
         }
     }
@@ -257,8 +247,8 @@ void CBatchSourceImagesCollection::MakeCopy(const VObj::CGuid& id) {
     Verify(IsReference(id));
     const VObj::CUnicodeString path = GetCopyPath(id);
     FileSystem::Copy(GetFilePath(id), path, VObj::EBelongs::ToFolder);
+    MarkChanged(id);
     images[id].referencePath.clear();
-    record.MarkChanged();
 }
 
 void CBatchSourceImagesCollection::MakeCopiesOfReferences() {
@@ -266,6 +256,18 @@ void CBatchSourceImagesCollection::MakeCopiesOfReferences() {
         if (IsReference(id)) {
             VObj::WarnAndContinue([&] { MakeCopy(id); });
         }
+    }
+}
+
+void CBatchSourceImagesCollection::BringToRest() {
+    const CIds copies = std::exchange(restlessCopies, {});
+    for (const VObj::CGuid& id : copies) {
+        if (Has(id) && FileSystem::AccessFile(GetCopyPath(id))) {
+            VObj::CFile(GetCopyPath(id), VObj::EOpen::Read).Flush();
+        }
+    }
+    if (!copies.empty()) {
+        VObj::SystemCalls::SyncFolderOf(GetCopyPath(*copies.begin()));
     }
 }
 
@@ -317,6 +319,10 @@ VObj::CArray<VObj::CUnicodeString> CBatchSourceImagesCollection::RemoveUnreferen
     };
     if (std::erase_if(images, remove) > 0) {
         idsBySize.reset();
+        const auto isGone = [this](const CSlot& slot) { return !Has(slot.id); };
+        const auto first = std::ranges::find_if(slots, isGone);
+        firstChanged = std::min(firstChanged, static_cast<std::size_t>(first - slots.begin()));
+        std::erase_if(slots, isGone);
         record.MarkChanged();
     }
     return copies;
@@ -331,6 +337,7 @@ void CBatchSourceImagesCollection::CopyFrom(const CBatchSourceImagesCollection& 
             continue;
         }
         images.emplace(id, image);
+        slots.push_back({id});
         if (!image.referencePath.empty() || IsForeign(source.GetCopyPath(id))) {
             continue;
         }
@@ -363,24 +370,52 @@ void CBatchSourceImagesCollection::Serialize(VObj::CArchive& archive) {
     if (archive.IsStoring()) {
         UpdateLocks();
     }
-    record.Serialize(archive, CFastSerializeHelper::EGrowth::Doubling, [&](auto) {
+    record.Serialize(archive, CFastSerializeHelper::EGrowth::Doubling, [&](auto content) {
         if (archive.IsStoring()) {
-            archive.Serialize(lastNumber, images);
+            Store(archive, content == CFastSerializeHelper::EContent::Moved);
         } else {
             Load(archive);
         }
     });
 }
 
+void CBatchSourceImagesCollection::MarkChanged(const VObj::CGuid& id) {
+    const auto slot = std::ranges::find(slots, id, &CSlot::id);
+    firstChanged = std::min(firstChanged, static_cast<std::size_t>(slot - slots.begin()));
+    record.MarkChanged();
+}
+
+void CBatchSourceImagesCollection::Store(VObj::CArchive& archive, bool isWhole) {
+    const int64_t start = archive.Position();
+    archive.Serialize(lastNumber);
+    archive.SerializeCount(slots.size());
+    const std::size_t first = isWhole ? 0 : firstChanged;
+    if (first > 0) {
+        archive.Seek(start + slots[first - 1].end);
+    }
+    for (CSlot& slot : std::span(slots).subspan(first)) {
+        archive.Serialize(slot.id, images.at(slot.id));
+        slot.end = archive.Position() - start;
+    }
+    firstChanged = slots.size();
+}
+
 void CBatchSourceImagesCollection::Load(VObj::CArchive& archive) {
+    const int64_t start = archive.Position();
     const auto storedLastNumber = archive.Load<int32_t>();
-    auto stored = archive.Load<CImages>();
+    constexpr std::size_t leastSize = 50;
+    VObj::CArray<CSlot> storedSlots(archive.SerializeCount(0, leastSize));
+    CImages stored;
     std::set<int32_t> numbers;
-    for (auto& [id, image] : stored) {
+    for (CSlot& slot : storedSlots) {
+        CImage image;
+        archive.Serialize(slot.id, image);
+        slot.end = archive.Position() - start;
         archive.Check(image.number > 0 && image.number <= storedLastNumber && numbers.insert(image.number).second);
-        if (const auto known = images.find(id); known != images.end()) {
+        if (const auto known = images.find(slot.id); known != images.end()) {
             image.password = known->second.password;
         }
+        archive.Check(stored.emplace(slot.id, std::move(image)).second);
     }
     // An image that could not be stored, or that others have removed, takes its lock along.
     for (const auto& [id, image] : images) {
@@ -390,6 +425,8 @@ void CBatchSourceImagesCollection::Load(VObj::CArchive& archive) {
     }
     lastNumber = storedLastNumber;
     images = std::move(stored);
+    slots = std::move(storedSlots);
+    firstChanged = slots.size();
     idsBySize.reset();
 }
 

@@ -88,12 +88,15 @@ public:
     void Serialize(VObj::CArchive& archive);
     /// See `CBatchLocks`.
     void ForgetFile() noexcept { record.Reset(); }
+    /// Returns when the copies that were made here have reached the disk.
+    void BringToRest();
 
 private:
     struct CImage {
         /// In memory only.
         VObj::CUnicodeString password;
-        VeskTools::CMD5Context::Hash digest{};
+        /// Zeros until another file of that size comes along.
+        mutable VeskTools::CMD5Context::Hash digest{};
         uint64_t fileSize = 0;
         /// What PDF files are told apart by; the digest is then only that of the file's ends.
         VObj::CBytes pdfIdentity;
@@ -114,16 +117,30 @@ private:
     CFastSerializeHelper record;
     int32_t lastNumber = 0;
     CImages images;
+    /// The images as they stand in the file, so that a new one is written without the others.
+    struct CSlot {
+        VObj::CGuid id;
+        /// Behind the image, from the table's start.
+        int64_t end = 0;
+    };
+    VObj::CArray<CSlot> slots;
+    /// The first slot that the file doesn't have yet.
+    std::size_t firstChanged = 0;
     mutable std::map<VObj::CGuid, int32_t> references;
     /// Images whose locks may not fit the references yet.
     mutable CIds changedReferences;
     /// Of the copies that can be found again; nothing after `images` has changed otherwise than by a new one.
     mutable VObj::COptional<std::multimap<uint64_t, VObj::CGuid>> idsBySize;
+    /// The system may not have written them yet.
+    CIds restlessCopies;
 
     VObj::CUnicodeString GetCopyPath(const VObj::CGuid& id) const;
     const CImage& GetImage(const VObj::CGuid& id) const;
     void Register(const VObj::CGuid& id, CImage image);
     const std::multimap<uint64_t, VObj::CGuid>& GetIdsBySize() const;
+    /// Called before an image is changed.
+    void MarkChanged(const VObj::CGuid& id);
+    void Store(VObj::CArchive& archive, bool isWhole);
     void Load(VObj::CArchive& archive);
     void UpdateLocks();
 };

@@ -2,6 +2,7 @@
 
 #include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/BatchLock.h"
+#include "Document/Batch/EntireDocumentData.h"
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/StoragesGroupRenamer.h"
@@ -165,7 +166,8 @@ CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
         const CUnicodeString path = FileSystem::MergePath(document.GetFolder(), name);
         if (id) {
             if (!ListPageEntries(path).empty()) {
-                add(*id);
+                const bool isUnfinished = *id >= pages.GetNextId() && IsUnfinishedPage(path);
+                isUnfinished ? void(unnamed.unfinishedPages.insert(*id)) : add(*id);
             } else if (!FileSystem::List(path, u"{*}.new").empty()) {
                 unnamed.abandonedFolders.push_back(path);
             }
@@ -178,15 +180,20 @@ CBatchSynchronizer::CUnnamedData CBatchSynchronizer::FindUnnamedData() const {
 }
 
 void CBatchSynchronizer::SkipIds(const CUnnamedData& unnamed) {
-    if (!unnamed.lostPages.empty()) {
-        document.Pages().SkipIds(*unnamed.lostPages.rbegin());
+    for (const std::set<CPageId>* const ids : {&unnamed.lostPages, &unnamed.unfinishedPages}) {
+        if (!ids->empty()) {
+            document.Pages().SkipIds(*ids->rbegin());
+        }
     }
 }
 
 void CBatchSynchronizer::Remove(const CUnnamedData& unnamed) {
-    for (const CPageId id : unnamed.deletedPages) {
-        document.CleanUpLater(
-            [storage = document.Pages().CreatePageStorage(id, 0)] { storage->Remove(CPageDataTypes::All()); });
+    SkipIds(unnamed);
+    for (const std::set<CPageId>* const ids : {&unnamed.deletedPages, &unnamed.unfinishedPages}) {
+        for (const CPageId id : *ids) {
+            document.CleanUpLater(
+                [storage = document.Pages().CreatePageStorage(id, 0)] { storage->Remove(CPageDataTypes::All()); });
+        }
     }
     for (const CUnicodeString& scan : unnamed.scans) {
         document.CleanUpLater([scan] {
@@ -201,10 +208,21 @@ void CBatchSynchronizer::Remove(const CUnnamedData& unnamed) {
             FileSystem::DelDir(folder);
         }
     }
-    FileSystem::RemoveLeftovers(document.GetFolder());
-    if (const CUnicodeString& dataFolder = document.Pages().GetJointStorage()->GetFolder();
-        FileSystem::AccessDir(dataFolder)) {
-        FileSystem::RemoveLeftovers(dataFolder);
+    const CUnicodeString& folder = document.GetFolder();
+    for (const CUnicodeString& path :
+         {folder, document.Pages().GetJointStorage()->GetFolder(), CEntireDocumentData::GetFolder(folder)}) {
+        if (FileSystem::AccessDir(path)) {
+            FileSystem::RemoveLeftovers(path);
+        }
+    }
+}
+
+void CBatchSynchronizer::RemoveLeftoversOfPages() {
+    for (const auto& page : document.Pages().GetPages()) {
+        const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), GetPageFolderName(page->GetId()));
+        if (FileSystem::AccessDir(folder)) {
+            VObj::WarnAndContinue([&] { RemovePageLeftovers(folder); });
+        }
     }
 }
 

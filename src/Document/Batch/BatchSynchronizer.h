@@ -22,6 +22,8 @@ public:
     struct CUnnamedData {
         /// The header gives ids above all that it ever knew. So pages with such ids are of changes that it lacks,
         std::set<CPageId> lostPages;
+        /// unless a killed process had only begun to make them,
+        std::set<CPageId> unfinishedPages;
         /// and the others were deleted.
         std::set<CPageId> deletedPages;
         VObj::CArray<VObj::CUnicodeString> scans;
@@ -29,10 +31,12 @@ public:
         VObj::CArray<VObj::CUnicodeString> abandonedFolders;
     };
     CUnnamedData FindUnnamedData() const;
-    /// No new page gets the id of a lost one.
+    /// No new page gets the id of a lost or unfinished one.
     void SkipIds(const CUnnamedData& unnamed);
     /// Has the data go once no crash can bring back a header that names them.
     void Remove(const CUnnamedData& unnamed);
+    /// The same for what killed processes had begun to store for pages that are there, now.
+    void RemoveLeftoversOfPages();
 
     /// Completes the list of pages of a locked document, whose header is lost or lacks changes, from the data in its
     /// folder: lost pages come last, in the order of their ids, and all get the items that are theirs.

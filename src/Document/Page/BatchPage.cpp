@@ -265,8 +265,8 @@ void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CItemChanges it
     if (!AreErrorsEqual(record.errors, current->errors) || !AreWarningsEqual(record.warnings, current->warnings)) {
         kinds.Add(TDocumentPageChange::Messages);
     }
-    if (ImageModificationsOf(record.imageModifications).GetEntries().size() !=
-        ImageModificationsOf(current->imageModifications).GetEntries().size()) {
+    if (record.imageChangeEvent != current->imageChangeEvent ||
+        ImageModificationsOf(record.imageModifications) != ImageModificationsOf(current->imageModifications)) {
         owner->GetPreviews().Remove(GetId());
         kinds.Add(TDocumentPageChange::Preview);
     }

@@ -49,7 +49,7 @@ struct CPageRecognitionResult {
 ///
 /// The class lies in several sources: BatchPage.cpp (the record, locks), BatchPageItems.cpp (loading and replacing
 /// items), BatchPageStoring.cpp (their way to the disk), BatchPageContent.cpp (what follows from edits),
-/// BatchPageUndo.cpp, BatchPageImage.cpp (the picture, previews, what a PDF file says).
+/// BatchPageUndo.cpp, BatchPageImage.cpp (picture, previews), BatchPageAuxData.cpp (what a PDF file says).
 class CBatchPage final : public IDocumentPage,
                          public IPageForOptions,
                          public ZAZariruz::IDocumentPageDataSetter,
@@ -134,8 +134,7 @@ public:
     // What the options ask (PageForOptions.h)
 
     CUniquePageId GetUniquePageId() const override { return GetAttributes().uniqueId; }
-    /// None: nobody stores them yet.
-    VObj::CArray<VObj::CUnicodeString> GetOcrLanguageNames() const override { return {}; }
+    VObj::CArray<VObj::CUnicodeString> GetOcrLanguageNames() const override;
 
     // What readers of older documents set (IDocumentPageDataSetter.h, BatchPageOldData.cpp)
 

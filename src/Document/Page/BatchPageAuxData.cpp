@@ -45,7 +45,7 @@ VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
         }
     }
     constexpr int32_t usualResolution = 300;
-    const auto& source = GetAttributes().sourceImageInfo;
+    const auto source = GetAttributes().sourceImageInfo;  // loading the picture may give the page another record
     return file->MakePageAuxData(pageIndex, source ? source->resolution.width : usualResolution,
                                  GetImageDocument()->GetCoordinatesConverter());
 }
@@ -60,7 +60,7 @@ void CBatchPage::SetSourceAuxData(const AuxInfo::IPageAuxData& auxData) {
 void CBatchPage::SetAuxData(VObj::CUnicodeStringView pdfPath, VObj::CUnicodeStringView password, int32_t pageIndex,
                             const VObj::CGuid& auxDataId) {
     constexpr int32_t pdfFormat = 33;
-    const auto& source = GetAttributes().sourceImageInfo;
+    const auto source = GetAttributes().sourceImageInfo;
     if (!source || source->fileFormat != pdfFormat) {
         return;
     }

@@ -1,8 +1,8 @@
 #include "Document/Page/BatchPageDataTranslator.h"
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/RecognitionStatus.h"
 #include "Foundation/Interfaces/UndoGroup.h"
-#include "Processing/RecognitionStatus.h"
 
 #include <Kavari/ILayoutOptions.h>
 #include <TextLayout/IPageStructure.h>

@@ -55,6 +55,11 @@ const CPageItem* FindItemOf(const FileSystem::CEntry& entry) {
     return found != PageItems.end() ? found : nullptr;
 }
 
+/// The folder is made before the picture comes in.
+bool HoldsPicture(const CUnicodeString& imageFolder) {
+    return FileSystem::AccessDir(imageFolder) && !FileSystem::List(imageFolder).empty();
+}
+
 void WaitForFile(const std::function<void()>& access) {
     VeskTools::CBusyFileAccessSettings settings(10000);
     AccessBusyFile(settings, access);
@@ -290,7 +295,7 @@ CPageDataTypes CBatchPageFileDataStorage::TakeFiles(const CBatchPageFileDataStor
                 [&](auto type) { VObj::WarnAndContinue([&] { source.TakeFile(GetPageItem(type), *this, true); }); });
         }
     });
-    types.ForEach([&](auto type) {
+    const auto take = [&](auto type) {
         const CPageItem& item = GetPageItem(type);
         const CUnicodeString path = source.GetPath(item);
         if (!IsForeign(path) && (IsImageFolder(item) ? FileSystem::AccessDir(path) : FileSystem::AccessFile(path))) {
@@ -301,7 +306,11 @@ CPageDataTypes CBatchPageFileDataStorage::TakeFiles(const CBatchPageFileDataStor
                 FileSystem::TakeRightsOfFolder(GetPath(item));
             }
         }
-    });
+    };
+    // Files come first: an image alone would not be known as a page's.
+    constexpr CStorageInternalDataTypes images{TStorageInternalDataType::Image};
+    (types - images).ForEach(take);
+    (types & images).ForEach(take);
     RemoveFiles(types - taken);
     returning.Commit();
     if (!mayMove || taken.IsEmpty()) {
@@ -380,7 +389,7 @@ CPageDataTypes CBatchPageFileDataStorage::FindUsableItems() {
 
 bool CBatchPageFileDataStorage::IsUsable(const CPageItem& item) {
     if (IsImageFolder(item)) {
-        return FileSystem::AccessDir(GetPath(item));
+        return HoldsPicture(GetPath(item));
     }
     try {
         if (item.storedAs == TStorageInternalDataType::Restore) {
@@ -426,15 +435,28 @@ VObj::CArray<FileSystem::CEntry> ListPageEntries(CUnicodeStringView folder) {
     return isPageFolder ? entries : VObj::CArray<FileSystem::CEntry>();
 }
 
+void RemovePageLeftovers(CUnicodeStringView folder) {
+    FileSystem::DelTree(
+        FileSystem::MergePath(folder, GetFileName(GetPageItem(TStorageInternalDataType::Image)) + u".new"));
+    FileSystem::RemoveLeftovers(folder);
+}
+
 CStorageInternalDataTypes FindPageItems(CUnicodeStringView folder) {
     CStorageInternalDataTypes found;
     for (const FileSystem::CEntry& entry : ListPageEntries(folder)) {
         const CPageItem& item = *FindItemOf(entry);
-        if (entry.name == GetFileName(item)) {
+        if (entry.name == GetFileName(item) &&
+            (!entry.isFolder || HoldsPicture(FileSystem::MergePath(folder, entry.name)))) {
             found.Add(item.storedAs);
         }
     }
     return found;
+}
+
+bool IsUnfinishedPage(CUnicodeStringView folder) {
+    constexpr CStorageInternalDataTypes converter{TStorageInternalDataType::ImageConverter};
+    const auto isReplaced = [](const FileSystem::CEntry& entry) { return entry.name.ends_with(u".old"); };
+    return (FindPageItems(folder) - converter).IsEmpty() && std::ranges::none_of(ListPageEntries(folder), isReplaced);
 }
 
 CUnicodeString GetPageFolderName(CPageId page) {

@@ -71,6 +71,10 @@ CExistingPageStorage OpenExistingPageStorage(VObj::CUnicodeStringView folder, CP
 /// What is a page's in its folder, if only as the remains of a killed process. Nothing without a file that tells such a
 /// folder from a user's "2019".
 VObj::CArray<VObj::FileSystem::CEntry> ListPageEntries(VObj::CUnicodeStringView folder);
+/// Whether a page's folder has nothing in it yet but what somebody had begun to store when he was killed.
+bool IsUnfinishedPage(VObj::CUnicodeStringView folder);
+/// Deletes what killed processes had begun to store for a page that is there.
+void RemovePageLeftovers(VObj::CUnicodeStringView folder);
 
 /// The items in a page's folder, whether they can be read or not.
 CStorageInternalDataTypes FindPageItems(VObj::CUnicodeStringView folder);

@@ -1,4 +1,4 @@
-/// The picture of a page, its previews, and what the PDF file says that the page comes from.
+/// The picture of a page and its previews.
 ///
 /// The picture is one of the page's items. Its live object is the container, which stays the page's while it is held;
 /// the handle in it is replaced by each edit. On the way to the disk the picture comes before all else, with what the

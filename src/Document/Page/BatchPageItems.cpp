@@ -6,6 +6,7 @@
 #include "Document/Page/BatchPageStorageAuxData.h"
 #include "Document/Page/TextVariantsSupplier.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Read/OcrLanguagesStorage.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Tools/HashStream.h"
 #include "Layout/LayoutSupport.h"
@@ -307,6 +308,12 @@ VObj::CPtr<IPageObjects> CBatchPage::GetPageObjects() {
 
 VObj::CPtr<IPropertySet> CBatchPage::GetShellData() {
     return GetItem<IPropertySet>(Type::ShellData);
+}
+
+VObj::CArray<VObj::CUnicodeString> CBatchPage::GetOcrLanguageNames() const {
+    const auto languages = VObj::As<COcrLanguagesStorage>(ReadItem(Type::OcrLanguagesStorage));
+    return languages ? VObj::CArray<VObj::CUnicodeString>(languages->GetNames().begin(), languages->GetNames().end())
+                     : VObj::CArray<VObj::CUnicodeString>();
 }
 
 void CBatchPage::SetUndoManager(Undo::IUndoManager* manager) {

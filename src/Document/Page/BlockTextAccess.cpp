@@ -37,7 +37,7 @@ auto CBlockTextAccess::WithPage(Read&& read) const {
 template <class Element>
 VObj::CPtr<Element> CBlockTextAccess::FindElement(TBlockType type) const {
     Verify(GetBlock().GetType() == type);
-    const VObj::CGuid& id = GetBlock().GetId().Guid();
+    const VObj::CGuid id = GetBlock().GetId().Guid();
     if (id.IsNull()) {
         return nullptr;
     }
@@ -53,8 +53,10 @@ VObj::CPtr<TextLayout::ITextBarcode> CBlockTextAccess::GetBarcodeText() {
 }
 
 VObj::COptional<TextLayout::CStructurePlace> CBlockTextAccess::GetStructureElement() {
-    Verify(static_cast<bool>(GetText()));
-    return WithPage([this](IDocumentPage& held) { return held.GetPageStructure()->Find(GetBlock().GetId().Guid()); });
+    return WithPage([this](IDocumentPage& held) {
+        Verify(static_cast<bool>(GetText()));
+        return held.GetPageStructure()->Find(GetBlock().GetId().Guid());
+    });
 }
 
 }  // namespace Kavari

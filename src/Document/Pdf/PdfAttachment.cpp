@@ -119,11 +119,12 @@ int32_t CPdfAttachmentExtracted::DetectFormat() const {
     const VObj::CUnicodeString copy = VObj::TempFile::NewInDir(FileSystem::GetVirtualRootDir(), u"attachment.", u"tmp");
     const VObj::CRollback removing([&] { VObj::TempFile::Delete(copy); });
     VObj::CFile(copy, VObj::EOpen::Create).Write(data.Bytes().data(), data.Bytes().size());
-    auto kind = Image::EFileFormat::Unknown;
+    auto imageFormat = Image::EFileFormat::Unknown;
     VObj::Swallow<VObj::CCheckException>([&] {
-        kind = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->Open(copy, nullptr)->GetFormat();
+        imageFormat =
+            VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->Open(copy, nullptr)->GetFormat();
     });
-    const auto number = static_cast<std::size_t>(kind);
+    const auto number = static_cast<std::size_t>(imageFormat);
     return number < std::size(ImageFormats) ? ImageFormats[number] : 0;
 }
 

@@ -11,6 +11,24 @@
 
 namespace Kavari {
 
+namespace {
+
+/// As pages store it.
+VObj::CPtr<CBatchPageStorageAuxData> StoreAuxData(const CPreparedPicture& picture) {
+    constexpr int32_t usualResolution = 300;
+    VObj::CSize resolution{usualResolution, usualResolution};
+    if (picture.sourceImageInfo) {
+        resolution = picture.sourceImageInfo->GetResolution();
+    }
+    VObj::Verify(resolution.width == resolution.height);
+    const auto page = picture.auxData->MakePageAuxData(picture.auxPageIndex, resolution.width, nullptr);
+    auto stored = VObj::Make<CBatchPageStorageAuxData>();
+    stored->SetAuxData(StoreDocumentAuxData(picture.auxData), VObj::Make<CBufferedObject>(page.Get()));
+    return stored;
+}
+
+}  // namespace
+
 CDocumentPagesArray CBatchProcessor::AddImageFiles(const VObj::CArray<VObj::CUnicodeString>& paths,
                                                    const CAddImagesParams& params) {
     return CBatchImageAdder(document, params).AddImageFiles(paths);
@@ -33,6 +51,17 @@ VObj::CPtr<IDocumentPage> CBatchProcessor::AddImageFromDib(std::span<const uint8
 
 VObj::CPtr<IDocumentPage> CBatchProcessor::AddImageFromBuffer(const CBitmapBits& bits, const CAddImagesParams& params) {
     return CBatchImageAdder(document, params).AddBitmap(*CreateImageFromBits(bits));
+}
+
+VObj::CPtr<IDocumentPage> CBatchProcessor::AddImageWithAuxData(const CPreparedPicture& picture,
+                                                               const CAddImagesParams& params) {
+    VObj::Verify(static_cast<bool>(picture.document));
+    return CBatchImageAdder(document, params)
+        .AddImageDocument({.document = picture.document,
+                           .auxData = picture.auxData ? StoreAuxData(picture) : nullptr,
+                           .auxPageIndex = picture.auxPageIndex,
+                           .createEvent = picture.createEvent,
+                           .sourceImageInfo = picture.sourceImageInfo});
 }
 
 }  // namespace Kavari

@@ -22,6 +22,8 @@ public:
     VObj::CPtr<IDocumentPage> AddImageFromDib(std::span<const uint8_t> dib, int32_t horizontalResolution,
                                               int32_t verticalResolution, const CAddImagesParams& params) override;
     VObj::CPtr<IDocumentPage> AddImageFromBuffer(const CBitmapBits& bits, const CAddImagesParams& params) override;
+    VObj::CPtr<IDocumentPage> AddImageWithAuxData(const CPreparedPicture& picture,
+                                                  const CAddImagesParams& params) override;
 
     CPageSetResult LoadBlocks(const CDocumentPagesArray& pages, const ILayout& layout, IProcessingCallback* callback,
                               IPageProcessingListener* listener) override;

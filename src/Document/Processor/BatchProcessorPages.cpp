@@ -31,8 +31,8 @@ class CPageFunctionProcessor final : public CBatchPageProcessor {
 public:
     using CWork = std::function<void(CBatchPage& page, const CCallbackPtr& callback)>;
 
-    CPageFunctionProcessor(CBatch& document, CWork pageWork)
-        : CBatchPageProcessor(document), work(std::move(pageWork)) {}
+    CPageFunctionProcessor(CBatch& processedDocument, CWork pageWork)
+        : CBatchPageProcessor(processedDocument), work(std::move(pageWork)) {}
 
 protected:
     void ProcessPage() override { work(GetPage(), CCallbackPtr(&GetCallback())); }

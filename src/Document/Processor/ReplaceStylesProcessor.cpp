@@ -22,14 +22,14 @@ bool CReplaceStylesProcessor::NeedsProcessing() {
 
 void CReplaceStylesProcessor::ProcessPage() {
     CBatchPageBulkUpdate update(GetPage());
-    const VObj::CPtr<TextLayout::ITextStorage> texts = GetPage().GetTextStorage();
-    for (const auto& element : texts->GetElements()) {
+    const VObj::CPtr<TextLayout::ITextStorage> storage = GetPage().GetTextStorage();
+    for (const auto& element : storage->GetElements()) {
         if (const auto text = VObj::As<TextLayout::IText>(element)) {
             ReplaceIn(*text);
         }
     }
     for (const bool isFirst : {true, false}) {
-        for (const auto& text : texts->GetSideTexts(isFirst)) {
+        for (const auto& text : storage->GetSideTexts(isFirst)) {
             ReplaceIn(*text);
         }
     }

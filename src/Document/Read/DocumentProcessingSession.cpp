@@ -10,6 +10,7 @@
 #include <ImageDocument/IImageDocument.h>
 #include <Ocr/IRecognizerSession.h>
 
+#include <ranges>
 #include <unordered_set>
 
 namespace Kavari {
@@ -33,6 +34,18 @@ CBlocks CollectPageBlocks(IPeerBlock& root) {
 
 CBlocks CollectBarcodes(IPeerBlock& root) {
     return CDPLayoutIterator({TDPLayoutSearch::Barcode, TDPLayoutSearch::IntoContainers}).CollectBlocks(root);
+}
+
+/// Where no other blocks are to be found. The region may be null.
+VObj::CPtr<Image::IRegion> GetTakenPlaces(const Image::IRegion* excluded, const CBlocks& blocks) {
+    auto taken = CreateRegion();
+    if (excluded != nullptr) {
+        taken->Unite(*excluded);
+    }
+    for (const auto& block : blocks) {
+        taken->Unite(*block->region);
+    }
+    return taken;
 }
 
 /// With the containers that are left empty.
@@ -118,19 +131,22 @@ CDocumentProcessingSession::CAnalyzedPage CDocumentProcessingSession::AnalyzePag
     return page;
 }
 
-/// The texts of barcodes are only wanted when these are to be recognised as well.
+/// Adds those that the layout does not have yet. Their texts are only wanted when barcodes are to be recognised as
+/// well.
 void CDocumentProcessingSession::FindBarcodes(const CRecognitionTechnologyParams& params,
                                               const Image::IRegion* excluded, IPeerLayout& layout,
                                               TextLayout::IPageData* pageData, ICallback& callback) {
+    const CBlocks known = CollectBarcodes(*layout.root);
+    const VObj::CPtr<Image::IRegion> taken = GetTakenPlaces(excluded, known);
     VObj::CPtr<Image::IRegion> searched;
-    if (excluded != nullptr && !excluded->IsEmpty()) {
+    if (!taken->IsEmpty()) {
         searched = image->GetWholeRegion()->Copy();
-        searched->Subtract(*excluded);
+        searched->Subtract(*taken);
     }
     session->DetectBarcodes(searched.Get(), params.analysis.extractions, params.barcodes, layout,
                             params.recognizeBarcodes ? pageData : nullptr, &callback);
     if (!params.recognizeBarcodes) {
-        for (const auto& barcode : CollectBarcodes(*layout.root)) {
+        for (const auto& barcode : CollectBarcodes(*layout.root) | std::views::drop(known.size())) {
             VObj::As<DocumentProcessing::IBarcodeBlock>(barcode)->symbols.clear();
         }
     }
@@ -140,13 +156,7 @@ void CDocumentProcessingSession::FindBarcodes(const CRecognitionTechnologyParams
 void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& params, const CPageAnalysis& analysis,
                                             IPeerLayout& layout, ICallback& callback) {
     const CBlocks barcodes = CollectBarcodes(*layout.root);
-    const auto taken = CreateRegion();
-    if (analysis.excluded != nullptr) {
-        taken->Unite(*analysis.excluded);
-    }
-    for (const auto& barcode : barcodes) {
-        taken->Unite(*barcode->region);
-    }
+    const VObj::CPtr<Image::IRegion> taken = GetTakenPlaces(analysis.excluded, barcodes);
     layout.root->children.clear();
     const VObj::CRollback putBack([&] {
         auto& children = layout.root->children;

@@ -1,11 +1,11 @@
 #include "Document/Read/LayoutProcessor.h"
 
 #include "Document/Page/DocumentPageStoredData.h"
+#include "Document/Page/RecognitionStatus.h"
 #include "Document/PageObjects/PageObjectsTranslator.h"
 #include "Document/Read/OcrLanguagesStorage.h"
 #include "Document/Read/PageDataImpl.h"
 #include "Layout/LayoutSupport.h"
-#include "Processing/RecognitionStatus.h"
 #include "Tools/KavariOptions.h"
 
 #include <Kavari/IOcrOptions.h>
@@ -140,11 +140,9 @@ CDPLayoutProcessor::CAnalysisWork CDPLayoutProcessor::CollectAnalysisWork() {
     const auto& areas = layouts.GetAutoAnalysisRegions();
     for (IBlock* const marker : FindBlocksOf(*translator->GetLayout(), {TBlockSearchFlags::AutoAnalysis})) {
         const auto area = areas.find(marker);
-        if (area != areas.end() && IsMeant(*marker)) {
+        if (area != areas.end() && IsMeant(*marker) && !IsExcluded(*area->second)) {
             work.markers.push_back(marker);
-            if (!IsExcluded(*area->second)) {
-                work.regions.push_back(MakeAreaBlock(*area->second));
-            }
+            work.regions.push_back(MakeAreaBlock(*area->second));
         }
     }
     return work;
@@ -193,10 +191,7 @@ void CDPLayoutProcessor::AnalyzeWholePage(const VObj::CPtr<CProgress>& progress)
     if (!progress->OnProgress(-1)) {
         return;
     }
-    translator->GetItem<TextLayout::ITextStorage>(Type::TextStorage)->Clear();
-    if (params.analyzeLayout && params.detectBarcodes) {
-        layout->root->children.clear();  // all of it is found anew
-    }
+    ForgetWhatIsFoundAnew();
     CPageDataImpl page(*translator);
     auto analyzed =
         session->AnalyzePage(params,
@@ -209,6 +204,28 @@ void CDPLayoutProcessor::AnalyzeWholePage(const VObj::CPtr<CProgress>& progress)
                              *translator->GetItem<IPageObjects>(Type::PageObjects));
     }
     processed = std::move(analyzed.blocks);
+}
+
+/// Barcodes stay, with their texts, when only the other blocks are looked for, and the other blocks when only barcodes
+/// are.
+void CDPLayoutProcessor::ForgetWhatIsFoundAnew() {
+    if (!params.analyzeLayout) {
+        return;
+    }
+    const auto texts = translator->GetItem<TextLayout::ITextStorage>(Type::TextStorage);
+    VObj::CMap<VObj::CGuid, VObj::CUnicodeString> barcodes;
+    for (const auto& element : texts->GetElements()) {
+        if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(element); barcode && !params.detectBarcodes) {
+            barcodes[barcode->GetId()] = barcode->GetText();
+        }
+    }
+    texts->Clear();
+    for (const auto& [id, text] : barcodes) {
+        texts->SetBarcodeText(id, text);
+    }
+    if (params.detectBarcodes) {
+        translator->GetTranslatedLayout()->root->children.clear();
+    }
 }
 
 void CDPLayoutProcessor::DetectPageRegion(const VObj::CPtr<CProgress>& progress) {
@@ -279,15 +296,13 @@ bool CDPLayoutProcessor::IsExcluded(const Image::IRegion& region) const {
     return request.excludedArea && !request.excludedArea->IsEmpty() && request.excludedArea->Includes(region);
 }
 
-/// Blocks that only hosts understand stay, and the areas that nobody asked to have analysed.
+/// Blocks that only hosts understand stay, and the areas that are still to be analysed.
 CPageItemObjects CDPLayoutProcessor::TakeResults() {
     Verify(translator != nullptr);
     CBlockIds kept;
     for (const IBlock* const block :
          FindBlocksOf(*translator->GetLayout(), {TBlockSearchFlags::Custom, TBlockSearchFlags::AutoAnalysis})) {
-        if (block->GetType() == TBlockType::Custom || !IsMeant(*block)) {
-            kept.insert(block->GetId());
-        }
+        kept.insert(block->GetId());
     }
     return translator->TakeResults(processed, std::move(kept));
 }

@@ -83,6 +83,7 @@ private:
     void AnalyzeTables(const CPeerBlocks& tables, const VObj::CPtr<CProgress>& progress);
     void AnalyzeRegions(const CAnalysisWork& work, const VObj::CPtr<CProgress>& progress);
     void AnalyzeWholePage(const VObj::CPtr<CProgress>& progress);
+    void ForgetWhatIsFoundAnew();
     void DetectPageRegion(const VObj::CPtr<CProgress>& progress);
 
     CPeerBlocks CollectBlocksToRecognize();

@@ -2,11 +2,20 @@
 
 #include "Document/Image/PageProcessingData.h"
 
+#include <VObj/Files/FileSystem.h>
+
 namespace Kavari {
 
+namespace {
+
+bool IsSwitchedOn(const IPageProcessingData& page, TDocumentDebugOptions option) {
+    return page.GetDocumentDebugOptions().GetAttributes().Has(option);
+}
+
+}  // namespace
+
 VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageProcessingData& page) {
-    const bool keepsSession =
-        !page.GetDocumentDebugOptions().GetAttributes().Has(TDocumentDebugOptions::DontCachePageSessions);
+    const bool keepsSession = !IsSwitchedOn(page, TDocumentDebugOptions::DontCachePageSessions);
     const int32_t key = GetImageKey(page);
     if (keepsSession && session && page.GetPageId() == pageId && key == imageKey) {
         return session;
@@ -14,7 +23,8 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
     const auto picture = page.GetImageLoadData().GetImageDocument(page.GetDocumentOptions());
     VObj::Verify(static_cast<bool>(picture));
     Forget();  // two prepared pictures at a time would be one too many
-    auto made = GetRecognizerSessionHolder().CreatePageSession(page.GetStoredPageId(), {}, picture->GetImageDocument());
+    auto made = GetRecognizerSessionHolder().CreatePageSession(page.GetStoredPageId(), FindSourcePage(page, *picture),
+                                                               picture->GetImageDocument());
     if (keepsSession) {
         session = made;
         pageId = page.GetPageId();
@@ -23,13 +33,33 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
     return made;
 }
 
+/// The page can be read as well without it.
+CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPageProcessingData& page,
+                                                                           CImageDocument& picture) {
+    const CBatchPageAttributesBase& record = page.GetAttributes();
+    const VObj::CUnicodeString& path = page.GetImageLoadData().GetSourceImagePath();
+    if (record.auxData.IsEmpty() || !record.sourceImageInfo || !VObj::FileSystem::AccessFile(path) ||
+        IsSwitchedOn(page, TDocumentDebugOptions::DontUsePDFAuxInfo)) {
+        return {};
+    }
+    CDocumentProcessingSession::CSourcePage source;
+    VObj::WarnAndContinue([&] {
+        const auto file = GetPdfDocumentsCache().GetDocumentAuxData(path, record.sourceImage.password);
+        const int32_t index = record.auxData.pageIndex;
+        source = {
+            file, index,
+            file->MakePageAuxData(index, record.sourceImageInfo->resolution.width, picture.GetCoordinatesConverter())};
+    });
+    return source;
+}
+
 void CPageSessionHolder::ReleasePageSession(CPageId id) {
     if (!session || id != pageId) {
         return;
     }
     Forget();
-    if (recognizer && recognizer->GetEffectiveMemoryPolicy() == TRecognizerSessionMemoryPolicy::ReleaseEachPage) {
-        recognizer->ReleaseSession();
+    if (recognizer) {
+        recognizer->OnPageReleased();
     }
 }
 

@@ -6,6 +6,7 @@
 
 namespace Kavari {
 
+class CImageDocument;
 class IPageProcessingData;
 
 /// Keeps the session of the page that was worked on last, for as long as its picture stays the same, and with it the
@@ -45,6 +46,7 @@ private:
     CPageId pageId{};
     int32_t imageKey = -1;
 
+    CDocumentProcessingSession::CSourcePage FindSourcePage(IPageProcessingData& page, CImageDocument& picture);
     void Forget() noexcept;
 };
 

@@ -25,6 +25,24 @@ Recognizer::CRecognizerParams MakeRecognizerParams(IDocumentOptions& options, bo
     return COcrOptionsTranslator(VObj::CPtr<IDocumentOptions>(&options)).CreateRecognizerParams(allowsOnlyPdfText);
 }
 
+/// Tells the session the words, and notes them down. Words that come again keep one entry.
+void AddWords(Ocr::IRecognizerSession& session, CRecognizerDictionaries& dictionaries,
+              const Recognizer::CRecognizerParams& params, CEnumWordForms words) {
+    const uint32_t id = session.GetParamsId(params);
+    session.AddWordForms(id, words);
+    auto& record = dictionaries[id];
+    if (!record) {
+        record = VObj::Make<CRecognizerSessionDictionaryData>();
+        record->params = params;
+    }
+    words.Reset();
+    VObj::CUnicodeString word;
+    int32_t weight = 0;
+    while (words.Next(word, weight)) {
+        record->words->AddWordForm(word, weight);
+    }
+}
+
 }  // namespace
 
 CRecognizerSessionParams GetRecognizerSessionParams(const IDocumentOptions& options) {
@@ -60,7 +78,7 @@ void CRecognizerSessionHolder::SetMemoryPolicy(TRecognizerSessionMemoryPolicy ne
     }
     policy = newPolicy;
     if (GetEffectiveMemoryPolicy() != TRecognizerSessionMemoryPolicy::Keep) {
-        ReleaseSession();
+        session = nullptr;
     }
 }
 
@@ -75,9 +93,20 @@ TRecognizerSessionMemoryPolicy CRecognizerSessionHolder::GetEffectiveMemoryPolic
 
 Ocr::IRecognizerSession& CRecognizerSessionHolder::GetSession() {
     if (!session) {
-        session = CreateRecognizerSession(params);
+        MakeSession(dictionaries);
     }
     return *session;
+}
+
+/// A new session has other ids, so the words are noted down anew.
+void CRecognizerSessionHolder::MakeSession(const CRecognizerDictionaries& knownWords) {
+    const VObj::CPtr<Ocr::IRecognizerSession> made = CreateRecognizerSession(params);
+    CRecognizerDictionaries told;
+    for (const auto& [oldId, data] : knownWords) {
+        AddWords(*made, told, data->params, *data->words);
+    }
+    session = made;
+    dictionaries = std::move(told);
 }
 
 VObj::CPtr<CDocumentProcessingSession> CRecognizerSessionHolder::CreatePageSession(
@@ -86,19 +115,25 @@ VObj::CPtr<CDocumentProcessingSession> CRecognizerSessionHolder::CreatePageSessi
     const TRecognizerSessionMemoryPolicy effective = GetEffectiveMemoryPolicy();
     if (effective == TRecognizerSessionMemoryPolicy::ReleaseEachPage ||
         (effective == TRecognizerSessionMemoryPolicy::ReleaseOnKeyChange && key != lastKey)) {
-        ReleaseSession();
+        session = nullptr;
     }
     GetSession();
     lastKey = key;
     return VObj::Make<CDocumentProcessingSession>(image, std::move(source), session);
 }
 
+void CRecognizerSessionHolder::OnPageReleased() {
+    if (GetEffectiveMemoryPolicy() == TRecognizerSessionMemoryPolicy::ReleaseEachPage) {
+        session = nullptr;
+    }
+}
+
 void CRecognizerSessionHolder::RegisterWordForms(IDocumentOptions& options, bool allowsOnlyPdfText,
                                                  std::span<const VObj::CUnicodeString> words,
                                                  std::span<const int32_t> weights) {
-    const auto list = VObj::Make<CEnumWordForms>();
-    list->AddWordList(words, weights);
-    AddWords(MakeRecognizerParams(options, allowsOnlyPdfText), *list);
+    CEnumWordForms list;
+    list.AddWordList(words, weights);
+    AddWords(GetSession(), dictionaries, MakeRecognizerParams(options, allowsOnlyPdfText), std::move(list));
 }
 
 void CRecognizerSessionHolder::UnregisterWordForms(IDocumentOptions& options, bool allowsOnlyPdfText) {
@@ -107,30 +142,8 @@ void CRecognizerSessionHolder::UnregisterWordForms(IDocumentOptions& options, bo
     dictionaries.erase(id);
 }
 
-/// Words that come again keep one entry.
-void CRecognizerSessionHolder::AddWords(const Recognizer::CRecognizerParams& recognizerParams, CEnumWordForms& words) {
-    const uint32_t id = GetSession().GetParamsId(recognizerParams);
-    GetSession().AddWordForms(id, words);
-    auto& record = dictionaries[id];
-    if (!record) {
-        record = VObj::Make<CRecognizerSessionDictionaryData>();
-        record->params = recognizerParams;
-    }
-    words.Reset();
-    VObj::CUnicodeString word;
-    int32_t weight = 0;
-    while (words.Next(word, weight)) {
-        record->words->AddWordForm(word, weight);
-    }
-}
-
 void CRecognizerSessionHolder::ImportDictionaryData(const CRecognizerDictionaries& imported) {
-    const CRecognizerDictionaries kept = imported;  // it may be our own
-    ReleaseSession();
-    for (const auto& [oldId, data] : kept) {
-        data->words->Reset();
-        AddWords(data->params, *data->words);
-    }
+    MakeSession(imported);
 }
 
 }  // namespace Kavari

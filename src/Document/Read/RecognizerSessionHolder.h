@@ -44,13 +44,12 @@ public:
                            std::span<const VObj::CUnicodeString> words, std::span<const int32_t> weights) override;
     void UnregisterWordForms(IDocumentOptions& options, bool allowsOnlyPdfText) override;
 
-    /// Never `EngineDefault`.
-    TRecognizerSessionMemoryPolicy GetEffectiveMemoryPolicy() const;
-
     /// The session of a page, by whose key the recogniser may be kept.
     VObj::CPtr<CDocumentProcessingSession> CreatePageSession(CStoredPageId key,
                                                              CDocumentProcessingSession::CSourcePage source,
                                                              const VObj::CPtr<ImageDocument::IImageDocument>& image);
+    /// Nobody works on a page now.
+    void OnPageReleased();
 
     /// All registered words, for a recogniser in another process or document.
     const CRecognizerDictionaries& GetDictionaryData() const noexcept { return dictionaries; }
@@ -63,10 +62,13 @@ private:
     VObj::CPtr<Ocr::IRecognizerSession> session;
     TRecognizerSessionMemoryPolicy policy = TRecognizerSessionMemoryPolicy::EngineDefault;
     CStoredPageId lastKey{};
+    /// What the session was told, or is told as soon as it is made.
     CRecognizerDictionaries dictionaries;
 
+    /// Never `EngineDefault`.
+    TRecognizerSessionMemoryPolicy GetEffectiveMemoryPolicy() const;
     Ocr::IRecognizerSession& GetSession();
-    void AddWords(const Recognizer::CRecognizerParams& recognizerParams, CEnumWordForms& words);
+    void MakeSession(const CRecognizerDictionaries& knownWords);
 };
 
 }  // namespace Kavari

@@ -33,6 +33,8 @@ void CBarcodeSymbol::Set(T F::*field, T value) {
         return;
     }
     if (text != nullptr) {
+        // A listener may delete the symbol.
+        const VObj::CPtr<CBarcodeSymbol> self(this);
         text->Change([&] { fields.*field = value; });
     } else {
         fields.*field = value;

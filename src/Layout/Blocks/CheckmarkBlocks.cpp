@@ -33,9 +33,12 @@ CAutoCheckmarkTrainingData::CAutoCheckmarkTrainingData(CBlockImpl* block) : fiel
 
 void CAutoCheckmarkTrainingData::SetValue(std::size_t place, int32_t value) {
     Verify(value >= -1 && value <= 100);
-    auto record = GetProperties().GetRecord();
-    if (std::exchange(record.values[place], value) != value) {
-        fields.Replace(&CTrainingDataFields::properties, MakeProperties(std::move(record)));
+    if (value != GetValue(place)) {
+        fields.Edit(&CTrainingDataFields::properties, [&](auto& properties) {
+            auto record = properties->GetRecord();
+            record.values[place] = value;
+            properties = MakeProperties(std::move(record));
+        });
     }
 }
 
@@ -72,9 +75,9 @@ double CCheckmarkBlock::GetProbability(TCheckmarkState state) const {
 
 void CCheckmarkBlock::SetProbability(TCheckmarkState state, double probability) {
     Verify(GetAllCheckmarkStates().Has(state));
-    CCheckmarkProbabilities changed = fields->probabilities;
-    changed.values[static_cast<std::size_t>(state)] = probability;
-    fields.Set(&F::probabilities, changed);
+    fields.Edit(&F::probabilities, [&](CCheckmarkProbabilities& probabilities) {
+        probabilities.values[static_cast<std::size_t>(state)] = probability;
+    });
 }
 
 void CCheckmarkBlock::SetCheckmarkType(int32_t type) {

@@ -3,9 +3,12 @@
 ///     version                 4
 ///     a byte                  up to version 1
 ///     common record           see PLBlockReader.cpp
-///     counts                  of horizontal and vertical separators, the outer ones included, and of cells: small
-///     values horizontal separators   each version 0, 4 bytes, the position as int32, the kind of each segment as a
-///     byte vertical separators cells                   see `ReadCell` 4 bytes a byte                  version 0
+///     three counts            small values: horizontal and vertical separators, the outer ones included, and cells
+///     horizontal separators   version 0, 4 bytes, the position as int32, the kind of each segment as a byte
+///     vertical separators     the same
+///     cells                   see `ReadCell`
+///     4 bytes
+///     a byte                  version 0
 
 #include "Layout/Blocks/TextBlock.h"
 #include "Layout/OldVersions/OldObjects.h"

@@ -52,27 +52,33 @@ int32_t CTableSeparator::GetSegmentType(int32_t index) const {
 
 void CTableSeparator::SetSegmentType(int32_t type, const VObj::CInterval& span) {
     Verify(span.begin < span.end);
-    VObj::CArray<int32_t> kinds = segments;
-    std::ranges::fill(GetSpan(kinds, span), type);
-    SetSegments(kinds);
+    Edit([&](VObj::CArray<int32_t>& kinds) { std::ranges::fill(GetSpan(kinds, span), type); });
 }
 
 void CTableSeparator::SetSegments(const VObj::CArray<int32_t>& kinds) {
-    const auto verify = [&] {
-        Verify(table != nullptr && std::ranges::equal(kinds, segments, {}, IsBorderKind, IsBorderKind));
+    Edit([&](VObj::CArray<int32_t>& edited) { edited = kinds; });
+}
+
+/// Listeners may change other segments before.
+template <class Action>
+void CTableSeparator::Edit(Action&& edit) {
+    const auto getEdited = [&] {
+        VObj::CArray<int32_t> edited = segments;
+        edit(edited);
+        Verify(table != nullptr && std::ranges::equal(edited, segments, {}, IsBorderKind, IsBorderKind));
+        return edited;
     };
-    verify();
-    if (kinds == segments) {
+    if (getEdited() == segments) {
         return;
     }
     const VObj::CPtr<CTableSeparator> self(this);
     CBlockNotifyHelper scope(table, TBlockChangeKind::Data);
-    verify();
+    VObj::CArray<int32_t> edited = getEdited();
     const int32_t index = table->GetSeparators(axis).IndexOf(*this);
     GridRect line = table->GetCells().GetGridRect();
     line.*BeginOn(axis) = line.*EndOn(axis) = index;
     table->Record<CTableSeparatorTypeUndoEvent>(line, axis, index);
-    segments = kinds;
+    segments = std::move(edited);
     scope.Close();
 }
 

@@ -33,6 +33,8 @@ private:
     VObj::CArray<int32_t> segments;
 
     CTableBlock& GetOwner() const;
+    template <class Action>
+    void Edit(Action&& edit);
 };
 
 class CTableSeparators final : public ITableSeparators {

@@ -231,23 +231,18 @@ private:
 
     /// A group has its region last: its children would be cut to it. Tables and their cells have theirs from the grid.
     static void FetchRegion(CBlockImpl& own, const Image::IRegion& region) {
-        const bool isInTable = own.GetParent() != nullptr && own.GetParent()->GetType() == TBlockType::Table;
-        if (isInTable || own.GetType() == TBlockType::Table) {
+        if (own.IsInCell() || own.GetType() == TBlockType::Table) {
             return;
         }
-        const VObj::CPtr<Image::IRegion> fetched = region.Copy();
-        for (std::size_t i = 0; own.GetType() != TBlockType::Text && i < own.GetNestedCount(); ++i) {
-            if (!IsInside(own.GetNested(i).GetRegion(), *fetched)) {
-                fetched->Unite(own.GetNested(i).GetRegion());
-            }
-        }
-        own.ChangeRegion(fetched);
+        const VObj::CPtr<const Image::IRegion> fetched = region.Copy();
+        const bool isGroup = own.GetType() != TBlockType::Text && IsGroupBlockType(own.GetType());
+        own.ChangeRegion(isGroup ? dynamic_cast<CBlockCollectionImpl&>(own).ExtendToChildren(fetched) : fetched);
     }
 
     void FetchChildren(CBlockCollectionImpl& own, const DP::IBlockGroup& peer, const Image::IRegion& region) {
         // Otherwise the group would grow with each of them.
         own.ExtendRegion(region);
-        SortChildren(own, peer);
+        PutMatchesFirst(own, peer);
         int32_t index = 0;
         for (const auto& child : peer.children) {
             if (const auto match = matches.find(child.Get()); match != matches.end()) {
@@ -263,21 +258,14 @@ private:
         }
     }
 
-    /// Puts those with a counterpart in its order, and in front of the others.
-    void SortChildren(CBlockCollectionImpl& own, const DP::IBlockGroup& peer) const {
-        std::unordered_map<const IBlock*, int32_t> places;
+    void PutMatchesFirst(CBlockCollectionImpl& own, const DP::IBlockGroup& peer) const {
+        VObj::CArray<CBlockPtr> sorted;
         for (const auto& child : peer.children) {
             if (const auto match = matches.find(child.Get()); match != matches.end()) {
-                places.emplace(match->second.Get(), static_cast<int32_t>(places.size()));
+                sorted.push_back(match->second);
             }
         }
-        VObj::CArray<int32_t> permutation;
-        for (int32_t i = 0; i < own.GetCount(); ++i) {
-            permutation.push_back(places.emplace(own.GetAt(i), static_cast<int32_t>(places.size())).first->second);
-        }
-        if (!std::ranges::is_sorted(permutation)) {
-            own.Reorder(permutation);
-        }
+        own.PutFirst(sorted);
     }
 
     // New blocks

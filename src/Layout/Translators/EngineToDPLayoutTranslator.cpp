@@ -168,9 +168,8 @@ private:
             return;
         }
         FillRecognizerParams(own, peer.recognizerParams);
-        const bool isInTable = own.GetParent() != nullptr && own.GetParent()->GetType() == TBlockType::Table;
         CTextBlockOptionsTranslator(*settings.documentOptions, own.GetTextBlockOptions())
-            .ApplyToTextBlock(peer, isInTable);
+            .ApplyToTextBlock(peer, own.IsInCell());
         const CObjectsExtractionOptionsTranslator extraction(settings.documentOptions, settings.debugOptions,
                                                              own.GetObjectsExtractionOptions());
         if (isScriptKnown) {

@@ -6,6 +6,10 @@ namespace Kavari {
 
 void CLayoutUndoEvent::Apply() {
     CUndoStackGroup group(layout->GetUndoManager());
+    if (Undo::IUndoManager* const history = layout->GetUndoManager()) {
+        // Otherwise the boolean alone would have no way back.
+        history->AddEvent(VObj::Make<CLayoutUndoEvent>(*layout));
+    }
     layout->SetFlags(record.flags);
     layout->SetColors(record.firstColor, record.secondColor);
     layout->SetProperties(*record.properties);

@@ -132,11 +132,18 @@ CImageEdit SplitColorLayers(const CRemoveColorMarksImageOperationData& params, C
     Verify(params.useColorNames || std::ranges::all_of(params.colorHues, isHue));
     return {.make =
                 [&params, marks](const CImageDocumentPtr& document) {
-                    const auto given = MakeParams<Image::IColorityLayersSplittingParams>(
-                        u"Image.ColorityLayersSplittingParams", Image::CColorityLayersSplittingParams{});
+                    Image::CColorityLayersSplittingParams marked;
                     if (params.useColorNames) {
-                        given->values = {params.colorNames, !params.colorNames.IsEmpty()};
+                        marked.colors = params.colorNames;
+                    } else {
+                        marked.hues = params.colorHues;
                     }
+                    marked.isEnabled = !marked.colors.IsEmpty() || !marked.hues.empty();
+                    if (params.backgroundColor != NoColor) {
+                        marked.background = params.backgroundColor;
+                    }
+                    const auto given = MakeParams<Image::IColorityLayersSplittingParams>(
+                        u"Image.ColorityLayersSplittingParams", std::move(marked));
                     const auto layers = GetTransformationServices()->SplitColorLayers(document->GetImage(), *given);
                     if (marks != nullptr) {
                         *marks = layers.layer;

@@ -5,11 +5,11 @@
 namespace Tests {
 
 /// What a task does.
-VOBJ_ENUM(ETrouble, 9,
+VOBJ_ENUM(ETrouble, 10,
           None,  // nothing
           Fill,  // brings so many bytes back
           Work,  // takes so many milliseconds, unless it is cancelled
-          Crash, Exit, Hang, EatMemory,
+          Crash, Exit, Hang, Stop, EatMemory,
           Raise,        // ERR_BAD_ARCHIVE
           Unreadable);  // its results cannot be read
 

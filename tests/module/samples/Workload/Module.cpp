@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <memory>
 #include <thread>
@@ -58,6 +59,9 @@ protected:
                 for (;;) {
                     pause();
                 }
+            case ETrouble::Stop:
+                std::raise(SIGSTOP);
+                break;
             case ETrouble::EatMemory:
                 for (VObj::CArray<std::unique_ptr<char[]>> memory;;) {  // takes addresses, but no memory of the machine
                     memory.push_back(std::make_unique_for_overwrite<char[]>(64 << 20));

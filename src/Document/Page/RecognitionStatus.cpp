@@ -1,4 +1,4 @@
-#include "Processing/RecognitionStatus.h"
+#include "Document/Page/RecognitionStatus.h"
 
 #include "Document/Page/BatchPageAttributes.h"
 #include "Foundation/Interfaces/UndoGroup.h"
