@@ -183,6 +183,34 @@ bool IsWholePng(std::span<const uint8_t> png) {
     return false;
 }
 
+/// Whether all colours of a JPEG 2000 picture have the same size. The library takes that for granted and reads beyond
+/// the smaller ones.
+bool HasEqualColors(std::span<const uint8_t> jp2) {
+    const CNumberReader numbers(jp2, true);
+    constexpr uint32_t pixels = 0x6A703263;          // "jp2c", the box that they lie in
+    constexpr uint32_t startWithSizes = 0xFF4FFF51;  // the markers that they begin with
+    std::size_t at = 0;
+    while (at + 8 <= jp2.size() && numbers.At(at, 4) != startWithSizes) {
+        const bool isLong = numbers.At(at, 4) == 1;  // the length follows in 8 bytes
+        const std::size_t length = numbers.At(isLong ? at + 12 : at, 4);
+        if (numbers.At(at + 4, 4) == pixels) {
+            at += isLong ? 16 : 8;
+            break;
+        }
+        if (length == 0) {
+            return false;
+        }
+        at += length;
+    }
+    const std::size_t count = numbers.At(at + 40, 2);
+    const std::size_t steps = at + 43;  // between its pixels, each way, for each colour
+    bool areEqual = numbers.At(at, 4) == startWithSizes && count > 0;
+    for (std::size_t i = 1; i < count && areEqual; ++i) {
+        areEqual = numbers.At(steps + 3 * i, 2) == numbers.At(steps, 2);
+    }
+    return areEqual;
+}
+
 /// For a picture that the library knows by its head.
 void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
     int32_t format = 0;
@@ -292,7 +320,8 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
             }
             return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
         case EFileFormat::Png:
-            if (!IsWholePng(bytes)) {
+        case EFileFormat::Jpeg2000:
+            if (header.format == EFileFormat::Png ? !IsWholePng(bytes) : !HasEqualColors(bytes)) {
                 RaiseNotReadable(name);
             }
             [[fallthrough]];

@@ -6,8 +6,11 @@ namespace Recognition {
 
 VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
     const CBoxes found(pixConnCompBB(binary, 8));
+    if (found == nullptr) {
+        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
+    }
     VObj::CArray<VObj::CRect> shapes;
-    for (l_int32 i = 0; found != nullptr && i < boxaGetCount(found.get()); ++i) {
+    for (l_int32 i = 0; i < boxaGetCount(found.get()); ++i) {
         BOX box{};
         boxaGetBoxGeometry(found.get(), i, &box.x, &box.y, &box.w, &box.h);
         shapes.push_back(ToRect(box));

@@ -4,7 +4,7 @@
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Pages/PageLocks.h"
 #include "support/Documents.h"
-
+#include "support/Expect.h"
 #include "support/Files.h"
 #include "support/KilledProcess.h"
 #include "support/PageItems.h"

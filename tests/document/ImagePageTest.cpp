@@ -270,6 +270,12 @@ TEST_F(CPagePictures, LostPictureIsMadeAnewAsLongAsItShowedTheSource) {
     page->ApplyImageChange(Rotated(*page, Wide), false);
     EXPECT_EQ(GetPictureSize(*page), Wide);
     EXPECT_FALSE(undo->CanUndo());
+
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    page->ResetImageDocumentToPlaceholder();
+    VObj::FileSystem::DelTree(stored);
+    EXPECT_THROW(undo->Undo(), VObj::CFileException);
+    EXPECT_TRUE(undo->CanUndo());
     UnlockPages({page});
 }
 

@@ -71,7 +71,7 @@ public:
     }
 
     PIX* Get() const { return pix; }
-    VObj::CPtr<ImageDocument::IImageDocument> MakeDocument() const {
+    VObj::CPtr<ImageDocument::IImageDocument> MakeDocument(int resolution = 300) const {
         class CRows final : public Image::IGrayImageFetcher {
         public:
             explicit CRows(PIX* source) : pix(source) {}
@@ -89,7 +89,7 @@ public:
         };
         CRows rows(pix);
         const auto services = GetImageServices();
-        const auto info = services->MakeInfo({pixGetWidth(pix), pixGetHeight(pix)}, 300, 300);
+        const auto info = services->MakeInfo({pixGetWidth(pix), pixGetHeight(pix)}, resolution, resolution);
         return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
             ->Create(services->FromRows(*info, rows), nullptr)
             .front();

@@ -164,6 +164,23 @@ TEST_F(ImageFiles, BitmapsInMemory) {
     // More pixels than bytes, and a size that no memory holds.
     EXPECT_RAISES(open(head + "1800 00000000 " + resolution + "0000FF"), VObj::ERR_IMAGE_NOT_READABLE);
     EXPECT_RAISES(open("28000000 FFFFFF7F FFFFFF7F 0100 1800 00000000 " + resolution), VObj::ERR_IMAGE_TOO_LARGE);
+    // 100 x 4,000,000 pixels that a few runs cannot fill.
+    EXPECT_RAISES(open("28000000 64000000 00093D00 0100 0800 01000000 00000000 00000000 00000000 04000000 00000000 " +
+                       palette + " 6401 0000 6401 0001"),
+                  VObj::ERR_IMAGE_NOT_READABLE);
+}
+
+TEST_F(ImageFiles, ColorsOfDifferentSizeAreRefused) {
+    const VObj::CUnicodeString path = folder / u"image.jp2";
+    const auto writer = GetImageServices()->GetFormats()->FindFormat(EFileFormat::Jpeg2000)->OpenWriter(path);
+    writer->AddPage(*MakeSample(Color, {700, 400}), nullptr);
+    writer->Close();
+    VObj::CBytes bytes = ReadFile(path);
+    const VObj::CBytes sizes = Tests::Bytes("FF4F FF51");
+    const auto start = std::ranges::search(bytes, sizes).begin();
+    start[46] = 16;  // the second colour has every sixteenth pixel of a row
+    WriteFile(path, bytes);
+    EXPECT_RAISES(OpenImage(path)->GetPixels(), VObj::ERR_IMAGE_NOT_READABLE);
 }
 
 TEST_F(ImageFiles, DamagedFilesAreRefusedOrRead) {

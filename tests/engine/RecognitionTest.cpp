@@ -56,10 +56,12 @@ public:
 /// The work on one page, from its picture to its texts.
 class CWork {
 public:
-    explicit CWork(const Tests::CDrawnPage& page, VObj::CPtr<Ocr::IRecognizerSession> recognizer =
-                                                      VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"))
+    explicit CWork(const Tests::CDrawnPage& page,
+                   VObj::CPtr<Ocr::IRecognizerSession> recognizer =
+                       VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"),
+                   int resolution = 300)
         : session(VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
-                      ->CreateProcessingSession(page.MakeDocument(), 0, nullptr, std::move(recognizer))) {
+                      ->CreateProcessingSession(page.MakeDocument(resolution), 0, nullptr, std::move(recognizer))) {
         params.recognizer = English();
     }
 
@@ -177,6 +179,25 @@ TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
             page->Turn(1);
         }
     }
+}
+
+TEST(Recognition, ReadsPagesOfAnySize) {
+    // The recogniser takes no longer sides than 32767, so it gets half of this one.
+    Tests::CDrawnPage wide({33000, 600});
+    wide.Write(Story, 30000, 120);
+    CWork work(wide);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    EXPECT_GT(CoveredInk(wide, work), 0.9);
+
+    // By the resolution that is told, this page is an inch wide and its letters are dust.
+    Tests::CDrawnPage page({1500, 600});
+    page.Write(Story, 150, 120);
+    CWork mislabelled(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 1500);
+    mislabelled.Analyze();
+    mislabelled.Recognize();
+    EXPECT_EQ(mislabelled.GetText(), Story);
 }
 
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {

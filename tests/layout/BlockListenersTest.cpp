@@ -2,6 +2,7 @@
 #include "Layout/Layout.h"
 #include "support/Expect.h"
 
+#include <Kavari/Layout/IBarcodeBlock.h>
 #include <Kavari/Layout/ICheckmarkBlock.h>
 #include <Kavari/Layout/ILayoutSupport.h>
 

@@ -56,8 +56,8 @@ const CClassEntry* FindOrLoad(CUnicodeStringView name) {
 /// Says which name nobody provides, which is most often a misspelt one.
 class CUnknownClassError final : public CInternalError {
 public:
-    CUnknownClassError(CUnicodeStringView name, std::source_location where)
-        : CInternalError(where), text(CInternalError::what()) {
+    CUnknownClassError(CUnicodeStringView name, std::source_location caller)
+        : CInternalError(caller), text(CInternalError::what()) {
         text += " There is no class \"" + ToUtf8(name) + "\".";
     }
     const char* what() const noexcept override { return text.c_str(); }

@@ -1,5 +1,6 @@
 #include "Document/Batch/FolderCopy.h"
 
+#include <VObj/Errors/Exceptions.h>
 #include <VObj/Files/SystemCalls.h>
 
 #include <cerrno>

@@ -8,7 +8,6 @@
 #include "Document/Page/BatchPageFileDataStorage.h"
 #include "Document/Page/ImageModifications.h"
 #include "Document/Page/PageImage.h"
-#include "Foundation/Damage.h"
 #include "Foundation/Messages.h"
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
 #include "Tools/KavariOptions.h"
@@ -19,16 +18,6 @@
 namespace Kavari {
 
 using VObj::Verify;
-
-namespace {
-
-bool IsLost(const VObj::CException& exception) {
-    const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception);
-    return IsDamage(exception) || (file != nullptr && (file->Cause() == VObj::EFileCause::FileNotFound ||
-                                                       file->Cause() == VObj::EFileCause::PathNotFound));
-}
-
-}  // namespace
 
 CImageLoadData::CImageLoadData(CBatchPage& page, bool forgetsPictureStorage)
     : folder(page.GetDocument().GetFolder()),
@@ -72,7 +61,7 @@ VObj::CPtr<CImageDocument> CImageLoadData::GetImageDocument(const IDocumentOptio
         try {
             found = LoadStoredImage();
         } catch (const VObj::CException& exception) {
-            if (!IsLost(exception) || !CanUseSourceFileDirectly()) {
+            if (!IsPictureLost(exception) || !CanUseSourceFileDirectly()) {
                 throw;
             }
             VObj::Warning(exception);

@@ -149,10 +149,12 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     Verify(IsLockHeld() && !image.imageDocument->IsEmpty() && !(withoutUndo && IsReplaying()));
     FollowStoredImage();
     Undo::IUndoManager* const manager = GetUndoManager();
+    if (IsReplaying()) {
+        GetImageDocument();  // raises when there would be no way back
+    }
     // A picture that is lost can be replaced, but it won't come back.
     const bool isUndoable = manager != nullptr && !withoutUndo && CImageLoadData(*this, false).HasImage() &&
                             VObj::WarnAndContinue([this] { GetImageDocument(); });
-    Verify(isUndoable || !IsReplaying());
     CBatchPageAttributes record = GetAttributes();
     CBufferedPageItems otherItems;
     if (!IsReplaying()) {  // what is done here comes back by itself
@@ -258,10 +260,22 @@ void CBatchPage::BeginWithImage(const VObj::CPtr<CImageDocument>& document) {
     UpdatePersisted();
 }
 
+/// What the record says of a picture that is lost is kept nowhere else.
 void CBatchPage::StoreImage(IBatchPageDataStorage& target) {
-    const VObj::CPtr<CImageDocument> loaded = FindLoadedImage();
-    CPageImage image =
-        loaded ? CPageImage{loaded->GetImageDocument(), loaded->GetBaseConverter(), {}} : GetDataStorage().LoadImage();
+    CPageImage image;
+    if (const VObj::CPtr<CImageDocument> loaded = FindLoadedImage()) {
+        image = {loaded->GetImageDocument(), loaded->GetBaseConverter(), {}};
+    } else {
+        try {
+            image = GetDataStorage().LoadImage();
+        } catch (const VObj::CException& exception) {
+            if (!IsPictureLost(exception)) {
+                throw;
+            }
+            VObj::Warning(exception);
+            return;
+        }
+    }
     image.description = CPageImageDescription::Of(GetAttributes());
     target.SaveImage(image);
 }

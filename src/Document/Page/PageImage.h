@@ -2,6 +2,7 @@
 
 #include "Document/Page/BatchPageAttributes.h"
 #include "Document/Page/ImageModifications.h"
+#include "Foundation/Damage.h"
 
 #include <ImageDocument/IImageDocument.h>
 
@@ -32,5 +33,12 @@ struct CPageImage {
     VObj::CPtr<Image::ICoordinatesConverter> baseConverter;
     CPageImageDescription description;
 };
+
+/// Whether a storage raised this because it has no picture that could be used, now or later.
+inline bool IsPictureLost(const VObj::CException& exception) {
+    const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception);
+    return IsDamage(exception) || (file != nullptr && (file->Cause() == VObj::EFileCause::FileNotFound ||
+                                                       file->Cause() == VObj::EFileCause::PathNotFound));
+}
 
 }  // namespace Kavari
