@@ -141,6 +141,7 @@ TEST_F(CImageDocuments, ContainerTellsOfReplacementsWhichCanBeUndone) {
     undo->Redo();
     undo->Redo();
     EXPECT_EQ(container->GetDocument(), second);
+    container->ResetUndoManager();
 }
 
 TEST_F(CImageDocuments, PreviewsFitTheirSize) {

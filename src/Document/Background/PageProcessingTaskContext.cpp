@@ -42,6 +42,7 @@ CPageSessionHolder& CPageProcessingTaskContext::GetSessions() {
 }
 
 void CPageProcessingTaskContext::Serialize(VObj::CArchive& archive) {
+    VObj::Verify(archive.IsLoading() || (options && debugOptions));
     archive.Serialize(options, debugOptions);
     archive.Check(options && debugOptions);
     CRecognizerDictionaries words;
