@@ -19,6 +19,8 @@ namespace FileSystem = VObj::FileSystem;
 static constinit const VObj::TError<1> NoSuchPage{u"HOST_NO_SUCH_PAGE", u"There is no page %0."};
 static constinit const VObj::TError<1> NoDocument{u"HOST_NO_DOCUMENT", u"There is no document in \"%0\"."};
 static constinit const VObj::TError<1> FolderInUse{u"HOST_FOLDER_IN_USE", u"\"%0\" is not empty."};
+static constinit const VObj::TError<1> PagesInUse{u"HOST_PAGES_IN_USE",
+                                                  u"Pages that others are working on, which aren't shown: %0."};
 
 static CPtr<IDocumentPage> FindPage(IDocument& document, const VObj::CUnicodeString& number) {
     CPtr<IDocumentPage> page = document.GetPages().FindPage(VObj::Value<int32_t>(number).value_or(0));
@@ -90,12 +92,20 @@ static void Recognize(IDocument& document, CArguments pages) {
     Host::Recognize(document, ChoosePages(document, pages));
 }
 
+/// Others may be at work on some of the pages, which doesn't keep the rest from being shown.
 template <void (*show)(IDocumentPage&)>
 static void Show(IDocument& document, CArguments numbers) {
+    int32_t passedOver = 0;
     for (const auto& page : ChoosePages(document, numbers)) {
-        document.GetPages().LockAndUnlockPages({page}, {});
+        if (!VObj::Swallow<VObj::CCheckException>([&] { document.GetPages().LockAndUnlockPages({page}, {}); })) {
+            ++passedOver;
+            continue;
+        }
+        const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, {page}); });
         show(*page);
-        document.GetPages().LockAndUnlockPages({}, {page});
+    }
+    if (passedOver > 0) {
+        VObj::GenerateCheck(PagesInUse, VObj::UnicodeStr(passedOver));
     }
 }
 

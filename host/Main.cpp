@@ -48,24 +48,26 @@ void Print(const char* prefix, const Kavari::CKeyValues& pairs) {
 }
 
 constexpr const char* Usage =
-    "kavari-host                             reads a small page that comes along\n"
-    "kavari-host options                     shows which engine options differ from their defaults\n"
-    "kavari-host KEY=VALUE...                changes some first\n"
-    "kavari-host options FILE [CHANGE]...    changes document options in a file, KEY=VALUE or profile=NAME, and shows\n"
-    "                                        every key with its value and what else it may be\n"
-    "kavari-host compare FILE FILE           shows in what two such files differ\n"
-    "kavari-host document FOLDER             lists the pages of a document, after one of these:\n"
-    "    new                                 makes an empty document\n"
-    "    add FILE...                         makes pages from images, PDF and SVG files, and the document if need be\n"
-    "    edit PAGE rotate 90 deskew undo     changes a page's picture: also invert, flip, mirror, crop, whiten, binarise\n"
-    "    preview PAGE FILE                   saves a small picture of a page\n"
-    "    history PAGE                        shows what was done to a page\n"
-    "    move PAGE BEHIND                    moves a page behind another one, or with 0 to the front\n"
+    "What can stand behind ./run:\n"
+    "(nothing)                   reads a small page that comes along\n"
+    "options                     shows which engine options differ from their defaults\n"
+    "KEY=VALUE...                changes some first\n"
+    "options FILE [CHANGE]...    changes document options in a file, KEY=VALUE or profile=NAME, and shows every key\n"
+    "                            with its value and what else it may be\n"
+    "compare FILE FILE           shows in what two such files differ\n"
+    "document FOLDER             lists the pages of a document, after one of these:\n"
+    "    new                     makes an empty document\n"
+    "    add FILE...             makes pages from images, PDF and SVG files, and the document if need be\n"
+    "    edit PAGE rotate 90 deskew undo\n"
+    "                            changes a page's picture: also invert, flip, mirror, crop, whiten, binarise\n"
+    "    preview PAGE FILE       saves a small picture of a page\n"
+    "    history PAGE            shows what was done to a page\n"
+    "    move PAGE BEHIND        moves a page behind another one, or with 0 to the front\n"
     "    delete PAGE...\n"
-    "    hold PAGE...                        keeps others from changing the pages until Enter is pressed\n"
-    "    recognise [PAGE]...                 finds the texts of some pages or all; Ctrl-C ends it\n"
-    "    text [PAGE]...                      shows them\n"
-    "    words [PAGE]...                     shows each word with its place and how certain it is\n";
+    "    hold PAGE...            keeps others from changing the pages until Enter is pressed\n"
+    "    recognise [PAGE]...     finds the texts of some pages or all; Ctrl-C ends it\n"
+    "    text [PAGE]...          shows them\n"
+    "    words [PAGE]...         shows each word with its place and how certain it is\n";
 
 static void Run(CArguments arguments) {
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();
@@ -81,7 +83,7 @@ static void Run(CArguments arguments) {
         CompareOptionsFiles(arguments[1], arguments[2]);
     } else if (topic == u"document" && arguments.size() > 1) {
         WorkOnDocument(arguments[1], arguments.subspan(2));
-    } else if (topic == u"help") {
+    } else if (topic == u"help" || topic == u"--help") {
         std::printf("%s", Usage);
     } else {
         RefuseArgument(VObj::JoinStrings(arguments, u" "));

@@ -13,12 +13,21 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <set>
+#include <map>
+#include <set>
+
+#include <unistd.h>
 
 namespace Host {
 
 using namespace Kavari;
 using VObj::CPtr;
 namespace FileSystem = VObj::FileSystem;
+
+static constinit const VObj::TError<1> NotRead{u"HOST_NOT_READ", u"Pages that could not be read: %0."};
+
+static constinit const VObj::TError<1> PagesFailed{u"HOST_PAGES_FAILED", u"Pages with errors: %0."};
 
 /// Has Ctrl-C end the work, for a scope, instead of the program. What was done until then stays.
 class CInterruptible {
@@ -50,33 +59,51 @@ public:
 /// Shows in one line how it goes, and afterwards what went wrong.
 class CReadingListener final : public IDocumentOperationListener {
 public:
-    void OnCountsChanged(const CDocumentOperationCounts& counts) override {
-        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
-        const double perMinute = 60 * counts.completed / passed.count();
-        std::fprintf(stderr, "\r%d of %d pages", counts.completed, counts.completed + counts.remaining);
-        if (counts.completed > 0) {
-            std::fprintf(stderr, ", %.0f a minute, %.0f s left  ", perMinute, 60 * counts.remaining / perMinute);
+    void OnCountsChanged(const CDocumentOperationCounts& changed) override {
+        counts = changed;
+        if (isatty(STDERR_FILENO) != 0) {
+            ShowCounts();
+            std::fprintf(stderr, "\r");
         }
     }
     void OnPageStarted(IDocumentPage&) override {}
     void OnPageFinished(IDocumentPage&) override {}
     void OnPageMessage(IDocumentPage& page, const CProcessingMessage& message, int32_t) override {
-        const char* const kind = message.kind == EMessageKind::Error ? "error" : "note";
-        messages.emplace(page.GetIndex(), std::string(kind) + ": " + VObj::ToUtf8(message.text));
+        const bool isError = message.kind == EMessageKind::Error;
+        messages.emplace(page.GetIndex(), (isError ? "error: " : "note: ") + VObj::ToUtf8(message.text));
+        if (isError) {
+            failedPages.insert(page.GetIndex());
+        }
     }
     void OnPageProcessRect(IDocumentPage&, int32_t, const VObj::CRect&) override {}
     void OnPageProgress(IDocumentPage&, int32_t) override {}
 
-    void ShowMessages() const {
+    void ShowResult() const {
+        ShowCounts();
         std::fprintf(stderr, "\n");
         for (const auto& [page, text] : messages) {
             std::fprintf(stderr, "page %d, %s\n", page, text.c_str());
+        }
+        if (!failedPages.empty()) {
+            VObj::GenerateCheck(NotRead, VObj::UnicodeStr(static_cast<int32_t>(failedPages.size())));
         }
     }
 
 private:
     const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+    CDocumentOperationCounts counts;
     std::multimap<int32_t, std::string> messages;
+    std::set<int32_t> failedPages;
+    std::set<int32_t> failedPages;
+
+    void ShowCounts() const {
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+        const double perMinute = 60 * counts.completed / passed.count();
+        std::fprintf(stderr, "%d of %d pages", counts.completed, counts.completed + counts.remaining);
+        if (counts.completed > 0) {
+            std::fprintf(stderr, ", %.0f a minute, %.0f s left  ", perMinute, 60 * counts.remaining / perMinute);
+        }
+    }
 };
 
 void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
@@ -88,7 +115,7 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
     operation->Start(
         {.callback = VObj::Make<CReadingCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
-    listener->ShowMessages();
+    listener->ShowResult();
 }
 
 /// The texts of a page, in the order in which they are read.

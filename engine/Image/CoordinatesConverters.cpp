@@ -144,7 +144,7 @@ void CCompoundCoordinatesConverter::Serialize(VObj::CArchive& archive) {
 }
 
 VObj::CPtr<ICoordinatesConverter> CCoordinatesConvertersCreator::CreateIdentity(VObj::CSize sourceSize) {
-    return CreateProjection(sourceSize, {1, 0, 0, 0, 1, 0, 0, 0, 1});
+    return CreateProjection(sourceSize, Identity);
 }
 
 VObj::CPtr<ICoordinatesConverter> CCoordinatesConvertersCreator::CreateProjection(VObj::CSize sourceSize,

@@ -1,13 +1,12 @@
 #pragma once
 
+#include "Image/Matrix.h"
+
 #include <Image/ICoordinatesConverter.h>
 
 #include <VObj/Archive/Archive.h>
 
 namespace Image {
-
-/// A projective change of points: x' = (m0 x + m1 y + m2) / (m6 x + m7 y + m8), and y' with the second row.
-using CMatrix = std::array<double, 9>;
 
 /// One change is a chain of one.
 class CCompoundCoordinatesConverter final : public ICompoundCoordinatesConverter {
@@ -43,7 +42,6 @@ private:
     CMatrix all = Identity;
     CMatrix allBack = Identity;
 
-    static constexpr CMatrix Identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
     void Add(const CLink& link);
 };
 

@@ -2,6 +2,8 @@
 
 #include "Image/ImageInfo.h"
 
+#include <PdfService/IPdfServices.h>
+
 #include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/File.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -14,8 +16,7 @@ static VObj::CPtr<IImaging> GetImaging() {
 
 static bool IsPdfFile(VObj::CUnicodeStringView path) {
     VObj::CFile file(path, VObj::EOpen::Read);
-    char head[1024] = {};  // readers of such files accept something before the mark
-    return std::string_view(head, file.Read(head, sizeof(head))).find("%PDF-") != std::string_view::npos;
+    return VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(file);
 }
 
 VObj::CPtr<IImageFile> CImageServices::Open(VObj::CUnicodeStringView path,

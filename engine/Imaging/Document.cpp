@@ -56,9 +56,7 @@ VObj::CPtr<Image::IRegion> CDocument::GetWholeRegion() const {
 
 VObj::CRect CDocument::GetSourceRect() const {
     const VObj::CRect rect = description.converter->ToSource({0, 0, description.size.width, description.size.height});
-    const VObj::CSize source = description.converter->GetSourceSize().value_or(description.size);
-    return {std::clamp(rect.left, 0, source.width), std::clamp(rect.top, 0, source.height),
-            std::clamp(rect.right, 0, source.width), std::clamp(rect.bottom, 0, source.height)};
+    return Image::Clip(rect, description.converter->GetSourceSize().value_or(description.size));
 }
 
 VObj::CPtr<IStorageLink> CDocument::GetStorageLink() const {
@@ -112,9 +110,7 @@ CDescription DescribeEdited(const IImageDocument& document, const Image::IImage&
 
 VObj::CPtr<IImageDocument> MakeMoved(const IImageDocument& document, Image::CMoved moved) {
     const auto converter = Image::MakeConverter(document.GetSize(), moved.fromSource);
-    const int32_t resolution = document.GetResolution();
-    const auto info = Image::MakeInfo(Image::GetSize(moved.pix.get()), resolution, resolution);
-    const auto image = VObj::Make<Image::CImage>(info, std::move(moved.pix));
+    const auto image = Image::MakeImage(std::move(moved.pix), document.GetResolution());
     return VObj::Make<CDocument>(DescribeEdited(document, *image, converter.Get()), image);
 }
 

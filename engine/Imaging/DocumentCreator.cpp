@@ -97,7 +97,7 @@ private:
     const CSettings& settings;
     CDocumentPtr document;
     CPreprocessingReport report;
-    mutable CImageDocumentEditor editor;
+    CImageDocumentEditor editor;
 
     bool IsWanted(EPreprocessing step) const { return settings.IsWanted(step); }
     /// Null when the step had nothing to do, or this engine hasn't got it.

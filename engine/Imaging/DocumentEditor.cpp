@@ -19,14 +19,9 @@ Image::CSharedPix PixOf(const IImageDocument& document) {
     return Image::GetPix(*document.GetImage());
 }
 
-VObj::CPtr<Image::IImage> MakePicture(Image::CPix pix, int32_t resolution) {
-    const auto info = Image::MakeInfo(Image::GetSize(pix.get()), resolution, resolution);
-    return VObj::Make<Image::CImage>(info, std::move(pix));
-}
-
 /// Null pixels: nothing was to be changed.
 CDocumentPtr TakeChanged(const CDocumentPtr& document, Image::CPix pix) {
-    return pix ? MakeRecolored(*document, MakePicture(std::move(pix), document->GetResolution())) : document;
+    return pix ? MakeRecolored(*document, Image::MakeImage(std::move(pix), document->GetResolution())) : document;
 }
 
 }  // namespace
@@ -54,15 +49,14 @@ CDocumentPtr CImageDocumentEditor::Cut(const CDocumentPtr& document, const Image
     }
     const auto outside = document->GetWholeRegion();
     outside->Subtract(*inside);
-    Image::CPix pix = Image::Checked(pixCopy(nullptr, Image::CPixView(PixOf(*document).get())));
+    Image::CPix pix = Image::Copy(PixOf(*document).get());
     Image::Paint(pix.get(), {outside, fill});
     return MakeMoved(*document, Image::Cut(pix.get(), inside->GetBoundingRect(), fill));
 }
 
 CDocumentPtr CImageDocumentEditor::Cut(const CDocumentPtr& document, const VObj::CRect& rect) {
     const VObj::CSize size = document->GetSize();
-    const VObj::CRect inside{std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, size.width),
-                             std::min(rect.bottom, size.height)};
+    const VObj::CRect inside = Image::Clip(rect, size);
     VObj::Verify(!inside.IsEmpty());
     if (inside == VObj::CRect{0, 0, size.width, size.height}) {
         return document;
@@ -94,7 +88,7 @@ CDocumentPtr CImageDocumentEditor::Paint(const CDocumentPtr& document, const Ima
     if (regions.fills.empty()) {
         return document;
     }
-    Image::CPix pix = Image::Checked(pixCopy(nullptr, Image::CPixView(PixOf(*document).get())));
+    Image::CPix pix = Image::Copy(PixOf(*document).get());
     for (const Image::CRegionFill& fill : regions.fills) {
         Image::Paint(pix.get(), fill);
     }
@@ -132,7 +126,7 @@ CDocumentPtr CImageDocumentEditor::Deskew(const CDocumentPtr& document, VObj::CE
         const CColor corners = fill == Kavari::BlackColor ? Image::GetGroundColor(pix.get()) : fill;
         Image::CMoved moved = Image::Rotate(pix.get(), double(hundredths) / parts, corners);
         converter = Image::MakeConverter(document->GetSize(), moved.fromSource);
-        image = MakePicture(std::move(moved.pix), document->GetResolution());
+        image = Image::MakeImage(std::move(moved.pix), document->GetResolution());
     }
     CDescription description = DescribeEdited(*document, *image, converter.Get());
     description.isUnchanged = document->IsUnchanged() && hundredths == 0;

@@ -287,11 +287,8 @@ static CPix DecodePlainPnm(std::span<const uint8_t> pnm, VObj::CSize size) {
     for (int32_t y = 0; y < size.height; ++y, from += stride, row += pixGetWpl(pix.get())) {
         if (kind == 5) {
             std::memcpy(row, from, stride);
-            continue;
-        }
-        for (int32_t x = 0; x < size.width; ++x) {
-            const uint8_t* const pixel = from + 3 * std::ptrdiff_t{x};
-            row[x] = uint32_t{pixel[0]} << 24 | uint32_t{pixel[1]} << 16 | uint32_t{pixel[2]} << 8;
+        } else {
+            PackColors(from, size.width, row);
         }
     }
     if (kind == 5) {
@@ -318,16 +315,15 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
             if (CPix plain = DecodePlainPnm(bytes, header.size)) {
                 return plain;
             }
-            return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
-        case EFileFormat::Png:
-        case EFileFormat::Jpeg2000:
-            if (header.format == EFileFormat::Png ? !IsWholePng(bytes) : !HasEqualColors(bytes)) {
-                RaiseNotReadable(name);
-            }
-            [[fallthrough]];
+            break;
         default:
-            return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
+            break;
     }
+    if ((header.format == EFileFormat::Png && !IsWholePng(bytes)) ||
+        (header.format == EFileFormat::Jpeg2000 && !HasEqualColors(bytes))) {
+        RaiseNotReadable(name);
+    }
+    return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
 }
 
 CPix DecodeJpegGray(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
@@ -338,11 +334,19 @@ CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::
     return DecodeJpeg(bytes, reduction, 0, name);
 }
 
-VObj::CBytes EncodeJpeg(const PIX* pix, int32_t quality) {
+VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality) {
+    if (format == EFileFormat::Png) {
+        return EncodePng(pix);
+    }
     const CPixView view(pix);
     uint8_t* data = nullptr;
     std::size_t size = 0;
-    const bool isDone = pixWriteMemJpeg(&data, &size, view, quality, 0) == 0;
+    constexpr int32_t levels = 5;
+    const int32_t noise = 20 + quality / 4;  // the signal's distance to it in decibels
+    const bool isDone = (format == EFileFormat::Jpeg  ? pixWriteMemJpeg(&data, &size, view, quality, 0)
+                         : format == EFileFormat::Bmp ? pixWriteMemBmp(&data, &size, view)
+                         : format == EFileFormat::Gif ? pixWriteMemGif(&data, &size, view)
+                                                      : pixWriteMemJp2k(&data, &size, view, noise, levels, 0, 0)) == 0;
     const std::unique_ptr<uint8_t, decltype(&std::free)> owned(data, &std::free);
     if (!isDone) {
         throw VObj::CMemoryException();

@@ -35,9 +35,10 @@ CPix DecodeJpegGray(std::span<const uint8_t> bytes, VObj::CUnicodeStringView nam
 /// A quarter or an eighth of the size, in a fraction of the time.
 CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name);
 
-/// Pictures that are packed without a loss, for speed: grey and colours as PNG.
+/// BMP, GIF, JPEG, JPEG 2000 or PNG. The quality, 1 to 100, is for those that lose something.
+VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality);
+/// Without a loss, and fast.
 VObj::CBytes EncodePng(const PIX* pix);
-VObj::CBytes EncodeJpeg(const PIX* pix, int32_t quality);
 
 /// A bitmap as memory and files hold it, behind the file's own header. Resolutions stand in the pixels.
 CPix DecodeDib(std::span<const uint8_t> dib, int64_t pixelsAt, VObj::CUnicodeStringView name);

@@ -1,7 +1,5 @@
 #include "Imaging/Geometry.h"
 
-#include "Imaging/Image.h"
-
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
@@ -36,6 +34,18 @@ CMatrix TurnMatrix(EPageTurn turn, double width, double height) {
     }
 }
 
+/// Around a point, without a change of size. The angle is in radians.
+CPix RotateInPlace(PIX* pix, VObj::CPoint center, double angle, Kavari::CBlockColor fill) {
+    const EColorType type = GetType(pix);
+    const auto radians = static_cast<l_float32>(angle);
+    if (type == EColorType::BlackAndWhite) {
+        return Checked(pixRotateBySampling(pix, center.x, center.y, radians,
+                                           fill.IsLight() ? L_BRING_IN_WHITE : L_BRING_IN_BLACK));
+    }
+    return Checked(type == EColorType::Gray ? pixRotateAMGray(pix, radians, static_cast<l_uint8>(ToPixel(fill, type)))
+                                            : pixRotateAMColor(pix, radians, ToPixel(fill, type)));
+}
+
 int32_t CountQuarters(EPageTurn turn) {
     switch (turn) {
         case EPageTurn::Clockwise:
@@ -63,11 +73,6 @@ CMatrix ToMatrix(const l_float32* coefficients) {
     matrix[8] = 1;
     return matrix;
 }
-
-struct CPointsDelete {
-    void operator()(PTA* points) const { ptaDestroy(&points); }
-};
-using CPoints = std::unique_ptr<PTA, CPointsDelete>;
 
 CPoints MakePoints(const CQuad& quad) {
     CPoints points(ptaCreate(4));
@@ -128,7 +133,7 @@ CMoved Turn(const PIX* pix, EPageTurn turn) {
         turned = Checked(pixFlipLR(nullptr, source));
     }
     if (turned == nullptr) {
-        turned = Checked(pixCopy(nullptr, view));
+        turned = Copy(pix);
     }
     if (quarters % 2 != 0) {
         pixSetResolution(turned.get(), pixGetYRes(view), pixGetXRes(view));
@@ -153,26 +158,14 @@ CMoved Rotate(const PIX* pix, double degrees, Kavari::CBlockColor fill) {
     const VObj::CSize outer{std::max(width, size.width), std::max(height, size.height)};
     const VObj::CPoint margin{(outer.width - size.width) / 2, (outer.height - size.height) / 2};
     const CMoved large = Cut(pix, {-margin.x, -margin.y, outer.width - margin.x, outer.height - margin.y}, fill);
-    const EColorType type = GetType(pix);
-    const double centerX = outer.width / 2;  // whole numbers, as the library counts
-    const double centerY = outer.height / 2;
-    CPix turned;
-    if (type == EColorType::BlackAndWhite) {
-        turned = Checked(pixRotateBySampling(large.pix.get(), static_cast<int32_t>(centerX),
-                                             static_cast<int32_t>(centerY), static_cast<l_float32>(angle),
-                                             fill.IsLight() ? L_BRING_IN_WHITE : L_BRING_IN_BLACK));
-    } else if (type == EColorType::Gray) {
-        turned = Checked(
-            pixRotateAMGray(large.pix.get(), static_cast<l_float32>(angle), static_cast<l_uint8>(ToPixel(fill, type))));
-    } else {
-        turned = Checked(pixRotateAMColor(large.pix.get(), static_cast<l_float32>(angle), ToPixel(fill, type)));
-    }
+    const VObj::CPoint center{outer.width / 2, outer.height / 2};  // as the library counts
+    CPix turned = RotateInPlace(large.pix.get(), center, angle, fill);
     pixCopyResolution(turned.get(), const_cast<PIX*>(pix));
-    const double x = margin.x - centerX;
-    const double y = margin.y - centerY;
+    const double x = margin.x - center.x;
+    const double y = margin.y - center.y;
     CMoved moved{
         std::move(turned),
-        {cosine, -sine, cosine * x - sine * y + centerX, sine, cosine, sine * x + cosine * y + centerY, 0, 0, 1}};
+        {cosine, -sine, cosine * x - sine * y + center.x, sine, cosine, sine * x + cosine * y + center.y, 0, 0, 1}};
     // Only as much as the turned image needs.
     const VObj::CPoint spare{(outer.width - width) / 2, (outer.height - height) / 2};
     if (spare.x == 0 && spare.y == 0) {
@@ -258,6 +251,11 @@ CMoved Project(const PIX* pix, const CQuad& quad) {
     return {std::move(result.pix), fromSource};
 }
 
+VObj::CRect Clip(const VObj::CRect& rect, VObj::CSize size) {
+    return {std::clamp(rect.left, 0, size.width), std::clamp(rect.top, 0, size.height),
+            std::clamp(rect.right, 0, size.width), std::clamp(rect.bottom, 0, size.height)};
+}
+
 VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit) {
     VObj::Verify(size.width > 0 && size.height > 0 && limit.width > 0 && limit.height > 0);
     const int64_t width = size.width;
@@ -271,11 +269,6 @@ VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit) {
 VObj::CPtr<ICoordinatesConverter> MakeConverter(VObj::CSize sourceSize, const CMatrix& fromSource) {
     return VObj::CreateObject<ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
         ->CreateProjection(sourceSize, fromSource);
-}
-
-CChangedImage MakeChanged(CMoved moved, const IImage& source) {
-    const auto converter = MakeConverter(source.GetSize(), moved.fromSource);
-    return {MakeImage(std::move(moved.pix)), converter};
 }
 
 }  // namespace Image

@@ -1,20 +1,14 @@
 #pragma once
 
+#include "Image/Matrix.h"
 #include "Imaging/Pix.h"
 
 #include <Image/IAlgorithm.h>
 #include <ImageDocument/Enums.h>
 #include <Kavari/BlockColor.h>
 
-#include <VObj/Base/Rational.h>
-
-#include <array>
-
 /// Changes of an image's place and size, each with the matrix that tells where its points went.
 namespace Image {
-
-using CMatrix = std::array<double, 9>;
-constexpr CMatrix Identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
 
 struct CMoved {
     CPix pix;
@@ -35,13 +29,14 @@ CPix Shrink(const PIX* pix, VObj::CSize size);
 /// internal error.
 CMoved Project(const PIX* pix, const CQuad& quad);
 
+/// What of the rectangle lies on an image of that size.
+VObj::CRect Clip(const VObj::CRect& rect, VObj::CSize size);
 /// The largest size of the same proportions that fits.
 VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit);
 
 /// As a pixel of that type.
 uint32_t ToPixel(Kavari::CBlockColor color, EColorType type);
 
-CChangedImage MakeChanged(CMoved moved, const IImage& source);
 VObj::CPtr<ICoordinatesConverter> MakeConverter(VObj::CSize sourceSize, const CMatrix& fromSource);
 
 }  // namespace Image

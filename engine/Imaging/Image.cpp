@@ -44,7 +44,7 @@ VObj::CBytes MakeThumbnail(const PIX* pix) {
     if (size.width <= limit.width && size.height <= limit.height) {
         return {};
     }
-    return EncodeJpeg(Shrink(pix, FitSize(size, limit)).get(), quality);
+    return Encode(Shrink(pix, FitSize(size, limit)).get(), EFileFormat::Jpeg, quality);
 }
 
 CImage::CImage(VObj::CPtr<IImageInfo> imageInfo, CSharedPix pixels)
@@ -107,6 +107,11 @@ VObj::CPtr<IImage> MakeImage(CPix pix) {
     return VObj::Make<CImage>(info, std::move(pix));
 }
 
+VObj::CPtr<IImage> MakeImage(CPix pix, int32_t resolution) {
+    const auto info = MakeInfo(GetSize(pix.get()), resolution, resolution);
+    return VObj::Make<CImage>(info, std::move(pix));
+}
+
 VObj::CPtr<IImage> MakeImage(CPix pix, const IImage& source) {
     const VObj::CPtr<IImageInfo> old = source.GetInfo();
     const VObj::CSize size = GetSize(pix.get());
@@ -145,7 +150,7 @@ VObj::CPtr<IImage> CImagesCreator::CreateImage(EColorType type, VObj::CSize size
     if (type != EColorType::BlackAndWhite) {
         pixSetAll(pix.get());
     }
-    return VObj::Make<CImage>(MakeInfo(size, resolution, resolution), std::move(pix));
+    return MakeImage(std::move(pix), resolution);
 }
 
 void SerializePacked(VObj::CArchive& archive, CPackedPixels& packed, VObj::CSize size) {

@@ -54,6 +54,8 @@ VObj::CPtr<IImageInfo> MakeInfo(VObj::CSize size, int32_t horizontalResolution, 
                                 ETiffCompression compression = ETiffCompression::Unknown);
 /// An image of its own, whose resolution stands in the pixels.
 VObj::CPtr<IImage> MakeImage(CPix pix);
+/// The same with that resolution in both directions.
+VObj::CPtr<IImage> MakeImage(CPix pix, int32_t resolution);
 /// The same with the resolution and metadata of the image that it was made from.
 VObj::CPtr<IImage> MakeImage(CPix pix, const IImage& source);
 
@@ -73,7 +75,7 @@ public:
     VObj::CPtr<IImage> CreateImage(EColorType type, VObj::CSize size, int32_t resolution) override;
 };
 
-/// "Image.ImageSerializationTools": version 0, the description as an object, the colour type, the packed pixels.
+/// "Image.ImageSerializationTools": version 0, the description as an object, the packed pixels.
 class CImageSerializationTools final : public IImageSerializationTools {
 public:
     void StoreImage(const IImage& image, VObj::CArchive& archive) override;

@@ -59,7 +59,7 @@ private:
         const CPix small = DecodeJpegReduced(bytes, reduction, path);
         VObj::CBytes thumbnail = MakeThumbnail(small.get());
         if (thumbnail.empty() && reduction > 1) {
-            thumbnail = EncodeJpeg(small.get(), quality);
+            thumbnail = Encode(small.get(), EFileFormat::Jpeg, quality);
         }
         return std::make_shared<CPackedPixels>(
             CPackedPixels{header.format, header.type, bytes, std::move(thumbnail), path});
@@ -118,33 +118,10 @@ CPix PreparePixels(const IImage& image, EFileFormat format, const IImageSavePara
     if (format == EFileFormat::Gif && own == EColorType::Gray && type == EColorType::Color) {
         type = own;  // one variant for both
     }
-    const CSharedPix pix = GetPix(*image.ConvertTo(type));
-    const CPixView view(pix.get());
-    CPix prepared = Checked(pixCopy(nullptr, view));
+    CPix prepared = Copy(GetPix(*image.ConvertTo(type)).get());
     pixSetResolution(prepared.get(), image.GetInfo()->GetHorizontalResolution(),
                      image.GetInfo()->GetVerticalResolution());
     return prepared;
-}
-
-VObj::CBytes Encode(PIX* pix, EFileFormat format, int32_t quality) {
-    if (format == EFileFormat::Png) {
-        return EncodePng(pix);
-    }
-    if (format == EFileFormat::Jpeg) {
-        return EncodeJpeg(pix, quality);
-    }
-    uint8_t* data = nullptr;
-    std::size_t size = 0;
-    constexpr int32_t levels = 5;
-    const int32_t noise = 20 + quality / 4;  // the signal's distance to it in decibels
-    const bool isDone = (format == EFileFormat::Bmp   ? pixWriteMemBmp(&data, &size, pix)
-                         : format == EFileFormat::Gif ? pixWriteMemGif(&data, &size, pix)
-                                                      : pixWriteMemJp2k(&data, &size, pix, noise, levels, 0, 0)) == 0;
-    const std::unique_ptr<uint8_t, decltype(&std::free)> owned(data, &std::free);
-    if (!isDone) {
-        throw VObj::CMemoryException();
-    }
-    return VObj::CBytes(data, data + size);
 }
 
 class CSinglePageWriter final : public IImageFileWriter {

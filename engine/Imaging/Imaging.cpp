@@ -91,13 +91,12 @@ public:
             return;
         }
         uint32_t* const words = pixGetData(pix) + std::ptrdiff_t{current} * pixGetWpl(pix);
-        for (int32_t x = 0; x < pixGetWidth(pix); ++x) {
-            if (pixGetDepth(pix) == 8) {
+        if (pixGetDepth(pix) == 8) {
+            for (int32_t x = 0; x < pixGetWidth(pix); ++x) {
                 SET_DATA_BYTE(words, x, 255 - buffer[static_cast<std::size_t>(x)]);  // rows tell the darkness
-            } else {
-                const uint8_t* const color = buffer.data() + 3 * std::ptrdiff_t{x};
-                words[x] = uint32_t{color[0]} << 24 | uint32_t{color[1]} << 16 | uint32_t{color[2]} << 8;
             }
+        } else {
+            PackColors(buffer.data(), pixGetWidth(pix), words);
         }
         current = -1;
     }
@@ -221,7 +220,7 @@ CChangedImage CImaging::Modify(const VObj::CPtr<IImage>& image, const VObj::CPtr
                                const IImageModification& modification) {
     const CImageModification& changes = modification.values;
     const CSharedPix source = GetPix(*image);
-    CPix changed = Checked(pixCopy(nullptr, CPixView(source.get())));
+    CPix changed = Copy(source.get());
     for (const CRegionFill& fill : changes.fills) {
         Paint(changed.get(), fill);
     }

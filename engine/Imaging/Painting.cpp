@@ -7,11 +7,6 @@
 
 namespace Image {
 
-static VObj::CRect Clip(const VObj::CRect& rect, VObj::CSize size) {
-    return {std::clamp(rect.left, 0, size.width), std::clamp(rect.top, 0, size.height),
-            std::clamp(rect.right, 0, size.width), std::clamp(rect.bottom, 0, size.height)};
-}
-
 void Paint(PIX* pix, const CRegionFill& fill, const PIX* mask) {
     const VObj::CSize size = GetSize(pix);
     const uint32_t pixel = ToPixel(fill.color, GetType(pix));
@@ -63,11 +58,10 @@ Kavari::CBlockColor GetGroundColor(const PIX* pix) {
 
 Kavari::CBlockColor GetBorderColor(const PIX* pix, const VObj::CRect& area) {
     const VObj::CRect rect = Clip(area, GetSize(pix));
-    const CPix colored = rect.IsEmpty() ? nullptr : Cut(pix, rect, Kavari::WhiteColor).pix;
-    if (colored == nullptr) {
+    if (rect.IsEmpty()) {
         return Kavari::WhiteColor;
     }
-    const CPix border = Convert(colored.get(), EColorType::Color);
+    const CPix border = Convert(Cut(pix, rect, Kavari::WhiteColor).pix.get(), EColorType::Color);
     const VObj::CSize size = GetSize(border.get());
     const CPixels pixels = GetPixels(border.get());
     // Paper is never of one colour: neighbouring ones are counted together, and their mean is the answer.

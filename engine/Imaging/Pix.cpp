@@ -30,6 +30,24 @@ CPix CreatePix(EColorType type, VObj::CSize size) {
     return Checked(pixCreate(size.width, size.height, depths[static_cast<std::size_t>(type)]));
 }
 
+CPix Copy(const PIX* pix) {
+    return Checked(pixCopy(nullptr, CPixView(pix)));
+}
+
+void PackColors(const uint8_t* bytes, int32_t width, uint32_t* words) {
+    for (int32_t x = 0; x < width; ++x, bytes += 3) {
+        words[x] = uint32_t{bytes[0]} << 24 | uint32_t{bytes[1]} << 16 | uint32_t{bytes[2]} << 8;
+    }
+}
+
+void UnpackColors(const uint32_t* words, int32_t width, uint8_t* bytes) {
+    for (int32_t x = 0; x < width; ++x, bytes += 3) {
+        bytes[0] = static_cast<uint8_t>(words[x] >> 24);
+        bytes[1] = static_cast<uint8_t>(words[x] >> 16);
+        bytes[2] = static_cast<uint8_t>(words[x] >> 8);
+    }
+}
+
 EColorType GetType(const PIX* pix) {
     return GetPixels(pix).type;
 }
@@ -54,10 +72,10 @@ CPix Simplify(CPix decoded) {
 }
 
 CPix Binarize(const PIX* pix, int32_t threshold) {
-    const CPixView view(pix);
     if (GetType(pix) == EColorType::BlackAndWhite) {
-        return Checked(pixCopy(nullptr, view));
+        return Copy(pix);
     }
+    const CPixView view(pix);
     const CPix gray = view.Own(pixConvertTo8(view, 0));
     return Checked(pixThresholdToBinary(gray.get(), threshold));
 }

@@ -16,6 +16,12 @@ void CheckSize(int64_t width, int64_t height, VObj::CUnicodeStringView name);
 /// New pixels, all zero: white, or black when grey or coloured.
 CPix CreatePix(EColorType type, VObj::CSize size);
 
+/// The same pixels, to be changed.
+CPix Copy(const PIX* pix);
+/// A row of colours from three bytes for each pixel, red first, and back.
+void PackColors(const uint8_t* bytes, int32_t width, uint32_t* words);
+void UnpackColors(const uint32_t* words, int32_t width, uint8_t* bytes);
+
 EColorType GetType(const PIX* pix);
 VObj::CSize GetSize(const PIX* pix);
 /// Makes any decoded picture one of the three types. Transparent pixels lie on white.

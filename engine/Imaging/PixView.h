@@ -15,10 +15,12 @@ struct CPixDelete {
     void operator()(PIX* pix) const { pixDestroy(&pix); }
     void operator()(BOXA* boxes) const { boxaDestroy(&boxes); }
     void operator()(NUMA* numbers) const { numaDestroy(&numbers); }
+    void operator()(PTA* points) const { ptaDestroy(&points); }
 };
 using CPix = std::unique_ptr<PIX, CPixDelete>;
 using CBoxes = std::unique_ptr<BOXA, CPixDelete>;
 using CNumbers = std::unique_ptr<NUMA, CPixDelete>;
+using CPoints = std::unique_ptr<PTA, CPixDelete>;
 
 /// Of 1, 8 or 32 bits. They stay the picture's.
 inline CPixels GetPixels(const PIX* pix) {

@@ -76,11 +76,7 @@ private:
 void PackRow(const CPixels& pixels, int32_t y, std::span<uint8_t> row) {
     const uint32_t* const words = pixels.Row(y);
     if (pixels.type == EColorType::Color) {
-        for (std::size_t x = 0; x < static_cast<std::size_t>(pixels.size.width); ++x) {
-            row[3 * x] = static_cast<uint8_t>(words[x] >> 24);
-            row[3 * x + 1] = static_cast<uint8_t>(words[x] >> 16);
-            row[3 * x + 2] = static_cast<uint8_t>(words[x] >> 8);
-        }
+        UnpackColors(words, pixels.size.width, row.data());
         return;
     }
     const uint32_t inverted = pixels.type == EColorType::BlackAndWhite ? ~0U : 0;  // in the file 1 is white

@@ -32,6 +32,13 @@ struct CTiffFile::CLayout {
         return !IsOneTone() ? EColorType::Color : bits == 1 ? EColorType::BlackAndWhite : EColorType::Gray;
     }
     bool IsOnItsSide() const { return orientation >= 5; }
+    bool IsJpegColor() const { return compression == COMPRESSION_JPEG && photometric == PHOTOMETRIC_YCBCR; }
+    /// Whether its rows can be taken as the library gives them.
+    bool HasPlainRows() const {
+        const bool isColor = samples == 3 && (photometric == PHOTOMETRIC_RGB || IsJpegColor());
+        return ((IsOneTone() && bits == 1) || ((IsOneTone() || isColor) && bits == 8)) && !isTiled &&
+               planes == PLANARCONFIG_CONTIG && sampleFormat == SAMPLEFORMAT_UINT;
+    }
 };
 
 namespace {
@@ -201,15 +208,10 @@ CPix CTiffFile::ReadPage(int32_t page, int32_t toleratedLines) {
 }
 
 CPix CTiffFile::ReadRows(const CLayout& layout, int32_t toleratedLines) {
-    const bool isPackedColor = layout.compression == COMPRESSION_JPEG && layout.photometric == PHOTOMETRIC_YCBCR;
-    const bool isColor = layout.samples == 3 && (layout.photometric == PHOTOMETRIC_RGB || isPackedColor);
-    const bool isKnown =
-        (layout.IsOneTone() && (layout.bits == 1 || layout.bits == 8)) || (isColor && layout.bits == 8);
-    if (!isKnown || layout.isTiled || layout.planes != PLANARCONFIG_CONTIG ||
-        layout.sampleFormat != SAMPLEFORMAT_UINT) {
+    if (!layout.HasPlainRows()) {
         return nullptr;
     }
-    if (isPackedColor) {
+    if (layout.IsJpegColor()) {
         TIFFSetField(tiff.get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
     }
     const int64_t mostBytes = layout.compression == COMPRESSION_NONE ? file.GetLength() : INT64_MAX;
@@ -238,10 +240,8 @@ CPix CTiffFile::ReadRows(const CLayout& layout, int32_t toleratedLines) {
             std::fill_n(target, (layout.height - y) * words, isBitmap ? 0 : ~0U);
             break;
         }
-        if (isColor) {
-            for (std::size_t x = 0; x < layout.width; ++x) {
-                target[x] = uint32_t{row[3 * x]} << 24 | uint32_t{row[3 * x + 1]} << 16 | uint32_t{row[3 * x + 2]} << 8;
-            }
+        if (!layout.IsOneTone()) {
+            PackColors(row.data(), static_cast<int32_t>(layout.width), target);
             continue;
         }
         std::memcpy(target, row.data(), rowSize);
@@ -276,22 +276,18 @@ CPix CTiffFile::ReadInColors(const CLayout& layout) {
                                                   : Binarize(pix.get(), 128);
 }
 
-void CTiffFile::AddPage(const PIX* pix, ETiffCompression compression, int32_t quality) {
-    const EColorType type = GetType(pix);
-    const auto column = GetColumn(type);
-    const auto entry = std::ranges::find(Compressions, compression, column);
-    VObj::Verify(compression != ETiffCompression::Unknown && entry != std::end(Compressions));
+void CTiffFile::SetTags(const PIX* pix, uint16_t compression, int32_t quality) {
     const CPixels pixels = GetPixels(pix);
-    const bool isBitmap = type == EColorType::BlackAndWhite;
-    const bool isColor = type == EColorType::Color;
-    const bool isJpeg = entry->tag == COMPRESSION_JPEG;
+    const bool isBitmap = pixels.type == EColorType::BlackAndWhite;
+    const bool isColor = pixels.type == EColorType::Color;
+    const bool isJpeg = compression == COMPRESSION_JPEG;
     TIFF* const target = tiff.get();
     TIFFSetField(target, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(pixels.size.width));
     TIFFSetField(target, TIFFTAG_IMAGELENGTH, static_cast<uint32_t>(pixels.size.height));
     TIFFSetField(target, TIFFTAG_BITSPERSAMPLE, isBitmap ? 1 : 8);
     TIFFSetField(target, TIFFTAG_SAMPLESPERPIXEL, isColor ? 3 : 1);
     TIFFSetField(target, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(target, TIFFTAG_COMPRESSION, entry->tag);
+    TIFFSetField(target, TIFFTAG_COMPRESSION, compression);
     TIFFSetField(target, TIFFTAG_PHOTOMETRIC,
                  isBitmap   ? PHOTOMETRIC_MINISWHITE
                  : !isColor ? PHOTOMETRIC_MINISBLACK
@@ -303,30 +299,32 @@ void CTiffFile::AddPage(const PIX* pix, ETiffCompression compression, int32_t qu
     if (isJpeg) {
         TIFFSetField(target, TIFFTAG_JPEGQUALITY, quality);
         TIFFSetField(target, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
-    } else if (!isBitmap && (entry->tag == COMPRESSION_LZW || entry->tag == COMPRESSION_ADOBE_DEFLATE)) {
+    } else if (!isBitmap && (compression == COMPRESSION_LZW || compression == COMPRESSION_ADOBE_DEFLATE)) {
         TIFFSetField(target, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
     }
     TIFFSetField(target, TIFFTAG_ROWSPERSTRIP,
                  isBitmap ? static_cast<uint32_t>(pixels.size.height) : (TIFFDefaultStripSize(target, 0) + 15) & ~15U);
+}
+
+void CTiffFile::AddPage(const PIX* pix, ETiffCompression compression, int32_t quality) {
+    const CPixels pixels = GetPixels(pix);
+    const auto entry = std::ranges::find(Compressions, compression, GetColumn(pixels.type));
+    VObj::Verify(compression != ETiffCompression::Unknown && entry != std::end(Compressions));
+    SetTags(pix, entry->tag, quality);
     VObj::CArray<uint32_t> row(static_cast<std::size_t>(pixels.wordsPerRow));
     for (int32_t y = 0; y < pixels.size.height; ++y) {
         const uint32_t* const source = pixels.Row(y);
-        auto* const bytes = reinterpret_cast<uint8_t*>(row.data());
-        if (isColor) {
-            for (int32_t x = 0; x < pixels.size.width; ++x) {
-                for (int32_t i = 0; i < 3; ++i) {
-                    bytes[3 * x + i] = static_cast<uint8_t>(source[x] >> (24 - 8 * i));
-                }
-            }
+        if (pixels.type == EColorType::Color) {
+            UnpackColors(source, pixels.size.width, reinterpret_cast<uint8_t*>(row.data()));
         } else {
             std::copy_n(source, row.size(), row.begin());
             SwapRow(row.data(), row.size());
         }
-        if (TIFFWriteScanline(target, row.data(), static_cast<uint32_t>(y)) < 0) {
+        if (TIFFWriteScanline(tiff.get(), row.data(), static_cast<uint32_t>(y)) < 0) {
             throw VObj::CFileException(VObj::EFileCause::Generic, 0, file.GetFileName());
         }
     }
-    if (TIFFWriteDirectory(target) == 0) {
+    if (TIFFWriteDirectory(tiff.get()) == 0) {
         throw VObj::CFileException(VObj::EFileCause::Generic, 0, file.GetFileName());
     }
 }

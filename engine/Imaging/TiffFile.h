@@ -48,6 +48,7 @@ private:
     /// Null when the page's form needs the general way.
     CPix ReadRows(const CLayout& layout, int32_t toleratedLines);
     CPix ReadInColors(const CLayout& layout);
+    void SetTags(const PIX* pix, uint16_t compression, int32_t quality);
     [[noreturn]] void RaiseNotReadable() const;
 
     static int OnError(TIFF* source, void* self, const char* module, const char* format, va_list arguments);

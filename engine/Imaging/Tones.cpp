@@ -28,7 +28,7 @@ CPix Apply(const PIX* pix, const CTable& table) {
     for (const int32_t level : table) {
         numaAddNumber(levels.get(), static_cast<l_float32>(level));
     }
-    CPix changed = Checked(pixCopy(nullptr, CPixView(pix)));
+    CPix changed = Copy(pix);
     pixTRCMap(changed.get(), nullptr, levels.get());
     return changed;
 }

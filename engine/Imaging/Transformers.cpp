@@ -90,7 +90,7 @@ CChangedImage StretchImage(const VObj::CPtr<IImage>& image, const VObj::IObject*
 
 CChangedImage PaintImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters) {
     const auto params = GetValues<CPaintingParams>(parameters);
-    CPix painted = Checked(pixCopy(nullptr, CPixView(GetPix(*image).get())));
+    CPix painted = Copy(GetPix(*image).get());
     if (params.regions) {
         for (const CRegionFill& fill : params.regions->values.fills) {
             Paint(painted.get(), fill);
@@ -128,8 +128,7 @@ EColorType CImageTransformationServices::GetNeededColorType(const IImage& image,
     const VObj::CSize size = GetSize(pix.get());
     EColorType needed = EColorType::BlackAndWhite;
     for (const VObj::CRect& rect : region->GetRects()) {
-        const VObj::CRect inside{std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, size.width),
-                                 std::min(rect.bottom, size.height)};
+        const VObj::CRect inside = Clip(rect, size);
         if (!inside.IsEmpty()) {
             needed = std::max(needed, GetNeededType(Cut(pix.get(), inside, Kavari::WhiteColor).pix.get()));
         }
@@ -143,7 +142,7 @@ EColorType CImageTransformationServices::GetColorGrade(const IImage& image, cons
 
 VObj::CPtr<IImage> CImageTransformationServices::Transfer(const VObj::CPtr<IImage>& image, const IImage& mask) {
     VObj::Verify(mask.GetColorType() == EColorType::BlackAndWhite && mask.GetSize() == image->GetSize());
-    CPix changed = Checked(pixCopy(nullptr, CPixView(GetPix(*image).get())));
+    CPix changed = Copy(GetPix(*image).get());
     InvertMasked(changed.get(), GetPix(mask).get());
     return MakeImage(std::move(changed), *image);
 }
@@ -168,7 +167,7 @@ VObj::CPtr<IImage> CImageTransformationServices::RemoveGarbage(const VObj::CPtr<
     if (isEmpty != 0) {
         return nullptr;
     }
-    CPix clean = Checked(pixCopy(nullptr, CPixView(GetPix(*image).get())));
+    CPix clean = Copy(GetPix(*image).get());
     if (image->GetColorType() == EColorType::BlackAndWhite) {
         pixSubtract(clean.get(), clean.get(), specks.get());
     } else {  // with their soft edges

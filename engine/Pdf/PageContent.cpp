@@ -135,6 +135,33 @@ bool IsOneOf(const std::string& value, std::initializer_list<const char*> names)
     return std::ranges::any_of(names, [&](const char* one) { return value == one; });
 }
 
+/// How a picture is turned and mirrored that the matrix puts on a page, itself turned by some quarters to be shown. As
+/// cameras count, from 1 to 8; 0 when it is neither upright nor on its side.
+int32_t FindOrientation(const QPDFMatrix& m, int32_t turns) {
+    const double determinant = m.a * m.d - m.b * m.c;
+    const double across = std::hypot(m.a, m.b);
+    const double up = std::hypot(m.c, m.d);
+    // Where the page's right and lower sides, as shown, lie in the picture.
+    constexpr std::array<std::array<int32_t, 2>, 4> directions{{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}};
+    const auto toPicture = [&](std::array<int32_t, 2> side) {
+        const double x = (m.d * side[0] - m.c * side[1]) / determinant * across;
+        const double y = -(m.a * side[1] - m.b * side[0]) / determinant * up;
+        return std::array{static_cast<int32_t>(std::lround(x)), static_cast<int32_t>(std::lround(y))};
+    };
+    const auto right = toPicture(directions[static_cast<std::size_t>(turns)]);
+    const auto down = toPicture(directions[static_cast<std::size_t>((turns + 3) % 4)]);
+    constexpr std::array<std::array<int32_t, 4>, 8> orientations{{{1, 0, 0, 1},
+                                                                  {-1, 0, 0, 1},
+                                                                  {-1, 0, 0, -1},
+                                                                  {1, 0, 0, -1},
+                                                                  {0, 1, 1, 0},
+                                                                  {0, -1, 1, 0},
+                                                                  {0, -1, -1, 0},
+                                                                  {0, 1, -1, 0}}};
+    const auto found = std::ranges::find(orientations, std::array{right[0], right[1], down[0], down[1]});
+    return found != orientations.end() ? static_cast<int32_t>(found - orientations.begin()) + 1 : 0;
+}
+
 /// Finds what the page shows of a picture. Nothing when the picture is slanted.
 std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m, const CBox& box, int32_t turns) {
     const double columns = image.getDict().getKey("/Width").getNumericValue();
@@ -156,29 +183,12 @@ std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m,
     };
     const auto first = toPixels(box.llx, box.lly);
     const auto second = toPixels(box.urx, box.ury);
-    // Where the page's right and lower sides, as shown, lie in the picture.
-    constexpr std::array<std::array<int32_t, 2>, 4> directions{{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}};
-    const auto toPicture = [&](std::array<int32_t, 2> side) {
-        const double x = (m.d * side[0] - m.c * side[1]) / determinant * across;
-        const double y = -(m.a * side[1] - m.b * side[0]) / determinant * up;
-        return std::array{static_cast<int32_t>(std::lround(x)), static_cast<int32_t>(std::lround(y))};
-    };
-    const auto right = toPicture(directions[static_cast<std::size_t>(turns)]);
-    const auto down = toPicture(directions[static_cast<std::size_t>((turns + 3) % 4)]);
-    constexpr std::array<std::array<int32_t, 4>, 8> orientations{{{1, 0, 0, 1},
-                                                                  {-1, 0, 0, 1},
-                                                                  {-1, 0, 0, -1},
-                                                                  {1, 0, 0, -1},
-                                                                  {0, 1, 1, 0},
-                                                                  {0, -1, 1, 0},
-                                                                  {0, -1, -1, 0},
-                                                                  {0, 1, -1, 0}}};
-    const auto found = std::ranges::find(orientations, std::array{right[0], right[1], down[0], down[1]});
-    if (found == orientations.end()) {
+    const int32_t orientation = FindOrientation(m, turns);
+    if (orientation == 0) {
         return std::nullopt;
     }
     return CPagePicture{.image = image,
-                        .exifOrientation = static_cast<int32_t>(found - orientations.begin()) + 1,
+                        .exifOrientation = orientation,
                         .left = std::min(first[0], second[0]),
                         .top = std::min(first[1], second[1]),
                         .right = std::max(first[0], second[0]),
@@ -318,16 +328,16 @@ private:
         } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
             // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
             state.isBlack = false;
-            state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && AreEqual(operands, 3));
+            state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
         } else if (name == "g" || name == "G") {
             state.isBlack = operands[0] == 0;
             state.isInColors = false;
         } else if (name == "rg" || name == "RG") {
             state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
-            state.isInColors = !AreEqual(operands, 3);
+            state.isInColors = !IsGrey(operands);
         } else if (name == "k" || name == "K") {
             state.isBlack = operands[3] == 1;
-            state.isInColors = !state.isBlack && !AreEqual(operands, 3);
+            state.isInColors = !state.isBlack && !IsGrey(operands);
         } else {
             return false;
         }
@@ -447,14 +457,10 @@ private:
         return place.llx <= box.llx + Tolerance && place.lly <= box.lly + Tolerance &&
                place.urx >= box.urx - Tolerance && place.ury >= box.ury - Tolerance;
     }
-    static bool AreEqual(const COperands& operands, std::size_t count) {
+    /// Whether the first three parts of a colour are equal.
+    static bool IsGrey(const COperands& operands) {
         constexpr double difference = 0.02;
-        for (std::size_t i = 1; i < count; ++i) {
-            if (std::abs(operands[i] - operands[0]) > difference) {
-                return false;
-            }
-        }
-        return true;
+        return std::abs(operands[1] - operands[0]) <= difference && std::abs(operands[2] - operands[0]) <= difference;
     }
 };
 

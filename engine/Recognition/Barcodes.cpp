@@ -190,7 +190,7 @@ VObj::CArray<VObj::CRect> FindSolidPlaces(PIX* binary, int32_t resolution) {
     const CPix closed = Checked(pixCloseSafeBrick(nullptr, small.get(), join, join));
     VObj::CArray<VObj::CRect> places = FindShapes(Checked(pixOpenBrick(nullptr, closed.get(), least, least)).get());
     for (VObj::CRect& place : places) {
-        place = {place.left * scale, place.top * scale, place.right * scale, place.bottom * scale};
+        place = Enlarged(place, scale);
     }
     return places;
 }
@@ -206,9 +206,8 @@ VObj::CArray<CBarcode> FindBarcodes(const CStraightPage& page, const VObj::CRect
         return codes;
     }
     const int32_t margin = page.resolution / 15;
-    for (VObj::CRect place : FindSolidPlaces(Cut(page.pix.binary.get(), searched).get(), page.resolution)) {
-        place = {place.left + searched.left, place.top + searched.top, place.right + searched.left,
-                 place.bottom + searched.top};
+    for (const VObj::CRect& found : FindSolidPlaces(Cut(page.pix.binary.get(), searched).get(), page.resolution)) {
+        const VObj::CRect place = Moved(found, searched.left, searched.top);
         const CPix binary = Cut(page.pix.binary.get(), place);
         const float ink = binary ? GetBlackShare(binary.get()) : 0;
         if (std::min(Width(place), Height(place)) < page.resolution / 8 || ink < 0.2f || ink > 0.75f) {
@@ -221,6 +220,20 @@ VObj::CArray<CBarcode> FindBarcodes(const CStraightPage& page, const VObj::CRect
         }
     }
     return codes;
+}
+
+void SetContent(DocumentProcessing::IBarcodeBlock& block, const CBarcode& code) {
+    block.kind = code.kind;
+    block.supplement = code.supplement;
+    for (const char16_t character : code.text) {
+        block.symbols.push_back({character, 0, 0});
+    }
+}
+
+VObj::CUnicodeString GetText(const DocumentProcessing::IBarcodeBlock& block) {
+    VObj::CUnicodeString text;
+    std::ranges::transform(block.symbols, std::back_inserter(text), &DocumentProcessing::CBarcodeSymbol::character);
+    return text;
 }
 
 }  // namespace Recognition

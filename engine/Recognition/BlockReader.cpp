@@ -1,6 +1,7 @@
 #include "Recognition/BlockReader.h"
 
 #include "Recognition/Findings.h"
+#include "Recognition/TextReader.h"
 #include "Recognition/Turns.h"
 
 #include <TextLayout/ITextVariantsStorage.h>
@@ -29,24 +30,6 @@ bool IsReadable(const Recognizer::CRecognizerParams& params) {
                                                           TRecognizerTextType::MicrE13B, TRecognizerTextType::MicrCmc7};
     return params.forcedTextType ? !unknown.Has(*params.forcedTextType)
                                  : params.textTypes.IsEmpty() || !unknown.Includes(params.textTypes);
-}
-
-template <class Function>
-void MapRects(CRecognizedText& text, Function&& map) {
-    for (TextLayout::CRecognizedChar& character : text.chars) {
-        if (!character.rect.IsEmpty()) {
-            character.rect = map(character.rect);
-        }
-    }
-    for (TextLayout::CRecognizedLine& line : text.lines) {
-        line.rect = map(line.rect);
-    }
-}
-
-VObj::CUnicodeString GetText(const DocumentProcessing::IBarcodeBlock& barcode) {
-    VObj::CUnicodeString text;
-    std::ranges::transform(barcode.symbols, std::back_inserter(text), &DocumentProcessing::CBarcodeSymbol::character);
-    return text;
 }
 
 TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
@@ -111,9 +94,9 @@ void CBlockReader::Read(CFoundPage& found) {
     if (jobs.empty() || !report.GoOn()) {
         return;
     }
-    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    page.GetStraight(jobs.front().block->recognizerParams);  // made by one thread, for all that read
     for (CJob& job : jobs) {
-        job.script = page.GetPixels(straight.pix.normalized.get(), job.block->recognizerParams).script;
+        job.script = page.GetScriptFor(job.block->recognizerParams);
     }
     const bool isWhole = IsAskedFor(found);
     report.BeginStage(isWhole ? 90 : 5);
@@ -276,9 +259,7 @@ void CBlockReader::ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress&
     if (job.text) {
         const CPlacement placement({Width(place), Height(place)}, quarters, 0, {});
         MapRects(*job.text, [&](const VObj::CRect& rect) {
-            const VObj::CRect inPlace = placement.ToPicture(rect);
-            return straight.placement.ToPicture({inPlace.left + place.left, inPlace.top + place.top,
-                                                 inPlace.right + place.left, inPlace.bottom + place.top});
+            return straight.placement.ToPicture(Moved(placement.ToPicture(rect), place.left, place.top));
         });
     }
 }
@@ -289,11 +270,7 @@ void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
     const VObj::CRect place = prepared.placement.FromPicture(block.region->GetBoundingRect());
     const VObj::CArray<CBarcode> codes = FindBarcodes(prepared, Widened(place, margin, margin), block.params);
     if (!codes.empty()) {
-        block.kind = codes.front().kind;
-        block.supplement = codes.front().supplement;
-        for (const char16_t character : codes.front().text) {
-            block.symbols.push_back({character, 0, 0});
-        }
+        SetContent(block, codes.front());
     }
 }
 

@@ -110,9 +110,7 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
     const CPix solid = Checked(pixOpenBrick(nullptr, dark.get(), 3, 3));
     const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
     for (const VObj::CRect& shape : FindShapes(whole.get())) {
-        const VObj::CRect zone = Widened(
-            {shape.left * SmallScale, shape.top * SmallScale, shape.right * SmallScale, shape.bottom * SmallScale},
-            SmallScale, SmallScale);
+        const VObj::CRect zone = Widened(Enlarged(shape, SmallScale), SmallScale, SmallScale);
         if (Height(zone) >= resolution / 6 && Width(zone) >= resolution / 3 &&
             Width(zone) <= pixGetWidth(gray) * 95 / 100 && GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
             TurnInvertedZone(gray, zone, paper, resolution);

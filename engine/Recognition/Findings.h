@@ -2,7 +2,7 @@
 
 #include "Recognition/StraightPage.h"
 
-#include <Barcodes/Params.h>
+#include <DocumentProcessing/Blocks.h>
 
 /// What is found on a page besides text.
 namespace Recognition {
@@ -22,6 +22,10 @@ struct CBarcode {
 /// The barcodes inside a part of the page, of the kinds that are looked for. Never takes one that cannot be read.
 VObj::CArray<CBarcode> FindBarcodes(const CStraightPage& page, const VObj::CRect& part,
                                     const Barcodes::CBarcodeParameters& params);
+
+/// Writes what was read into a block without any symbols.
+void SetContent(DocumentProcessing::IBarcodeBlock& block, const CBarcode& code);
+VObj::CUnicodeString GetText(const DocumentProcessing::IBarcodeBlock& block);
 
 /// The middle of the empty strip between two pages on one picture, whose text is upright, and its ends; an empty
 /// interval when there is one page.

@@ -59,7 +59,9 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     const CPix covered = Cover(part);
     Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
     found.paramsId = recognizer.GetParamsId(params.recognizer);
-    found.blocks = recognizer.FindBlocks(page.GetPixels(covered.get(), params.recognizer), searched, found.paramsId);
+    found.blocks =
+        recognizer.FindBlocks({GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
+                              searched, found.paramsId);
     for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
         AddFound(i);
     }
@@ -228,14 +230,21 @@ void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     columns = Between(std::move(columns), bounds.left, bounds.right);
     rows = Between(std::move(rows), bounds.top, bounds.bottom);
     table.SetGrid(columns, rows);
+    MergeSpans(table, grid);
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        Describe(dynamic_cast<ITextBlock&>(*cell.content));
+    }
+}
 
-    // A span covers the cells whose middles it covers.
+/// A span covers the cells whose middles it covers.
+void CLayoutFinder::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
     for (const VObj::CRect& span : grid.spans) {
         const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
             return lines[static_cast<std::size_t>(index)];
         };
-        const VObj::CRect rect = placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
-                                                      line(grid.columns, span.right), line(grid.rows, span.bottom)});
+        const VObj::CRect rect =
+            straight.placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
+                                          line(grid.columns, span.right), line(grid.rows, span.bottom)});
         VObj::COptional<VObj::CRect> cells;
         for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
             const VObj::CRect place = table.GetCellRect(cell);
@@ -247,9 +256,6 @@ void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
         if (cells) {
             table.MergeCells(*cells);
         }
-    }
-    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
-        Describe(dynamic_cast<ITextBlock&>(*cell.content));
     }
 }
 

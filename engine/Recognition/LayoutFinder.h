@@ -45,6 +45,7 @@ private:
     void AddTable(const CTableGrid& grid);
     void AddSeparator(const Ocr::CFoundBlock& line);
     void SetGrid(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
+    void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void Describe(DocumentProcessing::ITextBlock& text) const;
     template <class Block>
     VObj::CPtr<Block> Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects);

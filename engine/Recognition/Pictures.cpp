@@ -18,7 +18,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
     const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 9, 9));
     VObj::CArray<VObj::CRect> pictures;
     for (const VObj::CRect& shape : FindShapes(whole.get())) {
-        const VObj::CRect place{shape.left * scale, shape.top * scale, shape.right * scale, shape.bottom * scale};
+        const VObj::CRect place = Enlarged(shape, scale);
         if (std::min(Width(place), Height(place)) < resolution / 4 || Width(place) + 2 * scale > pixGetWidth(gray)) {
             continue;
         }

@@ -51,6 +51,15 @@ inline VObj::CRect Widened(const VObj::CRect& rect, int32_t horizontally, int32_
     return {rect.left - horizontally, rect.top - vertically, rect.right + horizontally, rect.bottom + vertically};
 }
 
+inline VObj::CRect Moved(const VObj::CRect& rect, int32_t right, int32_t down) {
+    return {rect.left + right, rect.top + down, rect.right + right, rect.bottom + down};
+}
+
+/// The same place on a picture that is so many times as large.
+inline VObj::CRect Enlarged(const VObj::CRect& rect, int32_t scale) {
+    return {rect.left * scale, rect.top * scale, rect.right * scale, rect.bottom * scale};
+}
+
 inline int64_t Area(const VObj::CRect& rect) {
     return rect.IsEmpty() ? 0 : int64_t{Width(rect)} * Height(rect);
 }

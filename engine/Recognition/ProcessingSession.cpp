@@ -94,14 +94,13 @@ CStraightPage CPage::GetPrepared() {
     return {std::move(pix), clean->resolution, CPlacement(size, 0, 0, size, clean->scale)};
 }
 
-Ocr::CPreparedPixels CPage::GetPixels(PIX* pix, const Recognizer::CRecognizerParams& params) {
-    const bool isScriptWanted =
-        params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage) && params.languages.size() > 1;
-    return {Image::GetPixels(pix), GetClean().resolution, isScriptWanted ? GetScript() : -1};
-}
-
 int32_t CPage::GetScript() {
     return GetOrientation() ? GetOrientation()->script : -1;
+}
+
+int32_t CPage::GetScriptFor(const Recognizer::CRecognizerParams& params) {
+    const bool isWanted = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage) && params.languages.size() > 1;
+    return isWanted ? GetScript() : -1;
 }
 
 const std::optional<Ocr::COrientation>& CPage::GetOrientation() {
@@ -246,24 +245,18 @@ void CProcessingSession::DetectBarcodes(const Image::IRegion* region, const CExt
         if (region != nullptr && !region->Includes(*block->region)) {
             continue;
         }
-        block->kind = code.kind;
-        block->supplement = code.supplement;
+        SetContent(*block, code);
         block->params = params;
         block->graphic.turn = ToTurn(code.quarters + prepared.placement.GetQuarters());
-        for (const char16_t character : code.text) {
-            block->symbols.push_back({character, 0, 0});
-        }
         blocks.push_back(block);
     }
     if (!report.GoOn(100)) {
         return;
     }
-    for (const VObj::CPtr<IBlock>& block : blocks) {
-        if (pageData != nullptr) {
-            const auto& symbols = dynamic_cast<DocumentProcessing::IBarcodeBlock&>(*block).symbols;
-            VObj::CUnicodeString text;
-            std::ranges::transform(symbols, std::back_inserter(text), &DocumentProcessing::CBarcodeSymbol::character);
-            pageData->GetTextStorage()->SetBarcodeText(block->id, text);
+    if (pageData != nullptr) {
+        for (const VObj::CPtr<IBlock>& block : blocks) {
+            const auto& barcode = dynamic_cast<const DocumentProcessing::IBarcodeBlock&>(*block);
+            pageData->GetTextStorage()->SetBarcodeText(barcode.id, GetText(barcode));
         }
     }
     Add(std::move(blocks), layout);

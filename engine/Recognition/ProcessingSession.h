@@ -23,10 +23,10 @@ public:
     const CStraightPage& GetStraight(const Recognizer::CRecognizerParams& params);
     /// As far as the page was prepared; it may lie on its side.
     CStraightPage GetPrepared();
-    /// For the recogniser.
-    Ocr::CPreparedPixels GetPixels(PIX* pix, const Recognizer::CRecognizerParams& params);
     /// 0, Latin, to 13, or -1.
     int32_t GetScript();
+    /// The same for texts whose languages are to be found out; -1 for all others.
+    int32_t GetScriptFor(const Recognizer::CRecognizerParams& params);
 
 private:
     const VObj::CPtr<ImageDocument::IImageDocument> document;

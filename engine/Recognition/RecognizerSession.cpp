@@ -218,26 +218,11 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
         if (const VObj::CRect rect = withMargin(line); !rect.IsEmpty()) {
             pixRasterop(covered.pix.get(), rect.left - part->left, rect.top - part->top, Width(rect), Height(rect),
                         PIX_SRC, page, rect.left, rect.top);
-            own.push_back(
-                {line.left - part->left, line.top - part->top, line.right - part->left, line.bottom - part->top});
+            own.push_back(Moved(line, -part->left, -part->top));
         }
     }
     ClearMargins(covered.pix.get(), own);
     return covered;
-}
-
-void Move(TextLayout::CRecognizedText& text, const VObj::CPoint& offset) {
-    const auto move = [&](VObj::CRect& rect) {
-        if (!rect.IsEmpty()) {
-            rect = {rect.left + offset.x, rect.top + offset.y, rect.right + offset.x, rect.bottom + offset.y};
-        }
-    };
-    for (TextLayout::CRecognizedChar& character : text.chars) {
-        move(character.rect);
-    }
-    for (TextLayout::CRecognizedLine& line : text.lines) {
-        move(line.rect);
-    }
 }
 
 }  // namespace
@@ -436,7 +421,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     while (!place->Empty(tesseract::RIL_BLOCK)) {
         reader.AddBlock(*place, text);
     }
-    Move(text, {covered.part.left, covered.part.top});
+    MapRects(text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
     return text;
 }
 

@@ -58,9 +58,7 @@ VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
                    static_cast<int32_t>(std::ceil(middleX + width / 2)),
                    static_cast<int32_t>(std::ceil(middleY + height / 2))};
     }
-    const VObj::CRect inside =
-        Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
-    return {inside.left * scale, inside.top * scale, inside.right * scale, inside.bottom * scale};
+    return Enlarged(Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height}), scale);
 }
 
 VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {

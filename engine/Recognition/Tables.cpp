@@ -73,8 +73,7 @@ bool HasLine(PIX* lines, const VObj::CRect& side) {
 /// Joins the cells between which no line is drawn.
 class CSpanFinder {
 public:
-    CSpanFinder(const CTableGrid& tableGrid, PIX* linesAcross, PIX* linesDown)
-        : grid(tableGrid), across(linesAcross), down(linesDown) {}
+    CSpanFinder(const CTableGrid& tableGrid, PIX* drawnLines) : grid(tableGrid), lines(drawnLines) {}
 
     VObj::CArray<VObj::CRect> Find() {
         const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
@@ -101,8 +100,7 @@ public:
 
 private:
     const CTableGrid& grid;
-    PIX* const across;
-    PIX* const down;
+    PIX* const lines;
     VObj::CArray<VObj::CRect> spans;
 
     int32_t X(int32_t line) const { return grid.columns[static_cast<std::size_t>(line)]; }
@@ -114,11 +112,11 @@ private:
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
         if (way == EWay::Down) {
             return !IsTaken({line, cell.top, line + 1, cell.bottom}) &&
-                   !HasLine(down, {X(line), Y(cell.top), X(line), Y(cell.bottom)});
+                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)});
         }
         for (int32_t column = cell.left; column < cell.right; ++column) {
-            if (HasLine(across, {X(column), Y(line), X(column + 1), Y(line)}) ||
-                (column > cell.left && HasLine(down, {X(column), Y(line), X(column), Y(line + 1)}))) {
+            if (HasLine(lines, {X(column), Y(line), X(column + 1), Y(line)}) ||
+                (column > cell.left && HasLine(lines, {X(column), Y(line), X(column), Y(line + 1)}))) {
                 return false;
             }
         }
@@ -172,7 +170,7 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution) {
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             continue;
         }
-        grid.spans = CSpanFinder(grid, drawn.get(), drawn.get()).Find();
+        grid.spans = CSpanFinder(grid, drawn.get()).Find();
         Move(grid, place.left, place.top);
         tables.push_back(std::move(grid));
     }
@@ -194,7 +192,7 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
     const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
     if (isLined) {
         const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
-        grid.spans = CSpanFinder(grid, drawn.get(), drawn.get()).Find();
+        grid.spans = CSpanFinder(grid, drawn.get()).Find();
     } else {
         const VObj::CArray<VObj::CRect> words = FindWords(region.get(), across.get(), down.get());
         VObj::CArray<VObj::CInterval> columns;

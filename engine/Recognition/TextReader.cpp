@@ -46,9 +46,8 @@ VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& word) {
     std::erase_if(shapes, [](const VObj::CRect& shape) { return Area(shape) <= 3; });
     std::ranges::sort(shapes);
     VObj::CArray<VObj::CRect> joined;
-    for (VObj::CRect next : shapes) {
-        next = {next.left + std::max(word.left, 0), next.top + std::max(word.top, 0),
-                next.right + std::max(word.left, 0), next.bottom + std::max(word.top, 0)};
+    for (const VObj::CRect& shape : shapes) {
+        const VObj::CRect next = Moved(shape, std::max(word.left, 0), std::max(word.top, 0));
         if (!joined.empty()) {
             VObj::CRect& last = joined.back();
             const int32_t common = std::min(last.right, next.right) - next.left;

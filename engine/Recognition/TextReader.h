@@ -9,6 +9,19 @@
 
 namespace Recognition {
 
+/// Changes the place of everything in a text.
+template <class Function>
+void MapRects(TextLayout::CRecognizedText& text, Function&& map) {
+    for (TextLayout::CRecognizedChar& character : text.chars) {
+        if (!character.rect.IsEmpty()) {
+            character.rect = map(character.rect);
+        }
+    }
+    for (TextLayout::CRecognizedLine& line : text.lines) {
+        line.rect = map(line.rect);
+    }
+}
+
 /// The languages that an engine reads, by their models.
 using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 

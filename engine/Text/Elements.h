@@ -40,6 +40,13 @@ using CElement = std::variant<CTextElement, CTextTableGrid, CPictureElement, CBa
 using CElementPtr = std::shared_ptr<const CElement>;
 using CElements = std::map<VObj::CGuid, CElementPtr>;
 
+inline std::shared_ptr<const CParagraph> Share(CParagraph paragraph) {
+    return std::make_shared<const CParagraph>(std::move(paragraph));
+}
+inline CElementPtr Share(CElement element) {
+    return std::make_shared<const CElement>(std::move(element));
+}
+
 /// Null when the element is absent or of another kind.
 template <class Value>
 const Value* ValueOf(const CElementPtr& element) {

@@ -1,6 +1,7 @@
 #include "Text/ParagraphExtraction.h"
 
 #include "Text/DefaultStyle.h"
+#include "Text/Elements.h"
 
 #include <cmath>
 
@@ -145,12 +146,10 @@ CParagraphs ExtractParagraphs(CText text, Synthesis::TParagraphExtraction extrac
     if (text->lines.empty()) {
         return paragraphs;
     }
-    const auto add = [&](CParagraph paragraph) {
-        paragraphs.push_back(std::make_shared<const CParagraph>(std::move(paragraph)));
-    };
     if (extraction == EExtraction::SpaceFormatted) {
         const CBlanks blanks(text);
-        std::ranges::for_each(text->lines, [&](const CRecognizedLine& line) { add(blanks.Make(line)); });
+        std::ranges::for_each(text->lines,
+                              [&](const CRecognizedLine& line) { paragraphs.push_back(Share(blanks.Make(line))); });
         return paragraphs;
     }
     const CParagraphStarts starts(*text);
@@ -159,7 +158,7 @@ CParagraphs ExtractParagraphs(CText text, Synthesis::TParagraphExtraction extrac
         if (i == text->lines.size() || extraction == EExtraction::SingleLines || starts.IsStart(i)) {
             CParagraph paragraph;
             AppendRecognized(paragraph, text, text->lines[first].begin, text->lines[i - 1].end);
-            add(std::move(paragraph));
+            paragraphs.push_back(Share(std::move(paragraph)));
             first = i;
         }
     }

@@ -259,7 +259,7 @@ private:
             } else {
                 CParagraph loaded;
                 Serialize(loaded);
-                paragraph = std::make_shared<const CParagraph>(std::move(loaded));
+                paragraph = Share(std::move(loaded));
             }
         }
     }
@@ -361,7 +361,7 @@ void SerializeElements(VObj::CArchive& archive, CElements& elements) {
         CElement element = MakeEmptyElement(archive, archive.ReadSmallValue());
         form.SerializeElement(element);
         archive.Check(elements.empty() ? !id.IsNull() : elements.rbegin()->first < id);
-        elements.emplace_hint(elements.end(), id, std::make_shared<const CElement>(std::move(element)));
+        elements.emplace_hint(elements.end(), id, Share(std::move(element)));
     }
     archive.Check(AreTablesSound(elements));
 }

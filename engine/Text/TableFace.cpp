@@ -74,7 +74,7 @@ private:
     /// The change of the table, with the elements that go with it.
     void Change(CTextTableGrid grid, CElementChanges changes = {}) {
         SortCells(grid);
-        changes[id] = std::make_shared<const CElement>(std::move(grid));
+        changes[id] = Share(std::move(grid));
         storage->ChangeTables(std::move(changes));
     }
     void Insert(const CAxis& axis, int32_t after, int32_t position) {
@@ -94,7 +94,7 @@ private:
     /// Takes the place of texts that are gone; any other element may not lose its own.
     void AddText(CElementChanges& changes, const VObj::CGuid& textId, CTextElement text) const {
         VObj::Verify(storage->Find(textId) == nullptr || (changes.contains(textId) && changes[textId] == nullptr));
-        changes[textId] = std::make_shared<const CElement>(std::move(text));
+        changes[textId] = Share(std::move(text));
     }
 };
 

@@ -26,10 +26,6 @@ protected:
     }
 };
 
-inline std::shared_ptr<const CParagraph> Share(CParagraph paragraph) {
-    return std::make_shared<const CParagraph>(std::move(paragraph));
-}
-
 VObj::CPtr<IPageElement> MakeFace(CTextStorage& storage, const VObj::CGuid& id, const CElement& element);
 VObj::CPtr<ITextTable> MakeTableFace(CTextStorage& storage, const VObj::CGuid& id);
 

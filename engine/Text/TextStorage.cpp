@@ -11,11 +11,6 @@ namespace TextLayout {
 
 namespace {
 
-template <class... Arguments>
-CElementPtr MakeElement(Arguments&&... arguments) {
-    return std::make_shared<const CElement>(std::forward<Arguments>(arguments)...);
-}
-
 bool IsSameElement(const CElementPtr& a, const CElementPtr& b) {
     return a == b || (a != nullptr && b != nullptr && *a == *b);
 }
@@ -191,7 +186,7 @@ CElementChanges CTextStorage::WithoutContents(const VObj::CGuid& id) const {
 void CTextStorage::SetElement(const VObj::CGuid& id, CElement element) {
     VObj::Verify(!id.IsNull());
     CElementChanges changes = WithoutContents(id);
-    changes[id] = MakeElement(std::move(element));
+    changes[id] = Share(std::move(element));
     Change(std::move(changes), EScope::Elements);
 }
 
@@ -222,9 +217,9 @@ void CTextStorage::SetTable(const VObj::CGuid& id, CTextTableGrid grid) {
     CElementChanges changes = WithoutContents(id);
     for (const CTextTableCell& cell : grid.cells) {
         const CElementPtr content = Find(cell.content);
-        changes[cell.content] = content != nullptr ? content : MakeElement(CTextElement());
+        changes[cell.content] = content != nullptr ? content : Share(CTextElement());
     }
-    changes[id] = MakeElement(std::move(grid));
+    changes[id] = Share(std::move(grid));
     ChangeTables(std::move(changes));
 }
 
@@ -249,7 +244,7 @@ bool CTextStorage::IsInCell(const VObj::CGuid& id) const {
 void CTextStorage::RemoveElement(const VObj::CGuid& id) {
     if (Find(id) != nullptr) {
         CElementChanges changes = WithoutContents(id);
-        changes[id] = IsInCell(id) ? MakeElement(CTextElement()) : nullptr;
+        changes[id] = IsInCell(id) ? Share(CTextElement()) : nullptr;
         Change(std::move(changes), EScope::Elements);
     }
 }

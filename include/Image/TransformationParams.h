@@ -56,9 +56,6 @@ struct CPaintingParams {
         archive.SerializeVersion(0);
         archive.Serialize(regions);
     }
-    friend bool operator==(const CPaintingParams& a, const CPaintingParams& b) {
-        return a.regions == b.regions || (a.regions && b.regions && a.regions->values == b.regions->values);
-    }
 };
 using IPaintingParams = VObj::TParams<CPaintingParams>;
 
@@ -89,10 +86,6 @@ struct CGarbageRemovalParams {
     void Serialize(VObj::CArchive& archive) {
         archive.SerializeVersion(0);
         archive.Serialize(garbageSize, region);
-    }
-    friend bool operator==(const CGarbageRemovalParams& a, const CGarbageRemovalParams& b) {
-        return a.garbageSize == b.garbageSize &&
-               (a.region == b.region || (a.region && b.region && a.region->IsEqual(*b.region)));
     }
 };
 using IGarbageRemovalParams = VObj::TParams<CGarbageRemovalParams>;
@@ -145,10 +138,6 @@ struct CColorFiltrationParams {
         archive.SerializeVersion(0);
         archive.Serialize(region, color, mode);
     }
-    friend bool operator==(const CColorFiltrationParams& a, const CColorFiltrationParams& b) {
-        return a.color == b.color && a.mode == b.mode &&
-               (a.region == b.region || (a.region && b.region && a.region->IsEqual(*b.region)));
-    }
 };
 using IColorFiltrationParams = VObj::TParams<CColorFiltrationParams>;
 
@@ -161,10 +150,6 @@ struct CAveragingParams {
     void Serialize(VObj::CArchive& archive) {
         archive.SerializeVersion(0);
         archive.Serialize(region, areaSize);
-    }
-    friend bool operator==(const CAveragingParams& a, const CAveragingParams& b) {
-        return a.areaSize == b.areaSize &&
-               (a.region == b.region || (a.region && b.region && a.region->IsEqual(*b.region)));
     }
 };
 using IAveragingParams = VObj::TParams<CAveragingParams>;

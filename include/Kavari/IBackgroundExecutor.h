@@ -101,8 +101,9 @@ public:
     virtual int32_t GetRunningTaskCount() const = 0;
     /// Closes all sessions.
     virtual void LetGo() = 0;
-    /// By how much more than the host, as by the command `nice`, the document's tasks yield to other processes; 0 at first.
-    /// Holds for tasks that start from now on. Less than 0 takes rights that few hosts have, and is passed over without.
+    /// By how much more than the host, as by the command `nice`, the document's tasks yield to other processes; 0 at
+    /// first. Holds for tasks that start from now on. Less than 0 takes rights that few hosts have, and is passed over
+    /// without.
     virtual void SetNiceness(int32_t niceness) = 0;
 };
 

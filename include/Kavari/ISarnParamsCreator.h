@@ -27,8 +27,8 @@ public:
         IDocumentOptions& options, IDocumentDebugOptions& debugOptions) = 0;
 };
 
-/// "Kavari.OptionsTranslator": the same, also for blocks that have options of their own. The flag allows what options may
-/// say of PDF pages: to use nothing but their text.
+/// "Kavari.OptionsTranslator": the same, also for blocks that have options of their own. The flag allows what options
+/// may say of PDF pages: to use nothing but their text.
 class IOptionsTranslator : public virtual VObj::IObject {
 public:
     virtual VObj::CPtr<Recognizer::IRecognizerParams> TranslateOptions(IDocumentOptions& options,

@@ -11,10 +11,6 @@ namespace {
 using VObj::CRect;
 using CRects = VObj::CArray<CRect>;
 
-int64_t GetArea(const CRect& rect) {
-    return (int64_t{rect.right} - rect.left) * (int64_t{rect.bottom} - rect.top);
-}
-
 /// Grows one rectangle along the region.
 CRect FindGreedily(const CRects& rects) {
     CRect best = rects.front();

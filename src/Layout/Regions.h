@@ -9,6 +9,15 @@ namespace Kavari {
 inline VObj::CPtr<Image::IRegion> CreateRegion() {
     return VObj::CreateObject<Image::IRegion>(u"Image.Region");
 }
+inline VObj::CPtr<Image::IRegion> CreateRegion(const VObj::CRect& rect) {
+    auto region = CreateRegion();
+    region->SetRect(rect);
+    return region;
+}
+
+inline int64_t GetArea(const VObj::CRect& rect) {
+    return (int64_t{rect.right} - rect.left) * (int64_t{rect.bottom} - rect.top);
+}
 
 /// The rectangles of all the blocks' regions. They may overlap.
 template <class Blocks>

@@ -39,7 +39,7 @@ bool IsUnnamed(CUnicodeStringView path) {
 }
 
 /// Whether a process was killed before what it made got the rights of its folder. Nobody else can look at that, but it
-/// is empty and may go.
+/// was never in use and may go.
 bool IsClosedLeftover(CUnicodeStringView path) {
     return IsUnnamed(path) && access(SystemCalls::NativePath(path).c_str(), R_OK) != 0 && errno == EACCES;
 }

@@ -6,14 +6,10 @@
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
 
-#include <algorithm>
-
 namespace Kavari {
 
 bool IsSvgFile(VObj::CUnicodeStringView path) {
-    constexpr VObj::CUnicodeStringView extension = u".svg";
-    const auto isSame = [](char16_t a, char16_t b) { return (a >= u'A' && a <= u'Z' ? a - u'A' + u'a' : a) == b; };
-    return std::ranges::equal(VObj::FileSystem::GetExt(path), extension, isSame);
+    return VObj::EqualsNoCase(VObj::FileSystem::GetExt(path), u".svg");
 }
 
 VObj::CUnicodeString ConvertSvgToPdf(VObj::CUnicodeStringView path) {

@@ -106,10 +106,13 @@ CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy
     copy.path = GetCopyPath(copy.id);
     copy.image.isTemporary = true;
     const auto formats = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->GetFormats();
-    const auto writer = formats->FindFormat(Image::EFileFormat::Tiff)->OpenWriter(copy.path);
+    const VObj::CUnicodeString unnamed = FileSystem::NewUnnamedPath(copy.path);
+    VObj::CRollback removing([&] { FileSystem::RemoveIgnoreErrors(unnamed); });
+    const auto writer = formats->FindFormat(Image::EFileFormat::Tiff)->OpenWriter(unnamed);
     writer->AddPage(picture, nullptr);
     writer->Close();
-    FileSystem::TakeRightsOfFolder(copy.path);
+    FileSystem::Move(unnamed, copy.path, VObj::EBelongs::ToFolder);
+    removing.Commit();
     return copy;
 }
 
@@ -260,15 +263,16 @@ void CBatchSourceImagesCollection::MakeCopiesOfReferences() {
 }
 
 void CBatchSourceImagesCollection::BringToRest() {
-    const CIds copies = std::exchange(restlessCopies, {});
-    for (const VObj::CGuid& id : copies) {
+    if (restlessCopies.empty()) {
+        return;
+    }
+    for (const VObj::CGuid& id : restlessCopies) {
         if (Has(id) && FileSystem::AccessFile(GetCopyPath(id))) {
-            VObj::CFile(GetCopyPath(id), VObj::EOpen::Read).Flush();
+            VObj::CFile(GetCopyPath(id), VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
         }
     }
-    if (!copies.empty()) {
-        VObj::SystemCalls::SyncFolderOf(GetCopyPath(*copies.begin()));
-    }
+    VObj::SystemCalls::SyncFolderOf(GetCopyPath(*restlessCopies.begin()));
+    restlessCopies.clear();  // after a failure the next checkpoint tries again
 }
 
 // References

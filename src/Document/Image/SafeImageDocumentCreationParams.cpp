@@ -9,20 +9,13 @@ namespace Kavari {
 
 namespace {
 
-using EStep = ImageDocument::EPreprocessing;
-using CSteps = VObj::CEnumSet<EStep>;
+using CSteps = VObj::CEnumSet<ImageDocument::EPreprocessing>;
 
 CSteps GetForbiddenSteps(const IDocumentOptions& options) {
     VObj::CEnumSet<TImagePreprocessOperations> operations =
         options.GetExportOptions()->GetPdfOptions()->GetForbiddenPreprocessings();
     operations.Remove(TImagePreprocessOperations::CorrectResolution);
-    CSteps steps;
-    operations.ForEach([&](TImagePreprocessOperations operation) {
-        if (const auto step = PreprocessingPairs.FindPeer(operation)) {
-            steps.Add(*step);
-        }
-    });
-    return steps;
+    return PreprocessingPairs.FindPeers(operations);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "Document/PageObjects/PageObjectsTranslator.h"
 
-#include <VObj/Modules/ClassRegistry.h>
+#include "Layout/Regions.h"
 
 namespace Kavari {
 
@@ -90,13 +90,7 @@ private:
     }
 
     VObj::CPtr<const Image::IRegion> GetRegion(const Lorvane::CExtractedObject& object) const {
-        VObj::CPtr<Image::IRegion> region;
-        if (object.region) {
-            region = object.region->Copy();
-        } else {
-            region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
-            region->SetRect(object.bounds);
-        }
+        VObj::CPtr<Image::IRegion> region = object.region ? object.region->Copy() : CreateRegion(object.bounds);
         for (const auto& converter : source.converters) {
             if (converter) {
                 region = ToPage(*region, *converter);

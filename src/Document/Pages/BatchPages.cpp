@@ -273,9 +273,7 @@ VObj::CPtr<CBatchPage> CBatchPages::CreatePage(const VObj::COptional<int32_t>& n
 /// Adds the page to the list and the header.
 void CBatchPages::Insert(CBatchPage& page, const VObj::COptional<int32_t>& number) {
     const int32_t newNumber = number.value_or(GetLastPageNumber() + 1);
-    if (newNumber < 1 || newNumber > CPageNumbersManager::HighestNumber) {
-        VObj::GenerateCheck(ERR_KV_INVALID_NEW_PAGE_NUMBER, VObj::UnicodeStr(newNumber));
-    }
+    CheckPageNumber(newNumber);
     numbers.AddPage(page.GetId(), newNumber);
     records.AddPage(page);
     const CBatchPagesArray only{VObj::CPtr<CBatchPage>(&page)};

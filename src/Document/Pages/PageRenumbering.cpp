@@ -6,22 +6,18 @@ namespace Kavari {
 
 using VObj::Verify;
 
-namespace {
-
-void CheckNumber(int64_t number) {
+void CheckPageNumber(int64_t number) {
     if (number < 1 || number > CPageNumbersManager::HighestNumber) {
         VObj::GenerateCheck(ERR_KV_INVALID_NEW_PAGE_NUMBER, VObj::UnicodeStr(number));
     }
 }
-
-}  // namespace
 
 CPageNumbers PlanRenumbering(const CPageNumbersManager& present,
                              std::span<const std::pair<CPageId, int32_t>> wantedNumbers) {
     CPageNumbers plan;
     for (const auto& [page, number] : wantedNumbers) {
         if (number != present.GetPageNumber(page)) {
-            CheckNumber(number);
+            CheckPageNumber(number);
             Verify(plan.emplace(page, number).second);
         }
     }
@@ -67,7 +63,7 @@ CPageNumbers PlanReservation(const CPageNumbersManager& present, int32_t first, 
     CPageNumbers plan;
     int64_t number = int64_t{first} + count;
     for (auto page = pages.lower_bound(first); page != pages.end() && page->first < number; ++page, ++number) {
-        CheckNumber(number);
+        CheckPageNumber(number);
         plan.emplace(page->second, static_cast<int32_t>(number));
     }
     return plan;

@@ -9,8 +9,11 @@
 /// numbers. The functions change nothing; each answers only pages whose number is another one then.
 namespace Kavari {
 
-/// Checks what a caller asks for. A number outside the range raises ERR_KV_INVALID_NEW_PAGE_NUMBER; one that two pages
-/// would have raises ERR_KV_CANT_RENUMBER_PAGES. A page that is not there, or twice, is an internal error.
+/// A number outside the range raises ERR_KV_INVALID_NEW_PAGE_NUMBER.
+void CheckPageNumber(int64_t number);
+
+/// Checks what a caller asks for. A number that two pages would have raises ERR_KV_CANT_RENUMBER_PAGES. A page that is
+/// not there, or twice, is an internal error.
 CPageNumbers PlanRenumbering(const CPageNumbersManager& present,
                              std::span<const std::pair<CPageId, int32_t>> wantedNumbers);
 

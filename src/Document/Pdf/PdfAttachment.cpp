@@ -34,12 +34,6 @@ VObj::CArray<VObj::CPtr<PdfService::IPdfEmbeddedFile>> GetFiles(PdfService::IPdf
     return page >= 0 ? document.GetPage(page)->GetAttachedFiles() : document.GetEmbeddedFiles();
 }
 
-void WriteFile(VObj::CUnicodeStringView path, const std::function<void(VObj::CBaseFile&)>& write) {
-    VObj::CReplacedFile file(path);
-    write(file.Content());
-    file.Commit();
-}
-
 void CheckFile(VObj::CUnicodeStringView path) {
     if (!FileSystem::AccessFile(path)) {
         throw VObj::CFileException(VObj::EFileCause::FileNotFound, VObj::OsError::FileNotFound,
@@ -96,7 +90,9 @@ void CPdfAttachmentExtracted::Write(VObj::CBaseFile& target) const {
 }
 
 void CPdfAttachmentExtracted::SaveToFile(VObj::CUnicodeStringView target) const {
-    WriteFile(target, [this](VObj::CBaseFile& file) { Write(file); });
+    VObj::CReplacedFile file(target);
+    Write(file.Content());
+    file.Commit();
 }
 
 void CPdfAttachmentExtracted::SaveToMemoryFile(VObj::CMemoryFile& file) const {

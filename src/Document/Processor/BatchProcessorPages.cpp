@@ -48,6 +48,20 @@ CPageSetResult RunProcessor(CBatch& document, CBatchPageProcessor& processor, co
     return run.Process();
 }
 
+/// The standard languages with these ids, in their order.
+VObj::CArray<VObj::CUnicodeString> GetLanguageNames(const VObj::CArray<uint16_t>& ids, const IStdLanguages& known) {
+    VObj::CArray<VObj::CUnicodeString> names;
+    for (const uint16_t id : ids) {
+        for (int32_t i = 0; i < known.GetCount(); ++i) {
+            const auto* const language = dynamic_cast<const IStdSimpleLanguage*>(known.GetAt(i));
+            if (language != nullptr && language->GetLanguageId() == id) {
+                names.push_back(language->GetName());
+            }
+        }
+    }
+    return names;
+}
+
 CPageQuestions OpenPage(CBatchPage& page, const CCallbackPtr& callback) {
     return {OpenPagePicture(page), dynamic_cast<CBatch&>(page.GetDocument()).GetPageSessionHolder(), callback};
 }
@@ -187,25 +201,17 @@ VObj::CArray<VObj::CUnicodeString> CBatchProcessor::DetectLanguages(const CDocum
     VObj::Verify(std::ranges::all_of(asked, [](const auto& page) { return page->IsLockHeld(); }));
     const CCallbackPtr host(callback);
     const CProcessingStepScope step(host);
-    VObj::CArray<VObj::CUnicodeString> names;
     try {
-        const IStdLanguages& known = *document.GetOptions().GetLanguageDatabase()->GetStdLanguages();
-        for (const uint16_t id : FindSourceLanguages(document, asked, host)) {
-            for (int32_t i = 0; i < known.GetCount(); ++i) {
-                const auto* const language = dynamic_cast<const IStdSimpleLanguage*>(known.GetAt(i));
-                if (language != nullptr && language->GetLanguageId() == id) {
-                    names.push_back(language->GetName());
-                }
-            }
-        }
+        return GetLanguageNames(FindSourceLanguages(document, asked, host),
+                                *document.GetOptions().GetLanguageDatabase()->GetStdLanguages());
     } catch (const VObj::CException& exception) {
         if (!host) {
             VObj::Warning(exception);
         } else {
             host->ReportMessage(MakeErrorText(exception));
         }
+        return {};
     }
-    return names;
 }
 
 // Questions about one page

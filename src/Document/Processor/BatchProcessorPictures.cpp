@@ -38,20 +38,27 @@ private:
     VObj::CPtr<IPageProcessingData> data;
 };
 
-int64_t GetArea(const VObj::CRect& rect) {
-    return int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
-}
-
 /// Half of the character is rounded down.
 bool CoversMostOf(const Image::IRegion& region, const VObj::CRect& character) {
-    const auto common = CreateRegion();
-    common->SetRect(character);
+    const auto common = CreateRegion(character);
     common->Intersect(region);
     int64_t area = 0;
     for (const VObj::CRect& rect : common->GetRects()) {
         area += GetArea(rect);
     }
     return area > GetArea(character) / 2;
+}
+
+bool HasCharacterIn(const Image::IRegion& region, const TextLayout::IText& text) {
+    const TextLayout::CParagraphs paragraphs = text.GetParagraphs();
+    for (std::size_t i = 0; i < paragraphs.size(); ++i) {
+        for (int32_t character = 0; character < paragraphs[i]->GetLength(); ++character) {
+            if (CoversMostOf(region, text.GetRecognized(static_cast<int32_t>(i), character).rect)) {
+                return true;
+            }
+        }
+    }
+    return false;
 }
 
 }  // namespace
@@ -110,21 +117,10 @@ bool CBatchProcessor::DetectSignature(IDocumentPage& page, const Image::IRegion&
         return false;
     }
     const CDocumentPageLock lock{VObj::CPtr<IDocumentPage>(&page)};
-    for (const auto& element : page.GetTextStorage()->GetElements()) {
+    return std::ranges::any_of(page.GetTextStorage()->GetElements(), [&](const auto& element) {
         const auto text = VObj::As<TextLayout::IText>(element);
-        if (!text || text->GetTextKind() != TextLayout::ETextKind::Signature) {
-            continue;
-        }
-        const TextLayout::CParagraphs paragraphs = text->GetParagraphs();
-        for (std::size_t i = 0; i < paragraphs.size(); ++i) {
-            for (int32_t character = 0; character < paragraphs[i]->GetLength(); ++character) {
-                if (CoversMostOf(region, text->GetRecognized(static_cast<int32_t>(i), character).rect)) {
-                    return true;
-                }
-            }
-        }
-    }
-    return false;
+        return text && text->GetTextKind() == TextLayout::ETextKind::Signature && HasCharacterIn(region, *text);
+    });
 }
 
 }  // namespace Kavari

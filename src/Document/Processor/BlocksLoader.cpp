@@ -38,8 +38,7 @@ bool ClipBlocksToPage(ILayout& layout, VObj::CSize pageSize) {
     if (page.IncludesRect(root.GetRegion().GetBoundingRect())) {
         return false;
     }
-    const auto whole = CreateRegion();
-    whole->SetRect(page);
+    const auto whole = CreateRegion(page);
     const auto inside = root.GetRegion().Copy();
     inside->Intersect(*whole);
     root.SetRegionObject(inside->IsEmpty() ? *whole : *inside);

@@ -1,5 +1,6 @@
 #include "Document/Processor/PdfPageChecks.h"
 
+#include "Document/Batch/Batch.h"
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pdf/SourceTextLayer.h"
@@ -41,8 +42,7 @@ bool HasSignedPdfFile(CBatchPage& page, const VObj::CPtr<IProcessingCallback>& c
     if (static_cast<ETextLayerType>(page.GetTextLayerType()) == ETextLayerType::None || path.empty()) {
         return false;
     }
-    const auto data = VObj::Make<CPageBasedProcessingData>(page);
-    const VObj::CPtr<CPdfDocumentHolder>& holder = data->GetPdfDocumentHolder();
+    const VObj::CPtr<CPdfDocumentHolder>& holder = dynamic_cast<CBatch&>(page.GetDocument()).GetPdfDocumentHolder();
     if (!holder->OpenWithPassword(path, page.GetAttributes().sourceImage.password, callback)) {
         return false;
     }

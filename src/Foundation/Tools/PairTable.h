@@ -49,7 +49,17 @@ struct TPairTable {
         return own;
     }
 
-    /// Leaves out what has no pair.
+    // These leave out what has no pair.
+
+    constexpr CPeerSet FindPeers(const COwnSet& own) const {
+        CPeerSet peers;
+        own.ForEach([&](Own value) {
+            if (const auto peer = FindPeer(value)) {
+                peers.Add(*peer);
+            }
+        });
+        return peers;
+    }
     constexpr COwnSet FindOwns(const CPeerSet& peers) const {
         COwnSet own;
         for (const auto& [value, peer] : pairs) {

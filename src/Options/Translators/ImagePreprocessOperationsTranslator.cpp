@@ -180,12 +180,7 @@ void CImagePreprocessOperationsTranslator::TranslateSplitting() {
 
 void CImagePreprocessOperationsTranslator::TranslateGeometry() {
     if (operations.skewMode && IsOn(EOperation::CorrectSkew)) {
-        VObj::CEnumSet<ImageDocument::ESkewSearch> search;
-        operations.skewMode->ForEach([&](TSkewSearchMode mode) {
-            if (const auto known = SkewSearchPairs.FindPeer(mode)) {
-                search.Add(*known);
-            }
-        });
+        const VObj::CEnumSet<ImageDocument::ESkewSearch> search = SkewSearchPairs.FindPeers(*operations.skewMode);
         if (!search.IsEmpty() || operations.skewMode->IsEmpty()) {
             Give(params.skewSearch, search);
         }

@@ -11,7 +11,8 @@
 ///
 /// Each group of options has a translator, made for one call over the options of a document and, where blocks may have
 /// options of their own, those of a block. The values of both sides stand in tables (RecognitionValues.h,
-/// ImageValues.h). CDocumentOptionsCreator leads back. CTechnologyParamsCreator chooses the translators for a page.
+/// ImageValues.h). CDPToEngineDocumentOptionsTranslator leads back. CTechnologyParamsCreator chooses the translators
+/// for a page.
 ///
 /// Options that are missing, and values that no table holds, are internal errors; what the components raise passes
 /// through.

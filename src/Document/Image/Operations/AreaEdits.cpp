@@ -3,6 +3,7 @@
 #include "Document/Image/Operations/ImageTools.h"
 #include "Foundation/Image/RLEImageData.h"
 #include "Foundation/Tools/PairTable.h"
+#include "Layout/Regions.h"
 
 #include <Image/ColorParams.h>
 
@@ -87,8 +88,7 @@ CImageEdit Despeckle(const CDespeckleImageOperationData& params) {
 CImageEdit Erase(const CEraseImageOperationData& params) {
     return {.make =
                 [&params](const CImageDocumentPtr& document) {
-                    const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
-                    region->SetRect(params.rect);
+                    const auto region = CreateRegion(params.rect);
                     region->Intersect(*document->GetWholeRegion());
                     const auto colors = GetImageServices()->GetRegionColors(*document, {region});
                     if (region->IsEmpty() || colors.empty()) {

@@ -2,6 +2,7 @@
 
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Pdf/SourceTextLayer.h"
+#include "Layout/Regions.h"
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
 
 #include <Kavari/IImagePreprocessOptions.h>
@@ -58,7 +59,7 @@ private:
     // The report doesn't tell the values that a step has worked with.
 
     void Add(EStep step) {
-        const auto nowhere = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+        const auto nowhere = CreateRegion();
         constexpr int32_t unknown = -1;
         switch (step) {
             case EStep::CorrectOrientation:
@@ -139,14 +140,19 @@ private:
     }
 };
 
+constexpr CImageContent AnyContent{TImageContentType::Unknown, TImageContentForm::Unknown};
+
+/// Unless it is forbidden for such images.
+bool IsWanted(TImagePreprocessOperations operation, const IDocumentOptions& options, CImageContent content) {
+    return options.GetPreprocessOptions()->GetOperations(content)->GetAttributes().Get(operation).value_or(true);
+}
+
 /// The colour that new corners are filled with when the options forbid to find it out.
 VObj::COptional<CBlockColor> GetFillingColor(const IDocumentOptions& options) {
-    const IImagePreprocessOperations& operations =
-        *options.GetPreprocessOptions()->GetOperations({TImageContentType::Unknown, TImageContentForm::Unknown});
-    if (operations.GetAttributes().Get(TImagePreprocessOperations::DetectBackgroundFillingColor).value_or(true)) {
+    if (IsWanted(TImagePreprocessOperations::DetectBackgroundFillingColor, options, AnyContent)) {
         return std::nullopt;
     }
-    const auto color = operations.GetBackgroundFillingColor();
+    const auto color = options.GetPreprocessOptions()->GetOperations(AnyContent)->GetBackgroundFillingColor();
     return color ? CBlockColor{color->value} : WhiteColor;
 }
 
@@ -154,18 +160,10 @@ VObj::COptional<CBlockColor> GetFillingColor(const IDocumentOptions& options) {
 bool IsOrientationCorrectionWanted(const IDocumentOptions& options) {
     bool isWanted = false;
     VObj::CEnumSet<TImageContentType>::All().ForEach([&](TImageContentType type) {
-        const IImagePreprocessOperations& operations =
-            *options.GetPreprocessOptions()->GetOperations({type, TImageContentForm::ImageWithText});
-        isWanted =
-            isWanted || operations.GetAttributes().Get(TImagePreprocessOperations::CorrectOrientation).value_or(true);
+        isWanted = isWanted || IsWanted(TImagePreprocessOperations::CorrectOrientation, options,
+                                        {type, TImageContentForm::ImageWithText});
     });
     return isWanted;
-}
-
-bool WantsStraightPictures(const IDocumentOptions& options) {
-    const IImagePreprocessOperations& operations =
-        *options.GetPreprocessOptions()->GetOperations({TImageContentType::Unknown, TImageContentForm::Unknown});
-    return operations.GetAttributes().Get(TImagePreprocessOperations::CorrectSkew).value_or(true);
 }
 
 CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage>& source,
@@ -198,7 +196,8 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
     // Of a page without anything on it nothing is known afterwards either.
     const int32_t oldType = page.GetAttributes().createEvent.textLayerType;
     const int32_t newType = textLayer.type != ETextLayerType::None ? static_cast<int32_t>(textLayer.type) : oldType;
-    const bool isStraight = !forbidGeometryChanges && WantsStraightPictures(page.GetDocumentOptions());
+    const bool isStraight = !forbidGeometryChanges &&
+                            IsWanted(TImagePreprocessOperations::CorrectSkew, page.GetDocumentOptions(), AnyContent);
     CImageResults results;
     for (const CImageDocumentPtr& picture : pictures) {
         results.emplace_back().InitFromPreprocessing(

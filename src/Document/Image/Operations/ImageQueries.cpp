@@ -2,6 +2,7 @@
 
 #include "Document/Image/FolderDocumentStorage.h"
 #include "Document/Image/Operations/ImageTools.h"
+#include "Layout/Regions.h"
 
 #include <Image/ICrop.h>
 
@@ -19,8 +20,7 @@ VObj::CArray<VObj::CPtr<Image::IRegion>> FindBlackSquares(const ImageDocument::I
     const auto finder = VObj::CreateObject<Image::IBlackSquaresFinder>(u"Image.BlackSquaresFinder");
     VObj::CArray<VObj::CPtr<Image::IRegion>> squares;
     for (const VObj::CRect& rect : finder->FindSquares(*document.GetImage(Image::EColorType::BlackAndWhite))) {
-        squares.push_back(VObj::CreateObject<Image::IRegion>(u"Image.Region"));
-        squares.back()->SetRect(rect);
+        squares.push_back(CreateRegion(rect));
     }
     return squares;
 }
