@@ -13,7 +13,6 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <set>
 #include <map>
 #include <set>
 
@@ -26,8 +25,6 @@ using VObj::CPtr;
 namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NotRead{u"HOST_NOT_READ", u"Pages that could not be read: %0."};
-
-static constinit const VObj::TError<1> PagesFailed{u"HOST_PAGES_FAILED", u"Pages with errors: %0."};
 
 /// Has Ctrl-C end the work, for a scope, instead of the program. What was done until then stays.
 class CInterruptible {
@@ -93,7 +90,6 @@ private:
     const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
     CDocumentOperationCounts counts;
     std::multimap<int32_t, std::string> messages;
-    std::set<int32_t> failedPages;
     std::set<int32_t> failedPages;
 
     void ShowCounts() const {

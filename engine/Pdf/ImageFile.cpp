@@ -8,7 +8,6 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <cmath>
-#include <cstring>
 
 namespace PdfService {
 

@@ -60,14 +60,14 @@ private:
 /// How many engines are kept while nobody uses them, against one for each processor.
 void SetEngineCacheFactor(double factor);
 
-/// How many quarters clockwise set the page upright, and its script by the name that the model has for it. Nothing when
-/// the model of orientations finds no text.
+/// What the model of orientations says of a page.
 struct COrientation {
-    /// 0 when it is not sure.
+    /// How many quarters clockwise set it upright; 0 when that is not sure.
     int32_t quarters = 0;
-    /// Empty when it is not sure.
+    /// By the name that the model has for it; empty when it is not sure.
     VObj::CString script;
 };
+/// Nothing when there is no text.
 VObj::COptional<COrientation> DetectOrientation(const Ocr::CPreparedPixels& page, const VObj::CString& folder);
 
 }  // namespace Recognition
