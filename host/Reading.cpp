@@ -111,6 +111,7 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
     operation->Start(
         {.callback = VObj::Make<CReadingCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
+    listener->OnCountsChanged(operation->GetCounts());  // some pages may have come back when it was interrupted
     listener->ShowResult();
 }
 

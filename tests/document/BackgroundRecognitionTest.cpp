@@ -114,16 +114,18 @@ TEST_P(Recognition, AnalysesAndLooksForEmptyPages) {
                                     "1: finished", "2: Nothing to recognise was found on the page.", "2: finished"));
 }
 
+/// Splits the first page, and no other.
+class CHalves final : public IImageOperationDataProvider {
+    bool FillParameters(IDocumentPage& page, IImageOperationData& parameters) override {
+        auto& split = dynamic_cast<CSplitImageOperationData&>(parameters);
+        split = {};
+        split.rects = {{0, 0, 600, 400}, {600, 0, 1200, 400}};
+        split.newPagePerRect = false;
+        return page.GetIndex() == 1;
+    }
+};
+
 TEST_P(Recognition, EditsPicturesAndSplitsPages) {
-    class CHalves final : public IImageOperationDataProvider {
-        bool FillParameters(IDocumentPage& page, IImageOperationData& parameters) override {
-            auto& split = dynamic_cast<CSplitImageOperationData&>(parameters);
-            split = {};
-            split.rects = {{0, 0, 600, 400}, {600, 0, 1200, 400}};
-            split.newPagePerRect = false;
-            return page.GetIndex() == 1;
-        }
-    };
     AddDrawnPages(*document, {"Left        right", "Whole"});
     Run(document->GetProcessor().CreateProcessImageOperation(TImageOperation::Split, VObj::Make<CHalves>()));
     ASSERT_EQ(document->GetPages().GetCount(), 3);
@@ -165,6 +167,27 @@ TEST_P(Recognition, SurvivesDamagedPicturesAndAFullDisk) {
     listener->onStarted = nullptr;
     Read();
     EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "", "Third\n", "Fourth\n", "Fifth\n"));
+}
+
+/// A page whose second half can't be stored keeps the whole picture.
+TEST_P(Recognition, LosesNoPartOfAPageThatIsSplit) {
+    AddDrawnPages(*document, {"Left        right"});
+    const auto page = document->GetPages().FindPage(1);
+    const auto split = [&] {
+        Run(document->GetProcessor().CreateProcessImageOperation(TImageOperation::Split, VObj::Make<CHalves>()));
+    };
+    const auto size = page->GetImageInfo()->GetImageSize();
+    listener->onStarted = [](IDocumentPage&) {
+        VObj::SystemCalls::SetFaults([](std::size_t& count) { return count > 0 ? ENOSPC : 0; });
+    };
+    EXPECT_THROW(split(), VObj::CFileException);
+    VObj::SystemCalls::SetFaults(nullptr);
+    listener->onStarted = nullptr;
+    EXPECT_EQ(document->GetPages().GetCount(), 1);
+    EXPECT_EQ(page->GetImageInfo()->GetImageSize(), size);
+    split();
+    EXPECT_EQ(document->GetPages().GetCount(), 2);
+    EXPECT_EQ(page->GetImageInfo()->GetImageSize(), (VObj::CSize{600, 400}));
 }
 
 INSTANTIATE_TEST_SUITE_P(HereAndInWorkers, Recognition, testing::Bool());

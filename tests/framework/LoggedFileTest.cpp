@@ -310,8 +310,7 @@ TEST(LoggedFile, GoesBackToAWholeCommitWhenItsLogIsDamaged) {
         damaged[i] = static_cast<char>(damaged[i] ^ 1 << i % 8);
         WriteText(path + LogEnding, damaged);
         EXPECT_EQ(ReadLogged(path), expected) << "byte " << i;
-        // A last record that seems to be longer than the file could be one of a killed writer.
-        EXPECT_EQ(warnings.texts.size(), i >= firstEnd + 8 && i < firstEnd + 16 ? 0U : 1U) << "byte " << i;
+        EXPECT_EQ(warnings.texts.size(), 1U) << "byte " << i;
         warnings.texts.clear();
         WriteText(path + LogEnding, log.substr(0, i));
         EXPECT_EQ(ReadLogged(path), expected) << "cut to " << i;

@@ -87,6 +87,12 @@ TEST(ExampleHost, ReadsPages) {
     EXPECT_THAT(OutputOf(document + " recognise 2>&1"), HasSubstr("2 of 2 pages, "));
     EXPECT_THAT(OutputOf(document + " text 2"), testing::StartsWith("A page to begin with\n"));
     EXPECT_THAT(OutputOf(document + " words 1"), testing::ContainsRegex("\n  [0-9 ]+[0-9]+%  begin\n"));
+
+    // Somebody else is busy with the first page until the second one has been shown.
+    const std::string done = VObj::ToUtf8(folders.folder / u"done");
+    EXPECT_THAT(OutputOf("; until [ -e " + done + " ]; do sleep 0.1; done | " + document + " hold 1 2>/dev/null | " +
+                         "{ read held; " + document + " text 2>&1 || true; touch " + done + "; }"),
+                testing::AllOf(HasSubstr("A page to begin with\n"), HasSubstr("which aren't shown: 1.")));
 }
 
 }  // namespace

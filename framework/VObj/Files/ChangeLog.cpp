@@ -68,6 +68,16 @@ bool BeginsWithWholeRecord(std::span<const uint8_t> bytes) {
            frame.checksum == Checksum(bytes.subspan(sizeof(frame), static_cast<std::size_t>(frame.size)));
 }
 
+/// Whether the last record only seems to be cut off: all of it is there, but its size is wrong.
+bool IsWholeButForItsSize(std::span<const uint8_t> bytes) {
+    CFrame frame;
+    if (bytes.size() <= sizeof(frame)) {
+        return false;
+    }
+    std::memcpy(&frame, bytes.data(), sizeof(frame));
+    return frame.checksum == Checksum(bytes.subspan(sizeof(frame)));
+}
+
 /// Looks for a whole record further on, by the log's id.
 bool HasWholeRecordBehind(std::span<const uint8_t> bytes) {
     uint64_t id = 0;
@@ -147,7 +157,7 @@ CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
         rest = rest.subspan(static_cast<std::size_t>(archive.Position() - start));
         records.push_back(std::move(record));
     }
-    isDamaged = !BeginsWithTornRecord(rest) || HasWholeRecordBehind(rest);
+    isDamaged = !BeginsWithTornRecord(rest) || IsWholeButForItsSize(rest) || HasWholeRecordBehind(rest);
     return records;
 }
 

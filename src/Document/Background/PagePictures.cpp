@@ -24,6 +24,7 @@ CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPag
                                                std::span<const CPreparedImageInfo> images) {
     CBatchPagesArray created;
     CBatchLock lock(document);
+    VObj::CRollback removing([&] { document.Pages().DeletePages(MakeDocumentPagesArray(created)); });
     const CBatchPageAttributes& origin = page.GetAttributes();
     CPageCreateData data;
     data.creationKind = origin.createEvent.creationKind;
@@ -39,6 +40,7 @@ CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPag
         created.push_back(document.Pages().CreatePage(number++, data));
     }
     lock.Unlock();
+    removing.Commit();
     return created;
 }
 

@@ -13,7 +13,8 @@ struct CPreparedImageInfo;
 /// `wasSplit` that can't be undone.
 void ApplyPreparedImage(CBatchPage& page, const CPreparedImageInfo& image, bool wasSplit);
 
-/// Makes a page of each picture, behind the page that they were cut from.
+/// Makes a page of each picture, behind the page that they were cut from; of all or none. To be called before that page
+/// gets its own part: what fails between the two leaves a picture twice instead of losing it.
 CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPage& page,
                                                std::span<const CPreparedImageInfo> images);
 

@@ -62,16 +62,15 @@ void CBatchProcessImageOperation::ApplyTaskResult(IGenericTask& task, CBatchPage
     CUndoStackGroup group(page);
     const bool isUnchanged = pictures.size() == 1 && pictures.front().imageDocument->IsEmpty();
     SetFlag(Flag::NothingChanged, isUnchanged && GetOperationFlags().Has(Flag::NothingChanged));
-    std::span<const CPreparedImageInfo> rest(pictures);
-    if (!keepsPicture) {
-        ApplyPreparedImage(page, pictures.front(), pictures.size() > 1);
-        ForgetResolutionRemark(page);
-        rest = rest.subspan(1);
-    }
+    const auto rest = std::span<const CPreparedImageInfo>(pictures).subspan(keepsPicture ? 0 : 1);
     if (!rest.empty()) {
         for (const auto& created : CreatePagesFromPreparedImages(GetDocument(), page, rest)) {
             AddCreatedPage(*created);
         }
+    }
+    if (!keepsPicture) {
+        ApplyPreparedImage(page, pictures.front(), pictures.size() > 1);
+        ForgetResolutionRemark(page);
     }
     group.Close();
 }

@@ -52,14 +52,14 @@ void CBatchRecognizeAnalyzeOperation::ApplyTaskResult(IGenericTask& task, CBatch
         SetFlag(Flag::PagesSkipped);
         return;
     }
-    ApplyPageResult(results.front(), page, results.size() > 1, said);
-    if (results.size() == 1) {
-        return;
+    CBatchPagesArray created;
+    if (results.size() > 1) {
+        VObj::CArray<CPreparedImageInfo> pictures;
+        std::transform(results.begin() + 1, results.end(), std::back_inserter(pictures),
+                       [](const CRecognizeAnalyzePageResult& result) { return result.image; });
+        created = CreatePagesFromPreparedImages(GetDocument(), page, pictures);
     }
-    VObj::CArray<CPreparedImageInfo> pictures;
-    std::transform(results.begin() + 1, results.end(), std::back_inserter(pictures),
-                   [](const CRecognizeAnalyzePageResult& result) { return result.image; });
-    const CBatchPagesArray created = CreatePagesFromPreparedImages(GetDocument(), page, pictures);
+    ApplyPageResult(results.front(), page, !created.empty(), said);
     for (std::size_t i = 0; i < created.size(); ++i) {
         AddCreatedPage(*created[i]);
         results[i + 1].flags.Remove(Result::ImageReplaced);

@@ -133,6 +133,9 @@ void CRecognizeAnalyzeTask::WorkOnPage(IGenericTaskCallback& callback) {
     });
     for (CPart& part : parts) {
         if (!part.result.flags.IsEmpty() && !callback.IsCancelled()) {
+            if (part.result.flags.Has(TPageResultFlag::ImageReplaced)) {
+                SendPicture(part.result.image, u"Recognize");
+            }
             results.push_back(std::move(part.result));
         }
     }
@@ -204,9 +207,6 @@ void CRecognizeAnalyzeTask::ReadPart(CPart& part, CProgress& progress) {
     const CRecognitionFingerprint fingerprint = MakeRecognitionFingerprint(GetContext().GetOptions());
     result.recognition.firstValue = fingerprint.ocrOptions;
     result.recognition.secondValue = fingerprint.synthesisOptions;
-    if (isNewPicture) {
-        SendPicture(result.image, u"Recognize");
-    }
     const auto ocrOptions = part.data->GetDocumentOptions().GetOcrOptions();
     if (callback.HasUserPatternChanged() && ocrOptions->GetPatternMode() == TUserPatternMode::ReadWithTraining) {
         ocrOptions->SetPatternMode(TUserPatternMode::ReadWithUserPattern);
