@@ -12,12 +12,6 @@ using VObj::Verify;
 
 namespace {
 
-CBatchPage& AsBatchPage(const IDocumentPage& page) {
-    auto* const own = dynamic_cast<CBatchPage*>(const_cast<IDocumentPage*>(&page));
-    Verify(own != nullptr);
-    return *own;
-}
-
 /// Keeps with the page what was said of it this time, and the remark on a corrected resolution.
 void StoreMessages(CBatchPage& page, const CBatchPageMessages& messages, const CBatchPageErrorTranslator& translator) {
     page.Edit([&](CBatchPageAttributes& record) {

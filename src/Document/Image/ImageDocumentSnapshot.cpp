@@ -1,20 +1,11 @@
 #include "Document/Image/ImageDocumentSnapshot.h"
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageArrays.h"
 
 #include <Kavari/IDocument.h>
 
 namespace Kavari {
-
-namespace {
-
-CBatchPage& AsBatchPage(IDocumentPage& page) {
-    auto* const batchPage = dynamic_cast<CBatchPage*>(&page);
-    VObj::Verify(batchPage != nullptr);
-    return *batchPage;
-}
-
-}  // namespace
 
 CImageDocumentSnapshot::CImageDocumentSnapshot(CBatchPage& page)
     : documentId(page.GetDocument().GetIdentifier().Guid()), pageId(page.GetId()), image(page.KeepImage({})) {}

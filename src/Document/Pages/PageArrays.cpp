@@ -4,6 +4,12 @@
 
 namespace Kavari {
 
+CBatchPage& AsBatchPage(const IDocumentPage& page) {
+    auto* const own = dynamic_cast<const CBatchPage*>(&page);
+    VObj::Verify(own != nullptr);
+    return const_cast<CBatchPage&>(*own);
+}
+
 CBatchPagesArray MakeBatchPagesArray(const CDocumentPagesArray& pages) {
     CBatchPagesArray ownPages;
     ownPages.reserve(pages.size());

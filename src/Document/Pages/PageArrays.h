@@ -12,6 +12,8 @@ namespace Kavari {
 class CBatchPage;
 using CBatchPagesArray = VObj::CArray<VObj::CPtr<CBatchPage>>;
 
+/// The page as this library knows it. One that is not of this library is an internal error.
+CBatchPage& AsBatchPage(const IDocumentPage& page);
 /// The same pages as this library knows them. A null one, or one that is not of this library, is an internal error.
 CBatchPagesArray MakeBatchPagesArray(const CDocumentPagesArray& pages);
 CDocumentPagesArray MakeDocumentPagesArray(const CBatchPagesArray& pages);

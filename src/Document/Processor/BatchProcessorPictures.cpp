@@ -18,7 +18,7 @@ namespace {
 class CHeldPicture {
 public:
     CHeldPicture(CBatch& document, IDocumentPage& shownPage, IProcessingCallback* hostCallback)
-        : page(dynamic_cast<CBatchPage&>(shownPage)),
+        : page(AsBatchPage(shownPage)),
           callback(hostCallback),
           sessions(document.GetPageSessionHolder()) {
         VObj::Verify(&page.GetDocument() == &document);
