@@ -18,9 +18,7 @@ namespace {
 class CHeldPicture {
 public:
     CHeldPicture(CBatch& document, IDocumentPage& shownPage, IProcessingCallback* hostCallback)
-        : page(AsBatchPage(shownPage)),
-          callback(hostCallback),
-          sessions(document.GetPageSessionHolder()) {
+        : page(AsBatchPage(shownPage)), callback(hostCallback), sessions(document.GetPageSessionHolder()) {
         VObj::Verify(&page.GetDocument() == &document);
         data = OpenPagePicture(page);
     }
