@@ -63,7 +63,44 @@ bool IsTree(const CBookmarks& bookmarks) {
     });
 }
 
+class CPdfTextLayer final : public AuxInfo::IPdfTextContent {
+public:
+    CPdfTextLayer(AuxInfo::CPdfText pageText, const CPageText& page)
+        : text(std::move(pageText)), isReadable(page.isReadable), isHidden(page.isHidden), isStrange(page.isStrange) {}
+
+    bool IsUntrusted() const override { return !isReadable || isStrange; }
+    bool IsReadable() const override { return isReadable; }
+    const AuxInfo::CPdfText& GetText() const override { return text; }
+    bool IsHidden() const override { return isHidden; }
+    bool IsStrange() const override { return isStrange; }
+
+private:
+    const AuxInfo::CPdfText text;
+    const bool isReadable;
+    const bool isHidden;
+    const bool isStrange;
+};
+
 }  // namespace
+
+VObj::CPtr<AuxInfo::IPdfTextLayer> CPageAuxData::GetTextLayer() const {
+    const VObj::COptional<CPageText> page = source ? source->ReadText(pageIndex) : std::nullopt;
+    if (!page || page->letters.empty()) {
+        return nullptr;
+    }
+    const VObj::COptional<VObj::CSize> size = converter ? converter->GetSourceSize() : std::nullopt;
+    const double width = size ? size->width : page->width * resolution;
+    const double height = size ? size->height : page->height * resolution;
+    AuxInfo::CPdfText text{page->fonts, {}};
+    for (const CPageText::CLetter& letter : page->letters) {
+        VObj::CRect place{static_cast<int32_t>(letter.left * width), static_cast<int32_t>(letter.top * height),
+                          static_cast<int32_t>(letter.right * width + 1),
+                          static_cast<int32_t>(letter.bottom * height + 1)};
+        text.letters.push_back({letter.code, converter ? converter->FromSource(place) : place, letter.font,
+                                letter.endsWord, letter.isBeforeBlank});
+    }
+    return VObj::Make<CPdfTextLayer>(std::move(text), *page);
+}
 
 void CPageAuxData::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
@@ -75,10 +112,10 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() co
     return VObj::Make<COutline>(bookmarks, 0, bookmarks->size(), 0);
 }
 
-VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::MakePageAuxData(int32_t pageIndex, int32_t resolution,
-                                                                    const VObj::CPtr<Image::ICoordinatesConverter>&) {
+VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::MakePageAuxData(
+    int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) {
     VObj::Verify(pageIndex >= 0 && resolution >= 1);
-    return VObj::Make<CPageAuxData>(pageIndex, resolution);
+    return VObj::Make<CPageAuxData>(pageIndex, resolution, source, converter);
 }
 
 VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::FindPage(int32_t pageIndex) const {

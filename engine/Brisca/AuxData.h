@@ -1,6 +1,6 @@
 #pragma once
 
-#include <AuxInfo/IDocumentAuxData.h>
+#include "Brisca/PdfText.h"
 
 #include <VObj/Archive/Archive.h>
 
@@ -28,9 +28,36 @@ struct CBookmark {
 };
 using CBookmarks = VObj::CArray<CBookmark>;
 
+/// A page's text as its file holds it. Places are shares of the page's width and height, as it is shown.
+struct CPageText {
+    struct CLetter {
+        char32_t code = 0;
+        float left = 0;
+        float top = 0;
+        float right = 0;
+        float bottom = 0;
+        int32_t font = 0;
+        bool endsWord = false;
+        bool isBeforeBlank = false;
+    };
+    bool isReadable = true;
+    bool isHidden = false;
+    bool isStrange = false;
+    /// In inches.
+    float width = 0;
+    float height = 0;
+    VObj::CArray<AuxInfo::CPdfFont> fonts;
+    VObj::CArray<CLetter> letters;
+};
+class ITextSource : public virtual VObj::IObject {
+public:
+    virtual VObj::COptional<CPageText> ReadText(int32_t pageIndex) = 0;
+};
+
 /// Made by name, so that the module that reads PDF files can fill one.
 class IDocumentAuxDataContent : public virtual AuxInfo::IDocumentAuxData {
 public:
+    virtual void SetTextSource(VObj::CPtr<ITextSource> source) = 0;
     /// To be called by the maker only. A bookmark whose level leaves one out is an internal error.
     virtual void SetBookmarks(CBookmarks bookmarks) = 0;
 };
@@ -38,15 +65,22 @@ public:
 class CPageAuxData final : public AuxInfo::IPageAuxData {
 public:
     CPageAuxData() = default;
-    CPageAuxData(int32_t index, int32_t pictureResolution) : pageIndex(index), resolution(pictureResolution) {}
+    CPageAuxData(int32_t index, int32_t pictureResolution, VObj::CPtr<ITextSource> textSource = nullptr,
+                 VObj::CPtr<Image::ICoordinatesConverter> pictureConverter = nullptr)
+        : pageIndex(index),
+          resolution(pictureResolution),
+          source(std::move(textSource)),
+          converter(std::move(pictureConverter)) {}
 
     int32_t GetPageIndex() const override { return pageIndex; }
-    VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override { return nullptr; }
+    VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override;
     void Serialize(VObj::CArchive& archive) override;
 
 private:
     int32_t pageIndex = 0;
     int32_t resolution = 300;
+    VObj::CPtr<ITextSource> source;
+    VObj::CPtr<Image::ICoordinatesConverter> converter;
 };
 
 class CDocumentAuxData final : public IDocumentAuxDataContent {
@@ -54,6 +88,7 @@ public:
     VObj::CPtr<AuxInfo::IPdfSourceOutline> GetDocumentOutline() const override;
     VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(int32_t pageIndex, int32_t resolution,
                                                       const VObj::CPtr<Image::ICoordinatesConverter>&) override;
+    void SetTextSource(VObj::CPtr<ITextSource> newSource) override { source = std::move(newSource); }
     VObj::CPtr<AuxInfo::IPageAuxData> FindPage(int32_t pageIndex) const override;
     void SetPage(int32_t pageIndex, VObj::CPtr<AuxInfo::IPageAuxData> part) override;
     void ReleasePage(int32_t pageIndex) override { pages.erase(pageIndex); }
@@ -66,6 +101,7 @@ private:
     /// Shared with the outlines that were given out; never changed.
     std::shared_ptr<const CBookmarks> bookmarks = std::make_shared<CBookmarks>();
     VObj::CMap<int32_t, VObj::CPtr<AuxInfo::IPageAuxData>> pages;
+    VObj::CPtr<ITextSource> source;
 };
 
 }  // namespace Brisca

@@ -8,11 +8,6 @@ namespace Image {
 
 namespace {
 
-struct CPlace {
-    double x;
-    double y;
-};
-
 CMatrix Multiply(const CMatrix& a, const CMatrix& b) {
     CMatrix product{};
     for (std::size_t row = 0; row < 3; ++row) {
@@ -41,9 +36,23 @@ VObj::COptional<CMatrix> Invert(const CMatrix& m) {
     return inverse;
 }
 
-CPlace Map(const CMatrix& m, CPlace place) {
+CPlace MapBy(const CMatrix& m, CPlace place) {
     const double depth = m[6] * place.x + m[7] * place.y + m[8];
     return {(m[0] * place.x + m[1] * place.y + m[2]) / depth, (m[3] * place.x + m[4] * place.y + m[5]) / depth};
+}
+
+CPlace Bend(const CLineCurves& curves, CPlace place) {
+    return {place.x, place.y + curves.GetShift(place.x, place.y)};
+}
+
+/// Lines bend by little from one to the next, so a few steps come to the end.
+CPlace Straighten(const CLineCurves& curves, CPlace place) {
+    constexpr int32_t steps = 8;
+    double y = place.y;
+    for (int32_t i = 0; i < steps; ++i) {
+        y = place.y - curves.GetShift(place.x, y);
+    }
+    return {place.x, y};
 }
 
 /// What lies beyond all coordinates, or nowhere, comes to their end.
@@ -56,20 +65,24 @@ int32_t ToCoordinate(double value) {
 // arithmetic lacks to a whole number does not count.
 constexpr double Tolerance = 1e-5;
 
-VObj::CPoint MapPoint(const CMatrix& matrix, VObj::CPoint point) {
-    const CPlace place = Map(matrix, {point.x + 0.5, point.y + 0.5});
+template <class Mapping>
+VObj::CPoint MapPoint(VObj::CPoint point, Mapping&& map) {
+    const CPlace place = map({point.x + 0.5, point.y + 0.5});
     return {ToCoordinate(std::floor(place.x + Tolerance)), ToCoordinate(std::floor(place.y + Tolerance))};
 }
 
-VObj::CRect MapRect(const CMatrix& matrix, const VObj::CRect& rect) {
-    const double left = rect.left;
-    const double top = rect.top;
-    const double right = rect.right;
-    const double bottom = rect.bottom;
-    const CPlace corners[] = {Map(matrix, {left, top}), Map(matrix, {right, top}), Map(matrix, {right, bottom}),
-                              Map(matrix, {left, bottom})};
-    const auto [least, most] = std::ranges::minmax(corners, {}, &CPlace::x);
-    const auto [highest, lowest] = std::ranges::minmax(corners, {}, &CPlace::y);
+/// The sides of a rectangle may become bent: then more of their points count than the corners.
+template <class Mapping>
+VObj::CRect MapRect(const VObj::CRect& rect, int32_t parts, Mapping&& map) {
+    VObj::CArray<CPlace> places;
+    for (int32_t i = 0; i <= parts; ++i) {
+        const double x = rect.left + (double(rect.right) - rect.left) * i / parts;
+        const double y = rect.top + (double(rect.bottom) - rect.top) * i / parts;
+        places.insert(places.end(), {map({x, double(rect.top)}), map({x, double(rect.bottom)}),
+                                     map({double(rect.left), y}), map({double(rect.right), y})});
+    }
+    const auto [least, most] = std::ranges::minmax(places, {}, &CPlace::x);
+    const auto [highest, lowest] = std::ranges::minmax(places, {}, &CPlace::y);
     return {ToCoordinate(std::floor(least.x + Tolerance)), ToCoordinate(std::floor(highest.y + Tolerance)),
             ToCoordinate(std::ceil(most.x - Tolerance)), ToCoordinate(std::ceil(lowest.y - Tolerance))};
 }
@@ -82,24 +95,48 @@ CCompoundCoordinatesConverter::CCompoundCoordinatesConverter(VObj::CSize size, c
     Add({size, fromSource, *toSource});
 }
 
+CCompoundCoordinatesConverter::CCompoundCoordinatesConverter(const CLineCurves& curves) {
+    Add({curves.size, Identity, Identity, curves});
+}
+
+CPlace CCompoundCoordinatesConverter::Map(CPlace place) const {
+    if (!hasCurves) {
+        return MapBy(all, place);
+    }
+    for (const CLink& link : links) {
+        place = link.curves ? Straighten(*link.curves, place) : MapBy(link.fromSource, place);
+    }
+    return place;
+}
+
+CPlace CCompoundCoordinatesConverter::MapBack(CPlace place) const {
+    if (!hasCurves) {
+        return MapBy(allBack, place);
+    }
+    for (auto link = links.rbegin(); link != links.rend(); ++link) {
+        place = link->curves ? Bend(*link->curves, place) : MapBy(link->toSource, place);
+    }
+    return place;
+}
+
 VObj::CPoint CCompoundCoordinatesConverter::ToSource(VObj::CPoint point) const {
-    return MapPoint(allBack, point);
+    return MapPoint(point, [this](CPlace place) { return MapBack(place); });
 }
 
 VObj::CPoint CCompoundCoordinatesConverter::FromSource(VObj::CPoint point) const {
-    return MapPoint(all, point);
+    return MapPoint(point, [this](CPlace place) { return Map(place); });
 }
 
 VObj::CRect CCompoundCoordinatesConverter::ToSource(const VObj::CRect& rect) const {
-    return MapRect(allBack, rect);
+    return MapRect(rect, hasCurves ? 8 : 1, [this](CPlace place) { return MapBack(place); });
 }
 
 VObj::CRect CCompoundCoordinatesConverter::FromSource(const VObj::CRect& rect) const {
-    return MapRect(all, rect);
+    return MapRect(rect, hasCurves ? 8 : 1, [this](CPlace place) { return Map(place); });
 }
 
 bool CCompoundCoordinatesConverter::KeepsCoordinates() const {
-    return std::ranges::all_of(links, [](const CLink& link) { return link.fromSource == Identity; });
+    return !hasCurves && std::ranges::all_of(links, [](const CLink& link) { return link.fromSource == Identity; });
 }
 
 VObj::COptional<VObj::CSize> CCompoundCoordinatesConverter::GetSourceSize() const {
@@ -118,6 +155,7 @@ void CCompoundCoordinatesConverter::Add(const CLink& link) {
     links.push_back(link);
     all = Multiply(link.fromSource, all);
     allBack = Multiply(allBack, link.toSource);
+    hasCurves = hasCurves || link.curves.has_value();
 }
 
 void CCompoundCoordinatesConverter::CLink::Serialize(VObj::CArchive& archive) {
@@ -128,10 +166,23 @@ void CCompoundCoordinatesConverter::CLink::Serialize(VObj::CArchive& archive) {
 }
 
 void CCompoundCoordinatesConverter::Serialize(VObj::CArchive& archive) {
-    archive.SerializeVersion(0);
+    const int32_t version = archive.SerializeVersion(1);
     VObj::CArray<CLink> stored = links;
     archive.Serialize(stored);
+    VObj::CMap<int32_t, CLineCurves> curves;
+    for (std::size_t i = 0; i < links.size(); ++i) {
+        if (links[i].curves) {
+            curves.emplace(static_cast<int32_t>(i), *links[i].curves);
+        }
+    }
+    if (version >= 1) {
+        archive.Serialize(curves);
+    }
     if (archive.IsLoading()) {
+        for (const auto& [i, bent] : curves) {
+            archive.Check(i >= 0 && i < std::ssize(stored));
+            stored[static_cast<std::size_t>(i)].curves = bent;
+        }
         CCompoundCoordinatesConverter loaded;
         for (CLink& link : stored) {
             const auto toSource = Invert(link.fromSource);
@@ -150,6 +201,10 @@ VObj::CPtr<ICoordinatesConverter> CCoordinatesConvertersCreator::CreateIdentity(
 VObj::CPtr<ICoordinatesConverter> CCoordinatesConvertersCreator::CreateProjection(VObj::CSize sourceSize,
                                                                                   const CMatrix& fromSource) {
     return VObj::Make<CCompoundCoordinatesConverter>(sourceSize, fromSource);
+}
+
+VObj::CPtr<ICoordinatesConverter> CCoordinatesConvertersCreator::CreateStraightening(const CLineCurves& curves) {
+    return VObj::Make<CCompoundCoordinatesConverter>(curves);
 }
 
 }  // namespace Image

@@ -8,12 +8,18 @@
 
 namespace Image {
 
+struct CPlace {
+    double x;
+    double y;
+};
+
 /// One change is a chain of one.
 class CCompoundCoordinatesConverter final : public ICompoundCoordinatesConverter {
 public:
     CCompoundCoordinatesConverter() = default;
     /// A matrix that cannot be inverted is an internal error.
     CCompoundCoordinatesConverter(VObj::CSize size, const CMatrix& fromSource);
+    explicit CCompoundCoordinatesConverter(const CLineCurves& curves);
 
     VObj::CPoint ToSource(VObj::CPoint point) const override;
     VObj::CPoint FromSource(VObj::CPoint point) const override;
@@ -26,7 +32,8 @@ public:
     void Append(const ICoordinatesConverter& converter) override;
     bool IsEmpty() const override { return links.empty(); }
 
-    /// Version 0, the changes: size, the matrix row by row.
+    /// Version 1, the changes: size, the matrix row by row. Then the curves of those that straighten lines, by the
+    /// number of the change; version 0 ends before them.
     void Serialize(VObj::CArchive& archive) override;
 
 private:
@@ -34,21 +41,27 @@ private:
         VObj::CSize sourceSize;
         CMatrix fromSource{};
         CMatrix toSource{};
+        /// Takes place of the matrices, which change nothing then.
+        VObj::COptional<CLineCurves> curves = {};
 
         void Serialize(VObj::CArchive& archive);
     };
     VObj::CArray<CLink> links;
-    /// All changes in one.
+    /// All changes in one, unless some straighten lines.
     CMatrix all = Identity;
     CMatrix allBack = Identity;
+    bool hasCurves = false;
 
     void Add(const CLink& link);
+    CPlace Map(CPlace place) const;
+    CPlace MapBack(CPlace place) const;
 };
 
 class CCoordinatesConvertersCreator final : public ICoordinatesConvertersCreator {
 public:
     VObj::CPtr<ICoordinatesConverter> CreateIdentity(VObj::CSize sourceSize) override;
     VObj::CPtr<ICoordinatesConverter> CreateProjection(VObj::CSize sourceSize, const CMatrix& fromSource) override;
+    VObj::CPtr<ICoordinatesConverter> CreateStraightening(const CLineCurves& curves) override;
 };
 
 }  // namespace Image

@@ -15,16 +15,25 @@ namespace {
 constexpr int32_t BmpVariants[] = {1, 3, 6};
 constexpr int32_t GifVariants[] = {1, 8};
 constexpr int32_t JpegVariants[] = {1, 2};
+constexpr int32_t DjVuVariants[] = {1, 2, 3};
+constexpr int32_t Jbig2Variants[] = {-1};
+constexpr int32_t PcxVariants[] = {1, 4, 5};
 constexpr int32_t PngVariants[] = {5, 8, 12};
 constexpr int32_t TiffVariants[] = {1, 3, 4, 5, 6, 7, 8, 9, 10, 12, 13, 14, 15, 16, 17, 18};
 
 constexpr CFormatRow Rows[] = {
     {EFileFormat::Bmp, u"bmp dib", false, BmpVariants},
+    {EFileFormat::Dcx, u"dcx", true, PcxVariants},
+    {EFileFormat::DjVu, u"djvu djv", false, DjVuVariants},
     {EFileFormat::Gif, u"gif", false, GifVariants},
     {EFileFormat::Jpeg, u"jpg jpeg jpe jfif", false, JpegVariants},
     {EFileFormat::Jpeg2000, u"jp2 j2k jpx", false, JpegVariants},
+    {EFileFormat::Jbig2, u"jb2 jbig2", false, Jbig2Variants},
+    {EFileFormat::Pcx, u"pcx", false, PcxVariants},
     {EFileFormat::Png, u"png", false, PngVariants},
     {EFileFormat::Tiff, u"tif tiff", true, TiffVariants},
+    {EFileFormat::Wdp, u"wdp hdp jxr", false, {}},
+    {EFileFormat::Xps, u"xps oxps", true, {}},
     {EFileFormat::WebP, u"webp", false, {}},
     {EFileFormat::Pnm, u"pnm pbm pgm ppm", false, {}},
 };

@@ -14,8 +14,16 @@ static VObj::CPtr<IImaging> GetImaging() {
     return VObj::CreateObject<IImaging>(u"Image.Imaging");
 }
 
+/// Whether the module for PDF files opens it, which also knows DjVu, HD Photo, JBIG2 and XPS.
 static bool IsPdfFile(VObj::CUnicodeStringView path) {
     VObj::CFile file(path, VObj::EOpen::Read);
+    char head[4] = {};
+    file.Read(head, sizeof(head));
+    file.Seek(0);
+    const std::string_view mark(head, sizeof(head));
+    if (mark == "AT&T" || mark == "\x97JB2" || mark == "PK\x03\x04" || mark.starts_with("II\xBC")) {
+        return true;
+    }
     return VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(file);
 }
 

@@ -2,7 +2,9 @@
 
 #include "Imaging/Document.h"
 #include "Imaging/DocumentEditor.h"
+#include "Imaging/FormFilter.h"
 #include "Imaging/Geometry.h"
+#include "Imaging/Skew.h"
 #include "Imaging/Transformers.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
@@ -55,8 +57,11 @@ public:
         if (chosen != nullptr && (chosen->enabled.Has(step) || chosen->disabled.Has(step))) {
             return chosen->enabled.Has(step);
         }
+        // Pages that were drawn for the picture are level.
+        const bool isDrawn = form == EContentForm::ImageWithText || form == EContentForm::Drawn;
         return step == EPreprocessing::CorrectOrientationByExif || step == EPreprocessing::CorrectOrientation ||
-               step == EPreprocessing::CorrectSkew || step == EPreprocessing::CorrectResolution;
+               step == EPreprocessing::CorrectResolution ||
+               (!isDrawn && (step == EPreprocessing::CorrectSkew || step == EPreprocessing::StraightenLines));
     }
 
     const CDocumentCreationParams& params;
@@ -187,6 +192,10 @@ void CPage::Straighten() {
                                                           : EPreprocessing::CropByPageBorder,
              editor.CropAutomatically(document, Kavari::BlackColor));
     }
+    if (IsWanted(EPreprocessing::StraightenLines) &&
+        !Image::MeasureSkew(Image::GetPix(*document->GetImage(Image::EColorType::BlackAndWhite)).get())) {
+        Take(EPreprocessing::StraightenLines, editor.StraightenLines(document, Kavari::BlackColor));
+    }
     if (!IsWanted(EPreprocessing::CorrectSkew)) {
         return;
     }
@@ -205,6 +214,27 @@ void CPage::CorrectTones() {
         Take(EPreprocessing::Invert, editor.Invert(document));
     } else if (IsWanted(EPreprocessing::CorrectInversion) && Analyze()->EvaluateImage({}, nullptr) == 1) {
         Take(EPreprocessing::CorrectInversion, editor.Invert(document));
+    }
+    if (IsWanted(EPreprocessing::RemoveMotionBlur)) {
+        Take(EPreprocessing::RemoveMotionBlur, editor.RemoveMotionBlur(document, *document->GetWholeRegion()));
+    }
+    if (IsWanted(EPreprocessing::ReduceIsoNoise)) {
+        Take(EPreprocessing::ReduceIsoNoise, editor.ApplySigmaFilter(document, {}));
+    }
+    if (IsWanted(EPreprocessing::RemoveScannerShadow)) {
+        Take(EPreprocessing::RemoveScannerShadow, editor.RemoveScannerShadow(document));
+    }
+    const Image::CColorityLayersSplittingParams* const marks = settings.Find(settings.params.colorMarks);
+    if (IsWanted(EPreprocessing::RemoveColorMarks) && marks != nullptr) {
+        const Image::IColorityLayersSplittingParams given(*marks);
+        const auto rest = Image::CImageTransformationServices().SplitColorLayers(document->GetImage(), given).second;
+        Take(EPreprocessing::RemoveColorMarks, rest != document->GetImage() ? MakeRecolored(*document, rest) : nullptr);
+    }
+    if (IsWanted(EPreprocessing::ShadowsHighlights)) {
+        Take(EPreprocessing::ShadowsHighlights, editor.CorrectShadowsHighlights(document));
+    }
+    if (IsWanted(EPreprocessing::WhitenBackground)) {
+        Take(EPreprocessing::WhitenBackground, editor.ApplyLocalContrast(document, {}));
     }
     const auto* const tones = settings.Find(settings.params.brightnessContrast);
     if (IsWanted(EPreprocessing::CorrectBrightnessContrast)) {
@@ -318,6 +348,14 @@ VObj::CPtr<IImageDocument> CLegacyDocumentTools::Make(const IImageDocument& docu
                                                       const VObj::CPtr<Image::IImage>& image,
                                                       const Image::ICoordinatesConverter& change) {
     return VObj::Make<CDocument>(DescribeEdited(document, *image, &change), image);
+}
+
+VObj::CPtr<IImageDocument> CFixedFormsTemplateFilter::Filter(const IImageDocument& document, const CRegions& regions,
+                                                             const IImageDocument& formTemplate,
+                                                             const CRegions& templateRegions) {
+    Image::CPix entries = Image::RemoveForm(Image::GetPix(*document.GetImage()).get(), regions,
+                                            Image::GetPix(*formTemplate.GetImage()).get(), templateRegions);
+    return entries ? MakeRecolored(document, Image::MakeImage(std::move(entries), document.GetResolution())) : nullptr;
 }
 
 }  // namespace ImageDocument

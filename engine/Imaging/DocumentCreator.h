@@ -30,10 +30,10 @@ public:
 
 class CFixedFormsTemplateFilter final : public IFixedFormsTemplateFilter {
 public:
-    VObj::CPtr<IImageDocument> Filter(const IImageDocument&, const VObj::CArray<VObj::CPtr<Image::IRegion>>&,
-                                      const IImageDocument&, const VObj::CArray<VObj::CPtr<Image::IRegion>>&) override {
-        VObj::GenerateCheck(VObj::ERR_IMAGE_CHANGE_NOT_AVAILABLE);
-    }
+    using CRegions = VObj::CArray<VObj::CPtr<Image::IRegion>>;
+
+    VObj::CPtr<IImageDocument> Filter(const IImageDocument& document, const CRegions& regions,
+                                      const IImageDocument& formTemplate, const CRegions& templateRegions) override;
 };
 
 class CFixedFormsVariableFilter final : public IFixedFormsVariableFilter {

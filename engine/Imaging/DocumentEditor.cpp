@@ -2,9 +2,16 @@
 
 #include "Imaging/Document.h"
 #include "Imaging/Geometry.h"
+#include "Imaging/Light.h"
+#include "Imaging/MotionBlur.h"
+#include "Imaging/Noise.h"
 #include "Imaging/PageSigns.h"
 #include "Imaging/Painting.h"
+#include "Imaging/Skew.h"
+#include "Imaging/StraightLines.h"
 #include "Imaging/Tones.h"
+
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <cmath>
 
@@ -140,6 +147,41 @@ CDocumentPtr CImageDocumentEditor::CropAutomatically(const CDocumentPtr& documen
     }
     const auto sheet = Image::FindSheet(Image::GetPix(*document->GetImage(EColorType::Gray)).get());
     return sheet ? MakeMoved(*document, Image::Project(PixOf(*document).get(), *sheet)) : document;
+}
+
+CDocumentPtr CImageDocumentEditor::CorrectShadowsHighlights(const CDocumentPtr& document) {
+    return TakeChanged(document, Image::CorrectShadowsHighlights(PixOf(*document).get()));
+}
+
+CDocumentPtr CImageDocumentEditor::ApplyLocalContrast(const CDocumentPtr& document,
+                                                      const Image::CMultiscaleLocalContrastParams&) {
+    return TakeChanged(document, Image::WhitenBackground(PixOf(*document).get()));
+}
+
+CDocumentPtr CImageDocumentEditor::ApplySigmaFilter(const CDocumentPtr& document,
+                                                    const Image::CSigmaFilterParams& params) {
+    return TakeChanged(document, Image::ApplySigmaFilter(PixOf(*document).get(), params));
+}
+
+CDocumentPtr CImageDocumentEditor::RemoveMotionBlur(const CDocumentPtr& document, const Image::IRegion& region) {
+    return TakeChanged(document, Image::RemoveMotionBlur(PixOf(*document).get(), region));
+}
+
+CDocumentPtr CImageDocumentEditor::RemoveScannerShadow(const CDocumentPtr& document) {
+    return TakeChanged(document, Image::RemoveScannerShadow(PixOf(*document).get()));
+}
+
+CDocumentPtr CImageDocumentEditor::StraightenLines(const CDocumentPtr& document, CColor) {
+    const Image::CSharedPix pix = PixOf(*document);
+    const auto curves = Image::FindLineCurves(pix.get());
+    if (!curves) {
+        return document;
+    }
+    const auto converter =
+        VObj::CreateObject<Image::ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
+            ->CreateStraightening(*curves);
+    const auto image = Image::MakeImage(Image::StraightenLines(pix.get(), *curves), document->GetResolution());
+    return VObj::Make<ImageDocument::CDocument>(DescribeEdited(*document, *image, converter.Get()), image);
 }
 
 }  // namespace ImageDocument

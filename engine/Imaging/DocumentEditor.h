@@ -20,15 +20,16 @@ public:
     CDocument Deskew(const CDocument& document, VObj::CEnumSet<ESkewSearch> modes, CColor fill) override;
     CDocument CropAutomatically(const CDocument& document, CColor fill) override;
 
-    CDocument CorrectShadowsHighlights(const CDocument&) override { return nullptr; }
-    CDocument ApplyLocalContrast(const CDocument&, const Image::CMultiscaleLocalContrastParams&) override {
-        return nullptr;
+    CDocument CorrectShadowsHighlights(const CDocument& document) override;
+    CDocument ApplyLocalContrast(const CDocument& document, const Image::CMultiscaleLocalContrastParams&) override;
+    CDocument ApplySigmaFilter(const CDocument& document, const Image::CSigmaFilterParams& params) override;
+    CDocument RemoveMotionBlur(const CDocument& document, const Image::IRegion& region) override;
+    CDocument RemoveScannerShadow(const CDocument& document) override;
+    CDocument StraightenLines(const CDocument& document, CColor) override;
+    /// Sets the sheet upright. Its lines may still be bent.
+    CDocument RemoveGeometricalDistortions(const CDocument& document, CColor fill) override {
+        return CropAutomatically(document, fill);
     }
-    CDocument ApplySigmaFilter(const CDocument&, const Image::CSigmaFilterParams&) override { return nullptr; }
-    CDocument RemoveMotionBlur(const CDocument&, const Image::IRegion&) override { return nullptr; }
-    CDocument RemoveScannerShadow(const CDocument&) override { return nullptr; }
-    CDocument StraightenLines(const CDocument&, CColor) override { return nullptr; }
-    CDocument RemoveGeometricalDistortions(const CDocument&, CColor) override { return nullptr; }
 };
 
 }  // namespace ImageDocument

@@ -1,5 +1,8 @@
 #include "Imaging/Encoded.h"
 
+#include "Imaging/FaxCoded.h"
+#include "Imaging/Pcx.h"
+
 #include <VObj/Errors/ImageErrors.h>
 
 #include <zlib.h>
@@ -19,7 +22,7 @@ namespace {
 EFileFormat RecognizeFormat(std::span<const uint8_t> bytes) {
     int32_t format = IFF_UNKNOWN;
     if (bytes.size() < 16 || findFileFormatBuffer(bytes.data(), &format) != 0) {
-        return EFileFormat::Unknown;
+        return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
     }
     switch (format) {
         case IFF_BMP:
@@ -37,7 +40,7 @@ EFileFormat RecognizeFormat(std::span<const uint8_t> bytes) {
         case IFF_GIF:
             return EFileFormat::Gif;
         default:
-            return EFileFormat::Unknown;
+            return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
     }
 }
 
@@ -257,6 +260,12 @@ CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringVi
         header.size = FindFirstGifPicture(bytes, name).size;
     } else if (header.format == EFileFormat::Bmp) {
         ReadBmpHeader(bytes, name, header);
+    } else if (header.format == EFileFormat::Pcx) {
+        const CPcxHeader read = ReadPcxHeader(bytes, name);
+        header.type = read.type;
+        header.size = read.size;
+        header.horizontalResolution = read.horizontalResolution;
+        header.verticalResolution = read.verticalResolution;
     } else {
         ReadOtherHeader(bytes, name, header);
     }
@@ -311,6 +320,8 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
         }
         case EFileFormat::Jpeg:
             return DecodeJpeg(bytes, 1, 0, name);
+        case EFileFormat::Pcx:
+            return DecodePcx(bytes, name);
         case EFileFormat::Pnm:
             if (CPix plain = DecodePlainPnm(bytes, header.size)) {
                 return plain;
@@ -335,8 +346,18 @@ CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::
 }
 
 VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality) {
-    if (format == EFileFormat::Png) {
-        return EncodePng(pix);
+    switch (format) {
+        case EFileFormat::Png:
+            return EncodePng(pix);
+        case EFileFormat::Pcx:
+        case EFileFormat::Dcx:
+            return EncodePcx(pix);
+        case EFileFormat::DjVu:
+            return EncodeDjVu(pix, quality);
+        case EFileFormat::Jbig2:
+            return EncodeJbig2(pix);
+        default:
+            break;
     }
     const CPixView view(pix);
     uint8_t* data = nullptr;

@@ -2,6 +2,7 @@
 
 #include "Imaging/Geometry.h"
 #include "Imaging/Image.h"
+#include "Imaging/Pcx.h"
 
 #include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/File.h>
@@ -66,6 +67,31 @@ private:
     }
 };
 
+/// A file with a PCX picture for each page.
+class CDcxImageFile final : public IImageFile {
+public:
+    CDcxImageFile(VObj::CUnicodeStringView filePath, const VObj::CBytes& bytes) : path(filePath) {
+        for (const std::span<const uint8_t> page : FindDcxPages(bytes)) {
+            pages.push_back(VObj::Make<CSinglePageFile>(path, VObj::CBytes(page.begin(), page.end())));
+        }
+    }
+
+    const VObj::CUnicodeString& GetPath() const override { return path; }
+    EFileFormat GetFormat() const override { return EFileFormat::Dcx; }
+    int32_t GetPageCount() const override { return static_cast<int32_t>(pages.size()); }
+    VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override { return GetPage(page).GetPageInfo(0); }
+    VObj::CPtr<IImage> GetPageImage(int32_t page) override { return GetPage(page).GetPageImage(0); }
+
+private:
+    const VObj::CUnicodeString path;
+    VObj::CArray<VObj::CPtr<IImageFile>> pages;
+
+    IImageFile& GetPage(int32_t page) const {
+        VObj::Verify(page >= 0 && page < std::ssize(pages));
+        return *pages[static_cast<std::size_t>(page)];
+    }
+};
+
 class CTiffImageFile final : public ITiffImageFile {
 public:
     explicit CTiffImageFile(VObj::CUnicodeStringView path)
@@ -106,6 +132,13 @@ EColorType GetVariantType(EFileFormat format, int32_t variant) {
             return variant == 5 ? EColorType::BlackAndWhite : variant == 8 ? EColorType::Gray : EColorType::Color;
         case EFileFormat::Gif:
             return variant == 1 ? EColorType::BlackAndWhite : EColorType::Color;
+        case EFileFormat::Pcx:
+        case EFileFormat::Dcx:
+            return variant == 1 ? EColorType::BlackAndWhite : variant == 4 ? EColorType::Gray : EColorType::Color;
+        case EFileFormat::DjVu:
+            return variant == 1 ? EColorType::BlackAndWhite : variant == 2 ? EColorType::Gray : EColorType::Color;
+        case EFileFormat::Jbig2:
+            return EColorType::BlackAndWhite;
         default:
             return variant == 1 ? EColorType::Gray : EColorType::Color;
     }
@@ -114,7 +147,9 @@ EColorType GetVariantType(EFileFormat format, int32_t variant) {
 /// The pixels to be written, with the image's resolution.
 CPix PreparePixels(const IImage& image, EFileFormat format, const IImageSaveParams* params) {
     const EColorType own = image.GetColorType();
-    EColorType type = params != nullptr ? GetVariantType(format, params->GetVariant()) : own;
+    EColorType type = params != nullptr              ? GetVariantType(format, params->GetVariant())
+                      : format == EFileFormat::Jbig2 ? EColorType::BlackAndWhite
+                                                     : own;
     if (format == EFileFormat::Gif && own == EColorType::Gray && type == EColorType::Color) {
         type = own;  // one variant for both
     }
@@ -145,6 +180,25 @@ private:
     const EFileFormat format;
     VObj::CReplacedFile file;
     bool hasPage = false;
+};
+
+class CDcxWriter final : public IImageFileWriter {
+public:
+    explicit CDcxWriter(VObj::CUnicodeStringView path) : file(path) {}
+
+    void AddPage(const IImage& image, const IImageSaveParams* params) override {
+        pages.push_back(EncodePcx(PreparePixels(image, EFileFormat::Dcx, params).get()));
+    }
+    void Close() override {
+        VObj::Verify(!pages.empty());
+        const VObj::CBytes bytes = JoinDcxPages(pages);
+        file.Content().Write(bytes.data(), bytes.size());
+        file.Commit();
+    }
+
+private:
+    VObj::CReplacedFile file;
+    VObj::CArray<VObj::CBytes> pages;
 };
 
 class CTiffWriter final : public IImageFileWriter {
@@ -192,7 +246,11 @@ VObj::CPtr<IImageFile> CFileOpener::Open(VObj::CUnicodeStringView path, const VO
         VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, path);
     }
     file.Seek(0);
-    return VObj::Make<CSinglePageFile>(path, file.ReadToEnd<VObj::CBytes>());
+    VObj::CBytes bytes = file.ReadToEnd<VObj::CBytes>();
+    if (!FindDcxPages(bytes).empty()) {
+        return VObj::Make<CDcxImageFile>(path, bytes);
+    }
+    return VObj::Make<CSinglePageFile>(path, std::move(bytes));
 }
 
 VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name) {
@@ -205,6 +263,9 @@ VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name) 
 VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path) {
     if (format == EFileFormat::Tiff) {
         return VObj::Make<CTiffWriter>(path);
+    }
+    if (format == EFileFormat::Dcx) {
+        return VObj::Make<CDcxWriter>(path);
     }
     return VObj::Make<CSinglePageWriter>(format, path);
 }

@@ -7,17 +7,6 @@
 
 namespace Image {
 
-double FindSkew(const PIX* blackAndWhite) {
-    constexpr float leastConfidence = 2.5F;  // curved lines reach 1
-    constexpr float leastAngle = 0.08F;
-    const CPixView view(blackAndWhite);
-    l_float32 angle = 0;
-    l_float32 confidence = 0;
-    const bool isFound = std::min(pixGetWidth(view), pixGetHeight(view)) > 100 &&
-                         pixFindSkew(view, &angle, &confidence) == 0 && confidence >= leastConfidence;
-    return isFound && std::abs(angle) >= leastAngle ? angle : 0;
-}
-
 namespace {
 
 constexpr int32_t SheetScale = 8;
@@ -102,6 +91,42 @@ private:
     }
 };
 
+/// Whether the image gets darker at once beyond the sides of a quadrangle, as it does where a sheet ends, and not
+/// gradually, as it does in a shadow. Sides along the image's border don't count.
+bool HasEdges(const PIX* gray, const CQuad& quad) {
+    constexpr int32_t samples = 60;
+    constexpr double across = 0.007;  // of the image's longer side, to both sides of the edge
+    constexpr double leastChange = 0.15;
+    const CPixels pixels = GetPixels(gray);
+    const double distance = across * std::max(pixels.size.width, pixels.size.height);
+    const auto levelAt = [&](double x, double y) -> VObj::COptional<int32_t> {
+        const bool isInside = x >= 0 && y >= 0 && x < pixels.size.width && y < pixels.size.height;
+        return isInside ? VObj::COptional<int32_t>(
+                              GET_DATA_BYTE(pixels.Row(static_cast<int32_t>(y)), static_cast<int32_t>(x)))
+                        : std::nullopt;
+    };
+    int32_t seen = 0;
+    int32_t sharp = 0;
+    for (std::size_t side = 0; side < quad.size(); ++side) {
+        const VObj::CPoint from = quad[side];
+        const VObj::CPoint to = quad[(side + 1) % quad.size()];
+        const double length = std::hypot(to.x - from.x, to.y - from.y);
+        const double outX = (to.y - from.y) / length * distance;  // the corners go round clockwise
+        const double outY = (from.x - to.x) / length * distance;
+        for (int32_t i = 1; i < samples; ++i) {
+            const double x = from.x + (to.x - from.x) * double(i) / samples;
+            const double y = from.y + (to.y - from.y) * double(i) / samples;
+            const auto inner = levelAt(x - outX, y - outY);
+            const auto outer = levelAt(x + outX, y + outY);
+            if (inner && outer) {
+                ++seen;
+                sharp += *outer < *inner * (1 - leastChange);
+            }
+        }
+    }
+    return sharp * 3 > seen;
+}
+
 }  // namespace
 
 VObj::COptional<CQuad> FindSheet(const PIX* gray) {
@@ -110,7 +135,8 @@ VObj::COptional<CQuad> FindSheet(const PIX* gray) {
         return std::nullopt;
     }
     const CLightArea area = FindLightArea(gray);
-    return area.sheet ? CSheetMeasure(area).GetQuad() : std::nullopt;
+    const auto quad = area.sheet ? CSheetMeasure(area).GetQuad() : std::nullopt;
+    return quad && HasEdges(gray, *quad) ? quad : std::nullopt;
 }
 
 VObj::CArray<VObj::CRect> FindBlackSquares(const PIX* blackAndWhite, int32_t resolution) {

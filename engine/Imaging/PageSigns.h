@@ -7,8 +7,6 @@
 /// What an image tells of how the page lies on it.
 namespace Image {
 
-/// By how many degrees a turn clockwise makes the lines level; 0 when they are, or have no common direction.
-double FindSkew(const PIX* blackAndWhite);
 /// The corners of a light sheet on darker ground, as a camera sees it.
 VObj::COptional<CQuad> FindSheet(const PIX* gray);
 /// The marks in the corners of forms: solid black squares of a few millimetres.

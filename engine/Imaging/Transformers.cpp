@@ -1,7 +1,10 @@
 #include "Imaging/Transformers.h"
 
+#include "Imaging/ColorMarks.h"
 #include "Imaging/Geometry.h"
 #include "Imaging/Image.h"
+#include "Imaging/Light.h"
+#include "Imaging/Noise.h"
 #include "Imaging/PageSigns.h"
 #include "Imaging/Painting.h"
 #include "Imaging/Tones.h"
@@ -26,6 +29,11 @@ Record GetValues(const VObj::IObject* parameters) {
 
 CChangedImage WithoutMoving(const VObj::CPtr<IImage>& source, VObj::CPtr<IImage> changed) {
     return {std::move(changed), MakeConverter(source->GetSize(), Identity)};
+}
+
+/// Null pixels: nothing was to be changed.
+CChangedImage TakeRetouched(const VObj::CPtr<IImage>& source, CPix pix) {
+    return WithoutMoving(source, pix ? MakeImage(std::move(pix), *source) : source);
 }
 
 }  // namespace
@@ -97,6 +105,31 @@ CChangedImage PaintImage(const VObj::CPtr<IImage>& image, const VObj::IObject* p
         }
     }
     return WithoutMoving(image, MakeImage(std::move(painted), *image));
+}
+
+CChangedImage AverageImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters) {
+    return TakeRetouched(image, Average(GetPix(*image).get(), GetValues<CAveragingParams>(parameters)));
+}
+
+CChangedImage EqualizeImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters) {
+    const bool isWhite = GetValues<CBrightnessEqualizationParams>(parameters).hasWhiteBackground;
+    return TakeRetouched(image, EqualizeBrightness(GetPix(*image).get(), isWhite));
+}
+
+CChangedImage FilterImageColor(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters) {
+    return TakeRetouched(image, FilterColor(GetPix(*image).get(), GetValues<CColorFiltrationParams>(parameters)));
+}
+
+CChangedImage DenoiseImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters) {
+    return TakeRetouched(image, RemoveNoise(GetPix(*image).get(), GetValues<CDenoiseParams>(parameters)));
+}
+
+CChangedImage EnhanceImage(const VObj::CPtr<IImage>& image, const VObj::IObject*) {
+    return TakeRetouched(image, EnhanceLocalContrast(GetPix(*image).get()));
+}
+
+CChangedImage SmoothImageTexture(const VObj::CPtr<IImage>& image, const VObj::IObject*) {
+    return TakeRetouched(image, SmoothTexture(GetPix(*image).get()));
 }
 
 CChangedImage CImageTransformationServices::Fit(const VObj::CPtr<IImage>& image, VObj::CSize limit) {
@@ -178,8 +211,17 @@ VObj::CPtr<IImage> CImageTransformationServices::RemoveGarbage(const VObj::CPtr<
     return MakeImage(std::move(clean), *image);
 }
 
-CColorLayers CImageTransformationServices::SplitColorLayers(const VObj::CPtr<IImage>&, const VObj::IObject&) {
-    return {};  // this engine can't
+CColorLayers CImageTransformationServices::SplitColorLayers(const VObj::CPtr<IImage>& image,
+                                                            const VObj::IObject& parameters) {
+    const auto params = GetValues<CColorityLayersSplittingParams>(&parameters);
+    if (!params.isEnabled || image->GetColorType() != EColorType::Color) {
+        return {image, nullptr, image};
+    }
+    CColorMarks taken = TakeColorMarks(GetPix(*image).get(), params);
+    if (taken.rest == nullptr) {
+        return {image, nullptr, image};
+    }
+    return {image, MakeImage(std::move(taken.marks), *image), MakeImage(std::move(taken.rest), *image)};
 }
 
 VObj::COptional<CQuad> CCrop::FindSheet(const IImage& image) {
@@ -187,6 +229,10 @@ VObj::COptional<CQuad> CCrop::FindSheet(const IImage& image) {
         return std::nullopt;
     }
     return Image::FindSheet(GetPix(*image.ConvertTo(EColorType::Gray)).get());
+}
+
+VObj::CArray<VObj::CRect> CCrop::FindShadows(const IImage& image) {
+    return FindShadowStrips(GetPix(image).get());
 }
 
 VObj::CArray<VObj::CRect> CBlackSquaresFinder::FindSquares(const IImage& blackAndWhite) {

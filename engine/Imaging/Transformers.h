@@ -22,11 +22,16 @@ CChangedImage CutRect(const VObj::CPtr<IImage>& image, const VObj::IObject* para
 CChangedImage StretchImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
 /// "Image.PaintingParams"
 CChangedImage PaintImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
-/// For changes that this engine doesn't have.
-template <int Number>
-CChangedImage LeaveAsItIs(const VObj::CPtr<IImage>&, const VObj::IObject*) {
-    return {};
-}
+/// "Image.AveragingParams"
+CChangedImage AverageImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
+/// "Image.BrightnessEqualizationParams"
+CChangedImage EqualizeImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
+/// "Image.ColorFiltrationParams"
+CChangedImage FilterImageColor(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
+/// "Image.DenoiseParams"
+CChangedImage DenoiseImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
+CChangedImage EnhanceImage(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
+CChangedImage SmoothImageTexture(const VObj::CPtr<IImage>& image, const VObj::IObject* parameters);
 
 template <TransformFunction Function>
 class TTransformer final : public IImageTransformer {
@@ -50,6 +55,7 @@ public:
 class CCrop final : public ICrop {
 public:
     VObj::COptional<CQuad> FindSheet(const IImage& image) override;
+    VObj::CArray<VObj::CRect> FindShadows(const IImage& image) override;
 };
 
 class CBlackSquaresFinder final : public IBlackSquaresFinder {

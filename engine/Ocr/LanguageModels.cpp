@@ -11,7 +11,7 @@ namespace Ocr {
 
 namespace {
 
-constexpr const char* Gothic = "script/Fraktur";
+constexpr const char* Gothic = "Fraktur";
 
 /// Languages that are not here, as mixtures of others, artificial ones and rare ones, have no model of their own.
 constexpr struct {

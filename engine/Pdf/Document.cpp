@@ -3,6 +3,7 @@
 #include "Pdf/Bookmarks.h"
 #include "Pdf/EmbeddedFile.h"
 #include "Pdf/PageContent.h"
+#include "Pdf/TextSource.h"
 #include "Pdf/Trees.h"
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -147,6 +148,7 @@ VObj::CArray<CPdfFormField> CPdfDocument::GetFormFields() {
 VObj::CPtr<AuxInfo::IDocumentAuxData> CPdfDocument::GetAuxData() {
     auto auxData = VObj::CreateObject<Brisca::IDocumentAuxDataContent>(u"Brisca.DocumentAuxData");
     auxData->SetBookmarks(pdf->Read([&] { return ReadBookmarks(*pdf); }));
+    auxData->SetTextSource(VObj::Make<CTextSource>(pdf));
     return auxData;
 }
 

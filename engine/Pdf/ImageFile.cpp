@@ -101,7 +101,16 @@ VObj::CPtr<Image::IImageInfo> DescribePicture(const CPagePicture& picture) {
 }  // namespace
 
 CPdfImageFile::CPdfImageFile(VObj::CUnicodeStringView path, const VObj::CPtr<Image::IImagePasswordCallback>& callback)
-    : source(path, VObj::EOpen::Read), pdf(source, AskCallback(callback)), reader(pdf.GetContent()) {}
+    : source(path, VObj::EOpen::Read),
+      format(Image::EFileFormat::Pdf),
+      pdf(source, AskCallback(callback)),
+      reader(pdf.GetContent()) {}
+
+CPdfImageFile::CPdfImageFile(VObj::CUnicodeStringView path, VObj::CBaseFile& asPdf, Image::EFileFormat fileFormat)
+    : source(path, VObj::EOpen::Read),
+      format(fileFormat),
+      pdf(asPdf, [] { return std::nullopt; }),
+      reader(pdf.GetContent()) {}
 
 const CPdfImageFile::CPageView& CPdfImageFile::GetView(int32_t page) {
     if (lastView.index != page) {

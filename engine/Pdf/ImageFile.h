@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Pdf/OtherFiles.h"
 #include "Pdf/PagePicture.h"
 #include "Pdf/PageReader.h"
 
@@ -14,9 +15,11 @@ namespace PdfService {
 class CPdfImageFile final : public Image::IPdfImageFile {
 public:
     CPdfImageFile(VObj::CUnicodeStringView path, const VObj::CPtr<Image::IImagePasswordCallback>& callback);
+    /// A file of another format that was made a PDF file.
+    CPdfImageFile(VObj::CUnicodeStringView path, VObj::CBaseFile& asPdf, Image::EFileFormat fileFormat);
 
     const VObj::CUnicodeString& GetPath() const override { return source.GetFileName(); }
-    Image::EFileFormat GetFormat() const override { return Image::EFileFormat::Pdf; }
+    Image::EFileFormat GetFormat() const override { return format; }
     int32_t GetPageCount() const override { return pdf.GetPageCount(); }
     VObj::CPtr<Image::IImageInfo> GetPageInfo(int32_t page) override;
     VObj::CPtr<Image::IImage> GetPageImage(int32_t page) override;
@@ -33,6 +36,7 @@ private:
     };
 
     VObj::CFile source;  ///< Held open, so that nobody changes it.
+    const Image::EFileFormat format;
     CPdfFile pdf;
     CPageReader reader;
     CPageView lastView;
@@ -50,7 +54,8 @@ class CPdfFileOpener final : public Image::IImageFileOpener {
 public:
     VObj::CPtr<Image::IImageFile> Open(VObj::CUnicodeStringView path,
                                        const VObj::CPtr<Image::IImagePasswordCallback>& callback) override {
-        return VObj::Make<CPdfImageFile>(path, callback);
+        const VObj::CPtr<Image::IImageFile> other = OpenOtherFile(path);
+        return other ? other : VObj::Make<CPdfImageFile>(path, callback);
     }
 };
 

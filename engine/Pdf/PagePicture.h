@@ -19,5 +19,7 @@ bool IsBlackAndWhite(QPDFObjectHandle image);
 std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image);
 /// The page without its marks; the fields of forms stay.
 std::shared_ptr<Buffer> TakePageWithoutMarks(QPDF& document, QPDFPageObjectHelper page);
+/// The same without the text that is shown in no colour.
+std::shared_ptr<Buffer> TakePageWithoutHiddenText(QPDF& document, QPDFPageObjectHelper page);
 
 }  // namespace PdfService

@@ -1,4 +1,6 @@
 #include "Languages.h"
+#include "OtherFormats.h"
+#include "Texts.h"
 
 #include <cairo-pdf.h>
 #include <librsvg/rsvg.h>
@@ -90,6 +92,15 @@ static CAnswer FindPageLanguages(const poppler::page& page) {
     return result.GetAnswer();
 }
 
+static CAnswer WriteText(const poppler::page& page) {
+    const CPageText text = ReadText(page);
+    CResult result;
+    result.Write(&text.head, sizeof(text.head));
+    result.Write(text.fonts.data(), text.fonts.size() * sizeof(CFont));
+    result.Write(text.letters.data(), text.letters.size() * sizeof(CLetter));
+    return result.GetAnswer();
+}
+
 /// Given as bytes, a drawing can read nothing beside itself.
 static std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> LoadDrawing() {
     std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> drawing(nullptr, g_object_unref);
@@ -145,9 +156,31 @@ static CAnswer ConvertSvg() {
     return isWhole ? result.GetAnswer() : CAnswer();
 }
 
+static CAnswer AnswerOther(const CRequest& request) {
+    const std::string path = "/proc/self/fd/" + std::to_string(DocumentDescriptor);
+    CResult result;
+    bool isDone = true;
+    if (request.task == ETask::ConvertXps) {
+        isDone = ConvertXps(path, [&](const void* bytes, std::size_t count) {
+            result.Write(bytes, count);
+            return result.IsGood();
+        });
+    } else if (request.task == ETask::MeasurePictures) {
+        const std::vector<CPictureSize> sizes = MeasurePictures(path);
+        result.Write(sizes.data(), sizes.size() * sizeof(CPictureSize));
+    } else {
+        const std::string picture = ShowPicture(path, request.page);
+        result.Write(picture.data(), picture.size());
+    }
+    return isDone ? result.GetAnswer() : CAnswer();
+}
+
 class CReader {
 public:
     CAnswer Answer(const CRequest& request) {
+        if (request.task >= ETask::ConvertXps) {
+            return AnswerOther(request);
+        }
         if (request.task == ETask::ConvertSvg) {
             return ConvertSvg();
         }
@@ -163,7 +196,9 @@ public:
         if (!page) {
             return {};
         }
-        return request.task == ETask::FindLanguages ? FindPageLanguages(*page) : ShowPage(*page, request);
+        return request.task == ETask::FindLanguages ? FindPageLanguages(*page)
+               : request.task == ETask::ReadText    ? WriteText(*page)
+                                                    : ShowPage(*page, request);
     }
 
 private:

@@ -21,6 +21,18 @@ enum class ETask : int32_t {
     ShowPage,       ///< Gives an image file, a binary PGM or PPM.
     ConvertSvg,     ///< Makes a PDF file of the document, which is an SVG file.
     FindLanguages,  ///< Gives those of the page's text, a `CLanguage` for each.
+    ReadText,       ///< Gives a `CTextHead`, then the fonts and the letters.
+
+    ConvertXps,       ///< Makes a PDF file of the document, which is an XPS file.
+    MeasurePictures,  ///< Gives a `CPictureSize` for each page of the document, which is a DjVu or HD Photo file.
+    ShowPicture,      ///< Gives a page of it as an image file, a binary PBM or PPM.
+};
+
+struct CPictureSize {
+    int32_t width;
+    int32_t height;
+    /// 0 when the file tells none.
+    int32_t resolution;
 };
 
 struct CLanguage {
@@ -28,6 +40,32 @@ struct CLanguage {
     uint16_t id;
     /// In bytes of UTF-8.
     int32_t length;
+};
+
+struct CTextHead {
+    /// Of the page as it is shown, in points.
+    float width;
+    float height;
+    int32_t fontCount;
+    int32_t letterCount;
+    /// Whether a language was found in the text.
+    bool hasLanguage;
+};
+struct CFont {
+    char name[124];
+    /// In points.
+    float size;
+};
+/// Places count from the upper left corner of the page as it is shown, in points.
+struct CLetter {
+    char32_t code;
+    float left;
+    float top;
+    float right;
+    float bottom;
+    int32_t font;
+    bool endsWord;
+    bool isBeforeBlank;
 };
 
 struct CRequest {

@@ -181,7 +181,7 @@ private:
 /// Codes are solid when their gaps are closed.
 VObj::CArray<VObj::CRect> FindSolidPlaces(PIX* binary, int32_t resolution) {
     constexpr int32_t scale = 4;
-    const int32_t join = std::max(3, resolution / 15 / scale) | 1;
+    const int32_t join = std::max(3, resolution / 10 / scale) | 1;
     const int32_t least = std::max(resolution / 8 / scale * 2 / 3, 1);
     const CPix small(pixReduceRankBinaryCascade(binary, 1, 1, 0, 0));
     if (small == nullptr) {

@@ -1,5 +1,6 @@
 #include "Recognition/BlockReader.h"
 
+#include "Recognition/Checkmarks.h"
 #include "Recognition/Findings.h"
 #include "Recognition/TextReader.h"
 #include "Recognition/Turns.h"
@@ -10,6 +11,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <numeric>
 #include <thread>
 
 namespace Recognition {
@@ -44,6 +46,63 @@ TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
         grid.cells.push_back({cell.place, cell.content->id});
     }
     return grid;
+}
+
+/// Whether most letters are those of one of the languages.
+bool IsWrittenIn(VObj::CUnicodeStringView text, const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
+    const auto known = std::ranges::count_if(text, [&](char16_t letter) {
+        return letter < u'A' || std::ranges::any_of(languages, [=](const Kavari::CRecognitionLanguage& language) {
+                   return language.alphabet.find(letter) != VObj::CUnicodeString::npos;
+               });
+    });
+    return known * 2 > std::ssize(text);
+}
+
+/// How many letters two texts have in common, of those of the longer one; blanks don't count.
+double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
+    const auto isBlank = [](char16_t unit) { return unit <= u' ' || unit == 0xA0; };
+    std::erase_if(first, isBlank);
+    std::erase_if(second, isBlank);
+    VObj::CArray<std::size_t> changes(second.size() + 1);
+    std::iota(changes.begin(), changes.end(), std::size_t{0});
+    for (std::size_t i = 0; i < first.size(); ++i) {
+        std::size_t corner = std::exchange(changes[0], i + 1);
+        for (std::size_t j = 0; j < second.size(); ++j) {
+            const std::size_t replaced = corner + (first[i] != second[j] ? 1 : 0);
+            corner = std::exchange(changes[j + 1], std::min({changes[j] + 1, changes[j + 1] + 1, replaced}));
+        }
+    }
+    const std::size_t longest = std::max({first.size(), second.size(), std::size_t{1}});
+    return 1 - static_cast<double>(changes.back()) / static_cast<double>(longest);
+}
+
+/// Characters look as the file says.
+void ApplyFonts(TextLayout::IText& text, const VObj::CArray<int32_t>& fontOfUnit,
+                const VObj::CArray<AuxInfo::CPdfFont>& fonts) {
+    using enum TextLayout::ECharParam;
+    const TextLayout::CParagraphs paragraphs = text.GetParagraphs();
+    for (int32_t i = 0; i < std::ssize(paragraphs); ++i) {
+        const TextLayout::CParagraph& paragraph = *paragraphs[static_cast<std::size_t>(i)];
+        const auto fontAt = [&](int32_t index) {
+            const TextLayout::CRecognizedPlace place = paragraph.places.At(index);
+            return place.text != nullptr ? fontOfUnit[static_cast<std::size_t>(place.position)] : -1;
+        };
+        for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end) {
+            const int32_t font = fontAt(begin);
+            do {  // a blank looks like what comes before it
+                ++end;
+            } while (end < paragraph.GetLength() && (fontAt(end) == font || fontAt(end) < 0));
+            if (font >= 0) {
+                const AuxInfo::CPdfFont& look = fonts[static_cast<std::size_t>(font)];
+                TextLayout::CCharParams params;
+                params.fontName = look.name;
+                params.size = look.size;
+                params.isBold = look.isBold;
+                params.isItalic = look.isItalic;
+                text.SetCharParams(i, begin, end, params, {FontName, Size, Bold, Italic});
+            }
+        }
+    }
 }
 
 }  // namespace
@@ -81,7 +140,67 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
     if (!text->recognizerParams.userPatternPath.empty() && jobs.empty()) {
         report.Tip(ETip::PatternNotTrained, text.Get());
     }
-    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(text->recognizerParams), -1, {}});
+    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(text->recognizerParams), -1, {}, {}});
+}
+
+void CBlockReader::TakeFileText(const AuxInfo::IPdfTextContent& layer) {
+    using enum Recognizer::TRecognizerFlag;
+    if (jobs.empty()) {
+        return;
+    }
+    const CFileText text(layer.GetText(), page.GetStraight(jobs.front().block->recognizerParams));
+    fonts = layer.GetText().fonts;
+    for (CJob& job : jobs) {
+        const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+        const bool isOnlySource = params.flags.Has(UseOnlyPdfText);
+        if (params.flags.Has(IgnorePdfData) || (!isOnlySource && (layer.IsHidden() || !layer.IsReadable()))) {
+            continue;
+        }
+        CFileText::CBlockText found = text.Read(job.block->region->GetRects(), params);
+        if (found.isWhole || isOnlySource) {
+            job.text = std::move(found.text);
+            job.fonts = std::move(found.fonts);
+        }
+    }
+    const auto wants = [&](const CJob& job, Recognizer::TRecognizerFlag flag) {
+        return job.block->recognizerParams.flags.Has(flag);
+    };
+    const auto longest =
+        std::ranges::max_element(jobs, {}, [](const CJob& job) { return job.text ? job.text->GetLength() : 0; });
+    const bool isChecked = layer.IsStrange() || !wants(*longest, AlwaysTrustPdfText);
+    const bool isWrong = isChecked && !wants(*longest, UseOnlyPdfText) && !IsConfirmed(*longest);
+    for (CJob& job : jobs) {
+        if (!wants(job, UseOnlyPdfText) && (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job)))) {
+            job.text.reset();
+            job.fonts.clear();
+        }
+    }
+}
+
+/// Recognises a few lines of a text from the file and compares them.
+bool CBlockReader::IsConfirmed(const CJob& job) const {
+    constexpr std::size_t enoughToTell = 150;
+    constexpr double leastShare = 0.6;  // wrong letters leave less than a fifth, a wrong language nine tenths
+    if (!job.text) {
+        return true;
+    }
+    const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+    const CStraightPage& straight = page.GetStraight(params);
+    VObj::CUnicodeString known;
+    VObj::CArray<VObj::CRect> lines;
+    for (const TextLayout::CRecognizedLine& line : job.text->lines) {
+        if (known.size() < enoughToTell) {
+            known += job.text->text.substr(static_cast<std::size_t>(line.begin),
+                                           static_cast<std::size_t>(line.end - line.begin));
+            lines.push_back(straight.placement.FromPicture(line.rect));
+        }
+    }
+    if (!IsWrittenIn(known, params.languages)) {
+        return true;  // recognition would know less than the file
+    }
+    const auto read = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1},
+                                                lines, job.paramsId, false, {});
+    return !read || GetCommonShare(known, read->text) >= leastShare;
 }
 
 void CBlockReader::Read(CFoundPage& found) {
@@ -89,6 +208,11 @@ void CBlockReader::Read(CFoundPage& found) {
         const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block);
         if (barcode && barcode->symbols.empty()) {
             ReadBarcode(*barcode);
+        }
+        if (const auto mark = VObj::As<DocumentProcessing::ICheckmarkBlock>(group.block)) {
+            const CStraightPage prepared = page.GetPrepared();
+            ReadCheckmark(prepared.pix.binary.get(), prepared.placement.FromPicture(mark->region->GetBoundingRect()),
+                          *mark);
         }
     }
     if (jobs.empty() || !report.GoOn()) {
@@ -98,7 +222,11 @@ void CBlockReader::Read(CFoundPage& found) {
     for (CJob& job : jobs) {
         job.script = page.GetScriptFor(job.block->recognizerParams);
     }
-    const bool isWhole = IsAskedFor(found);
+    const auto isRead = [](const CJob& job) { return job.text.has_value(); };
+    if (std::ranges::all_of(jobs, isRead)) {
+        return;
+    }
+    const bool isWhole = std::ranges::none_of(jobs, isRead) && IsAskedFor(found);
     report.BeginStage(isWhole ? 90 : 5);
     if (isWhole) {
         ReadFound(found);
@@ -290,6 +418,9 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             CRecognizedText text = *job.text;
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             storage->SetRecognizedText(job.block->id, std::move(text), extraction);
+            if (!job.fonts.empty()) {
+                ApplyFonts(*VObj::As<TextLayout::IText>(storage->FindElement(job.block->id)), job.fonts, fonts);
+            }
             if (!readings.IsEmpty()) {
                 pageData.GetTextVariantsStorage()->SetReadings(job.block->id, readings);
             }
@@ -305,6 +436,11 @@ void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientat
     CReport report(callback);
     CBlockReader reader(page, report);
     reader.Add(blocks);
+    const auto pdfPage = VObj::As<AuxInfo::IPageAuxData>(source);
+    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(pdfPage ? pdfPage->GetTextLayer() : nullptr);
+    if (layer) {
+        reader.TakeFileText(*layer);
+    }
     reader.Read(found);
     reader.Store(pageData, synthesis.paragraphExtraction);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/FileText.h"
 #include "Recognition/ProcessingSession.h"
 
 #include <TextLayout/IPageData.h>
@@ -18,6 +19,8 @@ public:
     CBlockReader(CPage& blocksPage, CReport& pageReport) : page(blocksPage), report(pageReport) {}
 
     void Add(const CBlocks& blocks);
+    /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. Those need no recognition.
+    void TakeFileText(const AuxInfo::IPdfTextContent& layer);
     /// Uses up what was found, if just that is to be read.
     void Read(CFoundPage& found);
     /// Of a table whose reading was stopped nothing is stored.
@@ -33,6 +36,8 @@ private:
         int32_t script = -1;
         /// Nothing until it was read.
         VObj::COptional<TextLayout::CRecognizedText> text;
+        /// How each unit of a text from a file looks; empty for one that was recognised.
+        VObj::CArray<int32_t> fonts;
     };
     /// What is stored together: the jobs of a text or of a table's cells.
     struct CGroup {
@@ -46,6 +51,7 @@ private:
     VObj::CArray<CGroup> groups;
     VObj::CArray<CJob> jobs;
     std::set<VObj::CGuid> ids;
+    VObj::CArray<AuxInfo::CPdfFont> fonts;
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, bool isCell);
     CJob* FindJob(const CFoundPage::CText& text, uint32_t paramsId);
@@ -55,6 +61,7 @@ private:
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found);
     void ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const;
     void ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
+    bool IsConfirmed(const CJob& job) const;
     void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
 };
 

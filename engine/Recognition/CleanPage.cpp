@@ -69,13 +69,18 @@ void ClearSurroundings(PIX* gray) {
     pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
 }
 
+/// How many shapes are about as tall as the letters of a text, and no wider.
+std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height) {
+    return std::ranges::count_if(shapes, [=](const VObj::CRect& shape) {
+        return Height(shape) * 2 > height && Height(shape) < height * 2 && Width(shape) < height * 3;
+    });
+}
+
 /// Whether what is light in a dark area looks like a line of letters, and not like a picture or a shadow.
 bool AreLetters(PIX* letters, int32_t resolution) {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
     const int32_t height = MeasureLetters(shapes);
-    const auto alike = std::ranges::count_if(shapes, [=](const VObj::CRect& shape) {
-        return Height(shape) * 2 > height && Height(shape) < height * 2 && Width(shape) < height * 3;
-    });
+    const std::ptrdiff_t alike = CountAlike(shapes, height);
     return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
 }
 
@@ -112,7 +117,7 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
     for (const VObj::CRect& shape : FindShapes(whole.get())) {
         const VObj::CRect zone = Widened(Enlarged(shape, SmallScale), SmallScale, SmallScale);
         if (Height(zone) >= resolution / 6 && Width(zone) >= resolution / 3 &&
-            Width(zone) <= pixGetWidth(gray) * 95 / 100 && GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
+            GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
             TurnInvertedZone(gray, zone, paper, resolution);
         }
     }
@@ -140,6 +145,17 @@ int32_t FindScale(VObj::CSize size) {
         scale *= 2;
     }
     return scale;
+}
+
+/// Whether there is a text whose letters are smaller than the recogniser and the search for the upright side need them,
+/// as on screenshots.
+bool AreLettersSmall(PIX* binary) {
+    constexpr int32_t smallest = 5;  // less is dust
+    constexpr int32_t readable = 12;
+    constexpr std::ptrdiff_t leastLetters = 20;
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
+    const int32_t height = MeasureLetters(shapes);
+    return height >= smallest && height < readable && CountAlike(shapes, height) >= leastLetters;
 }
 
 }  // namespace
@@ -174,12 +190,16 @@ void Normalize(CPagePix& pix, int32_t resolution) {
     pix.normalized = std::move(even);
 }
 
-CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
+namespace {
+
+/// Whatever the size of the letters.
+CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
     CCleanPage page;
-    page.scale = FindScale(picture.size);
-    page.resolution = std::max(resolution / page.scale, 1);
+    const int32_t joined = FindScale(picture.size);
+    page.scale.joined = joined;
+    page.resolution = std::max(resolution / joined, 1);
     constexpr int32_t leastSize = 8;  // of a letter
-    const VObj::CSize size{picture.size.width / page.scale, picture.size.height / page.scale};
+    const VObj::CSize size{picture.size.width / joined, picture.size.height / joined};
     if (std::min(size.width, size.height) < leastSize) {
         page.pix.gray = Checked(pixCreate(std::max(size.width, 1), std::max(size.height, 1), 8));
         pixSetAllArbitrary(page.pix.gray.get(), 255);
@@ -189,8 +209,8 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
         return page;
     }
     const CPixView source(picture);
-    const float factor = 1.0f / static_cast<float>(page.scale);
-    page.pix.gray = Checked(page.scale == 1 ? pixCopy(nullptr, source) : pixScaleAreaMap(source, factor, factor));
+    const float factor = 1.0f / static_cast<float>(joined);
+    page.pix.gray = Checked(joined == 1 ? pixCopy(nullptr, source) : pixScaleAreaMap(source, factor, factor));
     PIX* const gray = page.pix.gray.get();
     // Asked first: the margins of an inverted page look like surroundings.
     const CPix sample = Checked(pixScaleBySampling(gray, 0.25f, 0.25f));
@@ -199,10 +219,30 @@ CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
     if (page.isInverted) {
         pixInvert(gray, gray);
     }
-    ClearSurroundings(gray);
+    // Before the surroundings go, as a dark bar at the page's edge looks like them.
     TurnInvertedZones(gray, page.resolution);
+    ClearSurroundings(gray);
     Normalize(page.pix, page.resolution);
-    page.isEmpty = CountLetters(page.pix.binary.get(), page.resolution) < 5;
+    page.isEmpty = std::ranges::none_of(FindShapes(page.pix.binary.get()), [&](const VObj::CRect& shape) {
+        constexpr int32_t tallest = 4;  // inches, on signs and posters
+        return Height(shape) >= page.resolution / 30 && Height(shape) <= tallest * page.resolution;
+    });
+    return page;
+}
+
+}  // namespace
+
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
+    constexpr int32_t parts = 2;
+    constexpr int32_t usual = 300;  // what files tell of small letters is often too much
+    CCleanPage page = CleanOnce(picture, resolution);
+    if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
+        AreLettersSmall(page.pix.binary.get())) {
+        const CPixView view(picture);
+        const CPix large = Checked(pixScale(view, parts, parts));
+        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual));
+        page.scale.parts = parts;
+    }
     return page;
 }
 

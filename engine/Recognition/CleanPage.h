@@ -14,10 +14,17 @@ struct CPagePix {
     CPix binary;
 };
 
+/// How the pixels of a picture became those of its page.
+struct CPageScale {
+    /// How many became one, each way: more than 1 where the picture is too large to be read.
+    int32_t joined = 1;
+    /// How many one became, each way: more than 1 where the letters are too small to be read.
+    int32_t parts = 1;
+};
+
 struct CCleanPage {
     CPagePix pix;
-    /// How many pixels of the picture became one, each way: more than 1 where it is too large to be read.
-    int32_t scale = 1;
+    CPageScale scale;
     int32_t resolution = 0;
     /// Whether the picture had light letters on dark ground.
     bool isInverted = false;

@@ -1,11 +1,15 @@
 #include "Recognition/ProcessingSession.h"
 
+#include "Recognition/BusinessCards.h"
+#include "Recognition/Checkmarks.h"
 #include "Recognition/Findings.h"
 #include "Recognition/LayoutFinder.h"
+#include "Recognition/PageResolution.h"
 #include "Recognition/Shapes.h"
 #include "Recognition/Turns.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
+#include <Image/ICrop.h>
 #include <TextLayout/IPageData.h>
 #include <TextLayout/ITextStorage.h>
 
@@ -48,6 +52,30 @@ VObj::CPtr<Image::IRegion> MakeRegion(const VObj::CRect& rect) {
     return region;
 }
 
+/// In strips of some rows.
+VObj::CPtr<Image::IRegion> MakeRegion(const Image::CQuad& quad) {
+    constexpr int32_t rows = 8;
+    const auto [top, bottom] = std::ranges::minmax(quad, {}, &VObj::CPoint::y);
+    VObj::CArray<VObj::CRect> strips;
+    for (int32_t y = top.y; y < bottom.y; y += rows) {
+        const double middle = y + rows / 2.0;
+        VObj::CRect strip{INT32_MAX, y, INT32_MIN, std::min(y + rows, bottom.y)};
+        for (std::size_t i = 0; i < quad.size(); ++i) {
+            const VObj::CPoint from = quad[i];
+            const VObj::CPoint to = quad[(i + 1) % quad.size()];
+            if ((from.y <= middle) != (to.y <= middle)) {
+                const double x = from.x + (middle - from.y) / (to.y - from.y) * (to.x - from.x);
+                strip.left = std::min(strip.left, static_cast<int32_t>(x));
+                strip.right = std::max(strip.right, static_cast<int32_t>(x));
+            }
+        }
+        strips.push_back(strip);
+    }
+    const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    region->SetRects(strips);
+    return region;
+}
+
 }  // namespace
 
 const CCleanPage& CPage::GetClean() {
@@ -59,7 +87,9 @@ const CCleanPage& CPage::GetClean() {
         constexpr int32_t usual = 300;
         constexpr int32_t leastInches = 3;  // of a page
         const VObj::CSize size = document->GetSize();
-        if (clean->isEmpty && told > usual && std::max(size.width, size.height) < leastInches * told) {
+        constexpr int32_t fewLetters = 5;
+        if (told > usual && std::max(size.width, size.height) < leastInches * told &&
+            CountLetters(clean->pix.binary.get(), clean->resolution) < fewLetters) {
             clean = CleanPage(gray->GetPixels(), usual);
         }
     }
@@ -292,13 +322,45 @@ int32_t CProcessingSession::DetectTextGraphicsType(const Lorvane::CPreprocessing
     return script;
 }
 
+int32_t CProcessingSession::EvaluateImageOperation(const CExtractions&, const Lorvane::CPageServices& services,
+                                                   IProcessingCallback* callback) {
+    CReport report(callback);
+    const VObj::CInterval allowed = services.resolutions.value_or(VObj::CInterval{40, 1200});
+    const int32_t resolution = GuessResolution(page.GetClean(), page.GetDocument().GetSize(), allowed);
+    report.GoOn(100);
+    return resolution;
+}
+
+VObj::CArray<VObj::CRect> CProcessingSession::FindBusinessCards(const CExtractions&, IProcessingCallback* callback) {
+    CReport report(callback);
+    const ImageDocument::IImageDocument& document = page.GetDocument();
+    const VObj::CPtr<Image::IImage> gray = document.GetImage(Image::EColorType::Gray);
+    VObj::CArray<VObj::CRect> cards =
+        Recognition::FindBusinessCards(CPixView(gray->GetPixels()), document.GetResolution());
+    report.GoOn(100);
+    return cards;
+}
+
+void CProcessingSession::LearnCheckmarks(IBlock& block, IProcessingCallback*) {
+    if (auto* const mark = dynamic_cast<DocumentProcessing::ICheckmarkBlock*>(&block)) {
+        const CStraightPage prepared = page.GetPrepared();
+        LearnCheckmark(prepared.pix.binary.get(), prepared.placement.FromPicture(mark->region->GetBoundingRect()),
+                       *mark);
+    }
+}
+
 void CProcessingSession::DetectShadowRegion(const CAnalysisParams&, ILayout& layout, IProcessingCallback*) {
-    layout.root->region = page.GetDocument().GetWholeRegion()->Copy();
+    const VObj::CPtr<Image::IRegion> light = page.GetDocument().GetWholeRegion()->Copy();
+    const auto shadows = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    shadows->SetRects(VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindShadows(*page.GetDocument().GetImage()));
+    light->Subtract(*shadows);
+    layout.root->region = light;
 }
 
 VObj::CArray<VObj::CPtr<Image::IRegion>> CProcessingSession::DetectPageRegion(const CAnalysisParams&,
                                                                               IProcessingCallback*) {
-    return {page.GetDocument().GetWholeRegion()->Copy()};
+    const auto sheet = VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*page.GetDocument().GetImage());
+    return {sheet ? MakeRegion(*sheet) : page.GetDocument().GetWholeRegion()->Copy()};
 }
 
 bool CProcessingSession::IsPageEmpty(const CExtractions&, const Lorvane::CEmptyPageDetectionParams& params,

@@ -75,10 +75,8 @@ public:
     VObj::COptional<ETurn> DetectOrientation(const CExtractions&, const Lorvane::COrientationDetectionParams& params,
                                              const Recognizer::CRecognizerParams& recognizerParams,
                                              IProcessingCallback* callback) override;
-    /// Sizes of letters tell too little of it.
-    int32_t EvaluateImageOperation(const CExtractions&, const Lorvane::CPageServices&, IProcessingCallback*) override {
-        return -1;
-    }
+    int32_t EvaluateImageOperation(const CExtractions&, const Lorvane::CPageServices& services,
+                                   IProcessingCallback* callback) override;
 
     void AnalyzePageLayout(const Image::IRegion* excluded, const CAnalysisParams& params, ILayout& layout,
                            IProcessingCallback* callback) override;
@@ -98,8 +96,8 @@ public:
                    const Synthesis::CSynthesisParams& synthesis, TextLayout::IPageData& pageData,
                    const VObj::CArray<VObj::CPtr<IBlock>>& blocks, IProcessingCallback* callback) override;
 
-    VObj::CArray<VObj::CRect> FindBusinessCards(const CExtractions&, IProcessingCallback*) override { return {}; }
-    void LearnCheckmarks(IBlock&, IProcessingCallback*) override {}
+    VObj::CArray<VObj::CRect> FindBusinessCards(const CExtractions&, IProcessingCallback* callback) override;
+    void LearnCheckmarks(IBlock& block, IProcessingCallback*) override;
     VObj::CPtr<Lorvane::IExtractedObjectsSet> ExtractObjects(const CExtractions&) override;
     int32_t DetectTextGraphicsType(const Lorvane::CPreprocessingExtractionParams&,
                                    const Lorvane::CTextTypeDetectionParams&, IProcessingCallback* callback) override;

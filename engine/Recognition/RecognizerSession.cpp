@@ -48,6 +48,21 @@ VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     return rect;
 }
 
+/// The frame of what layout analysis drew around a block. Reading leaves it as it is, but not the block's rectangle,
+/// which is that of its words.
+VObj::CRect GetOutline(const tesseract::PageIterator& place) {
+    const Image::CPoints points(place.BlockPolygon());
+    l_float32 left = 0;
+    l_float32 right = 0;
+    l_float32 top = 0;
+    l_float32 bottom = 0;
+    if (points != nullptr) {
+        ptaGetRange(points.get(), &left, &right, &top, &bottom);
+    }
+    return {static_cast<int32_t>(left), static_cast<int32_t>(top), static_cast<int32_t>(right),
+            static_cast<int32_t>(bottom)};
+}
+
 VObj::COptional<CFoundBlock::EKind> GetKind(tesseract::PolyBlockType type) {
     switch (type) {
         case tesseract::PT_UNKNOWN:
@@ -107,6 +122,7 @@ public:
             if (place == nullptr) {
                 return;
             }
+            places.push_back({GetOutline(*place), std::nullopt});
             const VObj::COptional<CFoundBlock::EKind> kind = GetKind(place->BlockType());
             CFoundBlock block{kind.value_or(CFoundBlock::EKind::Picture), GetBlockRect(*place), {}};
             if (!kind || block.rect.IsEmpty()) {
@@ -115,29 +131,33 @@ public:
             if (place->BlockType() <= tesseract::PT_CAPTION_TEXT) {
                 block.lines = GetLines(*place);
             }
-            places.emplace_back(block.rect, blocks.size());
             const auto isBetween = [&](const CFoundBlock& other) {
                 return &other != &blocks.back() &&
                        !Common(other.rect, Joined(blocks.back().rect, block.rect)).IsEmpty();
             };
             if (!blocks.empty() && GoesOn(blocks.back(), block) && std::ranges::none_of(blocks, isBetween)) {
-                places.back().second = blocks.size() - 1;
                 blocks.back().rect = Joined(blocks.back().rect, block.rect);
                 std::ranges::copy(block.lines, std::back_inserter(blocks.back().lines));
             } else {
                 blocks.push_back(std::move(block));
             }
+            places.back().block = blocks.size() - 1;
         } while (place->Next(tesseract::RIL_BLOCK));
     }
 
     const CRecognizerSession::CReading& GetReading() const { return reading; }
     PIX* GetInk() const { return ink.get(); }
 
-    /// The block that something which was read belongs to.
-    TextLayout::CRecognizedText* FindText(const VObj::CRect& rect,
-                                          VObj::CArray<TextLayout::CRecognizedText>& texts) const {
-        const auto found = std::ranges::find(places, rect, &std::pair<VObj::CRect, std::size_t>::first);
-        return found != places.end() ? &texts[found->second] : nullptr;
+    /// Which block the next of the engine's own is a part of, to be asked for each that was read, in their order. That
+    /// is the one in which they were found, but those that turned out to have no letters are missing.
+    VObj::COptional<std::size_t> GoToBlock(const tesseract::PageIterator& read) {
+        const auto found =
+            std::ranges::find(places.begin() + readPlaces, places.end(), GetOutline(read), &CPlace::outline);
+        if (found == places.end()) {
+            return std::nullopt;
+        }
+        readPlaces = found - places.begin() + 1;
+        return found->block;
     }
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress) {
         return (*engine)->Read(progress);
@@ -151,8 +171,14 @@ private:
     const CRecognizerSession::CReading reading;
     std::optional<CEngineLease> engine;
     const CPix ink;
-    /// The engine's own blocks, and which of ours each is a part of.
-    VObj::CArray<std::pair<VObj::CRect, std::size_t>> places;
+    /// One of the engine's own blocks.
+    struct CPlace {
+        VObj::CRect outline;
+        /// Which of ours it is a part of, if any.
+        VObj::COptional<std::size_t> block;
+    };
+    VObj::CArray<CPlace> places;
+    std::ptrdiff_t readPlaces = 0;
 
     static VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
         VObj::CArray<VObj::CRect> lines;
@@ -375,7 +401,9 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     if (!GetModels()->IsInstalled({"osd", "tesseract-ocr-osd"})) {
         return std::nullopt;  // hosts may bring the models of their languages only
     }
-    const VObj::COptional<COrientation> found = Recognition::DetectOrientation(page, GetModels()->GetFolder());
+    const CEngineLease engine({GetModels()->GetFolder(), {"osd"}, {}, 0, tesseract::OEM_TESSERACT_ONLY});
+    engine->SetPage(page, {0, 0, page.pixels.size.width, page.pixels.size.height}, tesseract::PSM_OSD_ONLY);
+    const VObj::COptional<COrientation> found = engine->DetectOrientation();
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
 }
 
@@ -389,9 +417,9 @@ VObj::CArray<TextLayout::CRecognizedText> CRecognizerSession::ReadFound(Ocr::IFo
     if (place != nullptr) {
         texts.resize(found.blocks.size());
         while (!place->Empty(tesseract::RIL_BLOCK)) {
-            TextLayout::CRecognizedText* const text = blocks->FindText(GetBlockRect(*place), texts);
+            const VObj::COptional<std::size_t> block = blocks->GoToBlock(*place);
             TextLayout::CRecognizedText unwanted;
-            reader.AddBlock(*place, text != nullptr ? *text : unwanted);
+            reader.AddBlock(*place, block ? texts[*block] : unwanted);
         }
     }
     blocks->LetGo();

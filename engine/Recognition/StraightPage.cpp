@@ -1,14 +1,13 @@
 #include "Recognition/StraightPage.h"
 
+#include "Imaging/Skew.h"
+
 #include <cmath>
 #include <numbers>
 
 namespace Recognition {
 
 namespace {
-
-/// Angles below this change nothing that the recogniser would see.
-constexpr double LeastSkew = 0.08;
 
 /// The rectangle after some quarters clockwise, inside what had the size before.
 VObj::CRect TurnRect(VObj::CRect rect, VObj::CSize size, int32_t quarters) {
@@ -25,18 +24,10 @@ VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
     return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
 }
 
-/// In degrees, clockwise; 0 when the lines have no common direction.
-double FindSkew(PIX* binary) {
-    l_float32 skew = 0;
-    l_float32 confidence = 0;
-    const bool isKnown = pixFindSkew(binary, &skew, &confidence) == 0 && confidence > 3;
-    return isKnown && std::abs(skew) > LeastSkew ? skew : 0;
-}
-
 }  // namespace
 
 CPlacement::CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
-                       int32_t pictureScale)
+                       CPageScale pictureScale)
     : picture(pictureSize), quarters(turnedQuarters), angle(turnedAngle), straight(straightSize), scale(pictureScale) {}
 
 VObj::CSize CPlacement::GetUprightSize() const {
@@ -58,11 +49,13 @@ VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
                    static_cast<int32_t>(std::ceil(middleX + width / 2)),
                    static_cast<int32_t>(std::ceil(middleY + height / 2))};
     }
-    return Enlarged(Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height}), scale);
+    const VObj::CRect turned =
+        Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
+    return Reduce(Enlarged(turned, scale.joined), scale.parts);
 }
 
 VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
-    const VObj::CRect upright = TurnRect(Reduce(rect, scale), picture, quarters);
+    const VObj::CRect upright = TurnRect(Reduce(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
     if (angle == 0) {
         return upright;
     }
@@ -85,7 +78,7 @@ VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
 
 VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
     // The shapes that are looked for fit letters at 150 to 300 dpi; the smaller picture takes a quarter of the time.
-    const bool isFine = page.resolution >= 300;
+    const bool isFine = page.resolution >= 300 && page.scale.parts == 1;
     const CPix ink(isFine ? pixReduceRankBinary2(page.pix.binary.get(), 2, nullptr) : pixClone(page.pix.binary.get()));
     // The lines of a table look like the stems of letters, and outweigh them.
     const int32_t tallest = page.resolution / (isFine ? 4 : 2);
@@ -122,7 +115,7 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
         result.pix.gray = Checked(pixRotateOrth(result.pix.gray.get(), quarters));
         result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
     }
-    const double skew = FindSkew(result.pix.binary.get()) * std::numbers::pi / 180;
+    const double skew = Image::FindSkew(result.pix.binary.get()) * std::numbers::pi / 180;
     if (skew != 0) {
         result.pix.gray =
             Checked(pixRotate(result.pix.gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,

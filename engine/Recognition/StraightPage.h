@@ -8,17 +8,16 @@ namespace Recognition {
 class CPlacement {
 public:
     CPlacement() = default;
-    /// Quarters are counted clockwise, the angle after them is in radians. The size is that of the picture made
-    /// smaller.
+    /// Quarters are counted clockwise, the angle after them is in radians. The size is that of the scaled picture.
     CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
-               int32_t pictureScale = 1);
+               CPageScale pictureScale = {});
     /// That of the page when it is only turned.
     CPlacement Turned(int32_t otherQuarters) const { return {picture, otherQuarters, 0, {}, scale}; }
 
     int32_t GetQuarters() const { return quarters; }
     /// The smallest rectangle on the picture that holds the one on the page.
     VObj::CRect ToPicture(const VObj::CRect& rect) const;
-    /// The reverse. A rectangle that `ToPicture` gave becomes what it was.
+    /// The reverse. A rectangle that `ToPicture` gave becomes what it was, up to a pixel of the picture.
     VObj::CRect FromPicture(const VObj::CRect& rect) const;
 
 private:
@@ -26,7 +25,7 @@ private:
     int32_t quarters = 0;
     double angle = 0;
     VObj::CSize straight;
-    int32_t scale = 1;
+    CPageScale scale;
 
     VObj::CSize GetUprightSize() const;
 };

@@ -209,6 +209,13 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
         }
     }
     Move(grid, place.left, place.top);
+    if (!isLined) {
+        // Without lines a table ends with its letters, and those that touch the edge of a cell are misread.
+        grid.columns.front() -= least;
+        grid.columns.back() += least;
+        grid.rows.front() -= least;
+        grid.rows.back() += least;
+    }
     return grid;
 }
 

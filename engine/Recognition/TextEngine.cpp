@@ -137,8 +137,7 @@ CTextEngine::CTextEngine(const CEngineSetup& setup) {
         names.emplace_back("user_words_file");  // is read only now
         values.push_back(words->GetPath());
     }
-    const int result =
-        api.Init(setup.folder.c_str(), models.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0, &names, &values, false);
+    const int result = api.Init(setup.folder.c_str(), models.c_str(), setup.kind, nullptr, 0, &names, &values, false);
     std::vector<std::string> loaded;  // an engine is also made when only some models can be read
     if (result == 0) {
         api.GetLoadedLanguagesAsVector(&loaded);
@@ -184,6 +183,22 @@ std::unique_ptr<tesseract::ResultIterator> CTextEngine::Read(const Ocr::CProgres
     return read;
 }
 
+VObj::COptional<COrientation> CTextEngine::DetectOrientation() {
+    omp_set_max_active_levels(0);
+    int degrees = 0;
+    float confidence = 0;
+    const char* script = nullptr;
+    float scriptConfidence = 0;
+    if (!api.DetectOrientationScript(&degrees, &confidence, &script, &scriptConfidence)) {
+        return std::nullopt;
+    }
+    // The model finds letters in pictures too, and is up to 3.3 sure how they stand. Twenty words make it surer.
+    constexpr float sure = 3.5;
+    constexpr float sureOfScript = 5;
+    return COrientation{confidence > sure ? (360 - degrees) / 90 % 4 : 0,
+                        script != nullptr && scriptConfidence > sureOfScript ? script : ""};
+}
+
 CEngineLease::CEngineLease(CEngineSetup engineSetup) : setup(std::move(engineSetup)) {
     {
         CEngineCache& cache = Cache();
@@ -213,30 +228,6 @@ CEngineLease::~CEngineLease() {
 void SetEngineCacheFactor(double factor) {
     const double processors = std::max(std::thread::hardware_concurrency(), 1U);
     SetCacheLimit(static_cast<std::size_t>(std::ceil(std::clamp(factor, 0.0, 16.0) * processors)));
-}
-
-VObj::COptional<COrientation> DetectOrientation(const Ocr::CPreparedPixels& page, const VObj::CString& folder) {
-    omp_set_max_active_levels(0);
-    tesseract::TessBaseAPI api;
-    MakeSilent(api);
-    if (api.Init(folder.c_str(), "osd", tesseract::OEM_TESSERACT_ONLY) != 0) {
-        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
-    }
-    api.SetPageSegMode(tesseract::PSM_OSD_ONLY);
-    api.SetImage(CPixView(page.pixels));
-    api.SetSourceResolution(page.resolution);
-    int degrees = 0;
-    float confidence = 0;
-    const char* script = nullptr;
-    float scriptConfidence = 0;
-    if (!api.DetectOrientationScript(&degrees, &confidence, &script, &scriptConfidence)) {
-        return std::nullopt;
-    }
-    // The model finds letters in pictures too, and is up to 3.3 sure how they stand. Twenty words make it surer.
-    constexpr float sure = 3.5;
-    constexpr float sureOfScript = 5;
-    return COrientation{confidence > sure ? (360 - degrees) / 90 % 4 : 0,
-                        script != nullptr && scriptConfidence > sureOfScript ? script : ""};
 }
 
 }  // namespace Recognition

@@ -18,8 +18,18 @@ struct CEngineSetup {
     VObj::CString words;
     /// How often a line is read anew for what else its letters may be.
     int32_t otherReadings = 2;
+    /// The model of orientations is of an older kind than those of languages.
+    tesseract::OcrEngineMode kind = tesseract::OEM_LSTM_ONLY;
 
     friend auto operator<=>(const CEngineSetup&, const CEngineSetup&) = default;
+};
+
+/// What the model of orientations says of a page.
+struct COrientation {
+    /// How many quarters clockwise set it upright; 0 when that is not sure.
+    int32_t quarters = 0;
+    /// By the name that the model has for it; empty when it is not sure.
+    VObj::CString script;
 };
 
 /// Tesseract with some models, for one thread at a time. Rectangles are those of the pixels that were given last.
@@ -34,6 +44,8 @@ public:
     std::unique_ptr<tesseract::PageIterator> FindLayout();
     /// Reads the page, block by block if its layout was found before. Null when it was stopped.
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress);
+    /// Only with the model of orientations. Nothing when there is no text.
+    VObj::COptional<COrientation> DetectOrientation();
     /// Forgets the page.
     void Clear() { api.Clear(); }
 
@@ -59,15 +71,5 @@ private:
 
 /// How many engines are kept while nobody uses them, against one for each processor.
 void SetEngineCacheFactor(double factor);
-
-/// What the model of orientations says of a page.
-struct COrientation {
-    /// How many quarters clockwise set it upright; 0 when that is not sure.
-    int32_t quarters = 0;
-    /// By the name that the model has for it; empty when it is not sure.
-    VObj::CString script;
-};
-/// Nothing when there is no text.
-VObj::COptional<COrientation> DetectOrientation(const Ocr::CPreparedPixels& page, const VObj::CString& folder);
 
 }  // namespace Recognition

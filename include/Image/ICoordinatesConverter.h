@@ -1,9 +1,8 @@
 #pragma once
 
-#include <VObj/Base/Object.h>
-#include <VObj/Base/Values.h>
+#include <Image/LineCurves.h>
 
-#include <array>
+#include <VObj/Base/Object.h>
 
 namespace Image {
 
@@ -43,6 +42,8 @@ public:
     /// The change that a 3x3 matrix makes of points of the source. It must be invertible.
     virtual VObj::CPtr<ICoordinatesConverter> CreateProjection(VObj::CSize sourceSize,
                                                                const std::array<double, 9>& fromSource) = 0;
+    /// The change that makes bent lines of text straight.
+    virtual VObj::CPtr<ICoordinatesConverter> CreateStraightening(const CLineCurves& curves) = 0;
 };
 
 }  // namespace Image

@@ -11,6 +11,8 @@ class ICrop : public virtual VObj::IObject {
 public:
     /// The corners of a sheet that was photographed or scanned with what lies around it; nothing when none is seen.
     virtual VObj::COptional<CQuad> FindSheet(const IImage& image) = 0;
+    /// Columns and rows that lie in the shadow of a scanner's lid, or of the fold of a book.
+    virtual VObj::CArray<VObj::CRect> FindShadows(const IImage& image) = 0;
 };
 
 /// "Image.BlackSquaresFinder"

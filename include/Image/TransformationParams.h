@@ -111,8 +111,6 @@ public:
     virtual VObj::CPtr<IProjectiveTransformationParams> CreateParams(VObj::CSize imageSize, const CQuad& quad) = 0;
 };
 
-// The engine keeps these, and changes nothing for them yet.
-
 /// "Image.BrightnessEqualizationParams"
 struct CBrightnessEqualizationParams {
     bool hasWhiteBackground = false;

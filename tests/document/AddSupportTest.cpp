@@ -66,7 +66,7 @@ TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
     const Tests::CTestFolder folder;
     const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
     EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Pdf));
-    EXPECT_FALSE(formats->IsOpenFormat(Image::EFileFormat::DjVu));
+    EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Xps));
     EXPECT_EQ(formats->FindSaveFormat(23), -1);  // a compression that the engine lacks
     EXPECT_FALSE(formats->GetFormatDescriptor(43));
     EXPECT_INTERNAL_ERROR(formats->GetSaveFormatColorType(32));

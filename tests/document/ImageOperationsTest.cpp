@@ -217,25 +217,8 @@ TEST_F(CImageOperations, WhatCannotBeDoneIsToldAndNotedAsInactive) {
         std::size_t messages = 1;
     } cases[] = {
         // The engine hasn't got it.
-        {Operation::ShadowsHighlights, nullptr, "-ShadowsHighlights"},
-        {Operation::RemoveMotionBlur, Told<CMotionBlurImageOperationData>(), "-RemoveMotionBlur"},
-        {Operation::BackgroundWhiten, nullptr, "-ReduceISONoise -BackgroundWhiten", EColorType::Color, 2},
-        {Operation::EnhanceLocalContrast, nullptr, "-EnhanceLocalContrast"},
-        {Operation::EqualizeBrightness, Told<CEqualizeBrightnessImageOperationData>(), "-EqualizeBrightness"},
-        {Operation::RemoveNoise, Told<CRemoveNoiseImageOperationData>(), "-RemoveNoise"},
-        {Operation::SmoothTexture, nullptr, "-SmoothTexture"},
-        {Operation::SmoothImage, Told<CSmoothImageImageOperationData>(), "-SmoothImage"},
-        {Operation::RemoveScannerShadow, nullptr, "-RemoveScannerShadow"},
-        {Operation::RemoveColorObjects, Told<CRemoveColorObjectsImageOperationData>(), "-RemoveColorObjects"},
-        {Operation::RemoveColorMarks, Told<CRemoveColorMarksImageOperationData>(), "-RemoveColorMarks"},
-        {Operation::StraightenTextLines, nullptr, "-StraightenTextLines"},
-        {Operation::RemoveGeometricalDistortions, nullptr, "-RemoveGeometricalDistortions"},
         {Operation::VariableFilterFixedForms, Told<CVariableFilterFixedFormsOperationData>(),
          "-VariableFilterFixedForms"},
-        {Operation::TemplateFilterFixedForms, Told<CTemplateFilterFixedFormsOperationData>([](auto& record) {
-             record.templateDocument = Tests::MakePicture()->GetImageDocument();
-         }),
-         "-TemplateFilterFixedForms"},
         {Operation::SplitBusinessCards, nullptr, "-Split"},
         {Operation::CorrectResolutionAutomatically, Told<CResolutionImageOperationData>(), "-CorrectResolution"},
         // The picture has too few colours.
@@ -244,6 +227,14 @@ TEST_F(CImageOperations, WhatCannotBeDoneIsToldAndNotedAsInactive) {
          "-CorrectBrightnessContrast", EColorType::BlackAndWhite},
         {Operation::Despeckle, Told<CDespeckleImageOperationData>(), "-Despeckle", EColorType::Gray},
         // There is nothing to do.
+        {Operation::RemoveMotionBlur, Told<CMotionBlurImageOperationData>(), "-RemoveMotionBlur", EColorType::Color, 0},
+        {Operation::RemoveScannerShadow, nullptr, "-RemoveScannerShadow", EColorType::Color, 0},
+        {Operation::RemoveColorObjects, Told<CRemoveColorObjectsImageOperationData>(), "-RemoveColorObjects",
+         EColorType::Color, 0},
+        {Operation::RemoveColorMarks, Told<CRemoveColorMarksImageOperationData>(), "-RemoveColorMarks",
+         EColorType::Color, 0},
+        {Operation::StraightenTextLines, nullptr, "-StraightenTextLines", EColorType::Color, 0},
+        {Operation::RemoveGeometricalDistortions, nullptr, "-RemoveGeometricalDistortions", EColorType::Color, 0},
         {Operation::DiscardToBlackAndWhite, nullptr, "-DiscardToBlackAndWhite", EColorType::BlackAndWhite, 0},
         {Operation::CorrectInversion, nullptr, "-CorrectInversion", EColorType::Gray, 0},
         {Operation::CorrectOrientation, nullptr, "-CorrectOrientation", EColorType::Gray, 0},

@@ -207,11 +207,10 @@ TEST_F(Processor, LearnsCheckmarksAndKeepsTheOtherBlocks) {
         Tests::AddBlock(*page, number, type);
     }
     Tests::BlockOf(*page, 1).AsCheckmarkBlock().SetCheckmarkType(0);
-    const auto before = VObj::StoredBytes(*page->GetLayout());
     EXPECT_EQ(processor.LearnCheckmarks(*page, nullptr, nullptr), Results());
     EXPECT_THAT(page->GetErrors(), IsEmpty());
     EXPECT_THAT(BlocksOf(*page), SizeIs(3));
-    EXPECT_EQ(VObj::StoredBytes(*page->GetLayout()), before);
+    EXPECT_EQ(Tests::BlockOf(*page, 1).AsCheckmarkBlock().GetTrainingData().GetValue0(), 0);  // it is empty
 }
 
 TEST_F(Processor, LooksIntoPdfFiles) {

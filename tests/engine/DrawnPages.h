@@ -27,11 +27,11 @@ public:
     }
 
     /// The lines of the text, from a place downwards.
-    void Write(const VObj::CString& text, int x, int y) {
+    void Write(const VObj::CString& text, int x, int y, uint8_t light = 0) {
         constexpr int lineHeight = 60;
         for (std::size_t begin = 0; begin < text.size(); y += lineHeight) {
             const std::size_t end = std::min(text.find('\n', begin), text.size());
-            pixSetTextline(pix, font, text.substr(begin, end - begin).c_str(), 0, x, y, nullptr, nullptr);
+            pixSetTextline(pix, font, text.substr(begin, end - begin).c_str(), light, x, y, nullptr, nullptr);
             begin = end + 1;
         }
     }
@@ -59,6 +59,7 @@ public:
         Replace(pixRotate(pix, degrees * std::numbers::pi_v<float> / 180, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
     }
     void Invert() { pixInvert(pix, pix); }
+    void Scale(float factor) { Replace(pixScale(pix, factor, factor)); }
     /// Darkens the page towards the right, down to that share of the light.
     void Shade(double least) {
         for (int y = 0; y < pixGetHeight(pix); ++y) {

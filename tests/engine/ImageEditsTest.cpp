@@ -176,7 +176,7 @@ TEST_F(ImageEdits, TransformersByName) {
     const Image::CChangedImage stretched = transform(u"Image.StretchTransformer", image, &size);
     EXPECT_EQ(stretched.image->GetSize(), (VObj::CSize{140, 80}));
     EXPECT_EQ(stretched.image->GetInfo()->GetVerticalResolution(), 400);
-    EXPECT_EQ(transform(u"Image.TextureSmoother", image, nullptr).image, nullptr);
+    EXPECT_EQ(transform(u"Image.TextureSmoother", image, nullptr).image->GetSize(), image->GetSize());
     EXPECT_INTERNAL_ERROR(transform(u"Image.StretchTransformer", image, &rect));
     for (const Image::EDithering method : {Image::EDithering::Bayer, Image::EDithering::ErrorDiffusion}) {
         const Image::IDitheringParams params(Image::CDitheringParams{method});

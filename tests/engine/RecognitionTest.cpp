@@ -130,6 +130,7 @@ TEST(Recognition, ReadsPagesHoweverTheyLie) {
     } cases[] = {
         {"as it is", [](auto&) {}},
         {"askew", [](auto& page) { page.Skew(2.3f); }},
+        {"laid on by hand", [](auto& page) { page.Skew(-14); }},
         {"on its side", [](auto& page) { page.Turn(1); }, ETurn::CounterClockwise},
         {"upside down and askew",
          [](auto& page) {
@@ -154,6 +155,56 @@ TEST(Recognition, ReadsPagesHoweverTheyLie) {
         if (isInkDark) {
             EXPECT_GT(CoveredInk(page, work), 0.95);
         }
+    }
+}
+
+TEST(Recognition, LosesNoTextOfSpeckedPages) {
+    // What layout analysis takes for words may turn out to be dust, so that blocks end elsewhere once they were read.
+    for (const uint32_t seed : {1, 4}) {
+        SCOPED_TRACE(seed);
+        uint32_t random = seed;
+        const auto next = [&](uint32_t end) {
+            random = random * 1664525 + 1013904223;
+            return static_cast<int>((random >> 8) % end);
+        };
+        Tests::CDrawnPage page({1500, 600});
+        page.Write(Story, 150, 130);
+        for (int i = 0; i < 100; ++i) {
+            const int x = next(1490);
+            const int y = next(590);
+            const int size = 1 + next(4);
+            page.Fill({x, y, x + size, y + size}, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        for (const char* const word : {"clock", "village", "children", "shadow", "summer", "brass"}) {
+            EXPECT_THAT(work.GetText(), testing::HasSubstr(word));
+        }
+    }
+}
+
+TEST(Recognition, ReadsLightTextAtThePagesEdge) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({0, 0, 1500, 120}, 40);
+    page.Write("Letters from the village", 150, 80, 255);
+    page.Write(Story, 150, 350);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
+}
+
+TEST(Recognition, ReadsSigns) {
+    for (const float times : {1.0f, 6.0f}) {
+        SCOPED_TRACE(times);
+        Tests::CDrawnPage page({500, 300});
+        page.Write("EXIT", 200, 160);
+        page.Scale(times);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), "EXIT");
     }
 }
 
@@ -198,6 +249,16 @@ TEST(Recognition, ReadsPagesOfAnySize) {
     mislabelled.Analyze();
     mislabelled.Recognize();
     EXPECT_EQ(mislabelled.GetText(), Story);
+
+    // Letters as small as those on a screen are enlarged, and their places are still those of the page.
+    page.Scale(0.3f);
+    page.Turn(2);
+    CWork screen(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 96);
+    EXPECT_EQ(screen.session->DetectOrientation({}, {}, English(), nullptr), ETurn::UpsideDown);
+    screen.Analyze();
+    screen.Recognize();
+    EXPECT_EQ(screen.GetText(), Story);
+    EXPECT_GT(CoveredInk(page, screen), 0.9);
 }
 
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
@@ -342,6 +403,11 @@ TEST(Recognition, FindsBarcodes) {
     EXPECT_EQ(work.layout->root->children.size(), 1u);
     EXPECT_EQ(barcode->kind, Barcodes::TBarcodeKind::Code39);
     EXPECT_EQ(VObj::As<TextLayout::ITextBarcode>(work.data->texts->FindElement(barcode->id))->GetText(), u"KV7A");
+
+    page.Scale(2);
+    CWork large(page);
+    large.session->DetectBarcodes(nullptr, {}, params, *large.layout, nullptr, nullptr);
+    EXPECT_TRUE(large.Find<IBarcodeBlock>());
 
     params.kinds = {Barcodes::TBarcodeKind::QRCode};
     const auto others = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
