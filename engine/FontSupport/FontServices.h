@@ -12,6 +12,9 @@ public:
     CFontFactory(VObj::CUnicodeStringView fontsFolder, VObj::CPtr<IFontFactory> otherFonts)
         : folder(fontsFolder), base(std::move(otherFonts)) {}
 
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return std::nullopt; }
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
+    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
     void CloseFonts() override {
         Kavari::NoteServiceCall(u"FontFactory.CloseFonts");
         base = nullptr;
@@ -24,6 +27,9 @@ private:
 
 class CFilteredFontFactory final : public IFilteredFontFactory {
 public:
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return fontNames; }
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
+    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
     void CloseFonts() override { source = nullptr; }
     void SetSource(VObj::CPtr<IFontFactory> factory) override { source = std::move(factory); }
     VObj::CUnicodeString GetComparedName(VObj::CUnicodeStringView name) const override {
@@ -38,6 +44,19 @@ private:
 
 class CCompositeFontFactory final : public ICompositFontFactory {
 public:
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override {
+        VObj::CArray<VObj::CUnicodeString> names;
+        for (const auto& factory : factories) {
+            const auto families = factory->GetFamilies();
+            if (!families) {
+                return std::nullopt;
+            }
+            names.insert(names.end(), families->begin(), families->end());
+        }
+        return names;
+    }
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
+    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
     void CloseFonts() override { factories.clear(); }
     void AddFactory(VObj::CPtr<IFontFactory> factory) override { factories.push_back(std::move(factory)); }
 
