@@ -3,8 +3,8 @@
 
 #include "Bench.h"
 #include "Database.h"
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/BatchPages.h"
 
 #include <VObj/Files/FileSystem.h>

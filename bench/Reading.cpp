@@ -2,9 +2,9 @@
 /// pictures.
 
 #include "Bench.h"
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Image/ImageLoadData.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
 #include "Scans.h"

@@ -1,12 +1,13 @@
 #include "Document/Batch/Batch.h"
-#include "Document/Batch/BatchSupport.h"
-#include "Document/Page/BatchPageStorageAuxData.h"
-#include "Document/Page/BlockTextAccess.h"
-#include "Document/Page/DocumentPageStoredData.h"
+#include "Document/Page/OcrLanguagesStorage.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
 #include "Document/Pages/BatchPagesArrayImpl.h"
+#include "Document/Pages/BlockTextAccess.h"
 #include "Document/Pdf/PdfAttachment.h"
+#include "Document/Processor/BatchSupport.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
+#include "Document/Storage/DocumentPageStoredData.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -19,6 +20,7 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatchPageStorageAuxData>(u"Kavari.BatchPageStorageAuxData"),
     VObj::Creatable<CSerializableDocumentAuxData>(u"Kavari.SerializableDocumentAuxData"),
     VObj::Creatable<CDocumentPageStoredData>(u"Kavari.DocumentPageStoredData"),
+    VObj::Creatable<COcrLanguagesStorage>(u"Kavari.OcrLanguagesStorage"),
     VObj::Creatable<CBlockTextAccess>(u"Kavari.BlockTextAccess", VObj::EStoredData::Refused),
     VObj::Creatable<CBatchPageCreateEventImpl>(u"Kavari.CreatePageEvent"),
     VObj::Creatable<CDocumentPageSourceImageInfoImpl>(u"Kavari.DocumentPageSourceImageInfo"),

@@ -8,7 +8,7 @@
 
 #include "Foundation/Messages.h"
 #include "Layout/BlockFactory.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/Layout/ITableBlock.h>
 #include <TextLayout/ITextStorage.h>

@@ -2,7 +2,7 @@
 #include "Layout/GraphicParams.h"
 #include "Layout/Layout.h"
 #include "Layout/LayoutSupport.h"
-#include "Tools/KavariLibrary.h"
+#include "Library/KavariLibrary.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 

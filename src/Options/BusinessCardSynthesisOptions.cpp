@@ -1,6 +1,6 @@
 #include "Options/BusinessCardSynthesisOptions.h"
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 namespace Kavari {
 

@@ -7,7 +7,7 @@
 
 #include "Options/DocumentMetadata.h"
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 #include <Export/IPdfDateTimeHelper.h>
 

@@ -11,8 +11,8 @@
 #include "Options/DocumentOptions.h"
 
 #include "Foundation/Serialization/ArchiveTools.h"
+#include "Library/DefaultOptions.h"
 #include "Options/DocumentOptionsFields.h"
-#include "Tools/DefaultOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 
@@ -73,6 +73,10 @@ bool TakeOldProperties(IDocumentOptions& options, const VObj::CUnicodeString& te
 }
 
 }  // namespace
+
+VObj::CPtr<IDocumentOptions> MakeEmptyDocumentOptions() {
+    return VObj::Make<CDocumentOptions>();
+}
 
 const COptionTable& CDocumentOptions::Table() const {
     using CMetadata = TObjectField<&IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;

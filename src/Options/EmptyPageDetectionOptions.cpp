@@ -1,6 +1,6 @@
 #include "Options/EmptyPageDetectionOptions.h"
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 namespace Kavari {
 

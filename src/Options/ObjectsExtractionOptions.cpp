@@ -1,6 +1,6 @@
 #include "Options/ObjectsExtractionOptions.h"
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 #include <Kavari/IPageAnalysisOptions.h>
 

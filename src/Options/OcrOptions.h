@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Library/LanguageConstants.h"
 #include "OptionKernel/OptionsObject.h"
 #include "Options/OcrLanguageField.h"
-#include "Tools/LanguageConstants.h"
 
 #include <Kavari/IOcrOptions.h>
 

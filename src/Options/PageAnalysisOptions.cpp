@@ -1,7 +1,7 @@
 #include "Options/PageAnalysisOptions.h"
 
+#include "Library/DefaultOptions.h"
 #include "Options/OldVersions/OldVersions.h"
-#include "Tools/DefaultOptions.h"
 
 #include <Kavari/SharedSets.h>
 

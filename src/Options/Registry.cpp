@@ -1,3 +1,4 @@
+#include "Library/DefaultOptions.h"
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/BusinessCardSynthesisOptions.h"
 #include "Options/DocumentMetadata.h"
@@ -21,7 +22,6 @@
 #include "Options/TextBlockOptions.h"
 #include "Options/UserFiles/EnumWordForms.h"
 #include "Options/UserFiles/UserPatterns.h"
-#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

@@ -1,7 +1,7 @@
 #include "Options/SynthesisOptions.h"
 
+#include "Library/DefaultOptions.h"
 #include "Options/OldVersions/OldVersions.h"
-#include "Tools/DefaultOptions.h"
 
 namespace Kavari {
 

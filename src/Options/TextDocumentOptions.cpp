@@ -1,6 +1,6 @@
 #include "Options/TextDocumentOptions.h"
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 namespace Kavari {
 

@@ -1,6 +1,6 @@
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/BatchPageDataTranslator.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Read/BatchPageDataTranslator.h"
 #include "Layout/LayoutSupport.h"
 #include "support/Expect.h"
 #include "support/PicturePages.h"

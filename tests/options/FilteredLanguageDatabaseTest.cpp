@@ -1,7 +1,7 @@
 #include "Options/LanguageDatabase/FilteredLanguageDatabase.h"
 
 #include "Foundation/Messages.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 #include "support/Expect.h"
 #include "support/StoredNumber.h"
 

@@ -1,6 +1,6 @@
+#include "Library/KavariOptions.h"
 #include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/Export/PdfExportOptions.h"
-#include "Tools/KavariOptions.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"

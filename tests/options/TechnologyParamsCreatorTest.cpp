@@ -1,10 +1,10 @@
 #include "Options/Translators/TechnologyParamsCreator.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/OcrLanguage.h"
 #include "Options/Translators/BlockOptionsTranslators.h"
 #include "Options/Translators/RecognitionValues.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
-#include "Tools/KavariOptions.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
 

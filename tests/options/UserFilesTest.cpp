@@ -1,7 +1,7 @@
+#include "Library/KavariLibrary.h"
 #include "Options/UserFiles/EnumWordForms.h"
 #include "Options/UserFiles/UserDictionaries.h"
 #include "Options/UserFiles/UserPatterns.h"
-#include "Tools/KavariLibrary.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"

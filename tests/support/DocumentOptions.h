@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tools/DefaultOptions.h"
+#include "Library/DefaultOptions.h"
 
 namespace Tests {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/BatchPages.h"
 #include "support/DocumentOptions.h"
 

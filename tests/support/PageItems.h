@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
 
 #include <VObj/Files/MemoryFile.h>
 

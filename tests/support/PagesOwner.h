@@ -2,10 +2,10 @@
 
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
-#include "Document/Batch/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Image/PreviewCache.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Pages/PreviewCache.h"
-#include "Tools/DocumentDebugOptions.h"
+#include "Library/DocumentDebugOptions.h"
 #include "support/Documents.h"
 #include "support/Files.h"
 #include "support/StoredNumber.h"

@@ -1,8 +1,8 @@
 #include "Document/Add/AddImageProcessorFileHolder.h"
 
-#include "Document/Add/PasswordCallbacks.h"
 #include "Document/Add/SvgToPdf.h"
-#include "Document/Image/FolderDocumentStorage.h"
+#include "Document/Pdf/PasswordCallbacks.h"
+#include "Document/Storage/FolderDocumentStorage.h"
 
 #include <Image/IImageServices.h>
 

@@ -1,6 +1,6 @@
 #include "Document/Add/AddImagesHost.h"
 
-#include "Document/Page/PageWarnings.h"
+#include "Document/Records/PageWarnings.h"
 #include "Foundation/ForeignCalls.h"
 
 #include <Kavari/ErrorText.h>

@@ -2,16 +2,16 @@
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchSourceImageLock.h"
-#include "Document/Image/FolderDocumentStorage.h"
 #include "Document/Image/SourceImageFile.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/ImageModifications.h"
 #include "Document/Pdf/PdfAttachments.h"
 #include "Document/Pdf/PdfDocumentHolder.h"
 #include "Document/Pdf/PdfFontNames.h"
+#include "Document/Records/ImageModifications.h"
+#include "Document/Storage/FolderDocumentStorage.h"
+#include "Library/ProcessingStepScope.h"
 #include "Options/DocumentMetadata.h"
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
-#include "Tools/ProcessingStepScope.h"
 
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IImagePreprocessOptions.h>

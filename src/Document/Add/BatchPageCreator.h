@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Add/PageCreateData.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/PageArrays.h"
 
 namespace Kavari {

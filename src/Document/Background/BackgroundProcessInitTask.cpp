@@ -9,10 +9,10 @@
 #include "Document/Background/BackgroundProcessInitTask.h"
 
 #include "Foundation/Module.h"
-#include "Tools/EngineTools.h"
-#include "Tools/KavariActualInitParams.h"
-#include "Tools/KavariLibrary.h"
-#include "Tools/KavariOptions.h"
+#include "Library/EngineTools.h"
+#include "Library/KavariActualInitParams.h"
+#include "Library/KavariLibrary.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/IDocument.h>
 #include <Kavari/IDocumentOperation.h>

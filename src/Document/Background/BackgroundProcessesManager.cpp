@@ -3,8 +3,8 @@
 #include "Document/Background/BackgroundProcessInitTask.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Module.h"
-#include "Tools/KavariLibrary.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariLibrary.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/IDebugOptions.h>
 #include <Kavari/IOcrOptions.h>

@@ -4,7 +4,7 @@
 #include "Document/Background/ProcessQueue.h"
 #include "Document/Batch/Batch.h"
 #include "Document/Pages/PageLocks.h"
-#include "Tools/ProcessingStepScope.h"
+#include "Library/ProcessingStepScope.h"
 
 #include <Kavari/IDocumentOperation.h>
 

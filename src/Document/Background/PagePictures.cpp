@@ -1,7 +1,7 @@
 #include "Document/Background/PagePictures.h"
 
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/BatchPages.h"
 
 namespace Kavari {

@@ -1,7 +1,7 @@
 #include "Document/Background/PageProcessingTaskContext.h"
 
 #include "Document/Batch/Batch.h"
-#include "Document/Batch/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Document/Add/PreparedImageInfo.h"
 #include "Document/Background/PageProcessingTaskContext.h"
 #include "Document/Image/PageProcessingData.h"
+#include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
 
 #include <Kavari/GenericTask.h>

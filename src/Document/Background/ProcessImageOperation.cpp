@@ -2,8 +2,8 @@
 
 #include "Document/Background/PagePictures.h"
 #include "Document/Background/ProcessImageTask.h"
-#include "Document/Image/ImageOperationDataFactory.h"
-#include "Document/Page/ImageModifications.h"
+#include "Document/Edits/ImageOperationDataFactory.h"
+#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 

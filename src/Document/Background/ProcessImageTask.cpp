@@ -1,9 +1,9 @@
 #include "Document/Background/ProcessImageTask.h"
 
 #include "Document/Background/TaskCallbacks.h"
-#include "Document/Image/ImageOperationDataFactory.h"
-#include "Document/Image/RunImageOperation.h"
-#include "Document/Page/ImageModifications.h"
+#include "Document/Edits/ImageOperationDataFactory.h"
+#include "Document/Edits/RunImageOperation.h"
+#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Document/Background/BatchOperation.h"
-#include "Document/Page/RecognitionStatus.h"
+#include "Document/Read/RecognitionStatus.h"
 
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/PageReadRequest.h>

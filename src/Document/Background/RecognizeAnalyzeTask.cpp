@@ -1,10 +1,10 @@
 #include "Document/Background/RecognizeAnalyzeTask.h"
 
 #include "Document/Background/TaskCallbacks.h"
-#include "Document/Image/Operations/ImagePreprocessor.h"
-#include "Document/Page/ImageModifications.h"
-#include "Document/Page/RecognitionStatus.h"
+#include "Document/Edits/ImagePreprocessor.h"
 #include "Document/Read/LayoutProcessor.h"
+#include "Document/Read/RecognitionStatus.h"
+#include "Document/Records/ImageModifications.h"
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Layout/LayoutSupport.h"
 

@@ -3,7 +3,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
-#include "Tools/KavariLibrary.h"
+#include "Library/KavariLibrary.h"
 
 #include <VObj/Files/FileSystem.h>
 

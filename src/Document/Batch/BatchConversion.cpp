@@ -11,7 +11,7 @@
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/DocumentFolder.h"
 #include "Document/Batch/LockFile.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/ITechBatch.h>
 

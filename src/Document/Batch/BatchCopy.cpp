@@ -4,8 +4,8 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/DocumentFolder.h"
+#include "Document/Pages/CopyPageProcessor.h"
 #include "Document/Pages/PageSetProcessor.h"
-#include "Document/Processor/CopyPageProcessor.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/FileSystem.h>

@@ -5,8 +5,8 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/DocumentFolder.h"
-#include "Document/Batch/FolderCopy.h"
 #include "Document/Batch/IncomingDocument.h"
+#include "Document/Storage/FolderCopy.h"
 #include "Foundation/Tools/Hashes.h"
 
 #include <VObj/Files/FileSystem.h>

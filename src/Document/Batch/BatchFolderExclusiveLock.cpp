@@ -2,7 +2,7 @@
 
 #include "Document/Batch/WaitForOthers.h"
 #include "Foundation/Messages.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

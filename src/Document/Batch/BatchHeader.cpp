@@ -14,8 +14,8 @@
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
-#include "Document/Batch/DocumentVersion.h"
-#include "Tools/KavariOptions.h"
+#include "Document/Records/DocumentVersion.h"
+#include "Library/KavariOptions.h"
 
 #include <algorithm>
 

@@ -4,8 +4,8 @@
 #include "Document/Batch/DocumentFolder.h"
 #include "Document/Batch/IncomingDocument.h"
 #include "Document/OldVersions/OldAuxData.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
-#include "Tools/KavariOptions.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -12,7 +12,7 @@
 #include "Document/Batch/BatchLocks.h"
 
 #include "Foundation/Tools/BusyFiles.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Document/Batch/BatchEvent.h"
 #include "Document/Batch/BatchPlace.h"
 #include "Document/Batch/LockFile.h"
 #include "Document/Batch/PageLockTable.h"
+#include "Document/Records/BatchEvent.h"
 #include "Foundation/Serialization/FastSerializeHelper.h"
 
 #include <map>

@@ -4,7 +4,7 @@
 #include "Document/Background/OutprocProcessQueue.h"
 #include "Document/Batch/Batch.h"
 #include "Document/Batch/BatchHeaderFile.h"
-#include "Document/Batch/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pdf/PdfAttachments.h"
 #include "Document/Pdf/PdfFontNames.h"
@@ -14,8 +14,8 @@
 #include "Foundation/Damage.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "Foundation/Tools/Hashes.h"
+#include "Library/DocumentDebugOptions.h"
 #include "Options/DocumentOptions.h"
-#include "Tools/DocumentDebugOptions.h"
 
 /// For the sources of `CBatch` alone.
 namespace Kavari {

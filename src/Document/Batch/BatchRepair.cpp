@@ -4,7 +4,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
 #include "Document/Batch/BatchSynchronizer.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -14,10 +14,10 @@
 
 #include "Document/Batch/BatchSourceImages.h"
 
-#include "Document/Batch/FolderCopy.h"
-#include "Document/Page/BatchPageAttributes.h"
+#include "Document/Records/BatchPageAttributes.h"
+#include "Document/Storage/FolderCopy.h"
 #include "Foundation/Serialization/ArchiveTools.h"
-#include "Tools/EngineTools.h"
+#include "Library/EngineTools.h"
 
 #include <Image/IImageServices.h>
 #include <PdfService/IPdfServices.h>

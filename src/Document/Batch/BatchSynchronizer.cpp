@@ -2,12 +2,12 @@
 
 #include "Document/Batch/BatchHeaderFile.h"
 #include "Document/Batch/BatchLock.h"
-#include "Document/Batch/EntireDocumentData.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/StoragesGroupRenamer.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Damage.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -6,8 +6,8 @@
 
 #include "Document/Batch/BatchParts.h"
 #include "Foundation/Tools/Hashes.h"
+#include "Library/EngineTools.h"
 #include "Options/OptionsFileSerializer.h"
-#include "Tools/EngineTools.h"
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/FileSystem.h>

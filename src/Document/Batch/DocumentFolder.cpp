@@ -1,9 +1,9 @@
 #include "Document/Batch/DocumentFolder.h"
 
 #include "Document/Batch/BatchHeaderFile.h"
-#include "Document/Batch/EntireDocumentData.h"
 #include "Document/Batch/LockFile.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Messages.h"
 
 #include <VObj/Files/SystemCalls.h>

@@ -1,6 +1,6 @@
 #include "Document/Batch/LockFile.h"
 
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Batch/BatchEvent.h"
+#include "Document/Records/BatchEvent.h"
 
 #include <Kavari/PageIds.h>
 

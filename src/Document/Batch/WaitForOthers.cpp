@@ -1,7 +1,7 @@
 #include "Document/Batch/WaitForOthers.h"
 
-#include "Tools/EngineTools.h"
-#include "Tools/KavariOptions.h"
+#include "Library/EngineTools.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Errors/MessageHandler.h>
 

@@ -1,7 +1,7 @@
 #include "Document/DocumentSynthesis/BatchDocumentData.h"
 
 #include "Document/Batch/BatchLock.h"
-#include "Document/Batch/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Foundation/Damage.h"
 #include "Foundation/ForeignCalls.h"

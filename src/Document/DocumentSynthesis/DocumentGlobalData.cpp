@@ -8,7 +8,7 @@
 
 #include "Document/DocumentSynthesis/DocumentGlobalData.h"
 
-#include "Document/Batch/DocumentVersion.h"
+#include "Document/Records/DocumentVersion.h"
 #include "Foundation/Tools/BusyFiles.h"
 
 #include <VObj/Archive/StoredObjects.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Image/FolderDocumentStorage.h"
+#include "Document/Storage/FolderDocumentStorage.h"
 
 #include <mutex>
 

@@ -1,16 +1,16 @@
 #include "Document/Image/ImageLoadData.h"
 
-#include "Document/Add/PreparedImageInfo.h"
 #include "Document/Batch/BatchSourceImages.h"
 #include "Document/Image/ImageDocumentContainer.h"
+#include "Document/Image/PreparedImageInfo.h"
 #include "Document/Image/SourceImageFile.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
-#include "Document/Page/ImageModifications.h"
-#include "Document/Page/PageImage.h"
+#include "Document/Records/ImageModifications.h"
+#include "Document/Records/PageImage.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Messages.h"
+#include "Library/KavariOptions.h"
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
-#include "Tools/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Document/Image/ImageDocument.h"
-#include "Document/Page/BatchPageAttributes.h"
-#include "Document/Page/BatchPageDataStorage.h"
+#include "Document/Records/BatchPageAttributes.h"
+#include "Document/Storage/BatchPageDataStorage.h"
 
 namespace Kavari {
 

@@ -1,6 +1,6 @@
 #include "Document/Image/ImagePreviewCreator.h"
 
-#include "Document/Add/PasswordCallbacks.h"
+#include "Document/Pdf/PasswordCallbacks.h"
 
 #include <Image/IImageServices.h>
 #include <Image/IImageTransformationServices.h>

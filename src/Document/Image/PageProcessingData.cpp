@@ -1,11 +1,11 @@
 #include "Document/Image/PageProcessingData.h"
 
-#include "Document/Add/PreparedImageInfo.h"
 #include "Document/Batch/Batch.h"
+#include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/ImageModifications.h"
+#include "Document/Records/ImageModifications.h"
 #include "Layout/LayoutSupport.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 namespace Kavari {
 

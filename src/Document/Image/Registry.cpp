@@ -1,5 +1,4 @@
 #include "Document/Image/ImageDocumentContainer.h"
-#include "Document/Image/ImageDocumentSnapshot.h"
 #include "Document/Image/ImagePreviewCreator.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -9,7 +8,6 @@ namespace Kavari {
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CImageDocument>(u"Kavari.ImageDocument"),
     VObj::Creatable<CImageDocumentContainer>(u"Kavari.ImageDocumentContainer"),
-    VObj::Creatable<CImageDocumentSnapshotCreator>(u"Kavari.ImageDocumentSnapshotCreator"),
     VObj::Creatable<CImagePreviewCreator>(u"Kavari.ImagePreviewCreator"),
 };
 VOBJ_MODULE_CLASSES(classes);

@@ -15,8 +15,8 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/BatchPageStorageAuxData.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Foundation/Serialization/MultiFileFile.h"
 #include "Layout/OldVersions/OldObjects.h"
 

@@ -33,7 +33,7 @@
 
 #include "Document/OldVersions/PLEImageDocument.h"
 
-#include "Document/Image/FolderDocumentStorage.h"
+#include "Document/Storage/FolderDocumentStorage.h"
 #include "Layout/OldVersions/OldObjects.h"
 
 #include <Image/ICoordinatesConverter.h>

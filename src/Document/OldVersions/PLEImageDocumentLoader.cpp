@@ -3,8 +3,8 @@
 #include "Document/Add/BatchImageAdder.h"
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/ImageModifications.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Records/ImageModifications.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <Kavari/IDocumentOptions.h>

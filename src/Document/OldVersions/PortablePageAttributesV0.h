@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Page/BatchPageAttributes.h"
+#include "Document/Records/BatchPageAttributes.h"
 
 namespace Kavari {
 

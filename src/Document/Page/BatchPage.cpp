@@ -1,14 +1,14 @@
 #include "Document/Page/BatchPage.h"
 
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/Image/PreviewCache.h"
 #include "Document/Page/BatchPageObjectsTracer.h"
-#include "Document/Page/ImageModifications.h"
-#include "Document/Page/PageImage.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
-#include "Document/Pages/PreviewCache.h"
+#include "Document/Records/ImageModifications.h"
+#include "Document/Records/PageImage.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 
 #include <Kavari/IDocument.h>

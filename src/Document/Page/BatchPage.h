@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Document/Page/BatchPageAttributes.h"
 #include "Document/Page/BatchPageContentChanges.h"
 #include "Document/Page/BatchPageOwner.h"
+#include "Document/Records/BatchPageAttributes.h"
 #include "Document/Unavailable.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "Options/PageForOptions.h"

@@ -2,7 +2,7 @@
 /// the file is asked.
 
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
 
 #include <Brisca/IPdfDocumentsCache.h>
 #include <Kavari/IImageDocumentContainer.h>

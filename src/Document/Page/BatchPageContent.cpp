@@ -1,15 +1,15 @@
 /// What follows from edits of a page's layout and texts for all that was found on it.
 
 #include "Document/Batch/BatchLocks.h"
-#include "Document/Batch/EntireDocumentData.h"
 #include "Document/DocumentSynthesis/BatchDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/ImageModifications.h"
 #include "Document/Page/OutOfDateBlocksChecker.h"
 #include "Document/Page/StatisticsCalculator.h"
+#include "Document/Records/ImageModifications.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "Layout/LayoutSupport.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/IDocument.h>
 #include <Kavari/ISynthesisOptions.h>

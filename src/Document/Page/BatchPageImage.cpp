@@ -6,15 +6,15 @@
 /// next sees by the picture that the record is older (`FollowStoredImage`).
 
 #include "Document/Batch/BatchSourceImages.h"
+#include "Document/Edits/RunImageOperation.h"
 #include "Document/Image/ImageDocumentContainer.h"
 #include "Document/Image/ImagePreviewCreator.h"
 #include "Document/Image/PageProcessingData.h"
-#include "Document/Image/RunImageOperation.h"
+#include "Document/Image/PreviewCache.h"
 #include "Document/Page/BatchPageImageUndoEvent.h"
 #include "Document/Page/BatchPageObjectsTracer.h"
-#include "Document/Page/DocumentPageStoredData.h"
-#include "Document/Page/PageImage.h"
-#include "Document/Pages/PreviewCache.h"
+#include "Document/Records/PageImage.h"
+#include "Document/Storage/DocumentPageStoredData.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Add/PreparedImageInfo.h"
+#include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
 
 namespace Kavari {

@@ -3,15 +3,15 @@
 #include "Document/DocumentSynthesis/BatchDocumentData.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Page/BatchPageObjectsTracer.h"
-#include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Page/OcrLanguagesStorage.h"
 #include "Document/Page/TextVariantsSupplier.h"
 #include "Document/Pages/PageLocks.h"
-#include "Document/Read/OcrLanguagesStorage.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Tools/HashStream.h"
 #include "Layout/LayoutSupport.h"
 #include "Layout/Regions.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/IImageDocumentContainer.h>
 #include <Kavari/IPageObjects.h>

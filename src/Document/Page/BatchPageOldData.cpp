@@ -1,9 +1,9 @@
 /// How a page is filled with what an older program knew of it.
 
 #include "Document/Batch/BatchLocks.h"
-#include "Document/OldVersions/OldPageAttributes.h"
 #include "Document/Page/BatchPage.h"
-#include "Tools/CreatablePropertySet.h"
+#include "Document/Records/OldPageAttributes.h"
+#include "Library/CreatablePropertySet.h"
 
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/IPageStructure.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Page/BatchPageDataStorage.h"
+#include "Document/Storage/BatchPageDataStorage.h"
 
 #include <Kavari/IDocumentPage.h>
 

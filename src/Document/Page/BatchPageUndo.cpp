@@ -1,5 +1,5 @@
 #include "Document/Page/BatchPage.h"
-#include "Document/Page/ImageModifications.h"
+#include "Document/Records/ImageModifications.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 

@@ -1,6 +1,6 @@
 #include "Document/Page/PageImageInfo.h"
 
-#include "Document/Page/ImageModifications.h"
+#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 

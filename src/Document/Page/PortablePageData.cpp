@@ -13,7 +13,7 @@
 
 #include "Document/Page/PortablePageData.h"
 
-#include "Document/Page/BatchPageStorageAuxData.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
 
 namespace Kavari {
 

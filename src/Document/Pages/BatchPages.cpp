@@ -1,13 +1,13 @@
 #include "Document/Pages/BatchPages.h"
 
-#include "Document/Add/PageCreateData.h"
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchSourceImageLock.h"
-#include "Document/Batch/EntireDocumentData.h"
-#include "Document/Page/BatchPageFileDataStorage.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Page/PageCreateData.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageRenumbering.h"
-#include "Tools/KavariOptions.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
+#include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
 

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Document/Image/PreviewCache.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/BatchPagesPersistentData.h"
 #include "Document/Pages/PageLocker.h"
 #include "Document/Pages/PageNotifications.h"
 #include "Document/Pages/PageNumbersManager.h"
-#include "Document/Pages/PreviewCache.h"
 
 namespace Kavari {
 

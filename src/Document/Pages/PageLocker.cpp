@@ -1,7 +1,7 @@
 #include "Document/Pages/PageLocker.h"
 
 #include "Document/Batch/BatchLock.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 namespace Kavari {
 

@@ -1,10 +1,10 @@
 #include "Document/Pages/PageSetProcessor.h"
 
+#include "Document/Pages/BatchPageProcessor.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
-#include "Document/Processor/BatchPageProcessor.h"
 #include "Foundation/ForeignCalls.h"
-#include "Tools/ProcessingStepScope.h"
+#include "Library/ProcessingStepScope.h"
 
 #include <Kavari/IDocumentDebugOptions.h>
 

@@ -1,6 +1,6 @@
 #include "Document/Pdf/PdfDocumentHolder.h"
 
-#include "Document/Add/PasswordCallbacks.h"
+#include "Document/Pdf/PasswordCallbacks.h"
 #include "Foundation/Tools/BusyFiles.h"
 
 #include <VObj/Files/FileSystem.h>

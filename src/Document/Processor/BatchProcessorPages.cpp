@@ -2,7 +2,7 @@
 /// the messages that are kept with the page, is `CBatchPageProcessor`.
 
 #include "Document/Batch/Batch.h"
-#include "Document/Image/Operations/PictureAnalysis.h"
+#include "Document/Edits/PictureAnalysis.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageSetProcessor.h"
@@ -16,8 +16,8 @@
 #include "Document/Processor/SourceLanguages.h"
 #include "Document/Read/PageQuestions.h"
 #include "Layout/LayoutSupport.h"
-#include "Tools/KavariOptions.h"
-#include "Tools/ProcessingStepScope.h"
+#include "Library/KavariOptions.h"
+#include "Library/ProcessingStepScope.h"
 
 #include <Kavari/ILanguageDatabase.h>
 

@@ -1,9 +1,9 @@
 /// Work on the picture of one page, which is locked meanwhile, and what one wants to know of single places on a page.
 
 #include "Document/Batch/Batch.h"
-#include "Document/Image/Operations/AreaEdits.h"
-#include "Document/Image/Operations/ImageQueries.h"
-#include "Document/Image/Operations/PictureAnalysis.h"
+#include "Document/Edits/AreaEdits.h"
+#include "Document/Edits/ImageQueries.h"
+#include "Document/Edits/PictureAnalysis.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Processor/BatchProcessor.h"

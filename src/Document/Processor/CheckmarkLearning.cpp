@@ -1,7 +1,7 @@
 #include "Document/Processor/CheckmarkLearning.h"
 
-#include "Document/Image/Operations/DocumentProcessingCallback.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Read/DocumentProcessingCallback.h"
 #include "Document/Read/PageQuestions.h"
 #include "Layout/Translators/DPToEngineLayoutTranslator.h"
 #include "Layout/Translators/EngineToDPLayoutTranslator.h"

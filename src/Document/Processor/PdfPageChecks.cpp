@@ -1,9 +1,9 @@
 #include "Document/Processor/PdfPageChecks.h"
 
 #include "Document/Batch/Batch.h"
+#include "Document/Edits/SourceTextLayer.h"
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Pdf/SourceTextLayer.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
 

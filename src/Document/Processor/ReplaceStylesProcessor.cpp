@@ -1,7 +1,7 @@
 #include "Document/Processor/ReplaceStylesProcessor.h"
 
 #include "Document/Batch/Batch.h"
-#include "Document/Batch/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
 
 namespace Kavari {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Processor/BatchPageProcessor.h"
+#include "Document/Pages/BatchPageProcessor.h"
 
 #include <TextLayout/ITextStorage.h>
 

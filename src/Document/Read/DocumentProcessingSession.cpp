@@ -3,9 +3,9 @@
 #include "Document/Read/ProcessingCallbacks.h"
 #include "Layout/Regions.h"
 #include "Layout/Translators/DPLayoutIterator.h"
+#include "Library/KavariOptions.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
 #include "Options/Translators/RecognitionValues.h"
-#include "Tools/KavariOptions.h"
 
 #include <ImageDocument/IImageDocument.h>
 #include <Ocr/IRecognizerSession.h>

@@ -1,12 +1,12 @@
 #include "Document/Read/LayoutProcessor.h"
 
-#include "Document/Page/DocumentPageStoredData.h"
-#include "Document/Page/RecognitionStatus.h"
+#include "Document/Page/OcrLanguagesStorage.h"
 #include "Document/PageObjects/PageObjectsTranslator.h"
-#include "Document/Read/OcrLanguagesStorage.h"
 #include "Document/Read/PageDataImpl.h"
+#include "Document/Read/RecognitionStatus.h"
+#include "Document/Storage/DocumentPageStoredData.h"
 #include "Layout/LayoutSupport.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 #include <Kavari/IOcrOptions.h>
 #include <Kavari/IPageAnalysisOptions.h>

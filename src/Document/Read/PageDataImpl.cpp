@@ -1,6 +1,6 @@
 #include "Document/Read/PageDataImpl.h"
 
-#include "Document/Page/ImageModifications.h"
+#include "Document/Records/ImageModifications.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Page/BatchPageDataTranslator.h"
+#include "Document/Read/BatchPageDataTranslator.h"
 
 #include <TextLayout/IPageData.h>
 #include <TextLayout/IPageStructure.h>

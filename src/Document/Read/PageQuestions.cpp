@@ -1,7 +1,7 @@
 #include "Document/Read/PageQuestions.h"
 
-#include "Document/Image/Operations/DocumentProcessingCallback.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Read/DocumentProcessingCallback.h"
 
 #include <Kavari/IEmptyPageDetectionOptions.h>
 #include <Kavari/IImageDocumentContainer.h>

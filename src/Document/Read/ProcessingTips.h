@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Document/Page/PageWarnings.h"
+#include "Document/Records/PageWarnings.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
 #include <Kavari/OptionEnums.h>

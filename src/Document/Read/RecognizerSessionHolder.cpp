@@ -1,7 +1,7 @@
 #include "Document/Read/RecognizerSessionHolder.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
-#include "Tools/KavariOptions.h"
 
 #include <Kavari/IDebugOptions.h>
 

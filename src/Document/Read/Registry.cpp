@@ -1,4 +1,3 @@
-#include "Document/Read/OcrLanguagesStorage.h"
 #include "Document/Read/RecognizerSessionHolder.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -6,7 +5,6 @@
 namespace Kavari {
 
 static constinit const VObj::CClassEntry classes[] = {
-    VObj::Creatable<COcrLanguagesStorage>(u"Kavari.OcrLanguagesStorage"),
     VObj::Creatable<CRecognizerSessionDictionaryData>(u"Kavari.RecognizerSessionDictionaryData"),
     VObj::Creatable<CRecognizerSessionHolder>(u"Kavari.RecognizerSessionHolder"),
 };

@@ -21,8 +21,8 @@
 #include "Layout/Layout.h"
 #include "Layout/OldVersions/OldObjects.h"
 #include "Layout/Translators/DPToEngineLayoutTranslator.h"
+#include "Library/KavariLibrary.h"
 #include "Options/Translators/RecognitionValues.h"
-#include "Tools/KavariLibrary.h"
 
 #include <Kavari/IBarcodeBlockOptions.h>
 #include <Kavari/IObjectsExtractionOptions.h>

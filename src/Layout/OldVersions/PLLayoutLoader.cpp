@@ -32,7 +32,7 @@
 #include "Layout/Layout.h"
 #include "Layout/OldVersions/OldObjects.h"
 #include "Layout/Regions.h"
-#include "Tools/KavariLibrary.h"
+#include "Library/KavariLibrary.h"
 
 #include <OldTextLayout/IOldBlackSeparators.h>
 

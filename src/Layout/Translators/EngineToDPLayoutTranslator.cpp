@@ -8,10 +8,10 @@
 #include "Layout/Translators/BlockFieldLists.h"
 #include "Layout/Translators/BlockIdProperty.h"
 #include "Layout/Translators/TableGridExchange.h"
+#include "Library/CreatablePropertySet.h"
 #include "Options/Merge/OptionsMerge.h"
 #include "Options/Translators/BlockOptionsTranslators.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
-#include "Tools/CreatablePropertySet.h"
 
 #include <VObj/Archive/StoredObjects.h>
 

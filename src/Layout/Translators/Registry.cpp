@@ -1,6 +1,6 @@
 #include "Layout/Translators/BlockIdProperty.h"
 #include "Layout/Translators/LayoutTranslators.h"
-#include "Tools/KavariLibrary.h"
+#include "Library/KavariLibrary.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 

@@ -1,7 +1,7 @@
 #include "Options/Export/ExportPictureOptions.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/Export/DefaultExportOptions.h"
-#include "Tools/KavariOptions.h"
 
 #include <Kavari/Export/IDjVuExportOptions.h>
 #include <Kavari/Export/IEbookExportOptions.h>

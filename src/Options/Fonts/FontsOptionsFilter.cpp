@@ -1,7 +1,7 @@
 #include "Options/Fonts/FontsOptionsFilter.h"
 
+#include "Library/DefaultOptions.h"
 #include "Options/PageForOptions.h"
-#include "Tools/DefaultOptions.h"
 
 #include <unordered_set>
 

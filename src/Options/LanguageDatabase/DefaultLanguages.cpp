@@ -1,9 +1,9 @@
 #include "Options/LanguageDatabase/DefaultLanguages.h"
 
+#include "Library/LanguageConstants.h"
 #include "Options/LanguageDatabase/LanguageClassification.h"
 #include "Options/LanguageDatabase/LanguageMatching.h"
 #include "Options/OcrLanguage.h"
-#include "Tools/LanguageConstants.h"
 
 #include <Kavari/ISystemLanguages.h>
 

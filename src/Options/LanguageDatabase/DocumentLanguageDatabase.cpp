@@ -9,7 +9,7 @@
 #include "Options/LanguageDatabase/DocumentLanguageDatabase.h"
 
 #include "Foundation/Serialization/BinaryItem.h"
-#include "Tools/KavariOptions.h"
+#include "Library/KavariOptions.h"
 
 namespace Kavari {
 

@@ -1,8 +1,8 @@
 #include "Options/LanguageDatabase/FilteredLanguageDatabase.h"
 
 #include "Foundation/Messages.h"
+#include "Library/KavariOptions.h"
 #include "Options/LanguageDatabase/FilteredCollections.h"
-#include "Tools/KavariOptions.h"
 
 #include <Kavari/ITextLanguage.h>
 

@@ -1,6 +1,6 @@
 #include "Options/LanguageDatabase/LanguageClassification.h"
 
-#include "Tools/LanguageConstants.h"
+#include "Library/LanguageConstants.h"
 
 #include <Kavari/IOcrLanguage.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Library/DefaultOptions.h"
 #include "Options/Undo/NullableOptionsUndoEvent.h"
-#include "Tools/DefaultOptions.h"
 
 #include <Kavari/NullableOptions.h>
 

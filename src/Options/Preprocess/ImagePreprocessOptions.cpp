@@ -1,7 +1,7 @@
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 
+#include "Library/DefaultOptions.h"
 #include "Options/OldVersions/OldVersions.h"
-#include "Tools/DefaultOptions.h"
 
 #include <list>
 

@@ -1,8 +1,8 @@
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/Preprocess/ImagePreprocessOptions.h"
 #include "Options/Translators/ImagePreprocessOperationsTranslator.h"
-#include "Tools/KavariOptions.h"
 
 #include <Image/IImageServices.h>
 

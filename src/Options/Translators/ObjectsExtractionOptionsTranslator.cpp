@@ -1,9 +1,9 @@
 #include "Options/Translators/ObjectsExtractionOptionsTranslator.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/LanguageDatabase/LanguageClassification.h"
 #include "Options/Merge/OptionsMerge.h"
 #include "Options/Translators/RecognitionValues.h"
-#include "Tools/KavariOptions.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Kavari/IPageAnalysisOptions.h>

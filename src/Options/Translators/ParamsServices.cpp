@@ -1,11 +1,11 @@
 #include "Options/Translators/ParamsServices.h"
 
+#include "Library/KavariLibrary.h"
 #include "Options/Translators/BlockOptionsTranslators.h"
 #include "Options/Translators/ObjectsExtractionOptionsTranslator.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
 #include "Options/Translators/PageAnalysisOptionsTranslator.h"
 #include "Options/Translators/RecognitionValues.h"
-#include "Tools/KavariLibrary.h"
 
 #include <Kavari/IObjectsExtractionOptions.h>
 

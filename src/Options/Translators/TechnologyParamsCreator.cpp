@@ -1,10 +1,10 @@
 #include "Options/Translators/TechnologyParamsCreator.h"
 
+#include "Library/KavariOptions.h"
 #include "Options/Translators/BlockOptionsTranslators.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
 #include "Options/Translators/PageAnalysisOptionsTranslator.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
-#include "Tools/KavariOptions.h"
 
 #include <Kavari/IObjectsExtractionOptions.h>
 #include <Kavari/ISynthesisOptions.h>

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Document/Image/PreparedImageInfo.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
+
+#include <memory>
+
+namespace Kavari {
+
+/// What a new page is made from.
+struct CPageCreateData {
+    TPageCreationKind creationKind = TPageCreationKind::Unknown;
+    /// The user's file, or the name that stands for it.
+    VObj::CUnicodeString sourceName;
+    int32_t indexInSource = -1;
+    /// Shared by the pages that are made from one source.
+    VObj::CGuid sourceGroupId;
+    CSourceImageParams sourceImageParams;
+    /// The document's copy of that file, or where it is; empty for a page without one.
+    CBatchPageSourceImageRef sourceImage;
+    CPreparedImageInfo preparedImage;
+    VObj::COptional<int32_t> storageMode;
+    /// Null unless the page brings such data.
+    VObj::CPtr<CBatchPageStorageAuxData> auxData;
+    /// Of a page that was made before, in another document; it then stands for what is said above.
+    VObj::COptional<CBatchPageCreateEvent> createEvent;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,133 @@
+#pragma once
+
+#include "Document/Records/PageDataTypes.h"
+#include "Document/Records/PageEvents.h"
+#include "Document/Records/PageWarnings.h"
+
+#include <Kavari/GuidBasedIdentifier.h>
+#include <Kavari/IImagePreprocessOperations.h>
+#include <Kavari/PageIds.h>
+
+/// The record of a page: all that is known of it without loading its data. Plain values: a change copies the page's
+/// record, changes the copy and gives it to the page (`CBatchPage::SetAttributes`). Copying is cheap.
+namespace Kavari {
+
+class CBatchPageImageModifications;
+
+struct CBatchPageImageFormat {
+    VObj::CSize size;
+    /// -1 when it is not known.
+    int32_t resolution = -1;
+    /// 0 black and white, 1 grey, 2 colours.
+    int32_t colorType = 2;
+
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageImageFormat&, const CBatchPageImageFormat&) = default;
+};
+
+/// The page's place in the files that the document's pages were made from.
+struct CBatchPageSourceImageRef {
+    VObj::CGuid id;
+    /// -1 without a file.
+    int32_t pageIndex = -1;
+    /// Opens a PDF file. It must reach no message or trace.
+    VObj::CUnicodeString password;
+
+    bool IsEmpty() const noexcept { return id.IsNull() && pageIndex == -1; }
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageSourceImageRef&, const CBatchPageSourceImageRef&) = default;
+};
+
+/// The page's place in what a PDF file says of its text. Either both are there or none.
+struct CBatchPageAuxData {
+    CGuidBasedIdentifier documentId;
+    int32_t pageIndex = -1;
+
+    bool IsEmpty() const noexcept { return documentId.IsNull() || pageIndex == -1; }
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageAuxData&, const CBatchPageAuxData&) = default;
+};
+
+/// The file that the page was made from. What is not documented here is kept for who fills it.
+struct CBatchPageSourceImageInfo {
+    static constexpr int32_t UnknownFormat = 48;
+
+    VObj::CSize size;
+    VObj::CSize resolution;
+    int32_t fileFormat = UnknownFormat;
+    bool flagA = false;
+    bool flagB = false;
+    uint32_t value = 0;
+
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageSourceImageInfo&, const CBatchPageSourceImageInfo&) = default;
+};
+
+/// As records have it.
+void SerializeImageContent(VObj::CArchive& archive, VObj::COptional<CImageContent>& content);
+
+/// The part that is also stored with the page's data, to find the page again when its document's header is lost.
+struct CBatchPageAttributesBase {
+    CPageFlags flags;
+    /// In the page's layout.
+    VObj::CEnumSet<TBlockType> blockTypes;
+    CPageErrors errors;
+    CPageWarnings warnings;
+    CBatchPageCreateEvent createEvent;
+    VObj::CUnicodeString label;
+    CBatchPageSourceImageRef sourceImage;
+    VObj::COptional<CBatchPageImageFormat> imageFormat;
+    /// What was done to the page's image (ImageModifications.h); null for nothing.
+    std::shared_ptr<const CBatchPageImageModifications> imageModifications;
+    CBatchPageAuxData auxData;
+    VObj::COptional<CImageContent> imageContent;
+    VObj::COptional<CBatchPageSourceImageInfo> sourceImageInfo;
+    VObj::COptional<bool> isEmptyPage;
+
+    /// A page has no text without a layout, no structure without a text, and no synthesis data without a structure.
+    bool AreFlagsConsistent() const noexcept;
+
+    /// Loading replaces all fields. Flags that contradict each other raise ERR_BAD_ARCHIVE.
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageAttributesBase& a, const CBatchPageAttributesBase& b);
+};
+
+struct CBatchPageAttributes : CBatchPageAttributesBase {
+    CPageId pageId;
+    CStoredPageId storedId;
+    /// For good, wherever the page is copied to.
+    CUniquePageId uniqueId;
+    /// Shared by the pages that were made from one source.
+    VObj::CGuid guid;
+
+    CBatchEvent imageChangeEvent;
+    CBatchEvent editEvent;
+    CBatchPageRecognitionEvent recognitionEvent;
+    CBatchEvent exportEvent;
+    CBatchEvent layoutChangeEvent;
+    CBatchEvent markEvent;
+    CDocumentSynthesisEvent synthesisEvent;
+
+    int32_t charCount = 0;
+    int32_t suspiciousCharCount = 0;
+    /// Of the document-wide data that the page's text was made with.
+    int32_t documentDataVersion = 0;
+
+    /// An empty record, to be loaded.
+    CBatchPageAttributes() = default;
+    /// The record of a new page, with a unique id of its own.
+    explicit CBatchPageAttributes(CPageId newPageId);
+
+    /// Removes what recognition and synthesis found: their events, the counts, errors and warnings, but not the remark
+    /// on a corrected resolution. With `andLayout` the layout goes too, and all that was found with it.
+    void ResetResults(bool andLayout);
+    /// The same, but the items and what the synthesis made stay.
+    void ResetFindings();
+
+    /// The same as for the first part. Many records are best loaded into the same object, each then copied: texts that
+    /// they share are not read anew.
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CBatchPageAttributes& a, const CBatchPageAttributes& b);
+};
+
+}  // namespace Kavari

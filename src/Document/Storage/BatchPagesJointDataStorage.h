@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Document/Records/PageDataTypes.h"
+#include "Foundation/Serialization/MultiFileDataAccessor.h"
+
+#include <Kavari/PageIds.h>
+
+#include <map>
+
+namespace Kavari {
+
+/// The items that are kept together for all pages of a document: a container for each kind in the folder "data", with
+/// an entry for each page. The containers are open only during a call, but remember what they know of their files.
+class CBatchPagesJointDataStorage final : public virtual VObj::IObject {
+public:
+    /// Asking for other kinds than these is an internal error.
+    CBatchPagesJointDataStorage(VObj::CUnicodeString dataFolder, CPageDataTypes types)
+        : folder(std::move(dataFolder)), kinds(StorageInternalDataTypesOf(types)) {}
+
+    const VObj::CUnicodeString& GetFolder() const noexcept { return folder; }
+    bool Has(TStorageInternalDataType type, CPageId page);
+    /// The pages that have such an item, in no order.
+    VObj::CArray<CPageId> FindPages(TStorageInternalDataType type);
+    /// Null when the page has no such item.
+    VObj::CPtr<CBufferedObject> Read(TStorageInternalDataType type, CPageId page);
+    /// Makes the folder when it is missing.
+    void Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item);
+    /// Removes those that are there.
+    void Delete(CPageId page, CStorageInternalDataTypes types);
+    /// Removes all items of all pages, and the folder unless somebody keeps other files there.
+    void DeleteAll();
+
+    /// Brings all containers to rest and lets go of their files, so that the folder can be copied, moved or deleted.
+    /// The next call opens them again. After a failure nothing is lost, and it may be called again.
+    void Close();
+
+private:
+    const VObj::CUnicodeString folder;
+    const CStorageInternalDataTypes kinds;
+    std::map<TStorageInternalDataType, CMultiFileFile> containers;
+
+    bool Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, VObj::EOpen mode);
+};
+
+}  // namespace Kavari

@@ -1,0 +1,239 @@
+/// What a document makes of damaged files, and of what killed processes have left.
+
+#include "Document/Pages/PageLocks.h"
+#include "Document/Storage/BatchPageFileDataStorage.h"
+#include "Document/Storage/FolderCopy.h"
+#include "support/Documents.h"
+#include "support/Expect.h"
+#include "support/Files.h"
+#include "support/KilledProcess.h"
+#include "support/PageItems.h"
+#include "support/PicturePages.h"
+#include "support/StoredNumber.h"
+
+#include <Kavari/PropertySet.h>
+
+#include <filesystem>
+
+namespace {
+
+using namespace Kavari;
+using Tests::AddPage;
+using Tests::CTestFolder;
+using Tests::OpenDocument;
+namespace FileSystem = VObj::FileSystem;
+
+class BatchRepair : public testing::Test {
+protected:
+    const CTestFolder folder{FileSystem::GetVirtualRootDir()};  // there is much to open
+    const VObj::CUnicodeString path = folder / u"document";
+
+    /// A page that has its id for data.
+    static void AddFullPage(CBatch& document) {
+        const auto page = AddPage(document);
+        CBatchPagesLock lock(*page);
+        Tests::SetPageContent(*page, std::to_string(page->GetId().value));
+        lock.Release();
+    }
+    void Make(int pageCount) const {
+        const auto document = Tests::CreateDocument(path);
+        for (int i = 0; i < pageCount; ++i) {
+            AddFullPage(*document);
+        }
+        document->Close();
+    }
+    /// What the pages have for data, which must be their own.
+    static std::string PagesOf(CBatch& document) {
+        std::string ids;
+        for (const auto& page : document.Pages().GetPages()) {
+            const std::string content = Tests::GetPageContent(*page);
+            EXPECT_THAT(content, testing::AnyOf(std::to_string(page->GetId().value), "none"));
+            ids += content + " ";
+        }
+        return ids;
+    }
+    static std::string StoredPages(const VObj::CUnicodeString& document) {
+        const auto opened = OpenDocument(document);
+        std::string pages = PagesOf(*opened);
+        opened->Close();
+        return pages;
+    }
+};
+
+TEST_F(BatchRepair, NoChangedByteOfTheLogCostsAPage) {
+    Tests::COtherProcess([this] {
+        const auto killed = Tests::CreateDocument(path);
+        for (int i = 0; i < 6; ++i) {
+            AddFullPage(*killed);
+        }
+        Tests::SetLabel(killed->Pages().GetPages().front(), u"last");
+        return kill(getpid(), SIGKILL) == 0;
+    }).Wait();
+    const std::string log = Tests::ReadText(path + u"/header.bin.changes");
+    for (std::size_t i = 0; i < log.size() && !HasFailure(); i += log.size() / 150) {
+        SCOPED_TRACE("byte " + std::to_string(i));
+        const VObj::CUnicodeString copy = folder / u"copy";
+        FileSystem::DelTree(copy);
+        CopyFolder(path, copy);
+        std::string damaged = log;
+        damaged[i] = static_cast<char>(damaged[i] ^ 0x10);
+        Tests::WriteText(copy + u"/header.bin.changes", damaged);
+        Tests::CWarnings warnings;
+        EXPECT_EQ(StoredPages(copy), "0 1 2 3 4 5 ");  // with data that the rest of the log may not name
+        EXPECT_FALSE(warnings.texts.empty());
+        EXPECT_EQ(Tests::ReadText(copy + u"/restore/header.bin.changes.damaged"), damaged);
+        warnings.texts.clear();
+        EXPECT_EQ(StoredPages(copy), "0 1 2 3 4 5 ");
+        EXPECT_TRUE(warnings.texts.empty());
+    }
+}
+
+/// The ids of all pages of which there are data.
+std::string DataIn(const VObj::CUnicodeString& document) {
+    std::set<uint32_t> ids;
+    CBatchPagesJointDataStorage joint(document + u"/data", GetJointStorageDataTypes());
+    for (const CPageId id : joint.FindPages(TStorageInternalDataType::AuxData)) {
+        ids.insert(id.value);
+    }
+    for (const auto& [name, isFolder] : FileSystem::List(document)) {
+        if (const auto id = FindPageOfFolder(name)) {
+            ids.insert(id->value);
+        }
+    }
+    std::string text;
+    for (const uint32_t id : ids) {
+        text += std::to_string(id) + " ";
+    }
+    return text;
+}
+
+TEST_F(BatchRepair, NothingStaysOfKilledChanges) {
+    const VObj::CUnicodeString document = folder / u"copy";
+    const auto prepare = [&] {
+        FileSystem::DelTree(document);
+        CopyFolder(path, document);
+    };
+    const auto change = [&] {
+        const auto opened = OpenDocument(document);
+        opened->GetPages().DeletePages({opened->GetPages().FindPage(1), opened->GetPages().FindPage(2)});
+        AddFullPage(*opened);
+        CBatchLock lock(*opened);
+        opened->ChangeSourceImages().AddFileCopy(path + u"/header.bin", {}, false, ESourceFile::Copy);
+        lock.Unlock();
+        opened->Close();
+    };
+    Make(3);
+    Tests::ForEveryKill(prepare, change, [&](bool) {
+        const std::string pages = StoredPages(document);
+        EXPECT_THAT(pages, testing::AnyOf("0 1 2 ", "2 ", "2 none ", "2 3 "));
+        const bool isStoring = pages == "2 none ";  // the header learns of a page's data when they are there
+        EXPECT_THAT(DataIn(document), testing::AnyOf(isStoring ? "2 " : pages, isStoring ? "2 3 " : pages));
+        for (const auto& [name, isFolder] : FileSystem::List(document)) {
+            EXPECT_FALSE(name.ends_with(u".source") || name.ends_with(u".new")) << VObj::ToUtf8(name);
+        }
+        const auto opened = OpenDocument(document);
+        EXPECT_EQ(Tests::GetPageContent(*AddPage(*opened)), "none");
+    });
+}
+
+TEST_F(BatchRepair, NothingStaysOfAnUnfinishedPicture) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    const auto prepare = [&] {
+        FileSystem::DelTree(document);
+        CopyFolder(path, document);
+    };
+    const auto change = [&] {
+        const auto opened = OpenDocument(document);
+        const auto page = opened->Pages().GetPages().front();
+        CBatchPagesLock lock(*page);
+        page->GetShellData()->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(1));
+        lock.Release();
+        Tests::AddPicturePage(*opened, nullptr, Tests::MakePicture());
+        opened->Close();
+    };
+    Make(1);
+    Tests::ForEveryKill(prepare, change, [&](bool) {
+        const Tests::CWarnings expected;  // a page that was not in the list yet may come back
+        StoredPages(document);
+        const std::filesystem::path place = VObj::ToUtf8(document);
+        EXPECT_FALSE(std::filesystem::exists(place / "restore"));
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(place)) {
+            EXPECT_TRUE(entry.is_directory() || entry.path().string().find(".new") == std::string::npos) << entry;
+        }
+    });
+}
+
+/// The scan is all that is left of a page that only the header knew.
+TEST_F(BatchRepair, NeverCostsAScan) {
+    Tests::WriteText(folder / u"scan.tif", "pixels");
+    const auto document = Tests::CreateDocument(path);
+    CBatchLock lock(*document);
+    CPageCreateData data;
+    data.sourceImage.id =
+        document->ChangeSourceImages().AddFileCopy(folder / u"scan.tif", {}, false, ESourceFile::Copy);
+    data.sourceImage.pageIndex = 0;
+    document->Pages().CreatePage({}, data);
+    lock.Unlock();
+    const VObj::CUnicodeString scan = document->GetSourceImages().GetFilePath(data.sourceImage.id);
+    document->Close();
+    const std::string header = Tests::ReadText(path + u"/header.bin");
+    Tests::WriteText(path + u"/header.bin", header.substr(0, header.size() - 1));
+    FileSystem::Remove(path + u"/header.copy");
+    const Tests::CWarnings expected;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(StoredPages(path), "");
+        EXPECT_EQ(Tests::ReadText(path + u"/restore/" + FileSystem::GetNameExt(scan)), "pixels") << i;
+    }
+    EXPECT_FALSE(expected.texts.empty());
+}
+
+/// Whoever puts an old header in the place of the document's gets back the pages that it doesn't know.
+TEST_F(BatchRepair, ARestoredHeaderCostsNoPage) {
+    Make(2);
+    const std::string backup = Tests::ReadText(path + u"/header.bin");
+    const auto document = OpenDocument(path);
+    AddFullPage(*document);
+    document->Close();
+    Tests::WriteText(path + u"/header.bin", backup);
+    const Tests::CWarnings warnings;
+    EXPECT_EQ(StoredPages(path), "0 1 2 ");
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(BatchRepair, ALongHeaderIsCutToWhatItHolds) {
+    Make(1);
+    std::filesystem::resize_file(VObj::ToUtf8(path + u"/header.bin"), 100 << 20);
+    EXPECT_EQ(StoredPages(path), "0 ");
+    EXPECT_LT(FileSystem::GetStatus(path + u"/header.copy").length, 1 << 20);
+    EXPECT_LT(FileSystem::GetStatus(path + u"/header.bin").length, 1 << 20);
+}
+
+/// Export.PdfPicturesParams, which has no stored form.
+TEST_F(BatchRepair, OptionsMayNameAnyClass) {
+    Make(1);
+    const auto document = OpenDocument(path);
+    document->SaveOptions();
+    document->Close();
+    std::string options = Tests::ReadText(path + u"/options.json");
+    const std::string none = "\"property\": \"AA==\"";
+    options.replace(options.find(none), none.size(), "\"property\": \"GEV4cG9ydC5QZGZQaWN0dXJlc1BhcmFtcw==\"");
+    Tests::WriteText(path + u"/options.json", options);
+    const Tests::CWarnings warnings;
+    EXPECT_EQ(StoredPages(path), "0 ");
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(BatchRepair, AUsersFolderIsNoDocument) {
+    for (const char16_t* const name : {u"data/a.csv", u"data/layout.hdr", u"options.txt", u"options.json",
+                                       u"program.source", u"2019/notes.txt", u"docdata/a"}) {
+        const CTestFolder users(folder.Path());
+        FileSystem::MakeDir(FileSystem::GetDrivePath(users / name));
+        Tests::WriteText(users / name, "the user's");
+        EXPECT_THROW(OpenDocument(users.Path()), VObj::CFileException) << VObj::ToUtf8(name);
+        EXPECT_EQ(FileSystem::List(users.Path()).size(), 1u);
+        EXPECT_EQ(Tests::ReadText(users / name), "the user's");
+    }
+}
+
+}  // namespace

@@ -1,0 +1,198 @@
+#include "support/Documents.h"
+
+#include "support/Expect.h"
+#include "support/Files.h"
+#include "support/StoredNumber.h"
+#include "support/Warnings.h"
+
+#include "Library/KavariOptions.h"
+
+#include <Kavari/IDocumentOptionsSupport.h>
+#include <Kavari/PropertySet.h>
+
+#include <VObj/Files/FileSystem.h>
+
+#include <filesystem>
+
+namespace {
+
+using namespace Kavari;
+using Tests::AddPage;
+using Tests::CreateDocument;
+using Tests::CTestFolder;
+using Tests::LabelsOf;
+using Tests::MakeDocument;
+using Tests::OpenDocument;
+using Tests::SetLabel;
+
+std::vector<std::string> NamesIn(VObj::CUnicodeStringView folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : VObj::FileSystem::List(folder)) {
+        names.push_back(VObj::ToUtf8(entry.name));
+    }
+    return names;
+}
+
+TEST(Batch, KeepsItsPages) {
+    const CTestFolder folder;
+    {
+        const auto document = CreateDocument(folder / u"new");
+        for (const char16_t* label : {u"one", u"two", u"three"}) {
+            SetLabel(AddPage(*document), label);
+        }
+        document->Close();
+        EXPECT_FALSE(document->IsOpen());
+    }
+    const auto document = OpenDocument(folder / u"new");
+    EXPECT_EQ(LabelsOf(*document), "1:one 2:two 3:three");
+    document->Close();
+    // Without an open document the folder holds neither lock files nor a log.
+    EXPECT_THAT(NamesIn(folder / u"new"), testing::ElementsAre("header.bin", "header.copy", "options.json"));
+}
+
+TEST(Batch, SessionsSeeEachOthersChanges) {
+    const CTestFolder folder;
+    const auto first = CreateDocument(folder.Path());
+    const auto second = OpenDocument(folder.Path());
+    SetLabel(AddPage(*first), u"one");
+    SetLabel(AddPage(*second), u"two");
+    EXPECT_TRUE(first->Synchronize());
+    EXPECT_EQ(LabelsOf(*first), "1:one 2:two");
+    first->GetPages().DeletePages({first->GetPages().FindPage(1)});
+    EXPECT_TRUE(second->Synchronize());
+    EXPECT_EQ(LabelsOf(*second), "2:two");
+    first->Close();
+    second->Close();
+}
+
+TEST(Batch, ANewDocumentReplacesAnOldOne) {
+    const CTestFolder folder;
+    Tests::WriteText(folder / u"notes.txt", "the user's");
+    VObj::FileSystem::MakeDir(folder / u"2019");
+    {
+        const auto old = CreateDocument(folder.Path());
+        SetLabel(AddPage(*old), u"old");
+        old->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(1));
+        old->Close();
+    }
+    const auto document = CreateDocument(folder.Path());
+    EXPECT_EQ(LabelsOf(*document), "");
+    document->Close();
+    EXPECT_THAT(NamesIn(folder.Path()),
+                testing::ElementsAre("2019", "header.bin", "header.copy", "notes.txt", "options.json"));
+}
+
+TEST(Batch, OpensOnlyDocuments) {
+    const CTestFolder folder;
+    Tests::WriteText(folder / u"notes.txt", "the user's");
+    const auto document = MakeDocument();
+    EXPECT_THROW(document->Open(folder.Path()), VObj::CFileException);
+    EXPECT_THROW(document->Open(folder / u"missing"), VObj::CFileException);
+    EXPECT_FALSE(document->IsOpen());
+    EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("notes.txt"));
+}
+
+TEST(Batch, DeletesItsFolder) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder / u"gone");
+    const auto other = OpenDocument(folder / u"gone");
+    EXPECT_RAISES(document->Delete(), ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED);
+    other->Close();
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(VObj::ToUtf8(document->GetTempFolder()));
+    document->Delete();
+    EXPECT_EQ(std::filesystem::current_path(), VObj::ToUtf8(folder.Path()));
+    std::filesystem::current_path(before);
+    EXPECT_THAT(NamesIn(folder.Path()), testing::IsEmpty());
+}
+
+TEST(Batch, KeepsWhatTheHostLeaves) {
+    const CTestFolder folder;
+    const auto first = CreateDocument(folder.Path());
+    const auto second = OpenDocument(folder.Path());
+    first->GetOptions().SetRecognizerThreadsCount(3);
+    first->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(7));
+    first->Close();
+    second->Close();  // and doesn't take back what it has not changed
+    const auto document = OpenDocument(folder.Path());
+    EXPECT_EQ(document->GetOptions().GetRecognizerThreadsCount(), 3);
+    EXPECT_TRUE(document->GetUserProperties().HasProperties());
+
+    CDocumentSettings settings = document->GetSettings();
+    settings.optionsFileFormat = TOptionsFileFormat::Xml;
+    document->SetSettings(settings);
+    document->GetUserProperties().RemoveAll();
+    document->SaveOptions();
+    document->Close();
+    EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("header.bin", "header.copy", "options.xml"));
+}
+
+/// Tries to use the document instead of waiting for it, and then gives it up.
+class CImpatientHost final : public IWaitCallback {
+public:
+    explicit CImpatientHost(CBatch& usedDocument) : document(usedDocument) {}
+    bool OnWait(int32_t) override {
+        EXPECT_RAISES(document.Lock(), ERR_CANT_ACCEESS_BATCH_HEADER);
+        return false;
+    }
+
+private:
+    CBatch& document;
+};
+
+TEST(Batch, IsNotThereWhileItIsWaitedFor) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder.Path());
+    const auto other = OpenDocument(folder.Path());
+    const auto options = GetKavariOptions();
+    options->SetWaitCallback(VObj::Make<CImpatientHost>(*document));
+    {
+        const CBatchLock held(*other);
+        EXPECT_FALSE(document->Synchronize());
+        EXPECT_RAISES(AddPage(*document), ERR_CANT_ACCEESS_BATCH_HEADER);
+        EXPECT_TRUE(document->HasHeaderError());
+    }
+    options->SetWaitCallback(nullptr);
+    AddPage(*document);
+    EXPECT_FALSE(document->HasHeaderError());
+}
+
+/// Opens a document whose header claims to be of that version.
+void OpenVersion(const CTestFolder& folder, char version) {
+    constexpr std::size_t versionPlace = 7;
+    std::string header = Tests::ReadText(folder / u"header.bin");
+    header.at(versionPlace) = version;
+    Tests::WriteText(folder / u"header.bin", header);
+    OpenDocument(folder.Path())->Close();
+}
+
+TEST(Batch, IsConvertedFromOlderVersions) {
+    const CTestFolder folder;
+    CreateDocument(folder.Path())->Close();
+    const std::string header = Tests::ReadText(folder / u"header.bin");
+    OpenVersion(folder, 95);
+    EXPECT_EQ(Tests::ReadText(folder / u"header.bin").substr(0, 8), header.substr(0, 8));
+    EXPECT_RAISES(OpenVersion(folder, 97), ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION);
+    EXPECT_RAISES(OpenVersion(folder, 2), ERR_KV_BATCH_NOT_SUPPORTED);
+
+    const auto options = GetKavariOptions();
+    const auto attributes = options->GetAttributes();
+    options->SetAttributes({});
+    EXPECT_RAISES(OpenVersion(folder, 95), ERR_KV_CONVERT_FROM_OLD_VERSION);
+    options->SetAttributes(attributes);
+}
+
+TEST(Batch, EndsWorkWhenItsHeaderIsDamaged) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder.Path());
+    SetLabel(AddPage(*document), u"one");
+    OpenDocument(folder.Path())->Close();
+    Tests::WriteText(folder / u"header.bin", "not a header at all");
+    EXPECT_RAISES(AddPage(*document), ERR_KV_BAD_BATCH_HEADER);
+    EXPECT_RAISES(AddPage(*document), ERR_KV_BATCH_DAMAGED);
+    document->Close();
+    const Tests::CWarnings expected;
+    EXPECT_EQ(LabelsOf(*OpenDocument(folder.Path())), "1:one");
+}
+
+}  // namespace

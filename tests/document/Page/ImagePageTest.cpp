@@ -1,0 +1,353 @@
+#include "Document/Image/PageProcessingData.h"
+#include "Document/Records/ImageModifications.h"
+#include "Document/Storage/FolderCopy.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/OtherProcess.h"
+#include "support/PageTexts.h"
+#include "support/PicturePages.h"
+
+#include <Kavari/IImageDocumentSnapshot.h>
+
+#include <filesystem>
+
+namespace {
+
+using namespace Kavari;
+using Tests::GetPictureSize;
+using Tests::LockPages;
+using Tests::MakePicture;
+using Tests::MakeSample;
+using Tests::UnlockPages;
+using Change = TDocumentPageChange;
+using Type = TDocumentPageDataType;
+
+constexpr VObj::CSize Wide{70, 40};
+constexpr VObj::CSize Tall{40, 70};
+
+/// What an operation would make of a page's picture: `size` tells the picture, and the history that it was rotated.
+CPreparedImageInfo Rotated(CBatchPage& page, VObj::CSize size) {
+    const auto data = VObj::Make<CPageBasedProcessingData>(page);
+    CPreparedImageInfo image;
+    image.InitFromPreprocessing(*data, MakePicture(size), {}, 0,
+                                [](CBatchPageImageModifications& history) { history.AddRotate(90); });
+    return image;
+}
+
+std::size_t CountSteps(const CBatchPage& page) {
+    return ImageModificationsOf(page.GetAttributes().imageModifications).GetEntries().size();
+}
+
+int32_t CountBlocks(CBatchPage& page) {
+    return page.GetLayout()->GetRootContainer().GetCount();
+}
+
+class CPagePictures : public testing::Test {
+protected:
+    Tests::CTestFolder folder;
+    VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+    VObj::CPtr<CBatchPage> page = Tests::AddPicturePage(*document, MakeSample(Image::EColorType::Gray, Wide).Get());
+    VObj::CPtr<Undo::CUndoManager> undo = VObj::Make<Undo::CUndoManager>();
+
+    void Reopen() {
+        page = nullptr;
+        document->Close();
+        document = Tests::OpenDocument(folder / u"document");
+        page = document->Pages().GetPages().front();
+    }
+};
+
+TEST_F(CPagePictures, FirstPictureComesFromTheSourceAndIsStored) {
+    EXPECT_FALSE(page->GetAttributes().flags.Has(TPageFlag::HasImage));
+    LockPages({page});
+    const auto container = page->GetImageDocument();
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    EXPECT_EQ(page->GetAttributes().imageFormat->size, Wide);
+    EXPECT_EQ(page->GetAttributes().sourceImageInfo->size, Wide);
+    const VObj::CGuid id = container->GetImageDocument()->GetId();
+    EXPECT_EQ(page->GetImageDocument(), container);
+    UnlockPages({page});
+    EXPECT_FALSE(page->FindLoadedImage());
+
+    Reopen();
+    LockPages({page});
+    EXPECT_EQ(page->GetImageDocument()->GetImageDocument()->GetId(), id);
+    EXPECT_TRUE(page->GetModifiedDataTypes().IsEmpty());
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, PageThatBringsItsPictureStoresIt) {
+    const auto own = Tests::AddPicturePage(*document, nullptr, MakePicture(Tall));
+    EXPECT_TRUE(own->GetAttributes().flags.Has(TPageFlag::HasImage));
+    EXPECT_FALSE(own->FindLoadedImage());
+    LockPages({own});
+    EXPECT_EQ(GetPictureSize(*own), Tall);
+    UnlockPages({own});
+}
+
+TEST_F(CPagePictures, EditIsUndoneThroughFolders) {
+    LockPages({page});
+    Tests::AddBlock(*page, 1);
+    page->SetUndoManager(undo.Get());
+    const auto* const container = page->GetImageDocument().Get();
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    EXPECT_EQ(GetPictureSize(*page), Tall);
+    EXPECT_EQ(page->GetImageDocument().Get(), container);
+    EXPECT_EQ(CountSteps(*page), 1u);
+    EXPECT_FALSE(page->GetAttributes().flags.Has(TPageFlag::HasLayout));
+    EXPECT_EQ(page->GetLayout()->GetRootContainer().GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 40, 70}));
+    EXPECT_TRUE(page->GetAttributes().sourceImage.IsEmpty());
+    ASSERT_EQ(VObj::FileSystem::List(document->GetTempFolder(), u"Image.Undo.*").size(), 1u);
+
+    for (int i = 0; i < 2; ++i) {
+        undo->Undo();
+        EXPECT_EQ(GetPictureSize(*page), Wide);
+        EXPECT_EQ(CountSteps(*page), 0u);
+        EXPECT_TRUE(page->GetAttributes().flags.Has(TPageFlag::HasLayout));
+        EXPECT_EQ(CountBlocks(*page), 1);
+        EXPECT_FALSE(page->GetAttributes().sourceImage.IsEmpty());
+        undo->Redo();
+        EXPECT_EQ(GetPictureSize(*page), Tall);
+        EXPECT_EQ(CountSteps(*page), 1u);
+        EXPECT_FALSE(page->GetAttributes().flags.Has(TPageFlag::HasLayout));
+    }
+    undo->Undo();
+    UnlockPages({page});
+    EXPECT_TRUE(VObj::FileSystem::List(document->GetTempFolder()).empty());
+
+    Reopen();
+    LockPages({page});
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    EXPECT_EQ(CountBlocks(*page), 1);
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, UndoneStepsOfKilledSessionsTakeNoRoom) {
+    document->Close();
+    const auto edit = [this] {
+        document = Tests::OpenDocument(folder / u"document");
+        page = document->Pages().GetPages().front();
+        LockPages({page});
+        page->SetUndoManager(undo.Get());
+        page->ApplyImageChange(Rotated(*page, Tall), false);
+    };
+    const auto countPictures = [this] {
+        return VObj::FileSystem::List(document->GetTempFolder(), u"Image.Undo.*").size();
+    };
+    EXPECT_FALSE(Tests::COtherProcess([&] {
+                     edit();
+                     return raise(SIGKILL) == 0;
+                 }).Wait());
+    edit();
+    EXPECT_EQ(countPictures(), 1u);
+    Tests::OpenDocument(folder / u"document")->Close();  // leaves alone what is in use
+    EXPECT_EQ(countPictures(), 1u);
+    undo->Undo();
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, EditIsUndoneAfterTheDocumentWentToDisk) {
+    const auto moving = Tests::MakeDocument();
+    moving->SetFlushingPolicy(TFlushingPolicy::InMemory);
+    moving->Create(folder / u"moving");
+    const auto edited = Tests::AddPicturePage(*moving, nullptr, MakePicture(Wide));
+    LockPages({edited});
+    edited->SetUndoManager(undo.Get());
+    edited->ApplyImageChange(Rotated(*edited, Tall), false);
+    moving->SetFlushingPolicy(TFlushingPolicy::OnDisk);
+    undo->Undo();
+    EXPECT_EQ(GetPictureSize(*edited), Wide);
+    UnlockPages({edited});
+    moving->Close();
+}
+
+TEST_F(CPagePictures, EditWithoutUndoEndsTheHistory) {
+    LockPages({page});
+    page->SetUndoManager(undo.Get());
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    page->ApplyImageChange(Rotated(*page, Wide), true);
+    EXPECT_FALSE(undo->CanUndo());
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, SnapshotBringsThePictureBackWithoutAForeignLayout) {
+    LockPages({page});
+    const auto snapshots = VObj::CreateObject<IImageDocumentSnapshotCreator>(u"Kavari.ImageDocumentSnapshotCreator");
+    const auto snapshot = snapshots->CreateSnapshot(*page);
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    Tests::AddBlock(*page, 1);
+    snapshot->Restore(*page);
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    EXPECT_FALSE(page->GetAttributes().flags.Has(TPageFlag::HasLayout));
+
+    const auto other = Tests::AddPage(*document);
+    LockPages({other});
+    EXPECT_INTERNAL_ERROR(snapshot->Restore(*other));
+    UnlockPages({page, other});
+}
+
+TEST_F(CPagePictures, PlaceholderFreesMemoryAndLosesNothing) {
+    LockPages({page});
+    const auto container = page->GetImageDocument();
+    page->ApplyImageChange(Rotated(*page, Tall), true);
+    page->ResetImageDocumentToPlaceholder();
+    EXPECT_EQ(container->GetImageDocument()->GetSize(), (VObj::CSize{1, 1}));
+    EXPECT_EQ(GetPictureSize(*page), Tall);
+    EXPECT_EQ(container->GetImageDocument()->GetSize(), Tall);
+    page->ResetImageDocumentToPlaceholder();
+    UnlockPages({page});
+    LockPages({page});
+    EXPECT_EQ(GetPictureSize(*page), Tall);
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, PreviewsAreKeptUntilThePictureChanges) {
+    const VObj::CSize size{35, 35};
+    EXPECT_FALSE(page->GetPreview(size, true));
+    const auto preview = page->GetPreview(size, false);
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(VObj::As<Image::IImage>(preview->image)->GetSize(), (VObj::CSize{35, 20}));
+    EXPECT_EQ(page->GetPreview(size, false)->image, preview->image);
+    EXPECT_EQ(page->GetPreview({10, 10}, true)->image, preview->image);
+
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    EXPECT_FALSE(page->GetPreview(size, true));
+    EXPECT_EQ(VObj::As<Image::IImage>(page->GetPreview(size, false)->image)->GetSize(), (VObj::CSize{20, 35}));
+    UnlockPages({page});
+    page->InvalidatePreview();
+    EXPECT_EQ(VObj::As<Image::IImage>(page->GetPreview(size, false)->image)->GetSize(), (VObj::CSize{20, 35}));
+
+    const auto without = Tests::AddPage(*document);
+    const Tests::CWarnings warnings;
+    EXPECT_FALSE(without->GetPreview(size, false));
+    EXPECT_FALSE(without->GetPreview(size, false));
+    EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(CPagePictures, OtherSessionsNoticeAHistoryOfTheSameLength) {
+    LockPages({page});
+    const CPreparedImageInfo original = page->PrepareImage();
+    page->ModifyImage(TImageOperation::Invert, nullptr);
+    UnlockPages({page});
+    const auto other = Tests::OpenDocument(folder / u"document");
+    const auto seen = other->Pages().GetPages().front();
+    EXPECT_TRUE(seen->GetPreview({35, 35}, false));
+
+    LockPages({page});
+    page->ApplyImageChange(original, false);
+    page->ModifyImage(TImageOperation::RotateClockwise, nullptr);
+    UnlockPages({page});
+    other->Synchronize();
+    EXPECT_EQ(CountSteps(*seen), 1u);
+    EXPECT_FALSE(seen->GetPreview({35, 35}, true));
+    other->Close();
+}
+
+TEST_F(CPagePictures, LostPictureIsMadeAnewAsLongAsItShowedTheSource) {
+    LockPages({page});
+    page->GetImageDocument();
+    UnlockPages({page});
+    const VObj::CUnicodeString stored = page->GetDataStorage().GetImageFolderPath();
+    VObj::FileSystem::DelTree(stored);
+    {
+        const Tests::CWarnings warnings;
+        LockPages({page});
+        EXPECT_EQ(GetPictureSize(*page), Wide);
+        EXPECT_EQ(warnings.texts.size(), 1u);
+    }
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    UnlockPages({page});
+    EXPECT_TRUE(VObj::FileSystem::AccessDir(stored));
+
+    VObj::FileSystem::DelTree(stored);
+    const Tests::CWarnings warnings;
+    LockPages({page});
+    EXPECT_THROW(page->GetImageDocument(), VObj::CFileException);
+    page->SetLabel(u"still there");
+    page->SetUndoManager(undo.Get());
+    page->ApplyImageChange(Rotated(*page, Wide), false);
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    EXPECT_FALSE(undo->CanUndo());
+
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    page->ResetImageDocumentToPlaceholder();
+    VObj::FileSystem::DelTree(stored);
+    EXPECT_THROW(undo->Undo(), VObj::CFileException);
+    EXPECT_TRUE(undo->CanUndo());
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, OthersKeepTheSourceUntilTheNewPictureIsStored) {
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    Tests::AddPage(*document);  // stores the header
+    std::filesystem::copy(VObj::ToUtf8(folder / u"document"), VObj::ToUtf8(folder / u"killed"),
+                          std::filesystem::copy_options::recursive);
+    UnlockPages({page});
+
+    const auto left = Tests::OpenDocument(folder / u"killed");
+    const auto found = left->Pages().GetPages().front();
+    LockPages({found});
+    EXPECT_EQ(GetPictureSize(*found), Wide);
+    UnlockPages({found});
+    left->Close();
+}
+
+/// Whoever is killed while he stores a page leaves some files as they were.
+TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
+    LockPages({page});
+    Tests::AddBlock(*page, 1);
+    UnlockPages({page});
+    page = nullptr;
+    document->Close();
+    const VObj::CUnicodeString older = folder / u"older";
+    CopyFolder(folder / u"document", older);
+    const auto edited = Tests::OpenDocument(folder / u"document");
+    page = edited->Pages().GetPages().front();
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    UnlockPages({page});
+    page = nullptr;
+    edited->Close();
+
+    struct CCase {
+        const char16_t* stored;
+        VObj::CSize expected;
+    };
+    for (const auto& [stored, expected] :
+         {CCase{u"0001/imageConverter.dat", Wide}, CCase{u"0001/Image/image.dat", Tall}}) {
+        VObj::FileSystem::Copy(folder / (VObj::CUnicodeString(u"document/") + stored),
+                               VObj::FileSystem::MergePath(older, stored));
+        const auto left = Tests::OpenDocument(older);
+        const auto found = left->Pages().GetPages().front();
+        LockPages({found});
+        EXPECT_EQ(CountBlocks(*found), expected == Wide ? 1 : 0);
+        EXPECT_EQ(GetPictureSize(*found), expected);
+        EXPECT_EQ(found->GetAttributes().imageFormat->size, expected);
+        EXPECT_EQ(CountSteps(*found), expected == Wide ? 0u : 1u);
+        UnlockPages({found});
+        left->Close();
+    }
+}
+
+TEST_F(CPagePictures, FullDiskLeavesOnePictureWithItsRecord) {
+    Tests::ForEveryFailure(
+        [&] {
+            page = Tests::AddPicturePage(*document, MakeSample(Image::EColorType::Gray, Wide).Get());
+            LockPages({page});
+            Tests::AddBlock(*page, 1);
+            page->Save();
+            page->SetUndoManager(undo.Get());
+        },
+        [&] { page->ApplyImageChange(Rotated(*page, Tall), false); },
+        [&](bool hasSucceeded) {
+            EXPECT_EQ(GetPictureSize(*page), hasSucceeded ? Tall : Wide);
+            EXPECT_EQ(CountSteps(*page), hasSucceeded ? 1u : 0u);
+            EXPECT_EQ(page->GetAttributes().flags.Has(TPageFlag::HasLayout), !hasSucceeded);
+            UnlockPages({page});
+        });
+}
+
+}  // namespace
