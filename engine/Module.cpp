@@ -43,11 +43,27 @@ static constexpr const char16_t* RecognitionClasses[] = {
     u"TypographicRecognizerInfo",
 };
 
+static constexpr const char16_t* FontClasses[] = {
+    u"FontSupport.FontReading",
+};
+
 static constexpr const char16_t* PdfClasses[] = {
     u"Export.PdfLanguageFinder",
     u"Image.PdfFileOpener",
+    u"PdfService.Finishing",
     u"PdfService.IPageTypeDetector",
     u"PdfService.Reading",
+};
+
+static constexpr const char16_t* ExportClasses[] = {
+    u"Image.PdfFileWriter",
+    u"OCRExport.Exporter",
+    u"OCRExport.PDFExporter",
+    u"OCRExport.PdfPageTask",
+};
+
+static constexpr const char16_t* TokenizerClasses[] = {
+    u"NLPTokenizer.Analyser",
 };
 
 static void RegisterNeighbours() {
@@ -59,8 +75,17 @@ static void RegisterNeighbours() {
     for (const char16_t* const name : RecognitionClasses) {
         VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Recognition.so");
     }
+    for (const char16_t* const name : FontClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Fonts.so");
+    }
     for (const char16_t* const name : PdfClasses) {
         VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Pdf.so");
+    }
+    for (const char16_t* const name : TokenizerClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Tokenizer.so");
+    }
+    for (const char16_t* const name : ExportClasses) {
+        VObj::RegisterDelayLoadedObjectModule(name, folder + u"Kavari.Export.so");
     }
 }
 

@@ -92,6 +92,17 @@ static void Recognize(IDocument& document, CArguments pages) {
     Host::Recognize(document, ChoosePages(document, pages));
 }
 
+static void Synthesize(IDocument& document, CArguments pages) {
+    Host::Synthesize(document, ChoosePages(document, pages));
+}
+
+static void ShowStyles(IDocument& document, CArguments) {
+    const CDocumentPagesArray pages = ChoosePages(document, {});
+    document.GetPages().LockAndUnlockPages(pages, {});
+    const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, pages); });
+    Host::ShowStyles(document, pages);
+}
+
 /// Others may be at work on some of the pages, which doesn't keep the rest from being shown.
 template <void (*show)(IDocumentPage&)>
 static void Show(IDocument& document, CArguments numbers) {
@@ -130,6 +141,8 @@ constexpr CTask Tasks[] = {
      false},
     {u"hold", 1, SIZE_MAX, Hold},
     {u"recognise", 0, SIZE_MAX, Recognize},
+    {u"synthesize", 0, SIZE_MAX, Synthesize},
+    {u"styles", 0, 0, ShowStyles, false, false},
     {u"text", 0, SIZE_MAX, Show<ShowText>, false, false},
     {u"words", 0, SIZE_MAX, Show<ShowWords>, false, false},
 };

@@ -28,9 +28,15 @@ void ShowSample();
 
 /// Reads pages, several at a time in worker processes, and shows how it goes and what went wrong. Ctrl-C ends it.
 void Recognize(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
+/// Headings and items of lists as in Markdown, once the page is synthesised.
 void ShowText(Kavari::IDocumentPage& page);
 /// Each with its place, from left to bottom, and how certain its least certain letter is.
 void ShowWords(Kavari::IDocumentPage& page);
+
+/// Finds out which texts are headings, lists and so on, and what they are set in. Ctrl-C ends it.
+void Synthesize(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
+/// With how many paragraphs of these pages have each.
+void ShowStyles(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
 
 // Pictures of pages
 

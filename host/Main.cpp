@@ -2,6 +2,7 @@
 
 #include "Host.h"
 
+#include <VObj/Files/SystemCalls.h>
 #include <VObj/Modules/Module.h>
 #include <VObj/Modules/ModuleMain.h>
 
@@ -66,7 +67,9 @@ constexpr const char* Usage =
     "    delete PAGE...\n"
     "    hold PAGE...            keeps others from changing the pages until Enter is pressed\n"
     "    recognise [PAGE]...     finds the texts of some pages or all; Ctrl-C ends it\n"
-    "    text [PAGE]...          shows them\n"
+    "    synthesize [PAGE]...    finds headings, lists and so on in them, and their fonts\n"
+    "    styles                  shows what was found\n"
+    "    text [PAGE]...          shows the texts\n"
     "    words [PAGE]...         shows each word with its place and how certain it is\n";
 
 static void Run(CArguments arguments) {
@@ -107,7 +110,8 @@ static bool Succeeds(Step&& step) {
 int main(int argumentCount, char** arguments) {
     constexpr VObj::CUnicodeStringView library = u"Kavari.Document.so";
     VObj::CArray<VObj::CUnicodeString> texts;
-    std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(texts), VObj::FromUtf8);
+    std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(texts),
+                   VObj::SystemCalls::FromNativePath);  // most are paths
     if (!Host::Succeeds([&] { VObj::LoadModule(library); })) {
         return EXIT_FAILURE;
     }

@@ -4,6 +4,9 @@
 
 #include <Kavari/IDocument.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IDocumentSynthesisData.h>
+#include <Kavari/IEntireDocumentData.h>
+#include <Kavari/ITextStyleNameTool.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
 
@@ -131,10 +134,57 @@ static VObj::CArray<CPtr<TextLayout::IText>> GetTexts(IDocumentPage& page) {
     return found;
 }
 
+void Synthesize(IDocument& document, const CDocumentPagesArray& pages) {
+    const CInterruptible interruptible;
+    document.GetProcessor().SynthesizePages(pages, VObj::Make<CReadingCallback>().Get());
+}
+
+static VObj::COptional<TextLayout::CParagraphStyle> FindStyle(IDocument& document,
+                                                              const TextLayout::CParagraph& paragraph) {
+    if (paragraph.text.empty()) {
+        return std::nullopt;
+    }
+    const auto styles = document.GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetStyles();
+    const auto style = styles->FindCharacterStyle(paragraph.params.At(0).style);
+    return style ? styles->FindParagraphStyle(style->paragraphStyle) : std::nullopt;
+}
+
+void ShowStyles(IDocument& document, const CDocumentPagesArray& pages) {
+    std::map<VObj::CGuid, int32_t> counts;
+    for (const auto& page : pages) {
+        for (const auto& text : GetTexts(*page)) {
+            for (const auto& paragraph : text->GetParagraphs()) {
+                const auto style = FindStyle(document, *paragraph);
+                counts[style ? style->id : VObj::CGuid()] += 1;
+            }
+        }
+    }
+    const auto names = VObj::CreateObject<ITextStyleNameTool>(u"Kavari.TextStyleNameTool");
+    const auto styles = document.GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetStyles();
+    for (int32_t i = 0; i < styles->GetCount(); ++i) {
+        const TextLayout::CParagraphStyle style = styles->GetAt(i);
+        std::printf("%5d  %s: %s %g%s%s\n", counts[style.id], VObj::ToUtf8(names->GetStyleName(style)).c_str(),
+                    VObj::ToUtf8(style.params.fontName).c_str(), style.params.size / 20.0,
+                    style.params.isBold ? " bold" : "", style.params.isItalic ? " italic" : "");
+    }
+}
+
+/// What shows in a plain text that it is a heading or an item.
+static VObj::CUnicodeString MarkOf(IDocument& document, const TextLayout::CParagraph& paragraph) {
+    const auto style = FindStyle(document, paragraph);
+    if (style && style->role == TextLayout::EStyleRole::Heading) {
+        return VObj::CUnicodeString(static_cast<std::size_t>(std::max(style->level, 1)), u'#') + u" ";
+    }
+    return VObj::CUnicodeString(2 * static_cast<std::size_t>(std::max(paragraph.format.listLevel.value_or(0), 0)),
+                                u' ');
+}
+
 void ShowText(IDocumentPage& page) {
     for (const auto& text : GetTexts(page)) {
         for (const auto& paragraph : text->GetParagraphs()) {
-            std::printf("%s\n", VObj::ToUtf8(paragraph->text).c_str());
+            VObj::CUnicodeString line = MarkOf(page.GetDocument(), *paragraph) + paragraph->text;
+            std::ranges::replace(line, u'\u00AC', u'-');  // a hyphen that only the line's end asked for
+            std::printf("%s\n", VObj::ToUtf8(line).c_str());
         }
         std::printf("\n");
     }

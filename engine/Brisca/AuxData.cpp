@@ -1,5 +1,9 @@
 #include "Brisca/AuxData.h"
 
+#include "Brisca/PdfTextLayer.h"
+
+#include <Synthesis/Params.h>
+
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
@@ -63,49 +67,34 @@ bool IsTree(const CBookmarks& bookmarks) {
     });
 }
 
-class CPdfTextLayer final : public AuxInfo::IPdfTextContent {
+/// The text that a page's part was loaded with.
+class CStoredText final : public ITextSource {
 public:
-    CPdfTextLayer(AuxInfo::CPdfText pageText, const CPageText& page)
-        : text(std::move(pageText)), isReadable(page.isReadable), isHidden(page.isHidden), isStrange(page.isStrange) {}
-
-    bool IsUntrusted() const override { return !isReadable || isStrange; }
-    bool IsReadable() const override { return isReadable; }
-    const AuxInfo::CPdfText& GetText() const override { return text; }
-    bool IsHidden() const override { return isHidden; }
-    bool IsStrange() const override { return isStrange; }
+    explicit CStoredText(CPageText pageText) : text(std::move(pageText)) {}
+    VObj::COptional<CPageText> ReadText(int32_t) override { return text; }
 
 private:
-    const AuxInfo::CPdfText text;
-    const bool isReadable;
-    const bool isHidden;
-    const bool isStrange;
+    const CPageText text;
 };
 
 }  // namespace
 
-VObj::CPtr<AuxInfo::IPdfTextLayer> CPageAuxData::GetTextLayer() const {
-    const VObj::COptional<CPageText> page = source ? source->ReadText(pageIndex) : std::nullopt;
-    if (!page || page->letters.empty()) {
-        return nullptr;
-    }
-    const VObj::COptional<VObj::CSize> size = converter ? converter->GetSourceSize() : std::nullopt;
-    const double width = size ? size->width : page->width * resolution;
-    const double height = size ? size->height : page->height * resolution;
-    AuxInfo::CPdfText text{page->fonts, {}};
-    for (const CPageText::CLetter& letter : page->letters) {
-        VObj::CRect place{static_cast<int32_t>(letter.left * width), static_cast<int32_t>(letter.top * height),
-                          static_cast<int32_t>(letter.right * width + 1),
-                          static_cast<int32_t>(letter.bottom * height + 1)};
-        text.letters.push_back({letter.code, converter ? converter->FromSource(place) : place, letter.font,
-                                letter.endsWord, letter.isBeforeBlank});
-    }
-    return VObj::Make<CPdfTextLayer>(std::move(text), *page);
+VObj::CPtr<AuxInfo::IPdfTextContent> CPageAuxData::ReadTextLayer() const {
+    const VObj::COptional<CPageText> text = source ? source->ReadText(pageIndex) : std::nullopt;
+    return text && !text->letters.empty() ? VObj::Make<CPdfTextLayer>(*text, resolution, converter.Get()) : nullptr;
 }
 
 void CPageAuxData::Serialize(VObj::CArchive& archive) {
-    archive.SerializeVersion(0);
+    const int32_t version = archive.SerializeVersion(1);
     archive.Serialize(pageIndex, resolution);
     archive.Check(pageIndex >= 0 && resolution >= 1);
+    if (archive.IsStoring()) {
+        archive.Store(source ? source->ReadText(pageIndex) : std::nullopt);
+        return;
+    }
+    auto text = version >= 1 ? archive.Load<VObj::COptional<CPageText>>() : std::nullopt;
+    source = text ? VObj::Make<CStoredText>(std::move(*text)) : nullptr;
+    converter = nullptr;
 }
 
 VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() const {
@@ -114,8 +103,16 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() co
 
 VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::MakePageAuxData(
     int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) {
+    return MakePage(pageIndex, resolution, converter);
+}
+
+/// A part that was set may know the text of a file that is gone.
+VObj::CPtr<CPageAuxData> CDocumentAuxData::MakePage(int32_t pageIndex, int32_t resolution,
+                                                    const VObj::CPtr<Image::ICoordinatesConverter>& converter) const {
     VObj::Verify(pageIndex >= 0 && resolution >= 1);
-    return VObj::Make<CPageAuxData>(pageIndex, resolution, source, converter);
+    const auto known = VObj::As<CPageAuxData>(FindPage(pageIndex));
+    return VObj::Make<CPageAuxData>(pageIndex, resolution,
+                                    known && known->GetTextSource() ? known->GetTextSource() : source, converter);
 }
 
 VObj::CPtr<AuxInfo::IPageAuxData> CDocumentAuxData::FindPage(int32_t pageIndex) const {
@@ -128,8 +125,16 @@ void CDocumentAuxData::SetPage(int32_t pageIndex, VObj::CPtr<AuxInfo::IPageAuxDa
     pages[pageIndex] = std::move(part);
 }
 
-VObj::CPtr<TextLayout::ITextStorage> CDocumentAuxData::MakeText(int32_t, int32_t) {
-    return VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
+VObj::CPtr<TextLayout::ITextStorage> CDocumentAuxData::MakeText(int32_t pageIndex, int32_t resolution) {
+    auto storage = VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
+    if (const auto layer = MakePage(pageIndex, resolution, nullptr)->ReadTextLayer()) {
+        const AuxInfo::CPdfText& text = layer->GetText();
+        layer->StoreText(
+            layer->MakeText(
+                AuxInfo::DivideIntoWords(text, [&](std::size_t letter) { return text.letters[letter].place; }), {}),
+            VObj::CGuid::Create(), Synthesis::TParagraphExtraction::Normal, *storage);
+    }
+    return storage;
 }
 
 void CDocumentAuxData::SetBookmarks(CBookmarks newBookmarks) {

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "Brisca/PdfText.h"
-
-#include <VObj/Archive/Archive.h>
+#include "Brisca/PageText.h"
 
 /// What is kept of PDF files. Stored forms:
 ///
-///     "Brisca.PageAuxData"      version 0, page index and resolution as int32
+///     "Brisca.PageAuxData"      version 1, page index and resolution as int32; since version 1 the page's text as a
+///                               COptional (PageText.cpp)
 ///     "Brisca.DocumentAuxData"  version 0, the bookmarks as a CArray: level as a small value, title, bold, italic,
 ///                               colour as uint32, page index as int32
 namespace Brisca {
@@ -28,32 +27,6 @@ struct CBookmark {
 };
 using CBookmarks = VObj::CArray<CBookmark>;
 
-/// A page's text as its file holds it. Places are shares of the page's width and height, as it is shown.
-struct CPageText {
-    struct CLetter {
-        char32_t code = 0;
-        float left = 0;
-        float top = 0;
-        float right = 0;
-        float bottom = 0;
-        int32_t font = 0;
-        bool endsWord = false;
-        bool isBeforeBlank = false;
-    };
-    bool isReadable = true;
-    bool isHidden = false;
-    bool isStrange = false;
-    /// In inches.
-    float width = 0;
-    float height = 0;
-    VObj::CArray<AuxInfo::CPdfFont> fonts;
-    VObj::CArray<CLetter> letters;
-};
-class ITextSource : public virtual VObj::IObject {
-public:
-    virtual VObj::COptional<CPageText> ReadText(int32_t pageIndex) = 0;
-};
-
 /// Made by name, so that the module that reads PDF files can fill one.
 class IDocumentAuxDataContent : public virtual AuxInfo::IDocumentAuxData {
 public:
@@ -73,7 +46,12 @@ public:
           converter(std::move(pictureConverter)) {}
 
     int32_t GetPageIndex() const override { return pageIndex; }
-    VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override;
+    VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override { return ReadTextLayer(); }
+    /// Null for a page without letters.
+    VObj::CPtr<AuxInfo::IPdfTextContent> ReadTextLayer() const;
+    /// Where the text comes from: the file, or what was stored of it. May be null.
+    const VObj::CPtr<ITextSource>& GetTextSource() const { return source; }
+    /// Stores the text, too, so that the page does without its file.
     void Serialize(VObj::CArchive& archive) override;
 
 private:
@@ -86,8 +64,8 @@ private:
 class CDocumentAuxData final : public IDocumentAuxDataContent {
 public:
     VObj::CPtr<AuxInfo::IPdfSourceOutline> GetDocumentOutline() const override;
-    VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(int32_t pageIndex, int32_t resolution,
-                                                      const VObj::CPtr<Image::ICoordinatesConverter>&) override;
+    VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(
+        int32_t pageIndex, int32_t resolution, const VObj::CPtr<Image::ICoordinatesConverter>& converter) override;
     void SetTextSource(VObj::CPtr<ITextSource> newSource) override { source = std::move(newSource); }
     VObj::CPtr<AuxInfo::IPageAuxData> FindPage(int32_t pageIndex) const override;
     void SetPage(int32_t pageIndex, VObj::CPtr<AuxInfo::IPageAuxData> part) override;
@@ -102,6 +80,9 @@ private:
     std::shared_ptr<const CBookmarks> bookmarks = std::make_shared<CBookmarks>();
     VObj::CMap<int32_t, VObj::CPtr<AuxInfo::IPageAuxData>> pages;
     VObj::CPtr<ITextSource> source;
+
+    VObj::CPtr<CPageAuxData> MakePage(int32_t pageIndex, int32_t resolution,
+                                      const VObj::CPtr<Image::ICoordinatesConverter>& converter) const;
 };
 
 }  // namespace Brisca

@@ -28,10 +28,10 @@ private:
 VObj::CPtr<AuxInfo::IDocumentAuxData> CPdfDocumentsCache::GetDocumentAuxData(VObj::CUnicodeStringView path,
                                                                              VObj::CUnicodeStringView password) {
     VObj::CFile file(path, VObj::EOpen::Read);
-    const auto known = files.find(path);
-    if (known != files.end() && known->second.changeTime == file.GetChangeTime()) {
-        return known->second.auxData;
+    if (last.path == path && last.changeTime == file.GetChangeTime()) {
+        return last.auxData;
     }
+    Clear();
     const auto services = VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices");
     const auto callback = VObj::Make<CKnownPassword>(password);
     const VObj::CPtr<PdfService::IPdfDocument> document = services->OpenDocument(file, callback);
@@ -39,15 +39,13 @@ VObj::CPtr<AuxInfo::IDocumentAuxData> CPdfDocumentsCache::GetDocumentAuxData(VOb
         VObj::GenerateCheck(callback->WasAsked() ? VObj::ERR_IMAGE_PASSWORD_NEEDED : VObj::ERR_IMAGE_NOT_READABLE,
                             path);
     }
-    VObj::CPtr<AuxInfo::IDocumentAuxData> auxData = document->GetAuxData();
-    files.insert_or_assign(VObj::CUnicodeString(path), CKnownFile{file.GetChangeTime(), auxData});
-    return auxData;
+    last = {VObj::CUnicodeString(path), file.GetChangeTime(), document->GetAuxData()};
+    return last.auxData;
 }
 
 void CPdfDocumentsCache::ReleaseFile(VObj::CUnicodeStringView path) {
-    const auto known = files.find(path);
-    if (known != files.end()) {
-        files.erase(known);
+    if (last.path == path) {
+        Clear();
     }
 }
 

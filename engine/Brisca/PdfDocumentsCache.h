@@ -6,22 +6,24 @@
 
 namespace Brisca {
 
-/// No file stays open: what is kept of one is small, and complete.
+/// Keeps the file that was asked for last, open and with its page reader, a process of 17 MB: most often the next page
+/// comes from it, too.
 class CPdfDocumentsCache final : public IPdfDocumentsCache {
 public:
     VObj::CPtr<AuxInfo::IDocumentAuxData> GetDocumentAuxData(VObj::CUnicodeStringView path,
                                                              VObj::CUnicodeStringView password) override;
-    bool IsEmpty() const override { return files.empty(); }
-    void Clear() override { files.clear(); }
+    bool IsEmpty() const override { return !last.auxData; }
+    void Clear() override { last = {}; }
     void OnPageDone() override {}
     void ReleaseFile(VObj::CUnicodeStringView path) override;
 
 private:
     struct CKnownFile {
+        VObj::CUnicodeString path;
         VObj::CTime changeTime;
         VObj::CPtr<AuxInfo::IDocumentAuxData> auxData;
     };
-    VObj::CMap<VObj::CUnicodeString, CKnownFile> files;
+    CKnownFile last;
 };
 
 }  // namespace Brisca

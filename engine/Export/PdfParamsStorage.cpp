@@ -21,27 +21,60 @@
 
 namespace Export {
 
-namespace {
-
-struct CNamedPictures {
-    CPdfPictures& pictures;
-
-    void Serialize(Kavari::CArchiveNode& node) {
-        node.SerializeValue(u"useMrc", pictures.useMrc);
-        node.SerializeValue(u"isColorAutomatic", pictures.isColorAutomatic);
-        node.SerializeValue(u"colorKind", pictures.colorKind);
-        node.SerializeValue(u"isDithered", pictures.isDithered);
-        node.SerializeValue(u"resolutionKind", pictures.resolutionKind);
-        node.SerializeValue(u"resolution", pictures.resolution);
-        node.SerializeValue(u"jpegQuality", pictures.jpegQuality);
-    }
-};
-
-VObj::CUnicodeString ReadText(VObj::CUnicodeStringView path) {
+static VObj::CUnicodeString ReadText(VObj::CUnicodeStringView path) {
     return VObj::FromUtf8(VObj::CFile(path, VObj::EOpen::Read).ReadToEnd<VObj::CString>());
 }
 
-}  // namespace
+void CPdfProfile::Serialize(Kavari::CArchiveNode& node) {
+    node.SerializeValue(u"useMrc", useMrc);
+    node.SerializeValue(u"isColorAutomatic", isColorAutomatic);
+    node.SerializeValue(u"colorKind", colorKind);
+    node.SerializeValue(u"isDithered", isDithered);
+    node.SerializeValue(u"resolutionKind", resolutionKind);
+    node.SerializeValue(u"resolution", resolution);
+    node.SerializeValue(u"jpegQuality", jpegQuality);
+}
+
+static Kavari::TPictureColourControlType GetColors(const CPdfProfile& profile) {
+    using enum Kavari::TPictureColourControlType;
+    if (profile.isColorAutomatic) {
+        return Auto;
+    }
+    switch (profile.colorKind) {
+        case EColorKind::Color:
+            return SaveColoration;
+        case EColorKind::Gray:
+            return ColorToGray;
+        case EColorKind::BlackAndWhite:
+            return profile.isDithered ? ColorToBwDither : ColorToBwBinary;
+    }
+    VObj::GenerateInternalError();
+}
+
+static CResolution GetResolution(const CPdfProfile& profile) {
+    switch (profile.resolutionKind) {
+        case EResolutionKind::Any:
+        case EResolutionKind::Source:
+            return {};
+        case EResolutionKind::Exact:
+            return {Kavari::TResolutionType::Exact, profile.resolution};
+        case EResolutionKind::Desired:
+            return {Kavari::TResolutionType::Desired, profile.resolution};
+        case EResolutionKind::Proportional:
+            return {Kavari::TResolutionType::Proportional, profile.resolution};
+    }
+    VObj::GenerateInternalError();
+}
+
+CPdfPictures CPdfProfile::MakePictures() const {
+    CPdfPictures made;
+    made.useMrc = useMrc;
+    made.pictures.processing.colors = GetColors(*this);
+    made.pictures.resolution = GetResolution(*this);
+    made.pictures.jpegQuality = jpegQuality;
+    made.layers.jpegQuality = jpegQuality;
+    return made;
+}
 
 CPdfParamsStorage::CPdfParamsStorage() {
     // 150 dots per inch and a JPEG quality of 50 suit screen and printer, and are what the other formats begin with.
@@ -62,9 +95,8 @@ void CPdfParamsStorage::Load(VObj::CUnicodeStringView path) {
     const Kavari::CNamedValue root = VObj::Make<Kavari::CJsonArchive>()->Read(ReadText(path), u"profiles", path);
     Kavari::CArchiveNode node = Kavari::CArchiveNode::Loading(root);
     auto loaded = profiles;
-    for (auto& [name, pictures] : loaded) {
-        CNamedPictures named{pictures};
-        node.SerializeValue(name, named);
+    for (auto& [name, profile] : loaded) {
+        node.SerializeValue(name, profile);
     }
     profiles = std::move(loaded);
 }
@@ -74,8 +106,8 @@ VObj::CPtr<IPdfPicturesParams> CPdfParamsStorage::FindPictures(VObj::CUnicodeStr
     if (found == profiles.end()) {
         return nullptr;
     }
-    VObj::CPtr<IPdfPicturesParams> params = VObj::Make<CPdfPicturesParams>();
-    params->SetPictures(found->second);
+    auto params = VObj::Make<IPdfPicturesParams>();
+    params->values = found->second.MakePictures();
     return params;
 }
 

@@ -6,13 +6,22 @@
 
 namespace Export {
 
-class CPdfPicturesParams final : public IPdfPicturesParams {
-public:
-    const CPdfPictures& GetPictures() const override { return pictures; }
-    void SetPictures(const CPdfPictures& newPictures) override { pictures = newPictures; }
+VOBJ_ENUM(EColorKind, 3, BlackAndWhite, Gray, Color);
+/// How a picture's resolution is chosen. `Exact`, `Desired` and `Proportional` go with a number.
+VOBJ_ENUM(EResolutionKind, 5, Any, Exact, Desired, Proportional, Source);
 
-private:
-    CPdfPictures pictures;
+/// A profile as its file describes it.
+struct CPdfProfile {
+    bool useMrc = true;
+    bool isColorAutomatic = true;
+    EColorKind colorKind = EColorKind::Color;
+    bool isDithered = false;
+    EResolutionKind resolutionKind = EResolutionKind::Desired;
+    int32_t resolution = 150;
+    int32_t jpegQuality = 50;
+
+    void Serialize(Kavari::CArchiveNode& node);
+    CPdfPictures MakePictures() const;
 };
 
 class CPdfParamsStorage final : public IPdfParamsStorage {
@@ -23,7 +32,7 @@ public:
     VObj::CPtr<IPdfPicturesParams> FindPictures(VObj::CUnicodeStringView profile) const override;
 
 private:
-    VObj::CMap<VObj::CUnicodeString, CPdfPictures> profiles;
+    VObj::CMap<VObj::CUnicodeString, CPdfProfile> profiles;
 };
 
 }  // namespace Export

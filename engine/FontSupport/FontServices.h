@@ -1,62 +1,94 @@
 #pragma once
 
-#include "ServiceCalls.h"
+#include "FontSupport/IFontReading.h"
 
-#include <Fonts/IFontServices.h>
+#include <VObj/Base/Values.h>
 
+#include <mutex>
+
+/// The factories know where their fonts lie, no more: the library makes some at its start. The module that reads fonts
+/// is opened when they are first asked for one.
 namespace Fonts {
 
-/// Knows where its fonts lie; nothing in this engine draws with them yet.
-class CFontFactory final : public IFontFactory {
+/// The fonts of a folder, which is opened when it is first needed. Factories share it.
+class CLateFontFolder final : public VObj::IObject {
 public:
-    CFontFactory(VObj::CUnicodeStringView fontsFolder, VObj::CPtr<IFontFactory> otherFonts)
-        : folder(fontsFolder), base(std::move(otherFonts)) {}
+    CLateFontFolder(VObj::CUnicodeStringView folderPath, VObj::CUnicodeStringView cachePath)
+        : path(folderPath), cacheFolder(cachePath) {}
 
-    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return std::nullopt; }
-    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
-    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
-    void CloseFonts() override {
-        Kavari::NoteServiceCall(u"FontFactory.CloseFonts");
-        base = nullptr;
-    }
+    bool IsOfSystem() const noexcept { return path.empty(); }
+    VObj::CPtr<IFontFolder> Open();
+    /// Fonts that were given out stay usable, and so does this object.
+    void Close();
 
 private:
-    VObj::CUnicodeString folder;
+    const VObj::CUnicodeString path;
+    const VObj::CUnicodeString cacheFolder;
+    std::mutex guard;
+    VObj::CPtr<IFontFolder> opened;
+};
+
+/// A folder's fonts and, for those it lacks, the ones of another factory.
+class CFontFactory final : public IFontFactory {
+public:
+    CFontFactory(VObj::CPtr<CLateFontFolder> fontFolder, VObj::CPtr<IFontFactory> otherFonts)
+        : folder(std::move(fontFolder)), base(std::move(otherFonts)) {}
+
+    /// Whoever may use the system's fonts may use any: they are known by their names elsewhere.
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override;
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView name, CFontStyle style) override;
+    VObj::CPtr<IFont> FindFontFor(char32_t character, CFontStyle style) override;
+    void CloseFonts() override;
+
+private:
+    VObj::CPtr<CLateFontFolder> folder;
     VObj::CPtr<IFontFactory> base;
 };
 
-class CFilteredFontFactory final : public IFilteredFontFactory {
+/// The fonts that every PDF reader has, by those that stand in for them. Nothing stands in for the two without letters.
+class CPdfStandardFonts final : public IFontFactory {
 public:
-    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return fontNames; }
-    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
-    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
-    void CloseFonts() override { source = nullptr; }
-    void SetSource(VObj::CPtr<IFontFactory> factory) override { source = std::move(factory); }
-    VObj::CUnicodeString GetComparedName(VObj::CUnicodeStringView name) const override {
-        return VObj::CUnicodeString(name);
-    }
-    void SetFontNames(VObj::CArray<VObj::CUnicodeString> names) override { fontNames = std::move(names); }
+    explicit CPdfStandardFonts(VObj::CPtr<CLateFontFolder> systemFonts) : folder(std::move(systemFonts)) {}
+
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override;
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView name, CFontStyle style) override;
+    VObj::CPtr<IFont> FindFontFor(char32_t character, CFontStyle style) override;
+    void CloseFonts() override { folder = nullptr; }
 
 private:
+    VObj::CPtr<CLateFontFolder> folder;
+};
+
+/// When none of its names can be had, it gives its source's fonts: better another font than none.
+class CFilteredFontFactory final : public IFilteredFontFactory {
+public:
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override;
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView name, CFontStyle style) override;
+    VObj::CPtr<IFont> FindFontFor(char32_t character, CFontStyle style) override;
+    void CloseFonts() override;
+    void SetSource(VObj::CPtr<IFontFactory> factory) override;
+    VObj::CUnicodeString GetComparedName(VObj::CUnicodeStringView name) const override;
+    /// Without any names, all fonts are let through.
+    void SetFontNames(VObj::CArray<VObj::CUnicodeString> names) override;
+
+private:
+    using CFonts = VObj::CArray<VObj::CPtr<IFont>>;
+
+    std::mutex guard;
     VObj::CPtr<IFontFactory> source;
     VObj::CArray<VObj::CUnicodeString> fontNames;
+    VObj::CMap<CFontStyle, CFonts> allowedFonts;
+
+    /// Those of its names that can be had.
+    const CFonts& GetAllowed(CFontStyle style);
 };
 
 class CCompositeFontFactory final : public ICompositFontFactory {
 public:
-    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override {
-        VObj::CArray<VObj::CUnicodeString> names;
-        for (const auto& factory : factories) {
-            const auto families = factory->GetFamilies();
-            if (!families) {
-                return std::nullopt;
-            }
-            names.insert(names.end(), families->begin(), families->end());
-        }
-        return names;
-    }
-    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView, CFontStyle) override { return nullptr; }
-    VObj::CPtr<IFont> FindFontFor(char32_t, CFontStyle) override { return nullptr; }
+    std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override;
+    /// A font that has the name itself, wherever it comes from, goes before one that stands in for it.
+    VObj::CPtr<IFont> FindFont(VObj::CUnicodeStringView name, CFontStyle style) override;
+    VObj::CPtr<IFont> FindFontFor(char32_t character, CFontStyle style) override;
     void CloseFonts() override { factories.clear(); }
     void AddFactory(VObj::CPtr<IFontFactory> factory) override { factories.push_back(std::move(factory)); }
 
@@ -66,32 +98,26 @@ private:
 
 class CFontServices final : public IFontServices {
 public:
-    VObj::CPtr<IFontFactory> CreateFactory(VObj::CUnicodeStringView folder) override {
-        Kavari::NoteServiceCall(u"FontServices.CreateFactory");
-        return VObj::Make<CFontFactory>(folder, nullptr);
-    }
+    VObj::CPtr<IFontFactory> CreateFactory(VObj::CUnicodeStringView folder) override;
 };
 
 class CCachedFontServices final : public ICachedFontServices {
 public:
-    VObj::CUnicodeString GetCacheFolder() const override { return cacheFolder; }
-    void SetCacheFolder(VObj::CUnicodeStringView folder) override {
-        Kavari::NoteServiceCall(u"CacheFontServices.SetCacheFolder");
-        cacheFolder = folder;
-    }
-    void ReleaseCache() override { Kavari::NoteServiceCall(u"CacheFontServices.ReleaseCache"); }
-    VObj::CPtr<IFontFactory> CreateFactory(VObj::CUnicodeStringView folder, VObj::CPtr<IFontFactory> base) override {
-        Kavari::NoteServiceCall(base ? u"CacheFontServices.CreateFactory over another"
-                                     : u"CacheFontServices.CreateFactory");
-        return VObj::Make<CFontFactory>(folder, std::move(base));
-    }
-    VObj::CPtr<IFontFactory> GetFactory(EBuiltInFonts) override { return VObj::Make<CFontFactory>(u"", nullptr); }
-    VObj::CPtr<IFontFactory> CreateCacheOnlyFactory(VObj::CUnicodeStringView folder) override {
-        return VObj::Make<CFontFactory>(folder, nullptr);
-    }
+    VObj::CUnicodeString GetCacheFolder() const override;
+    void SetCacheFolder(VObj::CUnicodeStringView folder) override;
+    void ReleaseCache() override;
+    VObj::CPtr<IFontFactory> CreateFactory(VObj::CUnicodeStringView folder, VObj::CPtr<IFontFactory> base) override;
+    VObj::CPtr<IFontFactory> GetFactory(EBuiltInFonts fonts) override;
+    /// Its fonts must be written into files, so the folder itself is read after all.
+    VObj::CPtr<IFontFactory> CreateCacheOnlyFactory(VObj::CUnicodeStringView folder) override;
+
+    /// The fonts below a folder; without one, those of the system.
+    VObj::CPtr<CLateFontFolder> GetFolder(VObj::CUnicodeStringView path);
 
 private:
+    mutable std::mutex guard;
     VObj::CUnicodeString cacheFolder;
+    VObj::CMap<VObj::CUnicodeString, VObj::CPtr<CLateFontFolder>> folders;
 };
 
 }  // namespace Fonts

@@ -169,20 +169,12 @@ void CCompoundCoordinatesConverter::Serialize(VObj::CArchive& archive) {
     const int32_t version = archive.SerializeVersion(1);
     VObj::CArray<CLink> stored = links;
     archive.Serialize(stored);
-    VObj::CMap<int32_t, CLineCurves> curves;
-    for (std::size_t i = 0; i < links.size(); ++i) {
-        if (links[i].curves) {
-            curves.emplace(static_cast<int32_t>(i), *links[i].curves);
+    for (CLink& link : stored) {
+        if (version >= 1) {
+            archive.Serialize(link.curves);
         }
-    }
-    if (version >= 1) {
-        archive.Serialize(curves);
     }
     if (archive.IsLoading()) {
-        for (const auto& [i, bent] : curves) {
-            archive.Check(i >= 0 && i < std::ssize(stored));
-            stored[static_cast<std::size_t>(i)].curves = bent;
-        }
         CCompoundCoordinatesConverter loaded;
         for (CLink& link : stored) {
             const auto toSource = Invert(link.fromSource);

@@ -32,8 +32,8 @@ public:
     void Append(const ICoordinatesConverter& converter) override;
     bool IsEmpty() const override { return links.empty(); }
 
-    /// Version 1, the changes: size, the matrix row by row. Then the curves of those that straighten lines, by the
-    /// number of the change; version 0 ends before them.
+    /// Version 1, the changes: size, the matrix row by row. Then for each of them the curves, if it straightens lines;
+    /// version 0 ends before them.
     void Serialize(VObj::CArchive& archive) override;
 
 private:
@@ -41,7 +41,7 @@ private:
         VObj::CSize sourceSize;
         CMatrix fromSource{};
         CMatrix toSource{};
-        /// Takes place of the matrices, which change nothing then.
+        /// Of bent lines that became straight. The matrices change nothing then.
         VObj::COptional<CLineCurves> curves = {};
 
         void Serialize(VObj::CArchive& archive);

@@ -77,16 +77,24 @@ bool CPdfImageFileFormat::CanOpen() const {
     return VObj::IsRegisteredClassName(u"Image.PdfFileOpener");
 }
 
-VObj::CPtr<IImageSaveParams> CPdfImageFileFormat::CreateSaveParams(int32_t) {
-    VObj::GenerateInternalError();
+bool CPdfImageFileFormat::CanSave() const {
+    return VObj::IsRegisteredClassName(u"Image.PdfFileWriter");
 }
 
-VObj::CPtr<IImageFileWriter> CPdfImageFileFormat::OpenWriter(VObj::CUnicodeStringView) {
-    VObj::GenerateInternalError();
+VObj::CPtr<IImageSaveParams> CPdfImageFileFormat::CreateSaveParams(int32_t variant) {
+    VObj::Verify(IsVariantSupported(variant));
+    return VObj::Make<CImageSaveParams>(variant);
 }
 
-VObj::CPtr<IImageFileWriter> CPdfImageFileFormat::OpenWriter(VObj::CUnicodeStringView, const CPdfImageMetadata&) {
-    VObj::GenerateInternalError();
+VObj::CPtr<IImageFileWriter> CPdfImageFileFormat::OpenWriter(VObj::CUnicodeStringView path) {
+    return OpenWriter(path, {});
+}
+
+VObj::CPtr<IImageFileWriter> CPdfImageFileFormat::OpenWriter(VObj::CUnicodeStringView path,
+                                                             const CPdfImageMetadata& metadata) {
+    const auto writer = VObj::CreateObject<IPdfFileWriter>(u"Image.PdfFileWriter");
+    writer->Open(path, metadata);
+    return writer;
 }
 
 void CPdfImageFileFormat::SetCompatibilityFlags(uint32_t flags) {

@@ -35,15 +35,15 @@ private:
     const VObj::CArray<VObj::CUnicodeString> extensions;
 };
 
-/// PDF files can be opened when there is a module that shows them.
+/// PDF files can be opened when there is a module that shows them, and saved when there is one that writes them.
 class CPdfImageFileFormat final : public IPdfImageFileFormat {
 public:
     EFileFormat GetKind() const override { return EFileFormat::Pdf; }
     const VObj::CArray<VObj::CUnicodeString>& GetExtensions() const override { return extensions; }
     bool CanOpen() const override;
-    bool CanSave() const override { return false; }
-    bool CanSaveSeveralPages() const override { return false; }
-    bool IsVariantSupported(int32_t) const override { return false; }
+    bool CanSave() const override;
+    bool CanSaveSeveralPages() const override { return true; }
+    bool IsVariantSupported(int32_t variant) const override { return variant == OnlyVariant; }
     VObj::CPtr<IImageSaveParams> CreateSaveParams(int32_t variant) override;
     VObj::CPtr<IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path) override;
     VObj::CPtr<IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path, const CPdfImageMetadata& metadata) override;
@@ -51,6 +51,8 @@ public:
     void SetCompatibilityFlags(uint32_t flags) override;
 
 private:
+    static constexpr int32_t OnlyVariant = 1;
+
     const VObj::CArray<VObj::CUnicodeString> extensions{u"pdf"};
     uint32_t compatibilityFlags = 0;
 };

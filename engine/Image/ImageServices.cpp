@@ -1,6 +1,7 @@
 #include "Image/ImageServices.h"
 
 #include "Image/ImageInfo.h"
+#include "Image/ShownFormats.h"
 
 #include <PdfService/IPdfServices.h>
 
@@ -14,28 +15,29 @@ static VObj::CPtr<IImaging> GetImaging() {
     return VObj::CreateObject<IImaging>(u"Image.Imaging");
 }
 
-/// Whether the module for PDF files opens it, which also knows DjVu, HD Photo, JBIG2 and XPS.
-static bool IsPdfFile(VObj::CUnicodeStringView path) {
+/// Whether the module for PDF files opens it.
+static bool IsShownFile(VObj::CUnicodeStringView path) {
     VObj::CFile file(path, VObj::EOpen::Read);
-    char head[4] = {};
-    file.Read(head, sizeof(head));
-    file.Seek(0);
-    const std::string_view mark(head, sizeof(head));
-    if (mark == "AT&T" || mark == "\x97JB2" || mark == "PK\x03\x04" || mark.starts_with("II\xBC")) {
-        return true;
-    }
-    return VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(file);
+    return RecognizeShownFormat(file) != EFileFormat::Unknown ||
+           VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(file);
 }
 
 VObj::CPtr<IImageFile> CImageServices::Open(VObj::CUnicodeStringView path,
                                             const VObj::CPtr<IImagePasswordCallback>& callback) {
-    if (!IsPdfFile(path)) {
+    if (!IsShownFile(path)) {
         return VObj::CreateObject<IImageFileOpener>(u"Image.FileOpener")->Open(path, callback);
     }
     if (!formats->FindFormat(EFileFormat::Pdf)->CanOpen()) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
     }
+    wasPdfOpened = true;
     return VObj::CreateObject<IImageFileOpener>(u"Image.PdfFileOpener")->Open(path, callback);
+}
+
+void CImageServices::ReleaseMemory() {
+    if (wasPdfOpened) {  // or else there is no module yet that could keep something
+        VObj::CreateObject<IImageFileOpener>(u"Image.PdfFileOpener")->ReleaseMemory();
+    }
 }
 
 VObj::CPtr<IImageInfo> CImageServices::MakeInfo(VObj::CSize size, int32_t horizontalResolution,

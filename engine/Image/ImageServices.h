@@ -3,6 +3,8 @@
 #include "Image/IImaging.h"
 #include "Image/ImageFormats.h"
 
+#include <atomic>
+
 namespace Image {
 
 /// The library asks for this object at each start, so it lies apart from what reads and changes images.
@@ -29,10 +31,10 @@ public:
                          const IImageModification& modification) override;
 
     bool NeedsResolutionCorrection(int32_t resolution) override { return resolution < 40 || resolution > 1200; }
-    /// Nothing is kept.
-    void ReleaseMemory() override {}
+    void ReleaseMemory() override;
 
 private:
+    std::atomic<bool> wasPdfOpened = false;
     const VObj::CPtr<CFormatsRegistry> formats = VObj::Make<CFormatsRegistry>();
 };
 

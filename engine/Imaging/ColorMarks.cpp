@@ -25,20 +25,13 @@ struct CHues {
 /// The image as if the paper were white everywhere. A large tinted area may pass for paper, unless it is looked for.
 CPix WhitenPaper(const PIX* pix, bool hasTints) {
     CGrids factors = MeasurePaper(pix);
-    CGrids shifts = factors;
-    for (std::size_t channel = 0; channel < factors.size(); ++channel) {
-        const float lightest = GetLightest(factors[channel]);
-        for (float& value : factors[channel].values) {
+    for (CGrid& grid : factors) {
+        const float lightest = GetLightest(grid);
+        for (float& value : grid.values) {
             value = 255 / (hasTints ? lightest : value);
         }
-        std::ranges::fill(shifts[channel].values, 0.F);
     }
-    return Apply(pix, {std::move(factors), std::move(shifts)});
-}
-
-std::array<int32_t, 3> GetChannels(uint32_t pixel) {
-    return {static_cast<int32_t>(pixel >> 24), static_cast<int32_t>(pixel >> 16 & 0xFF),
-            static_cast<int32_t>(pixel >> 8 & 0xFF)};
+    return Apply(pix, {std::move(factors)});
 }
 
 /// Nothing for what is nearly grey, like old ink, or black.
@@ -71,7 +64,7 @@ CPix FindColored(const PIX* white, Wanted&& isWanted) {
     CPix mask = CreatePix(EColorType::BlackAndWhite, pixels.size);
     for (int32_t y = 0; y < pixels.size.height; ++y) {
         const uint32_t* const from = pixels.Row(y);
-        l_uint32* const to = pixGetData(mask.get()) + std::ptrdiff_t{y} * pixGetWpl(mask.get());
+        uint32_t* const to = GetRow(mask.get(), y);
         for (int32_t x = 0; x < pixels.size.width; ++x) {
             const auto hue = GetHue(from[x]);
             if (hue && isWanted(from[x], *hue)) {
@@ -110,31 +103,24 @@ CPix SeeThrough(const PIX* pix, const PIX* white, const PIX* marks, VObj::COptio
     const CPixels mask = GetPixels(wide.get());
     const CPixels even = GetPixels(white);
     const int32_t all = MeasureTransparency(white, marks);
+    const CChannels given = GetChannels(ground ? ToPixel(*ground, EColorType::Color) : 0);
     for (int32_t y = 0; y < mask.size.height; ++y) {
-        uint32_t* const row = pixGetData(clean.get()) + std::ptrdiff_t{y} * pixGetWpl(clean.get());
+        uint32_t* const row = GetRow(clean.get(), y);
         for (int32_t x = 0; x < mask.size.width; ++x) {
             if (GET_DATA_BIT(mask.Row(y), x) == 0) {
                 continue;
             }
-            const std::array<int32_t, 3> old = GetChannels(row[x]);
-            const std::array<int32_t, 3> seen = GetChannels(even.Row(y)[x]);
+            const CChannels seen = GetChannels(even.Row(y)[x]);
             const int32_t light = std::min(std::ranges::max(seen) * 255 / all, 255);
-            uint32_t pixel = 0;
-            for (std::size_t i = 0; i < 3; ++i) {
-                const int32_t paper = ground ? GetChannels(ToPixel(*ground, EColorType::Color))[i]
-                                             : std::min(old[i] * 255 / std::max(seen[i], 1), 255);
-                pixel = pixel << 8 | static_cast<uint32_t>(paper * light / 255);
+            CChannels channels = GetChannels(row[x]);
+            for (std::size_t i = 0; i < channels.size(); ++i) {
+                const int32_t paper = ground ? given[i] : std::min(channels[i] * 255 / std::max(seen[i], 1), 255);
+                channels[i] = paper * light / 255;
             }
-            row[x] = pixel << 8;
+            row[x] = JoinChannels(channels);
         }
     }
     return clean;
-}
-
-bool IsEmpty(PIX* mask) {
-    l_int32 isEmpty = 0;
-    pixZero(mask, &isEmpty);
-    return isEmpty != 0;
 }
 
 }  // namespace
@@ -144,7 +130,7 @@ CPix FilterColor(const PIX* pix, const CColorFiltrationParams& params) {
     if (!HasTones(pix)) {
         return nullptr;
     }
-    constexpr CHues colors[] = {{320, 400}, {75, 170}, {170, 285}, {40, 75}};
+    constexpr CHues colors[] = {{320, 400}, {75, 170}, {170, 285}, {40, 75}};  // red, green, blue, yellow
     const CHues& wanted = colors[static_cast<std::size_t>(params.color)];
     const bool onlyTints = params.mode == EColorFiltration::Background;
     const bool onlyInk = params.mode == EColorFiltration::Stamp;
@@ -159,10 +145,11 @@ CPix FilterColor(const PIX* pix, const CColorFiltrationParams& params) {
     if (params.region) {
         pixAnd(marks.get(), marks.get(), MakeMask(*params.region, GetSize(pix)).get());
     }
-    return IsEmpty(marks.get()) ? nullptr : SeeThrough(pix, white.get(), marks.get(), std::nullopt);
+    return HasInk(marks.get()) ? SeeThrough(pix, white.get(), marks.get(), std::nullopt) : nullptr;
 }
 
 CColorMarks TakeColorMarks(const PIX* pix, const CColorityLayersSplittingParams& params) {
+    // Red, orange, yellow, green, light blue, blue, purple.
     constexpr CHues named[] = {{345, 375}, {15, 45}, {45, 70}, {70, 160}, {160, 200}, {200, 260}, {260, 345}};
     constexpr int32_t tolerance = 15;
     if (!HasTones(pix)) {
@@ -182,7 +169,7 @@ CColorMarks TakeColorMarks(const PIX* pix, const CColorityLayersSplittingParams&
     const CPix found = FindColored(white.get(), [&](uint32_t, float hue) {
         return std::ranges::any_of(wanted, [&](const CHues& hues) { return hues.Has(hue); });
     });
-    if (IsEmpty(found.get())) {
+    if (!HasInk(found.get())) {
         return {};
     }
     CColorMarks taken{Copy(pix), SeeThrough(pix, white.get(), found.get(), params.background)};

@@ -46,6 +46,7 @@ public:
     CPix Read(int64_t pixelsAt) {
         ReadHeader();
         ReadPalette();
+        CheckSize(ChooseType(), header.width, header.height, name);
         if (pixelsAt > 0) {
             position = static_cast<std::size_t>(pixelsAt);
         }
@@ -97,7 +98,7 @@ private:
         header.width = isOldest ? Take<uint16_t>() : Take<int32_t>();
         const int64_t height = isOldest ? Take<uint16_t>() : Take<int32_t>();
         header.isTopDown = height < 0;
-        CheckSize(header.width, std::abs(height), name);
+        CheckSize(EColorType::BlackAndWhite, header.width, std::abs(height), name);
         header.height = static_cast<int32_t>(std::abs(height));
         Take<uint16_t>();
         header.bits = Take<uint16_t>();
@@ -141,18 +142,7 @@ private:
     static uint32_t ToPixel(uint32_t red, uint32_t green, uint32_t blue) { return red << 24 | green << 16 | blue << 8; }
 
     EColorType ChooseType() const {
-        if (header.bits > 8) {
-            return EColorType::Color;
-        }
-        const auto isGray = [](uint32_t pixel) {
-            return pixel >> 24 == (pixel >> 16 & 0xFF) && pixel >> 24 == (pixel >> 8 & 0xFF);
-        };
-        if (!std::all_of(palette.begin(), palette.begin() + (1 << header.bits), isGray)) {
-            return EColorType::Color;
-        }
-        const bool hasTwoEnds =
-            (palette[0] == 0 && palette[1] == 0xFFFFFF00) || (palette[0] == 0xFFFFFF00 && palette[1] == 0);
-        return header.bits == 1 && hasTwoEnds ? EColorType::BlackAndWhite : EColorType::Gray;
+        return header.bits > 8 ? EColorType::Color : FindType(std::span(palette).first(std::size_t{1} << header.bits));
     }
 
     /// The last row may lack what fills it up to a multiple of 4 bytes.
@@ -160,22 +150,6 @@ private:
     std::size_t GetRowSize() const { return (GetUsedSize() + 3) / 4 * 4; }
 
     int32_t ToRow(int32_t line) const { return header.isTopDown ? line : header.height - 1 - line; }
-
-    void Put(PIX* pix, int32_t x, int32_t y, uint32_t pixel) const {
-        uint32_t* const row = pixGetData(pix) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix);
-        switch (pixGetDepth(pix)) {
-            case 1:
-                if (pixel == 0) {
-                    SET_DATA_BIT(row, x);
-                }
-                break;
-            case 8:
-                SET_DATA_BYTE(row, x, pixel >> 24);
-                break;
-            default:
-                row[x] = pixel;
-        }
-    }
 
     uint32_t Scale(uint32_t value, uint32_t mask) const {
         if (mask == 0) {
@@ -208,7 +182,7 @@ private:
         for (int32_t line = 0; line < header.height; ++line) {
             const uint8_t* const row = bytes.data() + position + static_cast<std::size_t>(line) * rowSize;
             for (int32_t x = 0; x < header.width; ++x) {
-                Put(pix, x, ToRow(line), GetPixel(row, static_cast<std::size_t>(x)));
+                PutPixel(pix, x, ToRow(line), GetPixel(row, static_cast<std::size_t>(x)));
             }
         }
     }
@@ -220,7 +194,7 @@ private:
         int32_t line = 0;
         const auto put = [&](uint32_t index) {
             if (x < header.width && line < header.height) {
-                Put(pix, x, ToRow(line), palette[index]);
+                PutPixel(pix, x, ToRow(line), palette[index]);
             }
             ++x;
         };

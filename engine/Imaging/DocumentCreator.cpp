@@ -2,7 +2,6 @@
 
 #include "Imaging/Document.h"
 #include "Imaging/DocumentEditor.h"
-#include "Imaging/FormFilter.h"
 #include "Imaging/Geometry.h"
 #include "Imaging/Skew.h"
 #include "Imaging/Transformers.h"
@@ -19,8 +18,12 @@
 namespace ImageDocument {
 
 using CDocumentPtr = VObj::CPtr<IImageDocument>;
+using Image::EColorType;
 
 namespace {
+
+/// How high the largest pages are, in inches.
+constexpr double Newspaper = 24;
 
 /// As the analysis of pages counts turns.
 EPageTurn ToPageTurn(DocumentProcessing::ETurn turn) {
@@ -105,18 +108,29 @@ private:
     CImageDocumentEditor editor;
 
     bool IsWanted(EPreprocessing step) const { return settings.IsWanted(step); }
-    /// Null when the step had nothing to do, or this engine hasn't got it.
+    /// Null when this engine hasn't got the step, the same document when there was nothing to do.
     void Take(EPreprocessing step, const CDocumentPtr& changed) {
         if (changed && changed != document) {
             document = changed;
             report.steps.Add(step);
         }
     }
+    /// Does the step if it is wanted.
+    template <class Edit>
+    void Try(EPreprocessing step, Edit&& edit) {
+        if (IsWanted(step)) {
+            Take(step, edit());
+        }
+    }
     void Turn(EPreprocessing step, EPageTurn turn);
     VObj::CPtr<DocumentProcessing::IProcessingSession> Analyze() const;
     const Recognizer::CRecognizerParams& GetRecognizerParams() const;
     VObj::CArray<CPage> Divide(const VObj::CArray<CDocumentPtr>& parts) const;
+    int32_t GetLongerSide() const { return std::max(document->GetSize().width, document->GetSize().height); }
     int32_t GuessResolution() const;
+    bool HasSmallLetters() const;
+    CDocumentPtr RemoveColorMarks() const;
+    CDocumentPtr RemoveGarbage() const;
 };
 
 /// What stands on the page is found out by the module that reads pages. It knows more scripts than this one could.
@@ -175,7 +189,13 @@ VObj::CArray<CPage> CPage::Split() {
         for (const Kavari::CQuadrangle& quad : given->regions) {
             parts.push_back(editor.Project(document, {{quad.first, quad.second, quad.third, quad.fourth}}));
         }
-    } else if (book != nullptr && *book != ESplitMode::None) {
+    } else if (given != nullptr && given->mode == ESplitMode::Detect) {
+        const VObj::CArray<VObj::CRect> cards = Analyze()->FindBusinessCards({}, nullptr);
+        for (const VObj::CRect& card : cards.size() > 1 ? cards : VObj::CArray<VObj::CRect>()) {
+            parts.push_back(editor.Cut(document, card));
+        }
+    }
+    if (parts.empty() && book != nullptr && *book != ESplitMode::None) {
         const auto analysis = Analyze();
         if (const auto split = analysis->DetectDoublePageSplit({}, {}, DocumentProcessing::ETurn::None, nullptr)) {
             for (const VObj::CRect& rect : analysis->SplitDoublePageImage(*split, nullptr)) {
@@ -192,20 +212,17 @@ void CPage::Straighten() {
                                                           : EPreprocessing::CropByPageBorder,
              editor.CropAutomatically(document, Kavari::BlackColor));
     }
-    if (IsWanted(EPreprocessing::StraightenLines) &&
-        !Image::MeasureSkew(Image::GetPix(*document->GetImage(Image::EColorType::BlackAndWhite)).get())) {
-        Take(EPreprocessing::StraightenLines, editor.StraightenLines(document, Kavari::BlackColor));
-    }
-    if (!IsWanted(EPreprocessing::CorrectSkew)) {
+    const VObj::CEnumSet<ESkewSearch>* const modes = settings.Find(settings.params.skewSearch);
+    const bool isLeveled = IsWanted(EPreprocessing::CorrectSkew) && (modes == nullptr || !modes->IsEmpty());
+    if (!isLeveled && !IsWanted(EPreprocessing::StraightenLines)) {
         return;
     }
-    const VObj::CEnumSet<ESkewSearch>* const modes = settings.Find(settings.params.skewSearch);
-    const CDocumentPtr leveled =
-        editor.Deskew(document, modes != nullptr ? *modes : VObj::CEnumSet<ESkewSearch>{ESkewSearch::HorizontalText},
-                      settings.params.backgroundColor.value_or(Kavari::BlackColor));
-    if (leveled->GetReport().skewAngle != 0) {
-        report.skewAngle = leveled->GetReport().skewAngle;
-        Take(EPreprocessing::CorrectSkew, leveled);
+    const auto skew = Image::MeasureSkew(Image::GetPix(*document->GetImage(EColorType::BlackAndWhite)).get());
+    if (!skew) {
+        Try(EPreprocessing::StraightenLines, [&] { return editor.StraightenLines(document, Kavari::BlackColor); });
+    } else if (isLeveled && *skew != 0) {
+        Take(EPreprocessing::CorrectSkew, editor.Level(document, *skew, settings.params.backgroundColor));
+        report.skewAngle = document->GetReport().skewAngle;
     }
 }
 
@@ -215,49 +232,45 @@ void CPage::CorrectTones() {
     } else if (IsWanted(EPreprocessing::CorrectInversion) && Analyze()->EvaluateImage({}, nullptr) == 1) {
         Take(EPreprocessing::CorrectInversion, editor.Invert(document));
     }
-    if (IsWanted(EPreprocessing::RemoveMotionBlur)) {
-        Take(EPreprocessing::RemoveMotionBlur, editor.RemoveMotionBlur(document, *document->GetWholeRegion()));
-    }
-    if (IsWanted(EPreprocessing::ReduceIsoNoise)) {
-        Take(EPreprocessing::ReduceIsoNoise, editor.ApplySigmaFilter(document, {}));
-    }
-    if (IsWanted(EPreprocessing::RemoveScannerShadow)) {
-        Take(EPreprocessing::RemoveScannerShadow, editor.RemoveScannerShadow(document));
-    }
-    const Image::CColorityLayersSplittingParams* const marks = settings.Find(settings.params.colorMarks);
-    if (IsWanted(EPreprocessing::RemoveColorMarks) && marks != nullptr) {
-        const Image::IColorityLayersSplittingParams given(*marks);
-        const auto rest = Image::CImageTransformationServices().SplitColorLayers(document->GetImage(), given).second;
-        Take(EPreprocessing::RemoveColorMarks, rest != document->GetImage() ? MakeRecolored(*document, rest) : nullptr);
-    }
-    if (IsWanted(EPreprocessing::ShadowsHighlights)) {
-        Take(EPreprocessing::ShadowsHighlights, editor.CorrectShadowsHighlights(document));
-    }
-    if (IsWanted(EPreprocessing::WhitenBackground)) {
-        Take(EPreprocessing::WhitenBackground, editor.ApplyLocalContrast(document, {}));
-    }
-    const auto* const tones = settings.Find(settings.params.brightnessContrast);
-    if (IsWanted(EPreprocessing::CorrectBrightnessContrast)) {
+    Try(EPreprocessing::RemoveMotionBlur,
+        [&] { return editor.RemoveMotionBlur(document, *document->GetWholeRegion()); });
+    Try(EPreprocessing::ReduceIsoNoise, [&] { return editor.ApplySigmaFilter(document, {}); });
+    Try(EPreprocessing::RemoveScannerShadow, [&] { return editor.RemoveScannerShadow(document); });
+    Try(EPreprocessing::RemoveColorMarks, [&] { return RemoveColorMarks(); });
+    Try(EPreprocessing::ShadowsHighlights, [&] { return editor.CorrectShadowsHighlights(document); });
+    Try(EPreprocessing::WhitenBackground, [&] { return editor.ApplyLocalContrast(document, {}); });
+    Try(EPreprocessing::CorrectBrightnessContrast, [&] {
+        const auto* const tones = settings.Find(settings.params.brightnessContrast);
         const Image::IBrightnessContrastCorrectionParams given(
             tones != nullptr ? *tones : Image::CBrightnessContrastCorrectionParams());
-        Take(EPreprocessing::CorrectBrightnessContrast, editor.CorrectBrightnessContrast(document, given));
+        return editor.CorrectBrightnessContrast(document, given);
+    });
+    Try(EPreprocessing::Despeckle, [&] { return RemoveGarbage(); });
+}
+
+CDocumentPtr CPage::RemoveColorMarks() const {
+    const Image::CColorityLayersSplittingParams* const marks = settings.Find(settings.params.colorMarks);
+    if (marks == nullptr) {
+        return document;
     }
-    const int32_t* const garbageSize = settings.Find(settings.params.garbageSize);
-    if (IsWanted(EPreprocessing::Despeckle)) {
-        const auto clean = Image::CImageTransformationServices().RemoveGarbage(
-            document->GetImage(), *document->GetImage(Image::EColorType::BlackAndWhite),
-            {garbageSize != nullptr ? *garbageSize : -1, nullptr});
-        Take(EPreprocessing::Despeckle, clean ? MakeRecolored(*document, clean) : nullptr);
-    }
+    const VObj::CPtr<Image::IImage> image = document->GetImage();
+    const Image::IColorityLayersSplittingParams given(*marks);
+    const auto rest = Image::CImageTransformationServices().SplitColorLayers(image, given).second;
+    return rest != image ? MakeRecolored(*document, rest) : document;
+}
+
+CDocumentPtr CPage::RemoveGarbage() const {
+    const int32_t* const size = settings.Find(settings.params.garbageSize);
+    const auto clean = Image::CImageTransformationServices().RemoveGarbage(
+        document->GetImage(), *document->GetImage(EColorType::BlackAndWhite), {size != nullptr ? *size : -1, nullptr});
+    return clean ? MakeRecolored(*document, clean) : document;
 }
 
 /// By the size that most documents have. A resolution that makes a page larger than a newspaper is none.
 int32_t CPage::GuessResolution() const {
-    const VObj::CSize size = document->GetSize();
-    const int32_t longest = std::max(size.width, size.height);
-    const int32_t told = document->GetResolution();
-    constexpr double newspaper = 24;
     constexpr double usualPage = 11.69;
+    const int32_t longest = GetLongerSide();
+    const int32_t told = document->GetResolution();
     const auto* const shape = settings.Find(settings.params.documentShape);
     if (shape != nullptr && *shape && (*shape)->width > 0 && (*shape)->height > 0) {
         constexpr double millimetres = 25.4;
@@ -267,22 +280,30 @@ int32_t CPage::GuessResolution() const {
     const auto* const correction = settings.Find(settings.params.resolutionCorrection);
     const bool isTrusted = correction != nullptr && correction->trustedResolutions &&
                            told >= correction->trustedResolutions->begin && told <= correction->trustedResolutions->end;
-    if (isTrusted || (told >= 40 && told <= 1200 && (told > 100 || longest < newspaper * told))) {
+    if (isTrusted || (told >= 40 && told <= 1200 && (told > 100 || longest < Newspaper * told))) {
         return told;
     }
     return std::clamp(static_cast<int32_t>(std::lround(longest / usualPage)), 40, 1200);
 }
 
+/// Whether letters of usual size have too few pixels to be read. What is larger than a newspaper has large ones.
+bool CPage::HasSmallLetters() const {
+    constexpr int32_t enough = 150;
+    const int32_t resolution = GuessResolution();
+    return resolution < enough && GetLongerSide() < Newspaper * resolution;
+}
+
 void CPage::CorrectResolution() {
     if (const auto& chosen = settings.params.resolution; chosen && chosen->x > 0) {
         Take(EPreprocessing::CorrectResolution, editor.SetResolution(document, std::max(chosen->x, chosen->y)));
-    } else if (IsWanted(EPreprocessing::CorrectResolution)) {
-        Take(EPreprocessing::CorrectResolution, editor.SetResolution(document, GuessResolution()));
+    } else {
+        Try(EPreprocessing::CorrectResolution, [&] { return editor.SetResolution(document, GuessResolution()); });
     }
+    Try(EPreprocessing::StretchLowResolution,
+        [&] { return HasSmallLetters() ? editor.StretchTwice(document) : document; });
 }
 
 void CPage::CorrectColors() {
-    using Image::EColorType;
     const auto image = document->GetImage();
     if (IsWanted(EPreprocessing::CorrectColority)) {
         const EColorType grade = Image::CImageTransformationServices().GetColorGrade(*image, *image);
@@ -348,14 +369,6 @@ VObj::CPtr<IImageDocument> CLegacyDocumentTools::Make(const IImageDocument& docu
                                                       const VObj::CPtr<Image::IImage>& image,
                                                       const Image::ICoordinatesConverter& change) {
     return VObj::Make<CDocument>(DescribeEdited(document, *image, &change), image);
-}
-
-VObj::CPtr<IImageDocument> CFixedFormsTemplateFilter::Filter(const IImageDocument& document, const CRegions& regions,
-                                                             const IImageDocument& formTemplate,
-                                                             const CRegions& templateRegions) {
-    Image::CPix entries = Image::RemoveForm(Image::GetPix(*document.GetImage()).get(), regions,
-                                            Image::GetPix(*formTemplate.GetImage()).get(), templateRegions);
-    return entries ? MakeRecolored(document, Image::MakeImage(std::move(entries), document.GetResolution())) : nullptr;
 }
 
 }  // namespace ImageDocument

@@ -3,8 +3,6 @@
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/IImageDocument.h>
 
-#include <VObj/Errors/ImageErrors.h>
-
 namespace ImageDocument {
 
 /// "ImageDocument.ImageDocumentCreator"
@@ -26,22 +24,6 @@ public:
     VObj::CPtr<IImageDocument> Make(const VObj::CPtr<Image::IImage>& image) override;
     VObj::CPtr<IImageDocument> Make(const IImageDocument& document, const VObj::CPtr<Image::IImage>& image,
                                     const Image::ICoordinatesConverter& change) override;
-};
-
-class CFixedFormsTemplateFilter final : public IFixedFormsTemplateFilter {
-public:
-    using CRegions = VObj::CArray<VObj::CPtr<Image::IRegion>>;
-
-    VObj::CPtr<IImageDocument> Filter(const IImageDocument& document, const CRegions& regions,
-                                      const IImageDocument& formTemplate, const CRegions& templateRegions) override;
-};
-
-class CFixedFormsVariableFilter final : public IFixedFormsVariableFilter {
-public:
-    VObj::CPtr<IImageDocument> Filter(const IImageDocument&, const VObj::CArray<VObj::CRect>&,
-                                      const VObj::IObject*) override {
-        VObj::GenerateCheck(VObj::ERR_IMAGE_CHANGE_NOT_AVAILABLE);
-    }
 };
 
 }  // namespace ImageDocument

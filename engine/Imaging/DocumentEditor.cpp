@@ -28,7 +28,7 @@ Image::CSharedPix PixOf(const IImageDocument& document) {
 
 /// Null pixels: nothing was to be changed.
 CDocumentPtr TakeChanged(const CDocumentPtr& document, Image::CPix pix) {
-    return pix ? MakeRecolored(*document, Image::MakeImage(std::move(pix), document->GetResolution())) : document;
+    return pix ? MakeRecolored(*document, Image::MakeImage(std::move(pix), *document->GetImage())) : document;
 }
 
 }  // namespace
@@ -86,9 +86,14 @@ CDocumentPtr CImageDocumentEditor::SetResolution(const CDocumentPtr& document, i
 
 CDocumentPtr CImageDocumentEditor::Project(const CDocumentPtr& document,
                                            const Image::CProjectiveTransformationParams& params) {
-    const VObj::CSize size = document->GetSize();
-    const Image::CQuad whole{{{0, 0}, {size.width, 0}, {size.width, size.height}, {0, size.height}}};
-    return params.quad == whole ? document : MakeMoved(*document, Image::Project(PixOf(*document).get(), params.quad));
+    const auto& [first, second, third, fourth] = params.quad;
+    const VObj::CRect rect{first.x, first.y, third.x, third.y};
+    const bool isUpright =
+        second == VObj::CPoint{rect.right, rect.top} && fourth == VObj::CPoint{rect.left, rect.bottom};
+    if (isUpright && !rect.IsEmpty() && Image::Clip(rect, document->GetSize()) == rect) {
+        return Cut(document, rect);  // the very pixels
+    }
+    return MakeMoved(*document, Image::Project(PixOf(*document).get(), params.quad));
 }
 
 CDocumentPtr CImageDocumentEditor::Paint(const CDocumentPtr& document, const Image::CPaintRegions& regions) {
@@ -124,14 +129,19 @@ CDocumentPtr CImageDocumentEditor::CorrectBrightnessContrast(const CDocumentPtr&
 CDocumentPtr CImageDocumentEditor::Deskew(const CDocumentPtr& document, VObj::CEnumSet<ESkewSearch> modes,
                                           CColor fill) {
     const auto ink = Image::GetPix(*document->GetImage(EColorType::BlackAndWhite));
+    const double angle = modes.IsEmpty() ? 0 : Image::MeasureSkew(ink.get()).value_or(0);
+    return Level(document, angle, fill == Kavari::BlackColor ? std::nullopt : VObj::COptional<CColor>(fill));
+}
+
+CDocumentPtr CImageDocumentEditor::Level(const CDocumentPtr& document, double degrees, VObj::COptional<CColor> fill) {
     constexpr int32_t parts = 100;
-    const auto hundredths = modes.IsEmpty() ? 0 : static_cast<int32_t>(std::lround(Image::FindSkew(ink.get()) * parts));
-    const Image::CSharedPix pix = PixOf(*document);
+    const auto hundredths = static_cast<int32_t>(std::lround(degrees * parts));
     VObj::CPtr<Image::IImage> image = document->GetImage();
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     if (hundredths != 0) {
-        const CColor corners = fill == Kavari::BlackColor ? Image::GetGroundColor(pix.get()) : fill;
-        Image::CMoved moved = Image::Rotate(pix.get(), double(hundredths) / parts, corners);
+        const Image::CSharedPix pix = PixOf(*document);
+        Image::CMoved moved =
+            Image::Rotate(pix.get(), double(hundredths) / parts, fill ? *fill : Image::GetGroundColor(pix.get()));
         converter = Image::MakeConverter(document->GetSize(), moved.fromSource);
         image = Image::MakeImage(std::move(moved.pix), document->GetResolution());
     }
@@ -139,6 +149,12 @@ CDocumentPtr CImageDocumentEditor::Deskew(const CDocumentPtr& document, VObj::CE
     description.isUnchanged = document->IsUnchanged() && hundredths == 0;
     description.report.skewAngle = VObj::rational(hundredths, parts);
     return VObj::Make<ImageDocument::CDocument>(std::move(description), image);
+}
+
+CDocumentPtr CImageDocumentEditor::StretchTwice(const CDocumentPtr& document) {
+    const auto [width, height] = document->GetSize();
+    const CDocumentPtr large = MakeMoved(*document, Image::Stretch(PixOf(*document).get(), {2 * width, 2 * height}));
+    return SetResolution(large, 2 * document->GetResolution());
 }
 
 CDocumentPtr CImageDocumentEditor::CropAutomatically(const CDocumentPtr& document, CColor) {

@@ -19,6 +19,10 @@ public:
     CDocument CorrectBrightnessContrast(const CDocument& document, const VObj::IObject& parameters) override;
     CDocument Deskew(const CDocument& document, VObj::CEnumSet<ESkewSearch> modes, CColor fill) override;
     CDocument CropAutomatically(const CDocument& document, CColor fill) override;
+    /// Deskews by an angle that is known, clockwise. Without a colour the paper goes on into the corners.
+    static CDocument Level(const CDocument& document, double degrees, VObj::COptional<CColor> fill);
+    /// Makes one pixel four. The picture is as large on paper as it was.
+    CDocument StretchTwice(const CDocument& document);
 
     CDocument CorrectShadowsHighlights(const CDocument& document) override;
     CDocument ApplyLocalContrast(const CDocument& document, const Image::CMultiscaleLocalContrastParams&) override;

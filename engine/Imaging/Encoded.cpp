@@ -1,6 +1,7 @@
 #include "Imaging/Encoded.h"
 
 #include "Imaging/FaxCoded.h"
+#include "Imaging/Jpeg.h"
 #include "Imaging/Pcx.h"
 
 #include <VObj/Errors/ImageErrors.h>
@@ -17,31 +18,6 @@ namespace {
 
 [[noreturn]] void RaiseNotReadable(VObj::CUnicodeStringView name) {
     VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
-}
-
-EFileFormat RecognizeFormat(std::span<const uint8_t> bytes) {
-    int32_t format = IFF_UNKNOWN;
-    if (bytes.size() < 16 || findFileFormatBuffer(bytes.data(), &format) != 0) {
-        return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
-    }
-    switch (format) {
-        case IFF_BMP:
-            return EFileFormat::Bmp;
-        case IFF_JFIF_JPEG:
-            return EFileFormat::Jpeg;
-        case IFF_PNG:
-            return EFileFormat::Png;
-        case IFF_PNM:
-            return EFileFormat::Pnm;
-        case IFF_JP2:
-            return EFileFormat::Jpeg2000;
-        case IFF_WEBP:
-            return EFileFormat::WebP;
-        case IFF_GIF:
-            return EFileFormat::Gif;
-        default:
-            return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
-    }
 }
 
 /// Numbers behind a file's head, in either byte order; 0 beyond the end.
@@ -145,6 +121,7 @@ void ReadBmpHeader(std::span<const uint8_t> bmp, VObj::CUnicodeStringView name, 
     const int64_t height = isOldest ? numbers.At(6, 2) : static_cast<int32_t>(numbers.At(8, 4));
     header.size = {static_cast<int32_t>(isOldest ? numbers.At(4, 2) : numbers.At(4, 4)),
                    static_cast<int32_t>(std::min<int64_t>(std::abs(height), INT32_MAX))};
+    header.type = numbers.At(isOldest ? 10 : 14, 2) > 8 ? EColorType::Color : EColorType::BlackAndWhite;
     if (!isOldest) {
         const auto perInch = [&](std::size_t at) { return static_cast<int32_t>(numbers.At(at, 4) * 0.0254 + 0.5); };
         header.horizontalResolution = perInch(24);
@@ -152,16 +129,18 @@ void ReadBmpHeader(std::span<const uint8_t> bmp, VObj::CUnicodeStringView name, 
     }
 }
 
-void ReadPngResolution(std::span<const uint8_t> png, CEncodedHeader& header) {
+void ReadPngResolution(std::span<const uint8_t> png, VObj::CUnicodeStringView name, CEncodedHeader& header) {
     const CNumberReader numbers(png, true);
     constexpr uint32_t pixelSize = 0x70485973;    // "pHYs"
     constexpr uint32_t firstPixels = 0x49444154;  // "IDAT"
-    for (std::size_t at = 8; at + 12 <= png.size() && numbers.At(at + 4, 4) != firstPixels;) {
+    for (std::size_t at = 8; numbers.At(at + 4, 4) != firstPixels; at += 12 + numbers.At(at, 4)) {
+        if (at + 12 > png.size()) {
+            RaiseNotReadable(name);
+        }
         if (numbers.At(at + 4, 4) == pixelSize && numbers.At(at + 16, 1) == 1) {
             header.horizontalResolution = static_cast<int32_t>(numbers.At(at + 8, 4) * 0.0254 + 0.5);
             header.verticalResolution = static_cast<int32_t>(numbers.At(at + 12, 4) * 0.0254 + 0.5);
         }
-        at += 12 + numbers.At(at, 4);
     }
 }
 
@@ -214,6 +193,19 @@ bool HasEqualColors(std::span<const uint8_t> jp2) {
     return areEqual;
 }
 
+void TakeJpegHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
+    const std::optional<CJpegHeader> jpeg = ReadJpegHeader(bytes);
+    if (!jpeg) {
+        RaiseNotReadable(name);
+    }
+    header.type = jpeg->colorCount == 1 ? EColorType::Gray : EColorType::Color;
+    header.size = jpeg->size;
+    header.horizontalResolution = jpeg->horizontalResolution;
+    header.verticalResolution = jpeg->verticalResolution;
+    header.exifOrientation = FindJpegOrientation(bytes);
+    header.canStay = jpeg->colorCount == 1 || jpeg->colorCount == 3;
+}
+
 /// For a picture that the library knows by its head.
 void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
     int32_t format = 0;
@@ -224,32 +216,89 @@ void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView na
                          &hasPalette) != 0) {
         RaiseNotReadable(name);
     }
-    header.type = samples == 1 ? EColorType::Gray : EColorType::Color;
-    if (header.format == EFileFormat::Jpeg) {
-        int32_t isCmyk = 0;
-        int32_t isYcck = 0;
-        readHeaderMemJpeg(bytes.data(), bytes.size(), nullptr, nullptr, nullptr, &isYcck, &isCmyk);
-        readResolutionMemJpeg(bytes.data(), bytes.size(), &header.horizontalResolution, &header.verticalResolution);
-        header.exifOrientation = FindJpegOrientation(bytes);
-        header.canStay = (samples == 1 || samples == 3) && isCmyk == 0 && isYcck == 0;
-    } else if (header.format == EFileFormat::Png) {
-        ReadPngResolution(bytes, header);
+    header.type = samples > 1 ? EColorType::Color : bits > 1 ? EColorType::Gray : EColorType::BlackAndWhite;
+    if (header.format == EFileFormat::Png) {
+        ReadPngResolution(bytes, name, header);
     }
 }
 
-CPix CheckDecoded(PIX* decoded, VObj::CUnicodeStringView name) {
-    if (decoded == nullptr) {
+/// Before memory is taken for pixels that are not there: as many as a byte of each format may stand for at most. A JPEG
+/// may lack its end, but not nearly all.
+void CheckLength(const CEncodedHeader& header, std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
+    const int64_t mostPixelsPerByte = header.format == EFileFormat::Pnm    ? 8
+                                      : header.format == EFileFormat::Gif  ? 4096
+                                      : header.format == EFileFormat::Jpeg ? 8192
+                                      : header.format == EFileFormat::Png  ? 8 * 1032
+                                                                           : INT32_MAX;
+    if (int64_t{header.size.width} * header.size.height / mostPixelsPerByte > std::ssize(bytes)) {
         RaiseNotReadable(name);
     }
-    return CPix(decoded);
 }
 
-CPix DecodeJpeg(std::span<const uint8_t> bytes, int32_t reduction, int32_t hint, VObj::CUnicodeStringView name) {
-    int32_t warnings = 0;
-    return Simplify(CheckDecoded(pixReadMemJpeg(bytes.data(), bytes.size(), 0, reduction, &warnings, hint), name));
+/// The picture in one of the three types.
+CPix CheckDecoded(PIX* decoded, const CEncodedHeader& header, VObj::CUnicodeStringView name) {
+    CPix pix(decoded);
+    if (pix == nullptr) {
+        RaiseNotDecoded(header.type, header.size, name);
+    }
+    int32_t hasColors = 0;
+    if (pixGetColormap(pix.get()) != nullptr) {
+        pixcmapHasColor(pixGetColormap(pix.get()), &hasColors);
+    }
+    if (hasColors != 0) {
+        CheckSize(EColorType::Color, header.size.width, header.size.height, name);
+    }
+    return Simplify(std::move(pix));
+}
+
+CPix DecodeJpeg(std::span<const uint8_t> bytes, const CEncodedHeader& header, EColorType type, int32_t reduction,
+                VObj::CUnicodeStringView name, bool* isDamaged) {
+    CheckLength(header, bytes, name);
+    CJpegPicture picture;
+    if (header.canStay) {
+        picture = ReadJpeg(bytes, type, reduction);
+    } else {  // four inks
+        int32_t warnings = 0;
+        picture.pix = CheckDecoded(
+            pixReadMemJpeg(bytes.data(), bytes.size(), 0, reduction, &warnings, L_JPEG_CONTINUE_WITH_BAD_DATA), header,
+            name);
+        picture.isDamaged = warnings > 0;
+    }
+    if (picture.pix == nullptr) {
+        RaiseNotReadable(name);
+    }
+    if (isDamaged != nullptr) {
+        *isDamaged = picture.isDamaged;
+    }
+    return std::move(picture.pix);
 }
 
 }  // namespace
+
+EFileFormat RecognizeFormat(std::span<const uint8_t> bytes) {
+    int32_t format = IFF_UNKNOWN;
+    if (bytes.size() < 16 || findFileFormatBuffer(bytes.data(), &format) != 0) {
+        return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
+    }
+    switch (format) {
+        case IFF_BMP:
+            return EFileFormat::Bmp;
+        case IFF_JFIF_JPEG:
+            return EFileFormat::Jpeg;
+        case IFF_PNG:
+            return EFileFormat::Png;
+        case IFF_PNM:
+            return EFileFormat::Pnm;
+        case IFF_JP2:
+            return EFileFormat::Jpeg2000;
+        case IFF_WEBP:
+            return EFileFormat::WebP;
+        case IFF_GIF:
+            return EFileFormat::Gif;
+        default:
+            return IsPcx(bytes) ? EFileFormat::Pcx : EFileFormat::Unknown;
+    }
+}
 
 CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
     CEncodedHeader header;
@@ -266,10 +315,12 @@ CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringVi
         header.size = read.size;
         header.horizontalResolution = read.horizontalResolution;
         header.verticalResolution = read.verticalResolution;
+    } else if (header.format == EFileFormat::Jpeg) {
+        TakeJpegHeader(bytes, name, header);
     } else {
         ReadOtherHeader(bytes, name, header);
     }
-    CheckSize(header.size.width, header.size.height, name);
+    CheckSize(header.type, header.size.width, header.size.height, name);
     return header;
 }
 
@@ -306,8 +357,9 @@ static CPix DecodePlainPnm(std::span<const uint8_t> pnm, VObj::CSize size) {
     return pix;
 }
 
-CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
+CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool* isDamaged) {
     const CEncodedHeader header = ReadHeader(bytes, name);
+    CheckLength(header, bytes, name);
     switch (header.format) {
         case EFileFormat::Bmp:
             return DecodeDib(GetDib(bytes, name), int64_t{CNumberReader(bytes, false).At(10, 4)} - BmpFileHeaderSize,
@@ -316,10 +368,10 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
             const auto end = static_cast<std::ptrdiff_t>(FindFirstGifPicture(bytes, name).end);
             VObj::CBytes first(bytes.begin(), bytes.begin() + end);
             first.push_back(';');
-            return Simplify(CheckDecoded(pixReadMemGif(first.data(), first.size()), name));
+            return CheckDecoded(pixReadMemGif(first.data(), first.size()), header, name);
         }
         case EFileFormat::Jpeg:
-            return DecodeJpeg(bytes, 1, 0, name);
+            return DecodeJpeg(bytes, header, header.type, 1, name, isDamaged);
         case EFileFormat::Pcx:
             return DecodePcx(bytes, name);
         case EFileFormat::Pnm:
@@ -334,15 +386,17 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
         (header.format == EFileFormat::Jpeg2000 && !HasEqualColors(bytes))) {
         RaiseNotReadable(name);
     }
-    return Simplify(CheckDecoded(pixReadMem(bytes.data(), bytes.size()), name));
+    return CheckDecoded(pixReadMem(bytes.data(), bytes.size()), header, name);
 }
 
 CPix DecodeJpegGray(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name) {
-    return DecodeJpeg(bytes, 1, L_JPEG_READ_LUMINANCE, name);
+    return DecodeJpeg(bytes, ReadHeader(bytes, name), EColorType::Gray, 1, name, nullptr);
 }
 
-CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name) {
-    return DecodeJpeg(bytes, reduction, 0, name);
+CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name,
+                       bool* isDamaged) {
+    const CEncodedHeader header = ReadHeader(bytes, name);
+    return DecodeJpeg(bytes, header, header.type, reduction, name, isDamaged);
 }
 
 VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality) {

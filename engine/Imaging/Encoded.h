@@ -14,6 +14,7 @@ namespace Image {
 /// What the head of a file tells.
 struct CEncodedHeader {
     EFileFormat format = EFileFormat::Unknown;
+    /// A palette may turn out to have colours.
     EColorType type{};
     VObj::CSize size;
     /// 0 when the file tells none.
@@ -25,15 +26,18 @@ struct CEncodedHeader {
     bool canStay = false;
 };
 
-/// Formats of single pages: BMP, GIF, JPEG, JPEG 2000, PNG, PNM, WebP. What is none of them raises
-/// ERR_IMAGE_NOT_READABLE with the name, and a size beyond reason ERR_IMAGE_TOO_LARGE before memory is taken for it.
+/// Formats of single pages: BMP, GIF, JPEG, JPEG 2000, PCX, PNG, PNM, WebP. The first bytes tell.
+EFileFormat RecognizeFormat(std::span<const uint8_t> bytes);
+/// What is none of these formats raises ERR_IMAGE_NOT_READABLE with the name, and so does a beginning of a file that
+/// ends before all was told. A size beyond reason raises ERR_IMAGE_TOO_LARGE before memory is taken for it.
 CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name);
-/// The pixels in the type of the header.
-CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name);
+/// A damaged JPEG becomes a picture as far as it can be read. `isDamaged` may be null.
+CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool* isDamaged = nullptr);
 /// Grey is always taken from the light that the file holds, never from decoded colours, which differ a little.
 CPix DecodeJpegGray(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name);
 /// A quarter or an eighth of the size, in a fraction of the time.
-CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name);
+CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::CUnicodeStringView name,
+                       bool* isDamaged = nullptr);
 
 /// BMP, GIF, JPEG, JPEG 2000 or PNG. The quality, 1 to 100, is for those that lose something.
 VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality);

@@ -1,6 +1,6 @@
 #include "Imaging/FaxCoded.h"
 
-#include "Imaging/Encoded.h"
+#include "Imaging/TiffFile.h"
 
 #include <algorithm>
 #include <string_view>
@@ -30,37 +30,6 @@ public:
 private:
     VObj::CBytes bytes;
 };
-
-/// The only strip of a TIFF file that the library makes.
-VObj::CBytes EncodeGroup4(const PIX* pix) {
-    l_uint8* data = nullptr;
-    std::size_t size = 0;
-    const bool isMade = pixWriteMemTiff(&data, &size, CPixView(pix), IFF_TIFF_G4) == 0;
-    const std::unique_ptr<l_uint8, decltype(&std::free)> file(data, &std::free);
-    VObj::Verify(isMade);
-    const auto number = [data](std::size_t at, std::size_t count) {
-        std::size_t value = 0;
-        for (std::size_t i = 0; i < count; ++i) {
-            value |= std::size_t{data[at + i]} << 8 * i;
-        }
-        return value;
-    };
-    constexpr std::size_t placeTag = 273;
-    constexpr std::size_t sizeTag = 279;
-    const std::size_t directory = number(4, 4);
-    std::size_t place = 0;
-    std::size_t length = 0;
-    for (std::size_t i = 0; i < number(directory, 2); ++i) {
-        const std::size_t entry = directory + 2 + 12 * i;
-        const std::size_t value = number(entry + 8, number(entry + 2, 2) == 3 ? 2 : 4);
-        const std::size_t tag = number(entry, 2);
-        VObj::Verify((tag != placeTag && tag != sizeTag) || number(entry + 4, 4) == 1);
-        place = tag == placeTag ? value : place;
-        length = tag == sizeTag ? value : length;
-    }
-    VObj::Verify(place + length <= size);
-    return {data + place, data + place + length};
-}
 
 int32_t GetResolution(const PIX* pix) {
     const int32_t known = pixGetXRes(const_cast<PIX*>(pix));

@@ -1,15 +1,24 @@
 #pragma once
 
-#include "Imaging/Pix.h"
+#include <ImageDocument/IImageDocument.h>
 
-#include <Image/IRegion.h>
+#include <VObj/Errors/ImageErrors.h>
 
-namespace Image {
+/// Filled forms without their print.
+namespace ImageDocument {
 
-/// Takes the print of an empty form off a filled one, so that the entries alone stay. Each region of the page is
-/// compared with that of the form which has the same number, or with the same place where there is none; without any
-/// regions the whole page is. Null when nothing was alike.
-CPix RemoveForm(const PIX* page, const VObj::CArray<VObj::CPtr<IRegion>>& regions, const PIX* form,
-                const VObj::CArray<VObj::CPtr<IRegion>>& formRegions);
+class CFixedFormsTemplateFilter final : public IFixedFormsTemplateFilter {
+public:
+    VObj::CPtr<IImageDocument> Filter(const IImageDocument& document, const CRegions& regions,
+                                      const IImageDocument& formTemplate, const CRegions& templateRegions) override;
+};
 
-}  // namespace Image
+class CFixedFormsVariableFilter final : public IFixedFormsVariableFilter {
+public:
+    VObj::CPtr<IImageDocument> Filter(const IImageDocument&, const VObj::CArray<VObj::CRect>&,
+                                      const VObj::IObject*) override {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_CHANGE_NOT_AVAILABLE);
+    }
+};
+
+}  // namespace ImageDocument

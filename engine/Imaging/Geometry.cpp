@@ -181,7 +181,7 @@ CMoved Cut(const PIX* pix, const VObj::CRect& rect, Kavari::CBlockColor fill) {
     VObj::Verify(!rect.IsEmpty());
     const CPixView view(pix);
     const VObj::CSize size{rect.right - rect.left, rect.bottom - rect.top};
-    CheckSize(size.width, size.height, {});
+    CheckSize(GetType(pix), size.width, size.height, {});
     CPix cut = CreatePix(GetType(pix), size);
     if (rect.left < 0 || rect.top < 0 || rect.right > pixGetWidth(view) || rect.bottom > pixGetHeight(view)) {
         Fill(cut.get(), fill);
@@ -193,7 +193,7 @@ CMoved Cut(const PIX* pix, const VObj::CRect& rect, Kavari::CBlockColor fill) {
 
 CMoved Stretch(const PIX* pix, VObj::CSize size) {
     const CPixView view(pix);
-    CheckSize(size.width, size.height, {});
+    CheckSize(GetType(pix), size.width, size.height, {});
     const VObj::CSize old = GetSize(pix);
     const double scaleX = double(size.width) / old.width;
     const double scaleY = double(size.height) / old.height;
@@ -223,7 +223,9 @@ CPix Shrink(const PIX* pix, VObj::CSize size) {
     }
     // A few whole pixels become one; what remains to be done is little.
     const CPixView view(pix);
-    const int32_t factor = std::min(GetSize(pix).width / size.width, GetSize(pix).height / size.height);
+    constexpr int32_t narrow = 16;  // the library drops columns that don't fill a few bytes
+    const int32_t factor =
+        size.width < narrow ? 1 : std::min(GetSize(pix).width / size.width, GetSize(pix).height / size.height);
     const CPix gray = factor >= 8   ? Checked(pixScaleToGray8(view))
                       : factor >= 4 ? Checked(pixScaleToGray4(view))
                       : factor >= 2 ? Checked(pixScaleToGray2(view))

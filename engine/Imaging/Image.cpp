@@ -6,6 +6,8 @@
 
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <algorithm>
+
 namespace Image {
 
 namespace {
@@ -84,21 +86,26 @@ VObj::CPtr<IImage> CImage::ConvertTo(EColorType wantedType) const {
     return VObj::Make<CImage>(info, Convert(GetPix().get(), wantedType));
 }
 
+/// What is believed of two resolutions. The pixels of faxes are up to four times as long as wide; where they would be
+/// much longer, only a resolution that scanners have counts.
+static std::pair<int32_t, int32_t> ChooseResolutions(int32_t horizontal, int32_t vertical) {
+    constexpr int32_t usual = 300;
+    constexpr int32_t mostDifference = 10;
+    const int32_t lower = std::min(horizontal, vertical);
+    const bool areContradicting = lower >= 1 && std::max(horizontal, vertical) / mostDifference > lower;
+    const int32_t least = areContradicting ? 50 : 1;
+    const int32_t most = areContradicting ? 2400 : 100'000;
+    const bool hasHorizontal = horizontal >= least && horizontal <= most;
+    const bool hasVertical = vertical >= least && vertical <= most;
+    const int32_t other = hasHorizontal ? horizontal : hasVertical ? vertical : usual;
+    return {hasHorizontal ? horizontal : other, hasVertical ? vertical : other};
+}
+
 VObj::CPtr<IImageInfo> MakeInfo(VObj::CSize size, int32_t horizontalResolution, int32_t verticalResolution,
                                 VObj::CMap<VObj::CUnicodeString, int32_t> metadata, ETiffCompression compression) {
-    constexpr int32_t usual = 300;
-    constexpr int32_t most = 100'000;
-    const bool hasHorizontal = horizontalResolution >= 1 && horizontalResolution <= most;
-    const bool hasVertical = verticalResolution >= 1 && verticalResolution <= most;
+    const auto [horizontal, vertical] = ChooseResolutions(horizontalResolution, verticalResolution);
     const auto info = VObj::CreateObject<IImageInfoData>(u"Image.ImageInfo");
-    info->SetData({size,
-                   hasHorizontal ? horizontalResolution
-                   : hasVertical ? verticalResolution
-                                 : usual,
-                   hasVertical     ? verticalResolution
-                   : hasHorizontal ? horizontalResolution
-                                   : usual,
-                   std::move(metadata), compression});
+    info->SetData({size, horizontal, vertical, std::move(metadata), compression});
     return info;
 }
 
@@ -145,7 +152,7 @@ CSharedPix GetPix(const IImage& image) {
 
 VObj::CPtr<IImage> CImagesCreator::CreateImage(EColorType type, VObj::CSize size, int32_t resolution) {
     VObj::Verify(size.width > 0 && size.height > 0 && resolution > 0);
-    CheckSize(size.width, size.height, {});
+    CheckSize(type, size.width, size.height, {});
     CPix pix = CreatePix(type, size);
     if (type != EColorType::BlackAndWhite) {
         pixSetAll(pix.get());

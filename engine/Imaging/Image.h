@@ -22,7 +22,7 @@ struct CPackedPixels {
 using CSharedPacked = std::shared_ptr<const CPackedPixels>;
 
 /// An image. Its pixels are unpacked when somebody first asks for them.
-class CImage final : public IImage {
+class CImage final : public IPackedImage {
 public:
     CImage(VObj::CPtr<IImageInfo> imageInfo, CSharedPix pixels);
     /// `wantedType` may be less than that of the packed pixels, never more.
@@ -33,6 +33,10 @@ public:
     VObj::CPtr<IImage> ConvertTo(EColorType wantedType) const override;
     CPixels GetPixels() const override { return Image::GetPixels(GetPix().get()); }
     VObj::CPtr<Kavari::IPropertySet> GetProperties() const override { return nullptr; }
+    std::span<const uint8_t> GetJpeg() const override {
+        const CSharedPacked own = GetPacked();
+        return own && own->format == EFileFormat::Jpeg ? std::span(own->bytes) : std::span<const uint8_t>();
+    }
 
     CSharedPix GetPix() const;
     /// Null unless exactly this image was packed.

@@ -12,13 +12,15 @@ namespace Image {
 
 namespace {
 
-/// A file with one picture, held in memory.
+/// A picture that is a file, or a part of one. Its pixels are read when they are asked for.
 class CSinglePageFile final : public IImageFile {
 public:
-    CSinglePageFile(VObj::CUnicodeStringView filePath, VObj::CBytes fileBytes)
-        : path(filePath), bytes(std::move(fileBytes)), header(ReadHeader(bytes, path)) {}
+    explicit CSinglePageFile(std::shared_ptr<VObj::CBaseFile> pictureFile)
+        : CSinglePageFile(pictureFile, {0, pictureFile->GetLength()}) {}
+    CSinglePageFile(std::shared_ptr<VObj::CBaseFile> pictureFile, CFilePart picturePart)
+        : file(std::move(pictureFile)), part(picturePart), header(FindHeader()) {}
 
-    const VObj::CUnicodeString& GetPath() const override { return path; }
+    const VObj::CUnicodeString& GetPath() const override { return file->GetFileName(); }
     EFileFormat GetFormat() const override { return header.format; }
     int32_t GetPageCount() const override { return 1; }
 
@@ -33,23 +35,57 @@ public:
 
     VObj::CPtr<IImage> GetPageImage(int32_t page) override {
         const VObj::CPtr<IImageInfo> info = GetPageInfo(page);
+        VObj::CBytes bytes = Read(part.size);
+        bool isDamaged = false;
+        VObj::CPtr<IImage> image;
         if (header.canStay) {
-            return VObj::Make<CImage>(info, KeepJpeg(), header.type);
+            image = VObj::Make<CImage>(info, KeepJpeg(std::move(bytes), isDamaged), header.type);
+        } else {
+            CPix pix = Decode(bytes, GetPath(), &isDamaged);
+            if (GetSize(pix.get()) != info->GetSize()) {
+                VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, GetPath());
+            }
+            image = VObj::Make<CImage>(info, std::move(pix));
         }
-        CPix pix = Decode(bytes, path);
-        if (GetSize(pix.get()) != info->GetSize()) {
-            VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
+        if (isDamaged) {
+            VObj::Warning(VObj::CCheckException(VObj::ERR_IMAGE_PARTLY_DAMAGED, GetPath(), {}, {}));
         }
-        return VObj::Make<CImage>(info, std::move(pix));
+        return image;
     }
 
 private:
-    const VObj::CUnicodeString path;
-    const VObj::CBytes bytes;
+    const std::shared_ptr<VObj::CBaseFile> file;
+    const CFilePart part;
     const CEncodedHeader header;
 
+    VObj::CBytes Read(int64_t count) const {
+        constexpr int64_t mostBytes = int64_t{1} << 31;
+        if (count >= mostBytes) {
+            VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, GetPath());
+        }
+        VObj::CBytes bytes(static_cast<std::size_t>(count));
+        file->Seek(part.begin);
+        file->ReadExactly(bytes.data(), bytes.size());
+        return bytes;
+    }
+
+    /// The beginning tells nearly always, also that a file is no image, however long it is.
+    CEncodedHeader FindHeader() const {
+        constexpr int64_t usualSize = 1 << 16;
+        const VObj::CBytes beginning = Read(std::min(part.size, usualSize));
+        try {
+            return ReadHeader(beginning, GetPath());
+        } catch (const VObj::CCheckException& failure) {
+            if (!failure.Is(VObj::ERR_IMAGE_NOT_READABLE) || part.size <= usualSize ||
+                RecognizeFormat(beginning) == EFileFormat::Unknown) {
+                throw;
+            }
+        }
+        return ReadHeader(Read(part.size), GetPath());
+    }
+
     /// The pixels are read later, perhaps never all of them. A small picture tells whether the file is whole.
-    CSharedPacked KeepJpeg() const {
+    CSharedPacked KeepJpeg(VObj::CBytes bytes, bool& isDamaged) const {
         constexpr int32_t enough = 400;
         const int32_t longest = std::max(header.size.width, header.size.height);
         int32_t reduction = 8;
@@ -57,47 +93,44 @@ private:
             reduction /= 2;
         }
         constexpr int32_t quality = 75;
-        const CPix small = DecodeJpegReduced(bytes, reduction, path);
+        const CPix small = DecodeJpegReduced(bytes, reduction, GetPath(), &isDamaged);
         VObj::CBytes thumbnail = MakeThumbnail(small.get());
         if (thumbnail.empty() && reduction > 1) {
             thumbnail = Encode(small.get(), EFileFormat::Jpeg, quality);
         }
         return std::make_shared<CPackedPixels>(
-            CPackedPixels{header.format, header.type, bytes, std::move(thumbnail), path});
+            CPackedPixels{header.format, header.type, std::move(bytes), std::move(thumbnail), GetPath()});
     }
 };
 
 /// A file with a PCX picture for each page.
 class CDcxImageFile final : public IImageFile {
 public:
-    CDcxImageFile(VObj::CUnicodeStringView filePath, const VObj::CBytes& bytes) : path(filePath) {
-        for (const std::span<const uint8_t> page : FindDcxPages(bytes)) {
-            pages.push_back(VObj::Make<CSinglePageFile>(path, VObj::CBytes(page.begin(), page.end())));
-        }
-    }
+    CDcxImageFile(std::shared_ptr<VObj::CBaseFile> dcxFile, VObj::CArray<CFilePart> dcxPages)
+        : file(std::move(dcxFile)), pages(std::move(dcxPages)) {}
 
-    const VObj::CUnicodeString& GetPath() const override { return path; }
+    const VObj::CUnicodeString& GetPath() const override { return file->GetFileName(); }
     EFileFormat GetFormat() const override { return EFileFormat::Dcx; }
     int32_t GetPageCount() const override { return static_cast<int32_t>(pages.size()); }
-    VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override { return GetPage(page).GetPageInfo(0); }
-    VObj::CPtr<IImage> GetPageImage(int32_t page) override { return GetPage(page).GetPageImage(0); }
+    VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override { return OpenPage(page)->GetPageInfo(0); }
+    VObj::CPtr<IImage> GetPageImage(int32_t page) override { return OpenPage(page)->GetPageImage(0); }
 
 private:
-    const VObj::CUnicodeString path;
-    VObj::CArray<VObj::CPtr<IImageFile>> pages;
+    const std::shared_ptr<VObj::CBaseFile> file;
+    const VObj::CArray<CFilePart> pages;
 
-    IImageFile& GetPage(int32_t page) const {
-        VObj::Verify(page >= 0 && page < std::ssize(pages));
-        return *pages[static_cast<std::size_t>(page)];
+    VObj::CPtr<IImageFile> OpenPage(int32_t page) const {
+        VObj::Verify(page >= 0 && page < GetPageCount());
+        return VObj::Make<CSinglePageFile>(file, pages[static_cast<std::size_t>(page)]);
     }
 };
 
 class CTiffImageFile final : public ITiffImageFile {
 public:
-    explicit CTiffImageFile(VObj::CUnicodeStringView path)
-        : file(path, VObj::EOpen::Read), tiff(file, CTiffFile::EMode::Read), pageCount(tiff.GetPageCount()) {}
+    explicit CTiffImageFile(std::shared_ptr<VObj::CBaseFile> tiffFile)
+        : file(std::move(tiffFile)), tiff(*file, CTiffFile::EMode::Read), pageCount(tiff.GetPageCount()) {}
 
-    const VObj::CUnicodeString& GetPath() const override { return file.GetFileName(); }
+    const VObj::CUnicodeString& GetPath() const override { return file->GetFileName(); }
     EFileFormat GetFormat() const override { return EFileFormat::Tiff; }
     int32_t GetPageCount() const override { return pageCount; }
     bool IsSinglePage() const override { return false; }
@@ -115,7 +148,7 @@ public:
     }
 
 private:
-    VObj::CFile file;
+    const std::shared_ptr<VObj::CBaseFile> file;
     CTiffFile tiff;
     const int32_t pageCount;
     int32_t toleratedLines = 0;
@@ -227,37 +260,35 @@ private:
     bool hasPage = false;
 };
 
-bool IsTiff(std::string_view head) {
-    return head == std::string_view("II*\0", 4) || head == std::string_view("MM\0*", 4) ||
-           head == std::string_view("II+\0", 4) || head == std::string_view("MM\0+", 4);
+bool IsTiff(std::span<const uint8_t> bytes) {
+    constexpr std::string_view marks[] = {{"II*\0", 4}, {"MM\0*", 4}, {"II+\0", 4}, {"MM\0+", 4}};
+    return std::ranges::any_of(marks, [&](std::string_view mark) {
+        return std::ranges::equal(bytes.first(std::min(bytes.size(), mark.size())), mark,
+                                  [](uint8_t byte, char letter) { return byte == static_cast<uint8_t>(letter); });
+    });
 }
 
 }  // namespace
 
 VObj::CPtr<IImageFile> CFileOpener::Open(VObj::CUnicodeStringView path, const VObj::CPtr<IImagePasswordCallback>&) {
-    VObj::CFile file(path, VObj::EOpen::Read);
-    char head[4] = {};
-    file.Read(head, sizeof(head));
-    if (IsTiff({head, sizeof(head)})) {
-        return VObj::Make<CTiffImageFile>(path);
+    auto file = std::make_shared<VObj::CFile>(path, VObj::EOpen::Read);
+    VObj::CBytes head(DcxHeadSize);
+    head.resize(file->Read(head.data(), head.size()));
+    if (IsTiff(head)) {
+        return VObj::Make<CTiffImageFile>(std::move(file));
     }
-    constexpr int64_t mostBytes = int64_t{1} << 31;
-    if (file.GetLength() >= mostBytes) {
-        VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, path);
+    if (VObj::CArray<CFilePart> pages = FindDcxPages(head, file->GetLength()); !pages.empty()) {
+        return VObj::Make<CDcxImageFile>(std::move(file), std::move(pages));
     }
-    file.Seek(0);
-    VObj::CBytes bytes = file.ReadToEnd<VObj::CBytes>();
-    if (!FindDcxPages(bytes).empty()) {
-        return VObj::Make<CDcxImageFile>(path, bytes);
-    }
-    return VObj::Make<CSinglePageFile>(path, std::move(bytes));
+    return VObj::Make<CSinglePageFile>(std::move(file));
 }
 
 VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name) {
-    if (bytes.size() >= 4 && IsTiff({reinterpret_cast<const char*>(bytes.data()), 4})) {
+    if (IsTiff(bytes)) {
         return MakeImage(DecodeTiff(bytes, name));
     }
-    return VObj::Make<CSinglePageFile>(name, std::move(bytes))->GetPageImage(0);
+    const auto file = std::make_shared<VObj::CMemoryFile>(std::move(bytes), VObj::CUnicodeString(name));
+    return VObj::Make<CSinglePageFile>(file)->GetPageImage(0);
 }
 
 VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path) {

@@ -42,7 +42,7 @@ private:
 
 CPix CreateFor(const IImageInfo& info, EColorType type) {
     const VObj::CSize size = info.GetSize();
-    CheckSize(size.width, size.height, {});
+    CheckSize(type, size.width, size.height, {});
     CPix pix = CreatePix(type, size);
     pixSetResolution(pix.get(), info.GetHorizontalResolution(), info.GetVerticalResolution());
     return pix;

@@ -1,23 +1,13 @@
 #include "Imaging/Light.h"
 
 #include "Imaging/LocalTones.h"
+#include "Imaging/Ranks.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Image {
 
 namespace {
-
-/// The same function for each square of each channel.
-template <class Function>
-CGrids Map(const CGrids& grids, Function&& function) {
-    CGrids mapped = grids;
-    for (CGrid& grid : mapped) {
-        std::ranges::transform(grid.values, grid.values.begin(), function);
-    }
-    return mapped;
-}
 
 float Largest(const CGrids& grids) {
     float largest = 0;
@@ -44,9 +34,7 @@ VObj::CArray<float> MeasureProfile(const CGrid& ground, bool ofColumns) {
         for (int32_t j = 0; j < length; ++j) {
             levels.push_back(ofColumns ? ground.At(i, j) : ground.At(j, i));
         }
-        const auto middle = levels.begin() + length / 2;
-        std::ranges::nth_element(levels, middle);
-        profile.push_back(*middle);
+        profile.push_back(GetRank(std::move(levels), 0.5));
     }
     return profile;
 }
@@ -59,9 +47,7 @@ VObj::CArray<CStrip> FindShadows(const CGrid& ground, float light) {
     for (const bool ofColumns : {true, false}) {
         const VObj::CArray<float> profile = MeasureProfile(ground, ofColumns);
         const auto count = static_cast<int32_t>(profile.size());
-        VObj::CArray<float> sorted = profile;
-        std::ranges::sort(sorted);
-        const float usual = sorted[sorted.size() * 3 / 4];
+        const float usual = GetRank(profile, 0.75);
         for (int32_t begin = 0; begin < count; ++begin) {
             int32_t end = begin;
             float darkest = usual;
@@ -113,9 +99,8 @@ CPix EqualizeBrightness(const PIX* pix, bool hasWhiteBackground) {
             value = std::min(target / value, strongest);
         }
     }
-    const CGrids none = Map(factors, [](float) { return 0.F; });
     constexpr float visible = 1.03F;
-    return Largest(factors) < visible ? nullptr : Apply(pix, {factors, none});
+    return Largest(factors) < visible ? nullptr : Apply(pix, {std::move(factors)});
 }
 
 CPix WhitenBackground(const PIX* pix) {

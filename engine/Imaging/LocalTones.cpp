@@ -1,7 +1,6 @@
 #include "Imaging/LocalTones.h"
 
-#include <algorithm>
-#include <array>
+#include "Imaging/Ranks.h"
 
 namespace Image {
 
@@ -27,7 +26,7 @@ CPix FindPaper(PIX* ground) {
     VObj::CArray<VObj::CPoint> open;
     const auto add = [&](int32_t x, int32_t y, float least) {
         const bool isInside = x >= 0 && y >= 0 && x < pixels.size.width && y < pixels.size.height;
-        l_uint32* const row = pixGetData(paper.get()) + std::ptrdiff_t{y} * pixGetWpl(paper.get());
+        uint32_t* const row = GetRow(paper.get(), y);
         if (isInside && GET_DATA_BIT(row, x) == 0 && static_cast<float>(GET_DATA_BYTE(pixels.Row(y), x)) >= least) {
             SET_DATA_BIT(row, x);
             open.push_back({x, y});
@@ -88,6 +87,26 @@ CGrids Measure(const PIX* pix, Finder&& findMask) {
     return grids;
 }
 
+/// How much darker than the paper around it the darkest thing in each square is, from 0 to 255.
+CPix MeasureDepths(const PIX* pix, int32_t step) {
+    const CPix gray = Convert(pix, EColorType::Gray);
+    const CPix half = Checked(pixScaleAreaMap2(gray.get()));  // without the paper's grain
+    const CPix darkest = Checked(pixScaleGrayMinMax(half.get(), step / 2, step / 2, L_CHOOSE_MIN));
+    const CPix lightest = Checked(pixScaleGrayMinMax(half.get(), step / 2, step / 2, L_CHOOSE_MAX));
+    const CPix ground = Checked(pixCloseGray(lightest.get(), 3, 3));
+    const CPixels dark = GetPixels(darkest.get());
+    const CPixels light = GetPixels(ground.get());
+    CPix depths = CreatePix(EColorType::Gray, dark.size);
+    for (int32_t y = 0; y < dark.size.height; ++y) {
+        uint32_t* const row = GetRow(depths.get(), y);
+        for (int32_t x = 0; x < dark.size.width; ++x) {
+            const int32_t paper = std::max<int32_t>(GET_DATA_BYTE(light.Row(y), x), 1);
+            SET_DATA_BYTE(row, x, std::max<int32_t>(paper - GET_DATA_BYTE(dark.Row(y), x), 0) * 255 / paper);
+        }
+    }
+    return depths;
+}
+
 /// The grid's numbers for one row of pixels.
 void ReadRow(const CGrid& grid, int32_t y, VObj::CArray<float>& row) {
     const auto step = static_cast<float>(grid.step);
@@ -132,35 +151,19 @@ CGrids MeasurePaper(const PIX* pix) {
 
 CContrast MeasureContrast(const PIX* pix) {
     constexpr int32_t word = 9;
+    constexpr int32_t least = 25;
     CGrid ink = Divide(pix);
-    const CPixView view(pix);
-    const CPix gray = view.Own(pixConvertTo8(view, 0));
-    const CPix half = Checked(pixScaleAreaMap2(gray.get()));  // without the paper's grain
-    const CPix darkest = Checked(pixScaleGrayMinMax(half.get(), ink.step / 2, ink.step / 2, L_CHOOSE_MIN));
-    const CPix lightest = Checked(pixScaleGrayMinMax(half.get(), ink.step / 2, ink.step / 2, L_CHOOSE_MAX));
-    const CPix ground = Checked(pixCloseGray(lightest.get(), 3, 3));
-    const CPixels dark = GetPixels(darkest.get());
-    const CPixels light = GetPixels(ground.get());
-    const CPix contrast = CreatePix(EColorType::Gray, dark.size);
-    for (int32_t y = 0; y < dark.size.height; ++y) {
-        l_uint32* const row = pixGetData(contrast.get()) + std::ptrdiff_t{y} * pixGetWpl(contrast.get());
-        for (int32_t x = 0; x < dark.size.width; ++x) {
-            const int32_t paper = std::max<int32_t>(GET_DATA_BYTE(light.Row(y), x), 1);
-            SET_DATA_BYTE(row, x, std::max<int32_t>(paper - GET_DATA_BYTE(dark.Row(y), x), 0) * 255 / paper);
-        }
-    }
-    const CPix wide = Checked(pixDilateGray(contrast.get(), word, word));
+    const CPix depths = MeasureDepths(pix, ink.step);
     l_int32 split = 0;
-    pixSplitDistributionFgBg(contrast.get(), 0.5F, 1, &split, nullptr, nullptr, nullptr);
-    const CNumbers levels(pixGetGrayHistogram(contrast.get(), 1));
+    pixSplitDistributionFgBg(depths.get(), 0.5F, 1, &split, nullptr, nullptr, nullptr);
+    const CNumbers levels(pixGetGrayHistogram(depths.get(), 1));
     const CNumbers specks(numaClipToInterval(levels.get(), 0, split));
     l_float32 grain = 0;
     numaHistogramGetValFromRank(specks.get(), 0.8F, &grain);
-    const CPix letters = Checked(pixThresholdToBinary(wide.get(), std::max(split, 25)));
+    const CPix wide = Checked(pixDilateGray(depths.get(), word, word));
+    const CPix letters = Checked(pixThresholdToBinary(wide.get(), std::max(split, least)));
     pixInvert(letters.get(), letters.get());
-    l_int32 isEmpty = 0;
-    pixZero(letters.get(), &isEmpty);
-    if (isEmpty != 0) {
+    if (!HasInk(letters.get())) {
         pixSetAllArbitrary(wide.get(), 255);
         pixSetAll(letters.get());
     }
@@ -172,10 +175,7 @@ CContrast MeasureContrast(const PIX* pix) {
 }
 
 float GetLightest(const CGrid& grid) {
-    VObj::CArray<float> levels = grid.values;
-    const auto lightest = levels.begin() + std::ssize(levels) * 9 / 10;
-    std::ranges::nth_element(levels, lightest);
-    return *lightest;
+    return GetRank(grid.values, 0.9);
 }
 
 CPix Apply(const PIX* pix, const CLocalTones& tones) {
@@ -185,24 +185,26 @@ CPix Apply(const PIX* pix, const CLocalTones& tones) {
     const VObj::CArray<float> empty(static_cast<std::size_t>(source.size.width));
     std::array factors{empty, empty, empty};
     std::array shifts{empty, empty, empty};
-    const auto change = [&](uint32_t level, std::size_t channel, std::size_t x) {
-        const auto old = static_cast<float>(static_cast<int32_t>(level));
+    const auto change = [&](int32_t level, std::size_t channel, std::size_t x) {
+        const auto old = static_cast<float>(level);
         const float made = old * factors[channel][x] + shifts[channel][x] + 0.5F;
-        return static_cast<uint32_t>(static_cast<int32_t>(std::clamp(made, 0.F, tones.onlyDarkens ? old : 255.F)));
+        return static_cast<int32_t>(std::clamp(made, 0.F, tones.onlyDarkens ? old : 255.F));
     };
     for (int32_t y = 0; y < source.size.height; ++y) {
         for (std::size_t channel = 0; channel < tones.factors.size(); ++channel) {
             ReadRow(tones.factors[channel], y, factors[channel]);
-            ReadRow(tones.shifts[channel], y, shifts[channel]);
+            if (!tones.shifts.empty()) {
+                ReadRow(tones.shifts[channel], y, shifts[channel]);
+            }
         }
         const uint32_t* const from = source.Row(y);
-        uint32_t* const to = pixGetData(changed.get()) + std::ptrdiff_t{y} * pixGetWpl(changed.get());
+        uint32_t* const to = GetRow(changed.get(), y);
         for (std::size_t x = 0; x < empty.size(); ++x) {
             if (source.type == EColorType::Gray) {
                 SET_DATA_BYTE(to, x, change(GET_DATA_BYTE(from, x), 0, x));
             } else {
-                to[x] = change(from[x] >> 24, 0, x) << 24 | change(from[x] >> 16 & 0xFF, 1, x) << 16 |
-                        change(from[x] >> 8 & 0xFF, 2, x) << 8;
+                const auto [red, green, blue] = GetChannels(from[x]);
+                to[x] = JoinChannels({change(red, 0, x), change(green, 1, x), change(blue, 2, x)});
             }
         }
     }

@@ -38,7 +38,8 @@ float GetLightest(const CGrid& grid);
 /// A level becomes level * factor + shift.
 struct CLocalTones {
     CGrids factors;
-    CGrids shifts;
+    /// None when nothing is added.
+    CGrids shifts = {};
     /// What would become lighter stays.
     bool onlyDarkens = false;
 };

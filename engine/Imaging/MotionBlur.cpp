@@ -38,10 +38,12 @@ private:
 
     void TransformRows() {
         for (int32_t y = 0; y < Side; ++y) {
-            TransformRow(&At(0, y));
+            Shuffle(&At(0, y));
+            Combine(&At(0, y));
         }
     }
-    static void TransformRow(CWave* row) {
+    /// Puts each number where its index leads that is read from the last bit to the first.
+    static void Shuffle(CWave* row) {
         for (int32_t i = 1, reversed = 0; i < Side; ++i) {
             int32_t bit = Side / 2;
             for (; (reversed & bit) != 0; bit /= 2) {
@@ -52,6 +54,8 @@ private:
                 std::swap(row[i], row[reversed]);
             }
         }
+    }
+    static void Combine(CWave* row) {
         for (int32_t length = 2; length <= Side; length *= 2) {
             for (int32_t k = 0; k < length / 2; ++k) {
                 const CWave turn = std::polar(
@@ -59,6 +63,7 @@ private:
                 for (int32_t i = k; i < Side; i += length) {
                     CWave& first = row[i];
                     CWave& second = row[i + length / 2];
+                    // As the operator does it, without its care for infinite numbers.
                     const CWave turned(second.real() * turn.real() - second.imag() * turn.imag(),
                                        second.real() * turn.imag() + second.imag() * turn.real());
                     second = first - turned;
@@ -69,8 +74,10 @@ private:
     }
 };
 
-/// The squares with the most contrast.
-VObj::CArray<VObj::CPoint> ChooseSquares(const CPixels& gray) {
+using CSquares = VObj::CArray<VObj::CPoint>;
+
+/// The corners of the squares with the most contrast.
+CSquares ChooseSquares(const CPixels& gray) {
     constexpr std::size_t enough = 16;
     constexpr int32_t side = CSpectrum::Side;
     VObj::CArray<std::pair<int64_t, VObj::CPoint>> squares;
@@ -91,11 +98,77 @@ VObj::CArray<VObj::CPoint> ChooseSquares(const CPixels& gray) {
         }
     }
     std::ranges::sort(squares, std::greater());
-    VObj::CArray<VObj::CPoint> chosen;
-    for (std::size_t i = 0; i < std::min(enough, squares.size()); ++i) {
-        chosen.push_back(squares[i].second);
-    }
+    squares.resize(std::min(enough, squares.size()));
+    CSquares chosen;
+    std::ranges::transform(squares, std::back_inserter(chosen), [](const auto& square) { return square.second; });
     return chosen;
+}
+
+/// How strong the waves of the squares are on an average, as logarithms.
+CSpectrum MeasureWaves(const CPixels& gray, const CSquares& squares) {
+    constexpr int32_t side = CSpectrum::Side;
+    constexpr float noise = 400;
+    VObj::CArray<float> window;  // without it the squares' edges would be waves as well
+    for (int32_t i = 0; i < side; ++i) {
+        const float sine = std::sin(std::numbers::pi_v<float> * (static_cast<float>(i) + 0.5F) / side);
+        window.push_back(sine * sine);
+    }
+    const auto levelAt = [&](VObj::CPoint square, int32_t x, int32_t y) {
+        return static_cast<float>(GET_DATA_BYTE(gray.Row(square.y + y), square.x + x)) *
+               window[static_cast<std::size_t>(x)] * window[static_cast<std::size_t>(y)];
+    };
+    CSpectrum strengths;
+    for (std::size_t i = 0; i < squares.size(); i += 2) {  // two at once: the numbers have two parts
+        const VObj::CPoint second = squares[std::min(i + 1, squares.size() - 1)];
+        CSpectrum both;
+        for (int32_t y = 0; y < side; ++y) {
+            for (int32_t x = 0; x < side; ++x) {
+                both.At(x, y) = {levelAt(squares[i], x, y), levelAt(second, x, y)};
+            }
+        }
+        both.Transform();
+        for (int32_t y = 0; y < side; ++y) {
+            for (int32_t x = 0; x < side; ++x) {
+                const CWave wave = both.At(x, y);
+                const CWave opposite = std::conj(both.At((side - x) % side, (side - y) % side));
+                strengths.At(x, y) +=
+                    (std::log(noise + std::norm(wave + opposite)) + std::log(noise + std::norm(wave - opposite))) /
+                    static_cast<float>(squares.size() + squares.size() % 2);
+            }
+        }
+    }
+    return strengths;
+}
+
+/// By how much levels differ at that distance where they differ most.
+int32_t MeasureSteps(const CPixels& gray, const CSquares& squares, VObj::CPoint distance) {
+    constexpr int32_t margin = 4;
+    constexpr int32_t side = CSpectrum::Side - 2 * margin;
+    std::array<int32_t, 256> counts{};
+    for (const VObj::CPoint& square : squares) {
+        for (int32_t y = square.y + margin; y < square.y + margin + side; ++y) {
+            const uint32_t* const row = gray.Row(y);
+            const uint32_t* const other = gray.Row(y + distance.y);
+            for (int32_t x = square.x + margin; x < square.x + margin + side; ++x) {
+                const int32_t step = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + distance.x);
+                ++counts[static_cast<std::size_t>(std::abs(step))];
+            }
+        }
+    }
+    const auto most = static_cast<int32_t>(squares.size()) * side * side / 300;
+    int32_t step = 255;
+    for (int32_t above = 0; step > 0 && (above += counts[static_cast<std::size_t>(step)]) < most; --step) {
+    }
+    return step;
+}
+
+/// A movement leaves edges sharp that run along with it. The strokes of sharp letters are all equally wide, which looks
+/// like one otherwise.
+bool IsSoftAlong(const CPixels& gray, const CSquares& squares, VObj::CPoint motion) {
+    const double length = std::hypot(motion.x, motion.y) / 2;
+    const VObj::CPoint along{static_cast<int32_t>(std::lround(motion.x / length)),
+                             static_cast<int32_t>(std::lround(motion.y / length))};
+    return MeasureSteps(gray, squares, along) * 20 < MeasureSteps(gray, squares, {-along.y, along.x}) * 17;
 }
 
 /// What a movement of that length does to a line is undone by these weights of the pixels on it, from one end to the
@@ -122,6 +195,85 @@ VObj::CArray<float> MakeInverse(float length) {
     return weights;
 }
 
+/// The rows around a present one, as numbers. Beyond its sides the image goes on as it ends.
+class CRowsAround {
+public:
+    CRowsAround(const CPixels& image, int32_t reachAround)
+        : gray(image), reach(reachAround), rows(static_cast<std::size_t>(2 * reach + 1)) {
+        for (int32_t y = -reach; y < reach; ++y) {
+            Read(y);
+        }
+    }
+    /// Rows are asked for one after another, beginning with the first.
+    void MoveTo(int32_t y) {
+        present = y;
+        Read(y + reach);
+    }
+    const float* At(int32_t right, int32_t down) {
+        return &Find(present + down)[static_cast<std::size_t>(reach + right)];
+    }
+
+private:
+    const CPixels gray;
+    const int32_t reach;
+    int32_t present = 0;
+    VObj::CArray<VObj::CArray<float>> rows;
+
+    VObj::CArray<float>& Find(int32_t y) { return rows[static_cast<std::size_t>(y + reach) % rows.size()]; }
+    void Read(int32_t y) {
+        const uint32_t* const from = gray.Row(std::clamp(y, 0, gray.size.height - 1));
+        VObj::CArray<float>& row = Find(y);
+        row.clear();
+        for (int32_t x = -reach; x < gray.size.width + reach; ++x) {
+            row.push_back(static_cast<float>(GET_DATA_BYTE(from, std::clamp(x, 0, gray.size.width - 1))));
+        }
+    }
+};
+
+CPix TakeBack(const CPixels& gray, VObj::CPoint motion) {
+    const float length = std::hypot(static_cast<float>(motion.x), static_cast<float>(motion.y));
+    const VObj::CArray<float> weights = MakeInverse(length);
+    const auto reach = static_cast<int32_t>(weights.size() / 2);
+    CRowsAround rows(gray, reach);
+    CPix sharp = CreatePix(EColorType::Gray, gray.size);
+    VObj::CArray<float> sums(static_cast<std::size_t>(gray.size.width));
+    for (int32_t y = 0; y < gray.size.height; ++y) {
+        rows.MoveTo(y);
+        std::ranges::fill(sums, 0.5F);
+        for (int32_t i = -reach; i <= reach; ++i) {
+            const float* const from =
+                rows.At(static_cast<int32_t>(std::lround(static_cast<float>(i * motion.x) / length)),
+                        static_cast<int32_t>(std::lround(static_cast<float>(i * motion.y) / length)));
+            const float weight = weights[static_cast<std::size_t>(i + reach)];
+            for (std::size_t x = 0; x < sums.size(); ++x) {
+                sums[x] += from[x] * weight;
+            }
+        }
+        uint32_t* const row = GetRow(sharp.get(), y);
+        for (std::size_t x = 0; x < sums.size(); ++x) {
+            SET_DATA_BYTE(row, x, static_cast<int32_t>(std::clamp(sums[x], 0.F, 255.F)));
+        }
+    }
+    return sharp;
+}
+
+/// Makes a coloured image as light as the new grey one, where it was as light as the old one.
+void ChangeLight(PIX* pix, const PIX* oldGray, const PIX* newGray) {
+    const CPixels before = GetPixels(oldGray);
+    const CPixels after = GetPixels(newGray);
+    for (int32_t y = 0; y < before.size.height; ++y) {
+        uint32_t* const row = GetRow(pix, y);
+        for (int32_t x = 0; x < before.size.width; ++x) {
+            const int32_t change = GET_DATA_BYTE(after.Row(y), x) - GET_DATA_BYTE(before.Row(y), x);
+            CChannels channels = GetChannels(row[x]);
+            for (int32_t& channel : channels) {
+                channel = std::clamp(channel + change, 0, 255);
+            }
+            row[x] = JoinChannels(channels);
+        }
+    }
+}
+
 }  // namespace
 
 VObj::COptional<VObj::CPoint> FindMotion(const PIX* pix) {
@@ -131,40 +283,12 @@ VObj::COptional<VObj::CPoint> FindMotion(const PIX* pix) {
     constexpr float leastTrace = 0.04F;
     const CPix converted = Convert(pix, EColorType::Gray);
     const CPixels gray = GetPixels(converted.get());
-    const VObj::CArray<VObj::CPoint> squares = ChooseSquares(gray);
+    const CSquares squares = ChooseSquares(gray);
     if (squares.empty()) {
         return std::nullopt;
     }
-    VObj::CArray<float> window;
-    for (int32_t i = 0; i < side; ++i) {
-        const float sine = std::sin(std::numbers::pi_v<float> * (static_cast<float>(i) + 0.5F) / side);
-        window.push_back(sine * sine);
-    }
-    const auto levelAt = [&](VObj::CPoint square, int32_t x, int32_t y) {
-        return static_cast<float>(GET_DATA_BYTE(gray.Row(square.y + y), square.x + x)) *
-               window[static_cast<std::size_t>(x)] * window[static_cast<std::size_t>(y)];
-    };
-    CSpectrum strengths;
-    for (std::size_t i = 0; i < squares.size(); i += 2) {  // two at once: the numbers have two parts
-        CSpectrum both;
-        for (int32_t y = 0; y < side; ++y) {
-            for (int32_t x = 0; x < side; ++x) {
-                both.At(x, y) = {levelAt(squares[i], x, y),
-                                 levelAt(squares[std::min(i + 1, squares.size() - 1)], x, y)};
-            }
-        }
-        both.Transform();
-        for (int32_t y = 0; y < side; ++y) {
-            for (int32_t x = 0; x < side; ++x) {
-                const CWave wave = both.At(x, y);
-                const CWave opposite = std::conj(both.At((side - x) % side, (side - y) % side));
-                strengths.At(x, y) +=
-                    (std::log(400 + std::norm(wave + opposite)) + std::log(400 + std::norm(wave - opposite))) /
-                    static_cast<float>(squares.size() + squares.size() % 2);
-            }
-        }
-    }
     // A movement wipes out waves at regular distances, and those are a wave in their turn.
+    CSpectrum strengths = MeasureWaves(gray, squares);
     strengths.Transform();
     VObj::CPoint motion;
     float deepest = -leastTrace;
@@ -178,7 +302,8 @@ VObj::COptional<VObj::CPoint> FindMotion(const PIX* pix) {
             }
         }
     }
-    return motion == VObj::CPoint{} ? std::nullopt : VObj::COptional<VObj::CPoint>(motion);
+    const bool isFound = motion != VObj::CPoint{} && IsSoftAlong(gray, squares, motion);
+    return isFound ? VObj::COptional<VObj::CPoint>(motion) : std::nullopt;
 }
 
 CPix RemoveMotionBlur(const PIX* pix, const IRegion& region) {
@@ -186,59 +311,17 @@ CPix RemoveMotionBlur(const PIX* pix, const IRegion& region) {
     if (whole.IsEmpty() || GetType(pix) == EColorType::BlackAndWhite) {
         return nullptr;
     }
-    const CPix part = Cut(pix, whole, Kavari::WhiteColor).pix;
+    CPix part = Cut(pix, whole, Kavari::WhiteColor).pix;
     const auto motion = FindMotion(part.get());
     if (!motion) {
         return nullptr;
     }
-    const float length = std::hypot(static_cast<float>(motion->x), static_cast<float>(motion->y));
-    const VObj::CArray<float> weights = MakeInverse(length);
-    const auto reach = static_cast<int32_t>(weights.size() / 2);
-    const CPix converted = Convert(part.get(), EColorType::Gray);
-    const CPixels gray = GetPixels(converted.get());
-    const auto [width, height] = gray.size;
-    // The lines around the present one, with what lies beyond their ends.
-    const auto margin = static_cast<std::size_t>(reach);
-    VObj::CArray<VObj::CArray<float>> lines(weights.size());
-    const auto read = [&](int32_t y) {
-        VObj::CArray<float>& line = lines[static_cast<std::size_t>((y + reach) % static_cast<int32_t>(lines.size()))];
-        line.resize(static_cast<std::size_t>(width) + 2 * margin);
-        for (int32_t x = -reach; x < width + reach; ++x) {
-            line[static_cast<std::size_t>(x + reach)] =
-                static_cast<float>(GET_DATA_BYTE(gray.Row(std::clamp(y, 0, height - 1)), std::clamp(x, 0, width - 1)));
-        }
-    };
-    for (int32_t y = -reach; y < reach; ++y) {
-        read(y);
-    }
-    VObj::CArray<float> sharp(static_cast<std::size_t>(width));
-    for (int32_t y = 0; y < height; ++y) {
-        read(y + reach);
-        std::ranges::fill(sharp, 0.F);
-        for (int32_t i = -reach; i <= reach; ++i) {
-            const auto right = static_cast<int32_t>(std::lround(static_cast<float>(i * motion->x) / length));
-            const auto down = static_cast<int32_t>(std::lround(static_cast<float>(i * motion->y) / length));
-            const float* const from =
-                &lines[static_cast<std::size_t>((y + down + reach) % static_cast<int32_t>(lines.size()))]
-                      [static_cast<std::size_t>(right + reach)];
-            const float weight = weights[static_cast<std::size_t>(i + reach)];
-            for (std::size_t x = 0; x < sharp.size(); ++x) {
-                sharp[x] += from[x] * weight;
-            }
-        }
-        l_uint32* const row = pixGetData(part.get()) + std::ptrdiff_t{y} * pixGetWpl(part.get());
-        for (int32_t x = 0; x < width; ++x) {
-            const auto made = static_cast<int32_t>(sharp[static_cast<std::size_t>(x)] + 0.5F);
-            const int32_t change = made - GET_DATA_BYTE(gray.Row(y), x);
-            const auto level = [=](uint32_t old) {
-                return static_cast<uint32_t>(std::clamp(static_cast<int32_t>(old) + change, 0, 255));
-            };
-            if (GetType(pix) == EColorType::Gray) {
-                SET_DATA_BYTE(row, x, level(GET_DATA_BYTE(row, x)));
-            } else {
-                row[x] = level(row[x] >> 24) << 24 | level(row[x] >> 16 & 0xFF) << 16 | level(row[x] >> 8 & 0xFF) << 8;
-            }
-        }
+    const CPix gray = Convert(part.get(), EColorType::Gray);
+    CPix sharp = TakeBack(GetPixels(gray.get()), *motion);
+    if (GetType(pix) == EColorType::Gray) {
+        part = std::move(sharp);
+    } else {
+        ChangeLight(part.get(), gray.get(), sharp.get());
     }
     CPix result = Copy(pix);
     for (const VObj::CRect& rect : region.GetRects()) {

@@ -1,9 +1,8 @@
 #include "Imaging/Noise.h"
 
 #include "Imaging/Geometry.h"
+#include "Imaging/Ranks.h"
 
-#include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace Image {
@@ -74,14 +73,13 @@ public:
         const auto place = [this](int32_t at) { return static_cast<std::size_t>((at + side / 2) / side + 1); };
         const auto [level, rest] = levels[lightness];
         CCell& cell = cells[(place(y) * width + place(x)) * depth + level + (rest < 0.5F ? 0 : 1)];
-        const auto channel = [=](int32_t shift) {
-            return static_cast<float>(static_cast<int32_t>(pixel >> shift & 0xFF));
-        };
-        const CCell added{channel(24), channel(16), channel(8), 1};
-        for (std::size_t i = 0; i < added.size(); ++i) {
-            cell[i] += added[i];
+        const CChannels channels = GetChannels(pixel);
+        for (std::size_t i = 0; i < channels.size(); ++i) {
+            cell[i] += static_cast<float>(channels[i]);
         }
+        ++cell.back();
     }
+    /// To be called once, when all were added: what lies near is also put together with what is about as light.
     void Spread() {
         for (const std::size_t step : {std::size_t{1}, depth, depth * width}) {
             for (std::size_t first = 0; first < step; ++first) {
@@ -96,6 +94,7 @@ public:
             }
         }
     }
+    /// Pixels are read row by row.
     void BeginRow(int32_t y) {
         const float place = static_cast<float>(y) / static_cast<float>(side) + 1;
         const float below = place - std::floor(place);
@@ -117,10 +116,8 @@ public:
             sum[k] = (cell[0][k] * (1 - lighter) + cell[1][k] * lighter) * (1 - right) +
                      (cell[depth][k] * (1 - lighter) + cell[depth + 1][k] * lighter) * right;
         }
-        const auto channel = [&](std::size_t i) {
-            return static_cast<uint32_t>(static_cast<int32_t>(sum[i] / sum[3] + 0.5F));
-        };
-        return channel(0) << 24 | channel(1) << 16 | channel(2) << 8;
+        const auto channel = [&](std::size_t i) { return static_cast<int32_t>(sum[i] / sum.back() + 0.5F); };
+        return JoinChannels({channel(0), channel(1), channel(2)});
     }
 
 private:
@@ -136,62 +133,41 @@ private:
     VObj::CArray<CCell> row;
 };
 
-/// A grey image with each pixel the mean of nine.
-CPix Soften(const PIX* gray) {
-    const CPixels source = GetPixels(gray);
-    CPix soft = CreatePix(EColorType::Gray, source.size);
-    VObj::CArray<int32_t> sums(static_cast<std::size_t>(source.size.width) + 2);
-    for (int32_t y = 0; y < source.size.height; ++y) {
-        const uint32_t* const rows[] = {source.Row(std::max(y - 1, 0)), source.Row(y),
-                                        source.Row(std::min(y + 1, source.size.height - 1))};
-        for (int32_t x = 0; x < source.size.width; ++x) {
-            sums[static_cast<std::size_t>(x) + 1] =
-                GET_DATA_BYTE(rows[0], x) + GET_DATA_BYTE(rows[1], x) + GET_DATA_BYTE(rows[2], x);
-        }
-        sums.front() = sums[1];
-        sums.back() = sums[sums.size() - 2];
-        l_uint32* const row = pixGetData(soft.get()) + std::ptrdiff_t{y} * pixGetWpl(soft.get());
-        for (std::size_t x = 0; x + 2 < sums.size(); ++x) {
-            SET_DATA_BYTE(row, x, (sums[x] + sums[x + 1] + sums[x + 2] + 4) / 9);
-        }
-    }
-    return soft;
-}
-
 /// Each pixel becomes the mean of those around it whose place is about as light. How light a place is, the guide tells.
 CPix Mix(const PIX* pix, const PIX* guide, int32_t radius, float likeness) {
-    const CPixView view(pix);
-    const CPix color = view.Own(pixConvertTo32(view));
+    const CPix color = Convert(pix, EColorType::Color);
     const VObj::CSize size = GetSize(pix);
     CSimilarPixels similar(size, radius, likeness);
-    const auto forEachRow = [&](auto&& use) {
-        for (int32_t y = 0; y < size.height; ++y) {
-            use(y, pixGetData(color.get()) + std::ptrdiff_t{y} * pixGetWpl(color.get()), GetPixels(guide).Row(y));
-        }
-    };
-    forEachRow([&](int32_t y, const uint32_t* row, const uint32_t* lightness) {
+    const CPixels lightness = GetPixels(guide);
+    for (int32_t y = 0; y < size.height; ++y) {
+        const uint32_t* const row = GetRow(color.get(), y);
         for (int32_t x = y % 2; x < size.width; x += 2) {  // half of them are enough
-            similar.Add(x, y, GET_DATA_BYTE(lightness, x), row[x]);
+            similar.Add(x, y, GET_DATA_BYTE(lightness.Row(y), x), row[x]);
         }
-    });
+    }
     similar.Spread();
-    forEachRow([&](int32_t y, uint32_t* row, const uint32_t* lightness) {
+    for (int32_t y = 0; y < size.height; ++y) {
+        uint32_t* const row = GetRow(color.get(), y);
         similar.BeginRow(y);
         for (int32_t x = 0; x < size.width; ++x) {
-            row[x] = similar.Get(x, GET_DATA_BYTE(lightness, x));
+            row[x] = similar.Get(x, GET_DATA_BYTE(lightness.Row(y), x));
         }
-    });
+    }
     return Convert(color.get(), GetType(pix));
 }
 
-/// Takes out what is no larger than that, in black and in white.
+/// Takes out what is no larger than that, in black and in white. Null when there is no such thing.
 CPix RemoveSpecks(const PIX* pix, int32_t size) {
-    const CPixView view(pix);
-    const auto clean = [size](PIX* source) {
-        return Checked(pixSelectBySize(source, size, size, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
-    };
-    const CPix inverted = Checked(pixInvert(nullptr, clean(view).get()));
-    return Checked(pixInvert(nullptr, clean(inverted.get()).get()));
+    CPix clean = Copy(pix);
+    bool isChanged = false;
+    for (int32_t i = 0; i < 2; ++i) {
+        l_int32 isFound = 0;
+        const CPix rest =
+            Checked(pixSelectBySize(clean.get(), size, size, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, &isFound));
+        clean = Checked(pixInvert(nullptr, rest.get()));
+        isChanged = isChanged || isFound != 0;
+    }
+    return isChanged ? std::move(clean) : nullptr;
 }
 
 }  // namespace
@@ -218,15 +194,13 @@ float MeasureNoise(const PIX* pix) {
             deviations.push_back(std::sqrt(std::max(static_cast<float>(squares) / count - mean * mean, 0.F)));
         }
     }
-    if (deviations.empty()) {
-        return 0;
-    }
-    const auto quarter = deviations.begin() + std::ssize(deviations) / 4;
-    std::ranges::nth_element(deviations, quarter);
-    return *quarter;
+    return deviations.empty() ? 0 : GetRank(std::move(deviations), 0.25);
 }
 
 CPix Average(const PIX* pix, const CAveragingParams& params) {
+    if (GetType(pix) == EColorType::BlackAndWhite) {
+        return nullptr;
+    }
     const int32_t half = params.areaSize / 2;
     const VObj::CSize size = GetSize(pix);
     CPix averaged = Copy(pix);
@@ -265,7 +239,9 @@ CPix ApplySigmaFilter(const PIX* pix, const CSigmaFilterParams& params) {
         return nullptr;
     }
     const float likeness = std::max(static_cast<float>(params.threshold) * noise * 0.6F, leastLikeness);
-    return Mix(pix, Soften(Convert(pix, EColorType::Gray).get()).get(), params.radius, likeness);
+    const CPix guide =
+        Checked(pixBlockconv(Convert(pix, EColorType::Gray).get(), 1, 1));  // else specks keep themselves
+    return Mix(pix, guide.get(), params.radius, likeness);
 }
 
 CPix SmoothTexture(const PIX* pix) {

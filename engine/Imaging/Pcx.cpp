@@ -38,17 +38,12 @@ public:
         rowSize = ReadNumber(bytes, 66, 2);
         const auto edge = [this](std::size_t at) { return static_cast<int32_t>(ReadNumber(bytes, at, 2)); };
         const VObj::CSize size{edge(8) - edge(4) + 1, edge(10) - edge(6) + 1};
-        CheckSize(size.width, size.height, name);
         Check((bits == 1 || bits == 2 || bits == 4 || bits == 8) && planes >= 1 && planes <= 4);
-        Check(rowSize * 8 >= static_cast<std::size_t>(size.width) * bits && (bits * planes <= 8 || bits == 8));
+        Check(rowSize * 8 >= static_cast<std::size_t>(size.width) * bits && (bits * planes <= 8 || IsTrueColor()));
         ReadPalette();
-        // A palette may hold greys alone.
-        const bool isGray = (bits < 8 || planes < 3) && std::ranges::all_of(palette, [](uint32_t color) {
-                                return color >> 8 == (color >> 24) * 0x010101;
-                            });
-        const EColorType type = !isGray              ? EColorType::Color
-                                : bits * planes == 1 ? EColorType::BlackAndWhite
-                                                     : EColorType::Gray;
+        const EColorType type =
+            IsTrueColor() ? EColorType::Color : FindType(std::span(palette).first(std::size_t{1} << bits * planes));
+        CheckSize(type, size.width, size.height, name);
         return {type, size, edge(12), edge(14)};
     }
 
@@ -56,19 +51,16 @@ public:
         const CPcxHeader header = ReadHeader();
         // Before memory is taken for rows that are not there: a run has two bytes for up to 63.
         Check((bytes.size() - HeaderSize) * 32 >= rowSize * planes * static_cast<std::size_t>(header.size.height));
-        CPix pix = CreatePix(EColorType::Color, header.size);
+        CPix pix = CreatePix(header.type, header.size);
         pixSetResolution(pix.get(), header.horizontalResolution, header.verticalResolution);
         VObj::CArray<uint8_t> row(rowSize * planes);
         for (int32_t y = 0; y < header.size.height; ++y) {
             std::ranges::generate(row, [this] { return TakeByte(); });
-            uint32_t* const words = pixGetData(pix.get()) + std::ptrdiff_t{y} * pixGetWpl(pix.get());
             for (int32_t x = 0; x < header.size.width; ++x) {
-                words[x] = GetPixel(row, static_cast<std::size_t>(x));
+                PutPixel(pix.get(), x, y, GetPixel(row, static_cast<std::size_t>(x)));
             }
         }
-        return header.type == EColorType::Color           ? std::move(pix)
-               : header.type == EColorType::BlackAndWhite ? Binarize(pix.get(), 128)
-                                                          : Convert(pix.get(), EColorType::Gray);
+        return pix;
     }
 
 private:
@@ -87,6 +79,8 @@ private:
             VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
         }
     }
+    /// Red, green and blue in planes of their own.
+    bool IsTrueColor() const { return bits == 8 && planes >= 3; }
     void ReadPalette() {
         const bool isLarge =
             bits == 8 && bytes.size() > HeaderSize + PaletteSize && bytes[bytes.size() - PaletteSize - 1] == 12;
@@ -119,7 +113,7 @@ private:
         return runByte;
     }
     uint32_t GetPixel(const VObj::CArray<uint8_t>& row, std::size_t x) const {
-        if (bits == 8 && planes >= 3) {
+        if (IsTrueColor()) {
             return uint32_t{row[x]} << 24 | uint32_t{row[rowSize + x]} << 16 | uint32_t{row[2 * rowSize + x]} << 8;
         }
         std::size_t index = 0;
@@ -201,23 +195,20 @@ VObj::CBytes EncodePcx(const PIX* pix) {
     return bytes;
 }
 
-VObj::CArray<std::span<const uint8_t>> FindDcxPages(std::span<const uint8_t> bytes) {
-    constexpr std::size_t mostPages = 1023;
-    VObj::CArray<std::span<const uint8_t>> pages;
-    if (bytes.size() < 8 || ReadNumber(bytes, 0, 4) != DcxMark) {
+VObj::CArray<CFilePart> FindDcxPages(std::span<const uint8_t> head, int64_t fileSize) {
+    VObj::CArray<CFilePart> pages;
+    if (head.size() < 8 || ReadNumber(head, 0, 4) != DcxMark) {
         return pages;
     }
-    VObj::CArray<std::size_t> begins;
-    for (std::size_t at = 4; begins.size() < mostPages && at + 4 <= bytes.size() && ReadNumber(bytes, at, 4) != 0;
-         at += 4) {
-        begins.push_back(std::min<std::size_t>(ReadNumber(bytes, at, 4), bytes.size()));
+    for (std::size_t at = 4; at + 4 <= std::min(head.size(), DcxHeadSize) && ReadNumber(head, at, 4) != 0; at += 4) {
+        pages.push_back({std::min<int64_t>(ReadNumber(head, at, 4), fileSize), 0});
     }
-    for (const std::size_t begin : begins) {
-        std::size_t end = bytes.size();  // the pages may stand in any order
-        for (const std::size_t other : begins) {
-            end = other > begin ? std::min(end, other) : end;
+    for (CFilePart& page : pages) {
+        int64_t end = fileSize;  // the pages may stand in any order
+        for (const CFilePart& other : pages) {
+            end = other.begin > page.begin ? std::min(end, other.begin) : end;
         }
-        pages.push_back(bytes.subspan(begin, end - begin));
+        page.size = end - page.begin;
     }
     return pages;
 }

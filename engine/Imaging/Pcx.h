@@ -34,8 +34,14 @@ CPix DecodePcx(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name);
 /// Without a loss.
 VObj::CBytes EncodePcx(const PIX* pix);
 
-/// Where the pages of a DCX file stand; none for another file.
-VObj::CArray<std::span<const uint8_t>> FindDcxPages(std::span<const uint8_t> bytes);
+struct CFilePart {
+    int64_t begin = 0;
+    int64_t size = 0;
+};
+/// A mark, and up to 1023 places with a 0 behind them.
+inline constexpr std::size_t DcxHeadSize = 4 * 1025;
+/// Where the pages of a DCX file lie that begins with these bytes; none for another file.
+VObj::CArray<CFilePart> FindDcxPages(std::span<const uint8_t> head, int64_t fileSize);
 VObj::CBytes JoinDcxPages(std::span<const VObj::CBytes> pages);
 
 }  // namespace Image

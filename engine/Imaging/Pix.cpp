@@ -4,7 +4,9 @@
 
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <new>
 
 namespace Image {
 
@@ -15,14 +17,30 @@ CPix Checked(PIX* made) {
     return CPix(made);
 }
 
-void CheckSize(int64_t width, int64_t height, VObj::CUnicodeStringView name) {
-    constexpr int64_t mostPixels = int64_t{1} << 29;
+static int64_t GetBytesPerPixel(EColorType type) {
+    return type == EColorType::Color ? 4 : 1;
+}
+
+void CheckSize(EColorType type, int64_t width, int64_t height, VObj::CUnicodeStringView name) {
+    constexpr int64_t mostBytes = int64_t{1} << 30;
+    constexpr int64_t longestRow = int64_t{1} << 24;  // the library takes no other
     if (width <= 0 || height <= 0) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
     }
-    if (width > INT32_MAX || height > INT32_MAX || width * height >= mostPixels) {
+    if (width >= longestRow || height > mostBytes / (width * GetBytesPerPixel(type))) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, name);
     }
+}
+
+void RaiseNotDecoded(EColorType type, VObj::CSize size, VObj::CUnicodeStringView name) {
+    // What decoding takes at most: the rows as they are packed, and the pixels. The memory is not touched.
+    const int64_t needed = 2 * GetBytesPerPixel(type) * size.width * size.height;
+    void* const room = operator new(static_cast<std::size_t>(needed), std::nothrow);
+    if (room == nullptr) {
+        throw VObj::CMemoryException();
+    }
+    operator delete(room);
+    VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
 }
 
 CPix CreatePix(EColorType type, VObj::CSize size) {
@@ -46,6 +64,20 @@ void UnpackColors(const uint32_t* words, int32_t width, uint8_t* bytes) {
         bytes[1] = static_cast<uint8_t>(words[x] >> 16);
         bytes[2] = static_cast<uint8_t>(words[x] >> 8);
     }
+}
+
+EColorType FindType(std::span<const uint32_t> palette) {
+    const auto isGray = [](uint32_t color) { return color >> 8 == (color >> 24) * 0x010101; };
+    const auto isEnd = [](uint32_t color) { return color == 0 || color == 0xFFFFFF00; };
+    return !std::ranges::all_of(palette, isGray)                        ? EColorType::Color
+           : palette.size() == 2 && std::ranges::all_of(palette, isEnd) ? EColorType::BlackAndWhite
+                                                                        : EColorType::Gray;
+}
+
+bool HasInk(const PIX* pix) {
+    l_int32 isEmpty = 0;
+    pixZero(CPixView(pix), &isEmpty);
+    return isEmpty == 0;
 }
 
 EColorType GetType(const PIX* pix) {

@@ -1,6 +1,7 @@
 #include "Imaging/DocumentCreator.h"
 #include "Imaging/DocumentEditor.h"
 #include "Imaging/DocumentSaver.h"
+#include "Imaging/FormFilter.h"
 #include "Imaging/Image.h"
 #include "Imaging/ImageFile.h"
 #include "Imaging/Imaging.h"

@@ -9,26 +9,20 @@
 
 namespace Image {
 
-/// By how many degrees a turn clockwise makes the lines of a page level. Nothing when they have no common direction, as
-/// those of a bent page.
+/// By how many degrees a turn clockwise makes the lines of a page level, or 0 for one that nobody would see. Nothing
+/// when they have no common direction, as those of a bent page.
 inline VObj::COptional<double> MeasureSkew(const PIX* blackAndWhite) {
     constexpr l_int32 leastSize = 100;
     constexpr l_float32 leastConfidence = 3;  // curved lines reach 1
     constexpr l_float32 largest = 20;         // the library's usual 7 lose pages that were laid on by hand
+    constexpr l_float32 least = 0.08F;
     const CPixView view(blackAndWhite);
     l_float32 angle = 0;
     l_float32 confidence = 0;
     const bool isKnown = std::min(pixGetWidth(view), pixGetHeight(view)) > leastSize &&
                          pixFindSkewSweepAndSearch(view, &angle, &confidence, 4, 2, largest, 1, 0.01F) == 0 &&
                          confidence >= leastConfidence;
-    return isKnown ? VObj::COptional<double>(angle) : std::nullopt;
-}
-
-/// The same, or 0 when there is nothing to be turned. Nobody sees smaller angles.
-inline double FindSkew(const PIX* blackAndWhite) {
-    constexpr double least = 0.08;
-    const double angle = MeasureSkew(blackAndWhite).value_or(0);
-    return std::abs(angle) >= least ? angle : 0;
+    return isKnown ? VObj::COptional<double>(std::abs(angle) >= least ? angle : 0) : std::nullopt;
 }
 
 }  // namespace Image

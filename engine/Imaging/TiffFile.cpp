@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <set>
 
 namespace Image {
 
@@ -128,6 +129,7 @@ CTiffFile::CTiffFile(VObj::CBaseFile& tiffFile, EMode mode) : file(tiffFile), ti
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), tmsize_t{1} << 30);
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), &CTiffFile::OnError, this);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), &CTiffFile::OnError, this);
+    file.Seek(0);
     tiff.reset(TIFFClientOpenExt("", mode == EMode::Read ? "rm" : "w", &file, &CFileCalls::Read, &CFileCalls::Write,
                                  &CFileCalls::Seek, &CFileCalls::Close, &CFileCalls::GetSize, nullptr, nullptr,
                                  options.get()));
@@ -143,12 +145,42 @@ void CTiffFile::RaiseNotReadable() const {
 }
 
 int32_t CTiffFile::GetPageCount() {
-    return static_cast<int32_t>(TIFFNumberOfDirectories(tiff.get()));
+    FindPages();
+    return static_cast<int32_t>(pages.size());
+}
+
+/// A damaged directory is a page, too, which then cannot be read.
+void CTiffFile::FindPages() {
+    if (!pages.empty()) {
+        return;
+    }
+    TIFF* const source = tiff.get();
+    VObj::CArray<uint64_t> others;
+    std::set<uint64_t> known;
+    bool isRead = true;
+    for (uint64_t place = TIFFCurrentDirOffset(source); known.insert(place).second;) {
+        uint32_t kind = 0;
+        TIFFGetFieldDefaulted(source, TIFFTAG_SUBFILETYPE, &kind);
+        const bool isPage = !isRead || (kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0;
+        (isPage ? pages : others).push_back(place);
+        if (TIFFLastDirectory(source) != 0) {
+            break;
+        }
+        isRead = TIFFReadDirectory(source) != 0;
+        place = TIFFCurrentDirOffset(source);
+        if (!isRead && place >= static_cast<uint64_t>(file.GetLength())) {
+            break;  // some programs write anything behind the last one
+        }
+    }
+    if (pages.empty()) {
+        pages = std::move(others);
+    }
 }
 
 void CTiffFile::Select(int32_t page) {
-    VObj::Verify(page >= 0);
-    if (TIFFSetDirectory(tiff.get(), static_cast<uint32_t>(page)) == 0) {
+    FindPages();
+    VObj::Verify(page >= 0 && page < std::ssize(pages));
+    if (TIFFSetSubDirectory(tiff.get(), pages[static_cast<std::size_t>(page)]) == 0) {
         RaiseNotReadable();
     }
 }
@@ -170,7 +202,8 @@ CTiffFile::CLayout CTiffFile::GetLayout() const {
     TIFFGetField(source, TIFFTAG_YRESOLUTION, &layout.verticalResolution);
     layout.isTiled = TIFFIsTiled(source) != 0;
     constexpr uint32_t most = INT32_MAX;
-    CheckSize(std::min(layout.width, most), std::min(layout.height, most), file.GetFileName());
+    CheckSize(layout.HasPlainRows() ? layout.GetType() : EColorType::Color, std::min(layout.width, most),
+              std::min(layout.height, most), file.GetFileName());
     return layout;
 }
 
@@ -329,6 +362,15 @@ void CTiffFile::AddPage(const PIX* pix, ETiffCompression compression, int32_t qu
     }
 }
 
+VObj::CBytes CTiffFile::ReadPacked(int32_t page) {
+    Select(page);
+    VObj::CBytes packed(static_cast<std::size_t>(TIFFRawStripSize64(tiff.get(), 0)));
+    if (TIFFReadRawStrip(tiff.get(), 0, packed.data(), std::ssize(packed)) != std::ssize(packed)) {
+        RaiseNotReadable();
+    }
+    return packed;
+}
+
 CPix DecodeTiff(const VObj::CBytes& bytes, VObj::CUnicodeStringView name) {
     VObj::CMemoryFile file(bytes, VObj::CUnicodeString(name));
     return CTiffFile(file, CTiffFile::EMode::Read).ReadPage(0, 0);
@@ -343,6 +385,11 @@ VObj::CBytes EncodeTiff(const PIX* pix) {
     VObj::CMemoryFile file;
     CTiffFile(file, CTiffFile::EMode::Write).AddPage(pix, ETiffCompression::BlackAndWhiteCcitt4, 0);
     return file.Detach();
+}
+
+VObj::CBytes EncodeGroup4(const PIX* pix) {
+    VObj::CMemoryFile file(EncodeTiff(pix));
+    return CTiffFile(file, CTiffFile::EMode::Read).ReadPacked(0);
 }
 
 }  // namespace Image

@@ -28,12 +28,15 @@ public:
     CTiffFile& operator=(const CTiffFile&) = delete;
     ~CTiffFile();
 
+    /// Reduced copies and masks are no pages, unless there is nothing else.
     int32_t GetPageCount();
     /// Turned upright, as the page is given out.
     CTiffPage GetPage(int32_t page);
     /// The last rows may be damaged or missing, up to `toleratedLines`; they become white.
     CPix ReadPage(int32_t page, int32_t toleratedLines);
     void AddPage(const PIX* pix, ETiffCompression compression, int32_t quality);
+    /// The first rows of a page as they are packed: all of them in a black-and-white file that was written here.
+    VObj::CBytes ReadPacked(int32_t page);
 
 private:
     struct CLayout;
@@ -42,7 +45,10 @@ private:
     std::unique_ptr<TIFF, void (*)(TIFF*)> tiff;
     /// Counts what the library complains of while it goes on.
     int32_t errors = 0;
+    /// Where their directories lie; none before somebody asks.
+    VObj::CArray<uint64_t> pages;
 
+    void FindPages();
     void Select(int32_t page);
     CLayout GetLayout() const;
     /// Null when the page's form needs the general way.
@@ -58,5 +64,7 @@ CPix DecodeTiff(const VObj::CBytes& bytes, VObj::CUnicodeStringView name);
 VObj::CSize ReadTiffSize(const VObj::CBytes& bytes, VObj::CUnicodeStringView name);
 /// Black-and-white pixels in the form that packs text best.
 VObj::CBytes EncodeTiff(const PIX* pix);
+/// The same pixels in the code of fax machines (CCITT group 4), without a file around it.
+VObj::CBytes EncodeGroup4(const PIX* pix);
 
 }  // namespace Image

@@ -79,7 +79,7 @@ CPix Dither(const PIX* pix, EDithering method) {
     CPix dithered = CreatePix(EColorType::BlackAndWhite, size);
     const CPixels pixels = GetPixels(gray.get());
     for (int32_t y = 0; y < size.height; ++y) {
-        uint32_t* const row = pixGetData(dithered.get()) + std::ptrdiff_t{y} * pixGetWpl(dithered.get());
+        uint32_t* const row = GetRow(dithered.get(), y);
         for (int32_t x = 0; x < size.width; ++x) {
             const auto limit = order[static_cast<std::size_t>(y % 4)][static_cast<std::size_t>(x % 4)] * 16U + 8;
             if (GET_DATA_BYTE(pixels.Row(y), x) < limit) {

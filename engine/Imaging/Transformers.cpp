@@ -189,15 +189,12 @@ VObj::CPtr<IImage> CImageTransformationServices::RemoveGarbage(const VObj::CPtr<
     const CPixView view(ink.get());
     const int32_t usual = std::max(image->GetInfo()->GetHorizontalResolution() / 100, 1);
     const int32_t size = params.garbageSize < 1 ? usual : params.garbageSize;
-    int32_t isChanged = 0;
-    const CPix rest = view.Own(pixSelectBySize(view, size, size, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, &isChanged));
+    const CPix rest = view.Own(pixSelectBySize(view, size, size, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
     CPix specks = Checked(pixXor(nullptr, rest.get(), view));
     if (params.region) {
         pixAnd(specks.get(), specks.get(), MakeMask(*params.region, image->GetSize()).get());
     }
-    l_int32 isEmpty = 0;
-    pixZero(specks.get(), &isEmpty);
-    if (isEmpty != 0) {
+    if (!HasInk(specks.get())) {
         return nullptr;
     }
     CPix clean = Copy(GetPix(*image).get());

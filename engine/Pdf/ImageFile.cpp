@@ -2,6 +2,8 @@
 
 #include "Image/IImaging.h"
 #include "Image/ImageInfo.h"
+#include "Pdf/LastFile.h"
+#include "Pdf/ShownFiles.h"
 
 #include <Image/IImageTransformationServices.h>
 
@@ -20,7 +22,8 @@ constexpr double MostPixels = 100'000'000;
 CPasswordSource AskCallback(const VObj::CPtr<Image::IImagePasswordCallback>& callback) {
     return [callback, attempt = 0]() mutable -> VObj::COptional<VObj::CUnicodeString> {
         VObj::CUnicodeString password;
-        const bool isGiven = callback && callback->GetPassword(password, attempt != 0, attempt);
+        const bool isGiven = callback && (attempt == 0 || callback->CanRequestPassword()) &&
+                             callback->GetPassword(password, attempt != 0, attempt);
         ++attempt;
         return isGiven ? VObj::COptional<VObj::CUnicodeString>(password) : std::nullopt;
     };
@@ -66,6 +69,11 @@ VObj::CPtr<Image::IImageInfo> DescribePage(CPageSize size, int32_t wanted) {
                     resolution < wanted);
 }
 
+/// Besides the fields of forms.
+bool HasOtherMarks(QPDFPageObjectHelper page) {
+    return page.getAnnotations().size() > page.getAnnotations("/Widget").size();
+}
+
 VObj::CRect GetVisiblePart(const CPagePicture& picture) {
     const auto round = [](double place) { return static_cast<int32_t>(std::lround(place)); };
     return {round(picture.left), round(picture.top), round(picture.right), round(picture.bottom)};
@@ -101,33 +109,46 @@ VObj::CPtr<Image::IImageInfo> DescribePicture(const CPagePicture& picture) {
 }  // namespace
 
 CPdfImageFile::CPdfImageFile(VObj::CUnicodeStringView path, const VObj::CPtr<Image::IImagePasswordCallback>& callback)
-    : source(path, VObj::EOpen::Read),
-      format(Image::EFileFormat::Pdf),
-      pdf(source, AskCallback(callback)),
-      reader(pdf.GetContent()) {}
+    : source(path, VObj::EOpen::Read), format(Image::EFileFormat::Pdf), content(CLastFile::Get().Take(source)) {
+    if (!content) {
+        content = std::make_unique<CShownPdf>(source, AskCallback(callback));
+    }
+}
 
 CPdfImageFile::CPdfImageFile(VObj::CUnicodeStringView path, VObj::CBaseFile& asPdf, Image::EFileFormat fileFormat)
     : source(path, VObj::EOpen::Read),
       format(fileFormat),
-      pdf(asPdf, [] { return std::nullopt; }),
-      reader(pdf.GetContent()) {}
+      content(std::make_unique<CShownPdf>(asPdf, [] { return std::nullopt; })) {}
+
+CPdfImageFile::~CPdfImageFile() {
+    if (format == Image::EFileFormat::Pdf) {
+        CLastFile::Get().Keep(std::move(content), source);
+    }
+}
+
+void CPdfImageFile::SetWithoutAnnotations(bool areLeftOut) {
+    marks = areLeftOut ? EMarks::OnlyFields : EMarks::All;
+    lastView = {};
+}
 
 const CPdfImageFile::CPageView& CPdfImageFile::GetView(int32_t page) {
     if (lastView.index != page) {
-        lastView = pdf.Read([&] { return MakeView(page); });
+        lastView = content->pdf.Read([&] { return MakeView(page); });
     }
     return lastView;
 }
 
 CPdfImageFile::CPageView CPdfImageFile::MakeView(int32_t page) {
-    const QPDFPageObjectHelper helper(pdf.GetPage(page));
-    CPageView view{.index = page, .info = nullptr, .isInColors = true, .picture = std::nullopt};
+    const QPDFPageObjectHelper helper(content->pdf.GetPage(page));
+    CPageView view;
+    view.index = page;
+    view.isAlone = !HasVisibleBox(helper) || (marks == EMarks::OnlyFields && HasOtherMarks(helper));
     try {
-        CPageContent content = ReadPageContent(helper);
-        view.isInColors = content.isInColors;
-        view.info = content.picture ? DescribePicture(*content.picture) : nullptr;
+        CPageContent read = ReadPageContent(helper, marks);
+        view.isInColors = read.isInColors;
+        view.info = read.picture ? DescribePicture(*read.picture) : nullptr;
         if (view.info) {
-            view.picture = std::move(content.picture);
+            view.picture = std::move(read.picture);
         }
     } catch (const std::exception&) {  // the reader may know better
     }
@@ -160,7 +181,7 @@ VObj::CPtr<Image::IImage> CPdfImageFile::TakePicture(const CPageView& view) {
     };
     VObj::CPtr<Image::IImage> image;
     VObj::Swallow<VObj::CCheckException>([&] {
-        if (auto file = pdf.Read([&] { return TakePictureFile(picture.image); })) {
+        if (auto file = content->pdf.Read([&] { return TakePictureFile(picture.image); })) {
             image = place(std::move(*file));
         }
     });
@@ -168,32 +189,39 @@ VObj::CPtr<Image::IImage> CPdfImageFile::TakePicture(const CPageView& view) {
         return image;
     }
     VObj::Swallow<VObj::CCheckException>([&] {
-        const auto smallFile = pdf.Read([&] { return PutPictureOnPage(picture.image); });
-        reader.SetSmallFile(smallFile->getBuffer(), smallFile->getSize());
-        if (auto file = AskReader(0, size, view.isInColors, true)) {
+        const auto smallFile = content->pdf.Read([&] { return PutPictureOnPage(picture.image); });
+        if (auto file = AskReader(0, size, view.isInColors, smallFile)) {
             image = place(std::move(*file));
         }
     });
     return image && IsBlackAndWhite(picture.image) ? image->ConvertTo(Image::EColorType::BlackAndWhite) : image;
 }
 
+/// Null stands for the whole file.
 VObj::COptional<VObj::CBytes> CPdfImageFile::AskReader(int32_t page, VObj::CSize size, bool isInColors,
-                                                       bool isSmallFile) {
+                                                       const std::shared_ptr<Buffer>& smallFile) {
     PdfReader::CRequest request{};
     request.task = PdfReader::ETask::ShowPage;
-    request.isSmallFile = isSmallFile;
+    request.isSmallFile = smallFile != nullptr;
     request.isInColors = isInColors;
     request.page = page;
     request.width = size.width;
     request.height = size.height;
-    pdf.GetPassword().copy(request.password, sizeof(request.password) - 1);
-    return reader.Ask(request);
+    content->pdf.GetPassword().copy(request.password, sizeof(request.password) - 1);
+    if (smallFile) {
+        content->reader.SetSmallFile(smallFile->getBuffer(), smallFile->getSize());
+    }
+    return content->reader.Ask(request);
 }
 
-VObj::CPtr<Image::IImage> CPdfImageFile::Show(const CPageView& view, const VObj::CPtr<Image::IImageInfo>& info,
-                                              bool isSmallFile) {
+VObj::CPtr<Image::IImage> CPdfImageFile::Show(const CPageView& view, const VObj::CPtr<Image::IImageInfo>& info) {
     const VObj::CSize size = info->GetSize();
-    auto file = AskReader(isSmallFile ? 0 : view.index, size, view.isInColors, isSmallFile);
+    std::shared_ptr<Buffer> smallFile;
+    if (view.isAlone) {
+        CPdfFile& pdf = content->pdf;
+        smallFile = pdf.Read([&] { return TakePage(pdf.GetStructure(), pdf.GetPage(view.index), marks); });
+    }
+    auto file = AskReader(smallFile ? 0 : view.index, size, view.isInColors, smallFile);
     if (!file) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, GetPath());
     }
@@ -217,16 +245,21 @@ VObj::CPtr<Image::IImage> CPdfImageFile::RenderToFit(int32_t page, VObj::CSize s
     return Show(view, MakeInfo(fitting, resolution));
 }
 
-VObj::CPtr<Image::IImage> CPdfImageFile::Render(int32_t page, int32_t resolution, bool withoutAnnotations) {
+VObj::CPtr<Image::IImage> CPdfImageFile::Render(int32_t page, int32_t resolution) {
     VObj::Verify(resolution > 0);
     const CPageView& view = GetView(page);
-    const QPDFPageObjectHelper helper(pdf.GetPage(page));
-    const auto info = pdf.Read([&] { return DescribePage(GetPageSize(helper), resolution); });
-    if (withoutAnnotations) {
-        const auto smallFile = pdf.Read([&] { return TakePageWithoutMarks(pdf.GetStructure(), helper); });
-        reader.SetSmallFile(smallFile->getBuffer(), smallFile->getSize());
-    }
-    return Show(view, info, withoutAnnotations);
+    const QPDFPageObjectHelper helper(content->pdf.GetPage(page));
+    return Show(view, content->pdf.Read([&] { return DescribePage(GetPageSize(helper), resolution); }));
+}
+
+VObj::CPtr<Image::IImageFile> CPdfFileOpener::Open(VObj::CUnicodeStringView path,
+                                                   const VObj::CPtr<Image::IImagePasswordCallback>& callback) {
+    const VObj::CPtr<Image::IImageFile> other = OpenShownFile(path);
+    return other ? other : VObj::Make<CPdfImageFile>(path, callback);
+}
+
+void CPdfFileOpener::ReleaseMemory() {
+    CLastFile::Get().Forget();
 }
 
 }  // namespace PdfService

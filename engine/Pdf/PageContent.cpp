@@ -17,15 +17,29 @@ namespace PdfService {
 
 using CBox = QPDFObjectHandle::Rectangle;
 
-QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page) {
-    CBox media = page.getMediaBox(false).getArrayAsRectangle();
-    if (!(media.urx > media.llx && media.ury > media.lly)) {
-        media = {0, 0, 612, 792};
-    }
+static bool HasArea(const CBox& box) {
+    return box.urx > box.llx && box.ury > box.lly;
+}
+
+static CBox GetMediaBox(QPDFPageObjectHelper page) {
+    const CBox media = page.getMediaBox(false).getArrayAsRectangle();
+    return HasArea(media) ? media : CBox{0, 0, 612, 792};
+}
+
+static CBox GetCommonBox(QPDFPageObjectHelper page) {
+    const CBox media = GetMediaBox(page);
     const CBox crop = page.getCropBox(false).getArrayAsRectangle();
-    const CBox common{std::max(crop.llx, media.llx), std::max(crop.lly, media.lly), std::min(crop.urx, media.urx),
-                      std::min(crop.ury, media.ury)};
-    return common.urx > common.llx && common.ury > common.lly ? common : media;
+    return {std::max(crop.llx, media.llx), std::max(crop.lly, media.lly), std::min(crop.urx, media.urx),
+            std::min(crop.ury, media.ury)};
+}
+
+QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page) {
+    const CBox common = GetCommonBox(page);
+    return HasArea(common) ? common : GetMediaBox(page);
+}
+
+bool HasVisibleBox(QPDFPageObjectHelper page) {
+    return HasArea(GetCommonBox(page));
 }
 
 int32_t GetQuarterTurns(QPDFPageObjectHelper page) {
@@ -199,8 +213,8 @@ std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m,
 
 class CContentReader {
 public:
-    explicit CContentReader(const QPDFPageObjectHelper& shownPage)
-        : page(shownPage), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
+    CContentReader(const QPDFPageObjectHelper& shownPage, EMarks shownMarks)
+        : page(shownPage), marks(shownMarks), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
 
     CPageContent Read() {
         VObj::CBytes text;
@@ -210,7 +224,7 @@ public:
             text.push_back('\n');
         }
         ReadOperators(text, {.resources = page.getAttribute("/Resources", false)});
-        for (QPDFAnnotationObjectHelper& mark : page.getAnnotations()) {
+        for (QPDFAnnotationObjectHelper& mark : page.getAnnotations(marks == EMarks::All ? "" : "/Widget")) {
             const std::string type = mark.getSubtype();
             const bool isVisible =
                 type != "/Link" && type != "/Popup" && (mark.getFlags() & (an_hidden | an_no_view)) == 0;
@@ -236,6 +250,7 @@ private:
     };
 
     QPDFPageObjectHelper page;
+    const EMarks marks;
     const int32_t turns;
     const CBox box;
     std::map<QPDFObjGen, VObj::CBytes> contents;
@@ -466,8 +481,8 @@ private:
 
 }  // namespace
 
-CPageContent ReadPageContent(QPDFPageObjectHelper page) {
-    return CContentReader(page).Read();
+CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks) {
+    return CContentReader(page, marks).Read();
 }
 
 }  // namespace PdfService

@@ -43,13 +43,18 @@ struct CPageContent {
 
 /// What can be seen of a page before it is turned, in points. A page that doesn't say is a sheet of letter paper.
 QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page);
+/// False when the page says that nothing can be seen. The page reader takes its word for it.
+bool HasVisibleBox(QPDFPageObjectHelper page);
 /// How many quarters the page is turned clockwise to be shown.
 int32_t GetQuarterTurns(QPDFPageObjectHelper page);
 
 /// 1 for grey, 3 for red, green and blue, 0 for what the page reader has to convert.
 int32_t CountColors(QPDFObjectHandle colorSpace);
 
+/// Which marks belong to a page: notes, stamps, the fields of forms.
+enum class EMarks { All, OnlyFields };
+
 /// Throws when the content is damaged or beyond reason; then only the page reader can tell.
-CPageContent ReadPageContent(QPDFPageObjectHelper page);
+CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks = EMarks::All);
 
 }  // namespace PdfService

@@ -210,19 +210,20 @@ std::shared_ptr<Buffer> DropHiddenText(QPDFPageObjectHelper content) {
     return shown.getBufferSharedPointer();
 }
 
-std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, bool withoutHiddenText) {
+std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, bool withoutHiddenText) {
     QPDFObjectHandle copy = document.makeIndirectObject(QPDFObjectHandle::newDictionary());
     for (const char* const key : {"/Type", "/Contents", "/Group", "/UserUnit"}) {
         copy.replaceKey(key, page.getObjectHandle().getKey(key));
     }
-    for (const char* const key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {  // perhaps from its parents
+    for (const char* const key : {"/Resources", "/Rotate"}) {  // perhaps from its parents
         copy.replaceKey(key, page.getAttribute(key, false));
     }
-    QPDFObjectHandle fields = QPDFObjectHandle::newArray();
-    for (QPDFAnnotationObjectHelper& field : page.getAnnotations("/Widget")) {
-        fields.appendItem(field.getObjectHandle());
+    copy.replaceKey("/MediaBox", QPDFObjectHandle::newFromRectangle(GetVisibleBox(page)));
+    QPDFObjectHandle kept = QPDFObjectHandle::newArray();
+    for (QPDFAnnotationObjectHelper& mark : page.getAnnotations(marks == EMarks::All ? "" : "/Widget")) {
+        kept.appendItem(mark.getObjectHandle());
     }
-    copy.replaceKey("/Annots", fields);
+    copy.replaceKey("/Annots", kept);
     CheckNesting(copy);
     QPDF result;
     result.setSuppressWarnings(true);
@@ -236,8 +237,8 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
     }
     if (withoutHiddenText) {
         QPDFPageObjectHelper shown = QPDFPageDocumentHelper(result).getAllPages().front();
-        shown.forEachFormXObject(true, [](QPDFObjectHandle& form, QPDFObjectHandle&, const std::string&) {
-            form.replaceStreamData(DropHiddenText(form), QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
+        shown.forEachFormXObject(true, [](QPDFObjectHandle& part, QPDFObjectHandle&, const std::string&) {
+            part.replaceStreamData(DropHiddenText(part), QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
         });
         shown.getObjectHandle().replaceKey("/Contents", result.newStream(DropHiddenText(shown)));
     }
@@ -246,12 +247,12 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
 
 }  // namespace
 
-std::shared_ptr<Buffer> TakePageWithoutMarks(QPDF& document, QPDFPageObjectHelper page) {
-    return TakePageAlone(document, page, false);
+std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMarks marks) {
+    return TakePageAlone(document, page, marks, false);
 }
 
 std::shared_ptr<Buffer> TakePageWithoutHiddenText(QPDF& document, QPDFPageObjectHelper page) {
-    return TakePageAlone(document, page, true);
+    return TakePageAlone(document, page, EMarks::OnlyFields, true);
 }
 
 }  // namespace PdfService

@@ -17,9 +17,9 @@ bool IsBlackAndWhite(QPDFObjectHandle image);
 
 /// A page that is the picture, one point for each pixel. Shown at that size, not a pixel is changed.
 std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image);
-/// The page without its marks; the fields of forms stay.
-std::shared_ptr<Buffer> TakePageWithoutMarks(QPDF& document, QPDFPageObjectHelper page);
-/// The same without the text that is shown in no colour.
+/// The page alone, with a box that has something to show.
+std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMarks marks);
+/// The same with its fields only, and without the text that is shown in no colour.
 std::shared_ptr<Buffer> TakePageWithoutHiddenText(QPDF& document, QPDFPageObjectHelper page);
 
 }  // namespace PdfService

@@ -114,9 +114,7 @@ void CPdfFile::FindPages() {
     if (pages.empty()) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
     }
-    if (const std::vector<QPDFExc> warnings = structure->getWarnings(); !warnings.empty()) {
-        warning = VObj::FromUtf8(warnings.front().getMessageDetail());
-    }
+    isPartlyDamaged = !structure->getWarnings().empty();
     for (const QPDFObjectHandle& page : pages) {
         pageIndexes.try_emplace(page.getObjGen(), static_cast<int32_t>(pageIndexes.size()));
     }

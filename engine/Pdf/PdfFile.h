@@ -76,8 +76,8 @@ public:
     /// -1 for what is no page of the file.
     int32_t FindPage(const QPDFObjectHandle& page) const;
 
-    /// What is wrong with the file although it could be opened; mostly nothing.
-    const VObj::CUnicodeString& GetWarning() const { return warning; }
+    /// Whether something is wrong with the file although it could be opened.
+    bool IsPartlyDamaged() const { return isPartlyDamaged; }
     /// For the page reader.
     const CDescriptor& GetContent() const { return content; }
     /// The very bytes that opened the file; empty when none were needed.
@@ -89,7 +89,7 @@ private:
     CStructureLimit limit;
     std::unique_ptr<QPDF> structure;
     std::string password;
-    VObj::CUnicodeString warning;
+    bool isPartlyDamaged = false;
     std::vector<QPDFObjectHandle> pages;
     std::map<QPDFObjGen, int32_t> pageIndexes;
 

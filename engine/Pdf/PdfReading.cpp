@@ -21,9 +21,10 @@ VObj::CPtr<IPdfDocument> CPdfReading::OpenDocument(VObj::CBaseFile& file,
         }
         throw;
     }
-    if (callback && !pdf->GetWarning().empty()) {
+    if (callback && pdf->IsPartlyDamaged()) {
         constexpr int32_t warning = 2;
-        callback->ReportWarning(warning, pdf->GetWarning());
+        const VObj::CCheckException damage(VObj::ERR_IMAGE_PARTLY_DAMAGED, pdf->GetPath(), {}, {});
+        callback->ReportWarning(warning, damage.MessageText());
     }
     return VObj::Make<CPdfDocument>(std::move(pdf), VObj::CBytes());
 }

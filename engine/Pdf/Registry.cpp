@@ -1,4 +1,5 @@
 #include "Pdf/Document.h"
+#include "Pdf/Finishing.h"
 #include "Pdf/ImageFile.h"
 #include "Pdf/LanguageFinder.h"
 #include "Pdf/PdfReading.h"
@@ -11,6 +12,7 @@ namespace PdfService {
 static constinit const VObj::CClassEntry pdfClasses[] = {
     VObj::Creatable<CLanguageFinder>(u"Export.PdfLanguageFinder"),
     VObj::Creatable<CPdfFileOpener>(u"Image.PdfFileOpener"),
+    VObj::Creatable<CPdfFinishing>(u"PdfService.Finishing"),
     VObj::Creatable<CPageTypeDetector>(u"PdfService.IPageTypeDetector"),
     VObj::Creatable<CPdfReading>(u"PdfService.Reading"),
 };

@@ -41,19 +41,20 @@ bool IsNew(QPDFObjectHandle object, std::set<QPDFObjGen>& known) {
 void CheckPageTree(QPDFObjectHandle catalogue) {
     constexpr std::size_t most = 1'000'000;
     constexpr std::size_t mostRepeated = 10'000;
+    constexpr int32_t deepest = 500;  // the library takes a piece of the stack for each
     std::set<QPDFObjGen> known;
     std::size_t count = 0;
     std::size_t repeated = 0;
     for (CPlaces places{{GetEntry(catalogue, "/Pages")}}; !places.empty();) {
-        const QPDFObjectHandle node = TakeLast(places).object;
+        const auto [node, depth] = TakeLast(places);
         if (!IsNew(node, known)) {
             ++repeated;
         } else if (QPDFObjectHandle kids = GetEntry(node, "/Kids"); kids.isArray()) {
-            AddItems(kids, 0, places);
+            AddItems(kids, depth + 1, places);
         } else {
             ++count;
         }
-        if (count + places.size() > most || repeated > mostRepeated) {
+        if (count + places.size() > most || repeated > mostRepeated || depth > deepest) {
             throw std::runtime_error("the file has too many pages");
         }
     }

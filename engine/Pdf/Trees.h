@@ -10,8 +10,8 @@
 /// until the stack is full; a few bytes are enough for each.
 namespace PdfService {
 
-/// Throws when the catalogue leads to more pages than anybody can have. A page that stands there twice is two, and one
-/// more object in memory.
+/// Throws when the catalogue leads to more pages than anybody can have, or to one through more nodes. A page that
+/// stands there twice is two, and one more object in memory.
 void CheckPageTree(QPDFObjectHandle catalogue);
 
 /// What the file gives names of its own, by these names: "/EmbeddedFiles", say, or "/Dests".

@@ -1,4 +1,4 @@
-#include "OtherFormats.h"
+#include "Pictures.h"
 
 #include <memory>
 

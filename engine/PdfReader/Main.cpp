@@ -1,18 +1,15 @@
+#include "Drawings.h"
 #include "Languages.h"
-#include "OtherFormats.h"
+#include "Pictures.h"
 #include "Texts.h"
 
-#include <cairo-pdf.h>
-#include <librsvg/rsvg.h>
 #include <poll.h>
 #include <poppler-document.h>
 #include <poppler-image.h>
 #include <poppler-page-renderer.h>
 #include <poppler-page.h>
-#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <sys/syscall.h>
 
 #include <algorithm>
@@ -101,70 +98,19 @@ static CAnswer WriteText(const poppler::page& page) {
     return result.GetAnswer();
 }
 
-/// Given as bytes, a drawing can read nothing beside itself.
-static std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> LoadDrawing() {
-    std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> drawing(nullptr, g_object_unref);
-    struct stat file {};
-    fstat(DocumentDescriptor, &file);
-    const auto size = static_cast<std::size_t>(file.st_size);
-    void* const bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, DocumentDescriptor, 0);
-    if (bytes != MAP_FAILED) {
-        drawing.reset(rsvg_handle_new_from_data(static_cast<const guint8*>(bytes), size, nullptr));
-        munmap(bytes, size);
-    }
-    return drawing;
-}
-
-/// In points, as large as a page may be at most.
-static RsvgRectangle MeasureDrawing(RsvgHandle* drawing) {
-    constexpr double pixelsPerInch = 96;
-    constexpr double longestSide = 14'400;
-    rsvg_handle_set_dpi(drawing, pixelsPerInch);
-    RsvgRectangle size{0, 0, 0, 0};
-    if (!rsvg_handle_get_intrinsic_size_in_pixels(drawing, &size.width, &size.height)) {
-        gboolean hasWidth = FALSE;
-        gboolean hasHeight = FALSE;
-        gboolean hasBox = FALSE;
-        RsvgLength ignored;
-        rsvg_handle_get_intrinsic_dimensions(drawing, &hasWidth, &ignored, &hasHeight, &ignored, &hasBox, &size);
-        size = hasBox ? RsvgRectangle{0, 0, size.width, size.height} : RsvgRectangle{0, 0, 300, 150};
-    }
-    const double points = 72 / pixelsPerInch;
-    const double scale = std::min(points, longestSide / std::max(size.width, size.height));
-    return {0, 0, std::max(1.0, size.width * scale), std::max(1.0, size.height * scale)};
-}
-
-static CAnswer ConvertSvg() {
-    const auto drawing = LoadDrawing();
-    if (!drawing) {
-        return {};
-    }
-    const RsvgRectangle page = MeasureDrawing(drawing.get());
-    CResult result;
-    const auto write = [](void* target, const unsigned char* bytes, unsigned count) {
-        static_cast<CResult*>(target)->Write(bytes, count);
-        return static_cast<CResult*>(target)->IsGood() ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
-    };
-    const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
-        cairo_pdf_surface_create_for_stream(write, &result, page.width, page.height), cairo_surface_destroy);
-    const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> context(cairo_create(surface.get()), cairo_destroy);
-    const bool isDrawn = rsvg_handle_render_document(drawing.get(), context.get(), &page, nullptr);
-    cairo_show_page(context.get());
-    cairo_surface_finish(surface.get());
-    const bool isWhole = isDrawn && cairo_status(context.get()) == CAIRO_STATUS_SUCCESS &&
-                         cairo_surface_status(surface.get()) == CAIRO_STATUS_SUCCESS;
-    return isWhole ? result.GetAnswer() : CAnswer();
-}
-
+/// What is said of the whole document, without the PDF library.
 static CAnswer AnswerOther(const CRequest& request) {
     const std::string path = "/proc/self/fd/" + std::to_string(DocumentDescriptor);
     CResult result;
+    const auto write = [&](const void* bytes, std::size_t count) {
+        result.Write(bytes, count);
+        return result.IsGood();
+    };
     bool isDone = true;
-    if (request.task == ETask::ConvertXps) {
-        isDone = ConvertXps(path, [&](const void* bytes, std::size_t count) {
-            result.Write(bytes, count);
-            return result.IsGood();
-        });
+    if (request.task == ETask::ConvertSvg) {
+        isDone = ConvertSvg(DocumentDescriptor, write);
+    } else if (request.task == ETask::ConvertXps) {
+        isDone = ConvertXps(path, write);
     } else if (request.task == ETask::MeasurePictures) {
         const std::vector<CPictureSize> sizes = MeasurePictures(path);
         result.Write(sizes.data(), sizes.size() * sizeof(CPictureSize));
@@ -178,11 +124,8 @@ static CAnswer AnswerOther(const CRequest& request) {
 class CReader {
 public:
     CAnswer Answer(const CRequest& request) {
-        if (request.task >= ETask::ConvertXps) {
+        if (request.task >= ETask::ConvertSvg) {
             return AnswerOther(request);
-        }
-        if (request.task == ETask::ConvertSvg) {
-            return ConvertSvg();
         }
         const std::string password(request.password, strnlen(request.password, sizeof(request.password)));
         std::unique_ptr<poppler::document> smallFile;

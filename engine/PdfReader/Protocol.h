@@ -19,10 +19,12 @@ inline constexpr int ResultDescriptor = 6;
 
 enum class ETask : int32_t {
     ShowPage,       ///< Gives an image file, a binary PGM or PPM.
-    ConvertSvg,     ///< Makes a PDF file of the document, which is an SVG file.
     FindLanguages,  ///< Gives those of the page's text, a `CLanguage` for each.
     ReadText,       ///< Gives a `CTextHead`, then the fonts and the letters.
 
+    // Without the PDF library:
+
+    ConvertSvg,       ///< Makes a PDF file of the document, which is an SVG file.
     ConvertXps,       ///< Makes a PDF file of the document, which is an XPS file.
     MeasurePictures,  ///< Gives a `CPictureSize` for each page of the document, which is a DjVu or HD Photo file.
     ShowPicture,      ///< Gives a page of it as an image file, a binary PBM or PPM.

@@ -2,6 +2,7 @@
 
 #include "Recognition/Checkmarks.h"
 #include "Recognition/Findings.h"
+#include "Recognition/TextComparison.h"
 #include "Recognition/TextReader.h"
 #include "Recognition/Turns.h"
 
@@ -11,7 +12,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
-#include <numeric>
 #include <thread>
 
 namespace Recognition {
@@ -46,63 +46,6 @@ TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
         grid.cells.push_back({cell.place, cell.content->id});
     }
     return grid;
-}
-
-/// Whether most letters are those of one of the languages.
-bool IsWrittenIn(VObj::CUnicodeStringView text, const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
-    const auto known = std::ranges::count_if(text, [&](char16_t letter) {
-        return letter < u'A' || std::ranges::any_of(languages, [=](const Kavari::CRecognitionLanguage& language) {
-                   return language.alphabet.find(letter) != VObj::CUnicodeString::npos;
-               });
-    });
-    return known * 2 > std::ssize(text);
-}
-
-/// How many letters two texts have in common, of those of the longer one; blanks don't count.
-double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
-    const auto isBlank = [](char16_t unit) { return unit <= u' ' || unit == 0xA0; };
-    std::erase_if(first, isBlank);
-    std::erase_if(second, isBlank);
-    VObj::CArray<std::size_t> changes(second.size() + 1);
-    std::iota(changes.begin(), changes.end(), std::size_t{0});
-    for (std::size_t i = 0; i < first.size(); ++i) {
-        std::size_t corner = std::exchange(changes[0], i + 1);
-        for (std::size_t j = 0; j < second.size(); ++j) {
-            const std::size_t replaced = corner + (first[i] != second[j] ? 1 : 0);
-            corner = std::exchange(changes[j + 1], std::min({changes[j] + 1, changes[j + 1] + 1, replaced}));
-        }
-    }
-    const std::size_t longest = std::max({first.size(), second.size(), std::size_t{1}});
-    return 1 - static_cast<double>(changes.back()) / static_cast<double>(longest);
-}
-
-/// Characters look as the file says.
-void ApplyFonts(TextLayout::IText& text, const VObj::CArray<int32_t>& fontOfUnit,
-                const VObj::CArray<AuxInfo::CPdfFont>& fonts) {
-    using enum TextLayout::ECharParam;
-    const TextLayout::CParagraphs paragraphs = text.GetParagraphs();
-    for (int32_t i = 0; i < std::ssize(paragraphs); ++i) {
-        const TextLayout::CParagraph& paragraph = *paragraphs[static_cast<std::size_t>(i)];
-        const auto fontAt = [&](int32_t index) {
-            const TextLayout::CRecognizedPlace place = paragraph.places.At(index);
-            return place.text != nullptr ? fontOfUnit[static_cast<std::size_t>(place.position)] : -1;
-        };
-        for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end) {
-            const int32_t font = fontAt(begin);
-            do {  // a blank looks like what comes before it
-                ++end;
-            } while (end < paragraph.GetLength() && (fontAt(end) == font || fontAt(end) < 0));
-            if (font >= 0) {
-                const AuxInfo::CPdfFont& look = fonts[static_cast<std::size_t>(font)];
-                TextLayout::CCharParams params;
-                params.fontName = look.name;
-                params.size = look.size;
-                params.isBold = look.isBold;
-                params.isItalic = look.isItalic;
-                text.SetCharParams(i, begin, end, params, {FontName, Size, Bold, Italic});
-            }
-        }
-    }
 }
 
 }  // namespace
@@ -143,31 +86,28 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
     jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(text->recognizerParams), -1, {}, {}});
 }
 
-void CBlockReader::TakeFileText(const AuxInfo::IPdfTextContent& layer) {
+void CBlockReader::TakeFileText() {
     using enum Recognizer::TRecognizerFlag;
-    if (jobs.empty()) {
+    const CFileText* const file = jobs.empty() ? nullptr : page.GetFileText(jobs.front().block->recognizerParams);
+    if (file == nullptr) {
         return;
-    }
-    const CFileText text(layer.GetText(), page.GetStraight(jobs.front().block->recognizerParams));
-    fonts = layer.GetText().fonts;
-    for (CJob& job : jobs) {
-        const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
-        const bool isOnlySource = params.flags.Has(UseOnlyPdfText);
-        if (params.flags.Has(IgnorePdfData) || (!isOnlySource && (layer.IsHidden() || !layer.IsReadable()))) {
-            continue;
-        }
-        CFileText::CBlockText found = text.Read(job.block->region->GetRects(), params);
-        if (found.isWhole || isOnlySource) {
-            job.text = std::move(found.text);
-            job.fonts = std::move(found.fonts);
-        }
     }
     const auto wants = [&](const CJob& job, Recognizer::TRecognizerFlag flag) {
         return job.block->recognizerParams.flags.Has(flag);
     };
+    for (CJob& job : jobs) {
+        const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+        if (file->IsWanted(params)) {
+            CFileText::CBlockText found = file->Read(job.block->region->GetRects(), params);
+            if (found.isWhole || wants(job, UseOnlyPdfText)) {
+                job.text = std::move(found.content.text);
+                job.fonts = std::move(found.content.fonts);
+            }
+        }
+    }
     const auto longest =
         std::ranges::max_element(jobs, {}, [](const CJob& job) { return job.text ? job.text->GetLength() : 0; });
-    const bool isChecked = layer.IsStrange() || !wants(*longest, AlwaysTrustPdfText);
+    const bool isChecked = file->GetLayer().IsStrange() || !wants(*longest, AlwaysTrustPdfText);
     const bool isWrong = isChecked && !wants(*longest, UseOnlyPdfText) && !IsConfirmed(*longest);
     for (CJob& job : jobs) {
         if (!wants(job, UseOnlyPdfText) && (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job)))) {
@@ -199,8 +139,8 @@ bool CBlockReader::IsConfirmed(const CJob& job) const {
         return true;  // recognition would know less than the file
     }
     const auto read = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1},
-                                                lines, job.paramsId, false, {});
-    return !read || GetCommonShare(known, read->text) >= leastShare;
+                                                lines, job.paramsId, false, [this](int32_t) { return report.GoOn(); });
+    return read && GetCommonShare(known, read->text) >= leastShare;
 }
 
 void CBlockReader::Read(CFoundPage& found) {
@@ -417,9 +357,12 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
         for (const CJob& job : own) {
             CRecognizedText text = *job.text;
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
-            storage->SetRecognizedText(job.block->id, std::move(text), extraction);
-            if (!job.fonts.empty()) {
-                ApplyFonts(*VObj::As<TextLayout::IText>(storage->FindElement(job.block->id)), job.fonts, fonts);
+            if (job.fonts.empty()) {
+                storage->SetRecognizedText(job.block->id, std::move(text), extraction);
+            } else {
+                page.GetFileText(job.block->recognizerParams)
+                    ->GetLayer()
+                    .StoreText({std::move(text), job.fonts}, job.block->id, extraction, *storage);
             }
             if (!readings.IsEmpty()) {
                 pageData.GetTextVariantsStorage()->SetReadings(job.block->id, readings);
@@ -436,11 +379,7 @@ void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientat
     CReport report(callback);
     CBlockReader reader(page, report);
     reader.Add(blocks);
-    const auto pdfPage = VObj::As<AuxInfo::IPageAuxData>(source);
-    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(pdfPage ? pdfPage->GetTextLayer() : nullptr);
-    if (layer) {
-        reader.TakeFileText(*layer);
-    }
+    reader.TakeFileText();
     reader.Read(found);
     reader.Store(pageData, synthesis.paragraphExtraction);
 }

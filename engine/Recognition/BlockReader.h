@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Recognition/FileText.h"
 #include "Recognition/ProcessingSession.h"
 
 #include <TextLayout/IPageData.h>
@@ -19,8 +18,8 @@ public:
     CBlockReader(CPage& blocksPage, CReport& pageReport) : page(blocksPage), report(pageReport) {}
 
     void Add(const CBlocks& blocks);
-    /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. Those need no recognition.
-    void TakeFileText(const AuxInfo::IPdfTextContent& layer);
+    /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. It needs no recognition.
+    void TakeFileText();
     /// Uses up what was found, if just that is to be read.
     void Read(CFoundPage& found);
     /// Of a table whose reading was stopped nothing is stored.
@@ -51,7 +50,6 @@ private:
     VObj::CArray<CGroup> groups;
     VObj::CArray<CJob> jobs;
     std::set<VObj::CGuid> ids;
-    VObj::CArray<AuxInfo::CPdfFont> fonts;
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, bool isCell);
     CJob* FindJob(const CFoundPage::CText& text, uint32_t paramsId);

@@ -47,6 +47,35 @@ int32_t FindInkLevel(PIX* gray) {
     return places == 0 ? 128 : static_cast<int32_t>(levels / places / 2);
 }
 
+/// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
+bool HasEdge(PIX* area, PIX* ground) {
+    constexpr float abrupt = 1.15f;  // soft shadows reach 1.08, a dark sheet on a dark table 1.2
+    const CPix rim = Checked(pixDilateBrick(nullptr, area, 3, 3));
+    pixXor(rim.get(), rim.get(), area);
+    const CPix lightest = Checked(pixDilateGray(ground, 5, 5));
+    const CPix darkest = Checked(pixErodeGray(ground, 5, 5));
+    l_float32 outside = 0;
+    l_float32 inside = 0;
+    return pixGetAverageMasked(lightest.get(), rim.get(), 0, 0, 1, L_MEAN_ABSVAL, &outside) != 0 ||
+           pixGetAverageMasked(darkest.get(), rim.get(), 0, 0, 1, L_MEAN_ABSVAL, &inside) != 0 ||
+           outside > inside * abrupt;
+}
+
+void RemoveShadows(PIX* areas, PIX* ground) {
+    const CPix rest = Checked(pixCopy(nullptr, areas));
+    l_int32 x = 0;
+    l_int32 y = 0;
+    while (nextOnPixelInRaster(rest.get(), x, y, &x, &y) == 1) {
+        const CPix seed = Checked(pixCreateTemplate(areas));
+        pixSetPixel(seed.get(), x, y, 1);
+        const CPix area = Checked(pixSeedfillBinary(nullptr, seed.get(), rest.get(), 4));
+        pixSubtract(rest.get(), rest.get(), area.get());
+        if (!HasEdge(area.get(), ground)) {
+            pixSubtract(areas, areas, area.get());
+        }
+    }
+}
+
 /// Paints over what lies around the paper: the scanner's lid, a table, the cover of the book.
 void ClearSurroundings(PIX* gray) {
     const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
@@ -64,6 +93,7 @@ void ClearSurroundings(PIX* gray) {
         return;
     }
     const CPix around = Checked(pixSeedfillBinary(nullptr, edge.get(), dark.get(), 4));
+    RemoveShadows(around.get(), ground.get());
     const CPix wider = Checked(pixDilateBrick(nullptr, around.get(), 5, 5));
     const CPix mask = Checked(pixExpandReplicate(wider.get(), SmallScale));
     pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
@@ -223,10 +253,7 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
     TurnInvertedZones(gray, page.resolution);
     ClearSurroundings(gray);
     Normalize(page.pix, page.resolution);
-    page.isEmpty = std::ranges::none_of(FindShapes(page.pix.binary.get()), [&](const VObj::CRect& shape) {
-        constexpr int32_t tallest = 4;  // inches, on signs and posters
-        return Height(shape) >= page.resolution / 30 && Height(shape) <= tallest * page.resolution;
-    });
+    page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
     return page;
 }
 

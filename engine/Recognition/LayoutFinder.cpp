@@ -66,6 +66,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         AddFound(i);
     }
     AddSolids([](const CSolid&) { return true; });
+    AddFileLines(searched);
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
 }
 
@@ -183,6 +184,35 @@ void CLayoutFinder::AddText(std::size_t index) {
     Describe(*text);
     text->direction = block.kind == CFoundBlock::EKind::VerticalText ? 1 : 0;
     found.texts.push_back({text->id, text->region->GetRects(), index});
+}
+
+/// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its
+/// own, before the first block that it stands above.
+void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file == nullptr || !file->IsWanted(params.recognizer)) {
+        return;
+    }
+    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return straight.placement.FromPicture(block->region->GetBoundingRect());
+    };
+    VObj::CArray<VObj::CRect> taken;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        std::ranges::transform(block->region->GetRects(), std::back_inserter(taken),
+                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+    }
+    std::ranges::transform(solids, std::back_inserter(taken), &CSolid::place);
+    for (const VObj::CRect& line : file->FindLinesBeside(taken)) {
+        if (part.IncludesRect(line)) {
+            const auto next = std::ranges::find_if(blocks, [&](const auto& block) {
+                const VObj::CRect place = placeOf(block);
+                return place.top >= line.bottom && place.left < line.right && line.left < place.right;
+            });
+            const auto index = next - blocks.begin();
+            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {line}));
+            std::rotate(blocks.begin() + index, blocks.end() - 1, blocks.end());
+        }
+    }
 }
 
 void CLayoutFinder::AddTable(const CTableGrid& grid) {

@@ -42,6 +42,7 @@ private:
     void AddFound(std::size_t index);
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
     void AddText(std::size_t index);
+    void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
     void AddSeparator(const Ocr::CFoundBlock& line);
     void SetGrid(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;

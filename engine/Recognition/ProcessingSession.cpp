@@ -111,6 +111,15 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
     return *straight;
 }
 
+const CFileText* CPage::GetFileText(const Recognizer::CRecognizerParams& params) {
+    if (!fileText) {
+        const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
+        const auto layer = VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+        fileText = layer ? std::make_unique<const CFileText>(layer, GetStraight(params)) : nullptr;
+    }
+    return fileText->get();
+}
+
 CStraightPage CPage::GetPrepared() {
     const auto share = [](const CPagePix& pix) {
         return CPagePix{CPix(pixClone(pix.gray.get())), CPix(pixClone(pix.normalized.get())),
@@ -145,7 +154,7 @@ const std::optional<Ocr::COrientation>& CPage::GetOrientation() {
 CProcessingSession::CProcessingSession(VObj::CPtr<ImageDocument::IImageDocument> document,
                                        VObj::CPtr<VObj::IObject> auxData,
                                        VObj::CPtr<Ocr::IRecognizerSession> recognizer)
-    : source(std::move(auxData)), page(std::move(document), std::move(recognizer)) {}
+    : page(std::move(document), std::move(auxData), std::move(recognizer)) {}
 
 VObj::COptional<CProcessingSession::CDoublePageSplit> CProcessingSession::DetectDoublePageSplit(
     const CExtractions&, const Lorvane::CDoublePageSplitDetectionParams&, VObj::COptional<ETurn> turn,
@@ -374,17 +383,16 @@ bool CProcessingSession::IsPageEmpty(const CExtractions&, const Lorvane::CEmptyP
         return inside == nullptr;
     }
     const auto isWithin = [](double value, int32_t limit) { return limit < 0 || value <= limit; };
-    const int32_t letters = CountLetters(inside.get(), resolution);
+    const int32_t letters = CountSignLetters(inside.get(), resolution);
     bool isEmpty = isWithin(double{GetBlackShare(inside.get())} * 100, params.maxBlackPercentage) &&
                    isWithin(letters, params.maxAlphabetLetters);
     if (isEmpty && params.maxTextObjects >= 0) {
         const int32_t join = std::max(resolution / 30, 3);  // what joins the letters of a word
         const CPix words = Checked(pixCloseSafeBrick(nullptr, inside.get(), join, join));
-        isEmpty = CountLetters(words.get(), resolution) <= params.maxTextObjects;
+        isEmpty = CountSignLetters(words.get(), resolution) <= params.maxTextObjects;
     }
     if (params.maxBlackPercentage < 0 && params.maxAlphabetLetters < 0 && params.maxTextObjects < 0) {
-        constexpr int32_t leastLetters = 5;
-        isEmpty = letters < leastLetters;
+        isEmpty = letters == 0;
     }
     report.GoOn(100);
     return isEmpty;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Recognition/FileText.h"
 #include "Recognition/Report.h"
-#include "Recognition/StraightPage.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
 #include <ImageDocument/IImageDocument.h>
@@ -12,8 +12,10 @@ namespace Recognition {
 /// What a session keeps of its page.
 class CPage {
 public:
-    CPage(VObj::CPtr<ImageDocument::IImageDocument> pageDocument, VObj::CPtr<Ocr::IRecognizerSession> pageRecognizer)
-        : document(std::move(pageDocument)), recognizer(std::move(pageRecognizer)) {}
+    /// The source is the page of a PDF file, or null.
+    CPage(VObj::CPtr<ImageDocument::IImageDocument> pageDocument, VObj::CPtr<VObj::IObject> pageSource,
+          VObj::CPtr<Ocr::IRecognizerSession> pageRecognizer)
+        : document(std::move(pageDocument)), source(std::move(pageSource)), recognizer(std::move(pageRecognizer)) {}
 
     const ImageDocument::IImageDocument& GetDocument() const { return *document; }
     Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
@@ -21,6 +23,8 @@ public:
     /// Upright and level. Which way up a text stands is told by its script, so the languages matter; they do so for the
     /// first call.
     const CStraightPage& GetStraight(const Recognizer::CRecognizerParams& params);
+    /// Null for a page without one.
+    const CFileText* GetFileText(const Recognizer::CRecognizerParams& params);
     /// As far as the page was prepared; it may lie on its side.
     CStraightPage GetPrepared();
     /// 0, Latin, to 13, or -1.
@@ -30,10 +34,13 @@ public:
 
 private:
     const VObj::CPtr<ImageDocument::IImageDocument> document;
+    const VObj::CPtr<VObj::IObject> source;
     const VObj::CPtr<Ocr::IRecognizerSession> recognizer;
     std::optional<CCleanPage> clean;
     std::optional<CStraightPage> straight;
     std::optional<std::optional<Ocr::COrientation>> orientation;
+    /// Null once it turned out that there is none.
+    std::optional<std::unique_ptr<const CFileText>> fileText;
 
     const std::optional<Ocr::COrientation>& GetOrientation();
 };
@@ -107,8 +114,6 @@ public:
                      IProcessingCallback* callback) override;
 
 private:
-    /// Kept for as long as the session works on its page.
-    const VObj::CPtr<VObj::IObject> source;
     CPage page;
     CFoundPage found;
 

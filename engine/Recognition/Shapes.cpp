@@ -18,10 +18,18 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
     return shapes;
 }
 
-int32_t CountLetters(PIX* binary, int32_t resolution) {
+static int32_t CountLettersUpTo(int32_t tallest, PIX* binary, int32_t resolution) {
     return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
-        return Height(shape) >= resolution / 30 && Height(shape) <= resolution / 2 && Width(shape) <= resolution;
+        return Height(shape) >= resolution / 30 && Height(shape) <= tallest && Width(shape) <= 2 * tallest;
     }));
+}
+
+int32_t CountLetters(PIX* binary, int32_t resolution) {
+    return CountLettersUpTo(resolution / 2, binary, resolution);
+}
+
+int32_t CountSignLetters(PIX* binary, int32_t resolution) {
+    return CountLettersUpTo(4 * resolution, binary, resolution);
 }
 
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {

@@ -8,8 +8,9 @@ namespace Recognition {
 /// The frames of all shapes.
 VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
 
-/// How many of them have the size of letters.
+/// How many of them have the size of letters, which on signs and posters are up to four inches tall.
 int32_t CountLetters(PIX* binary, int32_t resolution);
+int32_t CountSignLetters(PIX* binary, int32_t resolution);
 
 /// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);

@@ -115,7 +115,7 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
         result.pix.gray = Checked(pixRotateOrth(result.pix.gray.get(), quarters));
         result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
     }
-    const double skew = Image::FindSkew(result.pix.binary.get()) * std::numbers::pi / 180;
+    const double skew = Image::MeasureSkew(result.pix.binary.get()).value_or(0) * std::numbers::pi / 180;
     if (skew != 0) {
         result.pix.gray =
             Checked(pixRotate(result.pix.gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,

@@ -77,6 +77,12 @@ void MakeSilent(tesseract::TessBaseAPI& api) {
     setMsgSeverity(L_SEVERITY_NONE);
 }
 
+/// Told by every fourth pixel each way.
+bool IsMostlyBlack(PIX* part) {
+    const CPix sample = Checked(pixScaleBySampling(part, 0.25f, 0.25f));
+    return GetBlackShare(Checked(pixConvertTo1(sample.get(), 128)).get()) > 0.5f;
+}
+
 /// Engines that nobody uses, the last used one at the end.
 struct CEngineCache {
     struct CEntry {
@@ -121,6 +127,22 @@ void ReleaseEnginesAtExit() {
 
 }  // namespace
 
+void CTesseract::SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& part) {
+    const CPixView view(page.pixels);
+    SetImage(view);
+    SetSourceResolution(page.resolution);
+    SetRectangle(part.left, part.top, Width(part), Height(part));
+    isMostlyBlack = IsMostlyBlack(Cut(view, part).get());
+}
+
+bool CTesseract::Threshold(PIX** binary) {
+    const bool isDone = TessBaseAPI::Threshold(binary);
+    if (isDone && isMostlyBlack != (GetBlackShare(*binary) > 0.5f)) {
+        pixInvert(*binary, *binary);
+    }
+    return isDone;
+}
+
 CTextEngine::CTextEngine(const CEngineSetup& setup) {
     VObj::CString models;
     for (const VObj::CString& model : setup.models) {
@@ -160,9 +182,7 @@ void CTextEngine::SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& p
     // For this thread: the library's own threads make it many times slower on a busy machine.
     omp_set_max_active_levels(0);
     api.SetPageSegMode(mode);
-    api.SetImage(CPixView(page.pixels));
-    api.SetSourceResolution(page.resolution);
-    api.SetRectangle(part.left, part.top, Width(part), Height(part));
+    api.SetPage(page, part);
 }
 
 std::unique_ptr<tesseract::PageIterator> CTextEngine::FindLayout() {

@@ -32,6 +32,20 @@ struct COrientation {
     VObj::CString script;
 };
 
+/// Takes a page for dark letters on light paper, whatever share of it is black. The library would turn one round that
+/// is mostly covered.
+class CTesseract final : public tesseract::TessBaseAPI {
+public:
+    /// What is read from now on.
+    void SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& part);
+
+protected:
+    bool Threshold(PIX** binary) override;
+
+private:
+    bool isMostlyBlack = false;
+};
+
 /// Tesseract with some models, for one thread at a time. Rectangles are those of the pixels that were given last.
 class CTextEngine {
 public:
@@ -50,7 +64,7 @@ public:
     void Clear() { api.Clear(); }
 
 private:
-    tesseract::TessBaseAPI api;
+    CTesseract api;
 };
 
 /// Engines are kept between pages, as it takes a tenth of a second to make one. Whoever borrows one has it alone.

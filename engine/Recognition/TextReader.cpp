@@ -1,12 +1,12 @@
 #include "Recognition/TextReader.h"
 
 #include "Recognition/Shapes.h"
-
-#include <clocale>
-#include <cwctype>
+#include "Recognition/WordLook.h"
 
 #include <locale.h>
+
 #include <algorithm>
+#include <cwctype>
 #include <limits>
 
 namespace Recognition {
@@ -41,8 +41,7 @@ bool StandsAlone(char16_t letter) {
 
 /// The shapes of a word from left to right; dots and accents belong to what is above or below them.
 VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& word) {
-    const CPix part = Cut(ink, word);
-    VObj::CArray<VObj::CRect> shapes = part ? FindShapes(part.get()) : VObj::CArray<VObj::CRect>();
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     std::erase_if(shapes, [](const VObj::CRect& shape) { return Area(shape) <= 3; });
     std::ranges::sort(shapes);
     VObj::CArray<VObj::CRect> joined;
@@ -109,12 +108,21 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     if (letters.empty()) {
         return;
     }
-    PlaceLetters(letters, GetRect(place, RIL_WORD));
+    const VObj::CRect rect = GetRect(place, RIL_WORD);
+    const CPix pixels = Cut(ink, rect);
+    const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
+    if (pixels) {
+        PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
+    }
     const char* const model = place.WordRecognitionLanguage();
     const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           (!text.text.empty() && StandsAlone(text.text.back()) && StandsAlone(letters[0].text[0]));
     text.AddWord(language != languages.end() ? language->second : languages.begin()->second, !isJoined);
+    text.words.back().look = look;
+    if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(look)) {
+        letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
+    }
 
     VObj::CUnicodeString word;
     for (const CLetter& letter : letters) {
@@ -170,8 +178,7 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
 
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
 /// shapes tell the places.
-void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CRect& word) const {
-    const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, word);
+void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
     for (std::size_t i = 0; shapes.size() == letters.size() && i < shapes.size(); ++i) {
         letters[i].found.rect = shapes[i];
     }

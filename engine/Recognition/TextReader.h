@@ -45,7 +45,7 @@ private:
 
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
-    void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CRect& word) const;
+    static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 

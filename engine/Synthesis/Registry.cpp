@@ -1,4 +1,4 @@
-#include <Synthesis/Params.h>
+#include "Synthesis/TextSynthezer.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -7,6 +7,7 @@ namespace Synthesis {
 static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<ISynthesisFontFactories>(u"Synthesis.SynthesisFontFactories", VObj::EStoredData::Refused),
     VObj::Creatable<ISynthesisParams>(u"Synthesis.SynthesisParams"),
+    VObj::Creatable<CTextSynthezer>(u"Synthesis.TextSynthezer"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -1,6 +1,8 @@
 #include "Text/DocumentGlobalData.h"
 
-#include "Text/DefaultStyle.h"
+#include <TextLayout/StyleNames.h>
+
+#include <set>
 
 namespace TextLayout {
 
@@ -12,29 +14,59 @@ VObj::COptional<Style> FindStyle(const VObj::CArray<Style>& styles, const VObj::
     return found != styles.end() ? VObj::COptional<Style>(*found) : std::nullopt;
 }
 
+template <class Style>
+void SerializeStyles(VObj::CArchive& archive, VObj::CArray<Style>& styles, int32_t form) {
+    constexpr std::size_t leastSize = 60;
+    styles.resize(archive.SerializeCount(styles.size(), leastSize));
+    std::ranges::for_each(styles, [&](Style& style) { style.Serialize(archive, form); });
+}
+
+/// Whether all have ids of their own and paragraph styles, and the default style is among them.
+bool AreSound(const CStyleCollection::CStyles& styles) {
+    std::set<VObj::CGuid> paragraphStyles;
+    for (const CParagraphStyle& style : styles.paragraphStyles) {
+        paragraphStyles.insert(style.id);
+    }
+    std::set<VObj::CGuid> all = paragraphStyles;
+    for (const CCharacterStyle& style : styles.characterStyles) {
+        if (!paragraphStyles.contains(style.paragraphStyle)) {
+            return false;
+        }
+        all.insert(style.id);
+    }
+    return all.size() == styles.paragraphStyles.size() + styles.characterStyles.size() && !all.contains({}) &&
+           paragraphStyles.contains(DefaultStyleId);
+}
+
 }  // namespace
+
+void CStyleCollection::CStyles::Serialize(VObj::CArchive& archive, int32_t form) {
+    SerializeStyles(archive, paragraphStyles, form);
+    SerializeStyles(archive, characterStyles, form);
+    archive.Check(AreSound(*this));
+}
 
 CStyleCollection::CStyleCollection() {
     CParagraphStyle style;
     style.id = DefaultStyleId;
-    style.name = DefaultStyleId.UnicodeStr() + u"|1";
-    paragraphStyles.push_back(std::move(style));
+    style.name = MakeStyleName(1);
+    styles.paragraphStyles.push_back(std::move(style));
 }
 
 CParagraphStyle CStyleCollection::GetAt(int32_t index) const {
     VObj::Verify(index >= 0 && index < GetCount());
-    return paragraphStyles[static_cast<std::size_t>(index)];
+    return styles.paragraphStyles[static_cast<std::size_t>(index)];
 }
 
 VObj::COptional<CParagraphStyle> CStyleCollection::FindParagraphStyle(const VObj::CGuid& id) const {
-    return FindStyle(paragraphStyles, id);
+    return FindStyle(styles.paragraphStyles, id);
 }
 
 VObj::COptional<CCharacterStyle> CStyleCollection::FindCharacterStyle(const VObj::CGuid& id) const {
     if (const auto plain = FindParagraphStyle(id)) {
         return CCharacterStyle{id, id, plain->params, {}};
     }
-    return FindStyle(characterStyles, id);
+    return FindStyle(styles.characterStyles, id);
 }
 
 VObj::CGuid CStyleCollection::GetDefaultStyleId() const {
@@ -43,50 +75,47 @@ VObj::CGuid CStyleCollection::GetDefaultStyleId() const {
 
 void CStyleCollection::SetStyleName(int32_t index, VObj::CUnicodeStringView name) {
     VObj::Verify(index >= 0 && index < GetCount());
-    paragraphStyles[static_cast<std::size_t>(index)].name = name;
+    styles.paragraphStyles[static_cast<std::size_t>(index)].name = name;
 }
 
 void CStyleCollection::AddParagraphStyle(CParagraphStyle style) {
     VObj::Verify(!style.id.IsNull() && !Has(style.id));
-    paragraphStyles.push_back(std::move(style));
-}
-
-bool CStyleCollection::CanAdd(const CCharacterStyle& style) const {
-    return !style.id.IsNull() && !Has(style.id) && FindParagraphStyle(style.paragraphStyle);
+    styles.paragraphStyles.push_back(std::move(style));
 }
 
 void CStyleCollection::AddCharacterStyle(CCharacterStyle style) {
-    VObj::Verify(CanAdd(style));
-    characterStyles.push_back(std::move(style));
+    VObj::Verify(!style.id.IsNull() && !Has(style.id) && FindParagraphStyle(style.paragraphStyle));
+    styles.characterStyles.push_back(std::move(style));
 }
 
-void CStyleCollection::Serialize(VObj::CArchive& archive) {
-    if (archive.IsStoring()) {
-        archive.Serialize(paragraphStyles, characterStyles);
-        return;
-    }
-    const auto loadedParagraphStyles = archive.Load<VObj::CArray<CParagraphStyle>>();
-    const auto loadedCharacterStyles = archive.Load<VObj::CArray<CCharacterStyle>>();
-    CStyleCollection loaded;
-    loaded.paragraphStyles.clear();
-    for (const CParagraphStyle& style : loadedParagraphStyles) {
-        archive.Check(!style.id.IsNull() && !loaded.Has(style.id));
-        loaded.paragraphStyles.push_back(style);
-    }
-    for (const CCharacterStyle& style : loadedCharacterStyles) {
-        archive.Check(loaded.CanAdd(style));
-        loaded.characterStyles.push_back(style);
-    }
-    archive.Check(loaded.Has(DefaultStyleId));
-    paragraphStyles = std::move(loaded.paragraphStyles);
-    characterStyles = std::move(loaded.characterStyles);
+void CStyleCollection::SetStyles(VObj::CArray<CParagraphStyle> paragraphStyles,
+                                 VObj::CArray<CCharacterStyle> characterStyles) {
+    CStyles changed{std::move(paragraphStyles), std::move(characterStyles)};
+    VObj::Verify(AreSound(changed));
+    styles = std::move(changed);
+}
+
+void CDocumentGlobalData::SetRunningTitles(VObj::CArray<CRunningTitle> titles) {
+    titles.resize(std::min(titles.size(), MostRunningTitles));
+    runningTitles = std::move(titles);
 }
 
 void CDocumentGlobalData::Serialize(VObj::CArchive& archive) {
-    archive.SerializeVersion(0);
+    const int32_t form = archive.SerializeVersion(CurrentTextForm);
     int64_t value = legacyValue;
-    archive.Serialize(value, *styles);
-    legacyValue = value;
+    archive.Serialize(value);
+    CStyleCollection::CStyles all = styles->Get();
+    all.Serialize(archive, form);
+    VObj::CArray<CRunningTitle> titles;
+    if (form >= 1) {
+        titles = runningTitles;
+        archive.Serialize(titles);
+    }
+    if (archive.IsLoading()) {
+        legacyValue = value;
+        styles->SetStyles(std::move(all.paragraphStyles), std::move(all.characterStyles));
+        SetRunningTitles(std::move(titles));
+    }
 }
 
 }  // namespace TextLayout

@@ -15,10 +15,12 @@ inline bool IsSameParagraph(const std::shared_ptr<const CParagraph>& a, const st
 
 struct CTextElement {
     ETextKind kind = ETextKind::Body;
+    bool hasFileFonts = false;
     CParagraphs paragraphs;
 
     friend bool operator==(const CTextElement& a, const CTextElement& b) {
-        return a.kind == b.kind && std::ranges::equal(a.paragraphs, b.paragraphs, IsSameParagraph);
+        return a.kind == b.kind && a.hasFileFonts == b.hasFileFonts &&
+               std::ranges::equal(a.paragraphs, b.paragraphs, IsSameParagraph);
     }
 };
 

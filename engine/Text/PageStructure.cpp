@@ -27,6 +27,15 @@ CPageStructureContent CPageStructure::GetContent() const {
     return present;
 }
 
+/// Whether none of the text's paragraphs was read elsewhere.
+bool CPageStructure::IsWhole(const CStructureEntry& entry) const {
+    const auto text = VObj::As<IText>(texts->FindElement(entry.text));
+    const auto isOutside = [&](const auto& paragraph) {
+        return FindFirstRect(*paragraph) && !entry.Includes(*paragraph);
+    };
+    return !text || std::ranges::none_of(text->GetParagraphs(), isOutside);
+}
+
 void CPageStructure::SetContent(CPageStructureContent newContent) {
     if (newContent != content) {
         content = std::move(newContent);
@@ -35,15 +44,15 @@ void CPageStructure::SetContent(CPageStructureContent newContent) {
     }
 }
 
-VObj::COptional<CStructurePlace> CPageStructure::Find(const VObj::CGuid& text) const {
+VObj::COptional<CStructurePlace> CPageStructure::Find(const VObj::CGuid& id) const {
     const auto indexOf = [](const auto& array, const auto& element) {
         return static_cast<int32_t>(&element - array.data());
     };
     const CPageStructureContent present = GetContent();
     for (const CStructureElement& element : present.elements) {
         for (const auto& item : element.items) {
-            const auto found = std::ranges::find(item, text, &CStructureEntry::text);
-            if (found != item.end()) {
+            const auto found = std::ranges::find(item, id, &CStructureEntry::text);
+            if (found != item.end() && IsWhole(*found)) {
                 return CStructurePlace{indexOf(present.elements, element), indexOf(element.items, item),
                                        indexOf(item, *found)};
             }

@@ -18,7 +18,7 @@ public:
 
     CPageStructureContent GetContent() const override;
     void SetContent(CPageStructureContent newContent) override;
-    VObj::COptional<CStructurePlace> Find(const VObj::CGuid& text) const override;
+    VObj::COptional<CStructurePlace> Find(const VObj::CGuid& id) const override;
 
     void AddListener(IPageStructureListener& listener, int32_t priority) override { listeners.Add(listener, priority); }
     void RemoveListener(IPageStructureListener& listener) override { listeners.Remove(listener); }
@@ -32,6 +32,8 @@ private:
     VObj::CPtr<ITextStorage> texts;
     VObj::CPtr<IDocumentGlobalData> globalData;
     Kavari::CListenerList<IPageStructureListener, Kavari::ESendMode::Snapshot> listeners;
+
+    bool IsWhole(const CStructureEntry& entry) const;
 };
 
 }  // namespace TextLayout

@@ -2,6 +2,7 @@
 
 #include "Text/DefaultStyle.h"
 #include "Text/Elements.h"
+#include "Text/ParagraphStarts.h"
 
 #include <cmath>
 
@@ -32,13 +33,6 @@ void AppendRecognized(CParagraph& paragraph, const CText& text, int32_t from, in
     }
 }
 
-template <class Value>
-Value Median(VObj::CArray<Value> values) {
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
-
 VObj::CRect RectOf(const CRecognizedText& text, const CRecognizedWord& word) {
     if (word.begin == word.end) {
         return {};
@@ -47,48 +41,6 @@ VObj::CRect RectOf(const CRecognizedText& text, const CRecognizedWord& word) {
     rect.right = text.chars[static_cast<std::size_t>(word.end) - 1].rect.right;
     return rect;
 }
-
-/// Tells by their places which lines begin paragraphs.
-class CParagraphStarts {
-public:
-    explicit CParagraphStarts(const CRecognizedText& recognized) : text(recognized) {
-        VObj::CArray<int32_t> heights;
-        VObj::CArray<int32_t> distances;
-        for (std::size_t i = 0; i < text.lines.size(); ++i) {
-            const VObj::CRect& rect = text.lines[i].rect;
-            left = std::min(left, rect.left);
-            right = std::max(right, rect.right);
-            heights.push_back(rect.bottom - rect.top);
-            if (i > 0) {
-                distances.push_back(rect.bottom - text.lines[i - 1].rect.bottom);
-            }
-        }
-        height = Median(std::move(heights));
-        distance = distances.empty() ? 0 : Median(std::move(distances));
-    }
-
-    bool IsStart(std::size_t line) const {
-        const VObj::CRect& above = text.lines[line - 1].rect;
-        const VObj::CRect& rect = text.lines[line].rect;
-        const bool isFarBelow = rect.bottom - above.bottom > distance + height / 2;
-        const bool isIndented = rect.left - left > height / 2 && rect.left - above.left > height / 2;
-        return isFarBelow || isIndented || above.right + height / 2 + FirstWordWidth(text.lines[line]) <= right;
-    }
-
-private:
-    const CRecognizedText& text;
-    int32_t left = std::numeric_limits<int32_t>::max();
-    int32_t right = std::numeric_limits<int32_t>::min();
-    int32_t height = 0;
-    int32_t distance = 0;
-
-    /// A line that had room for the next word was not full: its paragraph has ended.
-    int32_t FirstWordWidth(const CRecognizedLine& line) const {
-        const CRecognizedWord* const word = text.FindWord(line.begin);
-        const VObj::CRect rect = word != nullptr ? RectOf(text, *word) : line.rect;
-        return rect.right - rect.left;
-    }
-};
 
 /// Sets the words of each line apart by as many blanks as fit between them, and the line from the text's left edge.
 class CBlanks {
@@ -152,10 +104,10 @@ CParagraphs ExtractParagraphs(CText text, Synthesis::TParagraphExtraction extrac
                               [&](const CRecognizedLine& line) { paragraphs.push_back(Share(blanks.Make(line))); });
         return paragraphs;
     }
-    const CParagraphStarts starts(*text);
+    const VObj::CArray<bool> starts = FindParagraphStarts(*text);
     std::size_t first = 0;
     for (std::size_t i = 1; i <= text->lines.size(); ++i) {
-        if (i == text->lines.size() || extraction == EExtraction::SingleLines || starts.IsStart(i)) {
+        if (i == text->lines.size() || extraction == EExtraction::SingleLines || starts[i]) {
             CParagraph paragraph;
             AppendRecognized(paragraph, text, text->lines[first].begin, text->lines[i - 1].end);
             paragraphs.push_back(Share(std::move(paragraph)));

@@ -5,8 +5,8 @@
 
 namespace TextLayout {
 
-/// Makes paragraphs of a recognised text: one of each line, with as many blanks as its gaps are wide or without, or as
-/// the lines' gaps, ends and starts tell. They are in the default style; doubtful characters are suspicious.
+/// Makes paragraphs of a recognised text: one of each line, with as many blanks as its gaps are wide or without, or
+/// those that one sees. They are in the default style; doubtful characters are suspicious.
 CParagraphs ExtractParagraphs(std::shared_ptr<const CRecognizedText> text, Synthesis::TParagraphExtraction extraction);
 
 }  // namespace TextLayout

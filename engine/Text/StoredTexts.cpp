@@ -6,7 +6,7 @@
 ///         count, paragraph formats, each once
 ///         count, recognised texts, each once
 ///         count, in the order of their ids {id, kind, element}
-///     text element:      text kind, count, {text in UTF-8, format,
+///     text element:      text kind, a bool since form 1: has the file's fonts, count, {text in UTF-8, format,
 ///                        count, runs of {length, character parameters},
 ///                        count, runs of {length, a bool: recognised; if so, recognised text, position there}}
 ///     table element:     its boundaries and cells
@@ -16,7 +16,8 @@
 ///     recognised text:
 ///         id, names of the languages, text in UTF-8
 ///         count, lines {length, steps to left and top from the line before, steps to right and bottom from there}
-///         count, words {distance to the word before * number of languages + language, length}
+///         count, words {distance to the word before * number of languages + language, length,
+///             since form 1: stem, slant}
 ///         for each character of a word {steps from the one before: its right edge to left, top to top, bottom to
 ///             bottom, and from left to right; 2 * confidence + 1 if doubtful}
 ///
@@ -39,19 +40,6 @@ constexpr int32_t FarthestPlace = 1 << 28;
 bool IsOnPage(const VObj::CRect& rect) {
     const auto isNear = [](int32_t value) { return value >= -FarthestPlace && value <= FarthestPlace; };
     return isNear(rect.left) && isNear(rect.top) && isNear(rect.right) && isNear(rect.bottom);
-}
-
-void SerializeStep(VObj::CArchive& archive, int32_t& value, int32_t from) {
-    if (archive.IsStoring()) {
-        const int32_t step = value - from;
-        archive.WriteSmallValue(step >= 0 ? 2 * step : -2 * step - 1);
-    } else {
-        const int32_t stored = archive.ReadSmallValue();
-        const int32_t step = stored % 2 == 0 ? stored / 2 : -(stored / 2) - 1;
-        archive.Check(stored >= 0 && step <= 2 * FarthestPlace && step >= -2 * FarthestPlace);
-        value = from + step;
-        archive.Check(value >= -FarthestPlace && value <= FarthestPlace);
-    }
 }
 
 /// The number of elements, which each take at least so many bytes; on loading, they are made.
@@ -93,7 +81,13 @@ void SerializeLines(VObj::CArchive& archive, CRecognizedText& text) {
     }
 }
 
-void SerializeWords(VObj::CArchive& archive, CRecognizedText& text) {
+void SerializeLook(VObj::CArchive& archive, CWordLook& look) {
+    archive.SerializeSmallValue(look.stem);
+    archive.SerializeSmallValue(look.slant);
+    archive.Check(look.stem >= 0 && look.slant >= 0);
+}
+
+void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form) {
     const auto languageCount = static_cast<int32_t>(text.languages.size());
     SerializeSize(archive, text.words, 2);
     archive.Check(text.words.empty() || languageCount > 0);
@@ -110,6 +104,9 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text) {
             archive.Check(length >= 0 && length <= text.GetLength() - word.begin);
             word.end = word.begin + length;
             word.language = start % languageCount;
+        }
+        if (form >= 1) {
+            SerializeLook(archive, word.look);
         }
         before = word.end;
     }
@@ -140,7 +137,7 @@ class TCommonValues {
 public:
     void Add(const T& value) { numbers.try_emplace(value, 0); }
 
-    /// `serialize(archive, value)` reads or writes one.
+    /// `serialize(value)` reads or writes one.
     template <class Form>
     void Serialize(VObj::CArchive& archive, std::size_t leastSize, Form&& serialize) {
         if (archive.IsStoring()) {
@@ -148,12 +145,12 @@ public:
             int32_t next = 0;
             for (auto& [value, number] : numbers) {
                 number = next++;
-                serialize(archive, const_cast<T&>(value));
+                serialize(const_cast<T&>(value));
             }
         } else {
             SerializeSize(archive, values, leastSize);
             for (T& value : values) {
-                serialize(archive, value);
+                serialize(value);
             }
         }
     }
@@ -204,7 +201,7 @@ void SerializeRuns(VObj::CArchive& archive, TRuns<T>& runs, int32_t textLength, 
 /// Reads or writes elements, and what they have in common before them.
 class CElementsForm {
 public:
-    explicit CElementsForm(VObj::CArchive& usedArchive) : archive(usedArchive) {}
+    CElementsForm(VObj::CArchive& usedArchive, int32_t textForm) : archive(usedArchive), form(textForm) {}
 
     void SerializeCommonValues(const CElements& elements) {
         for (const auto& [id, element] : elements) {
@@ -212,14 +209,16 @@ public:
                 std::ranges::for_each(text->paragraphs, [this](const auto& paragraph) { Gather(*paragraph); });
             }
         }
-        const auto serialize = [](VObj::CArchive& form, auto& value) { form.Serialize(value); };
+        const auto serialize = [this](auto& value) { value.Serialize(archive, form); };
         params.Serialize(archive, 40, serialize);
         formats.Serialize(archive, 20, serialize);
-        recognized.Serialize(archive, 1, [](VObj::CArchive& form, CRecognizedTextPtr& text) {
-            if (form.IsStoring()) {
-                form.Store(*text);
+        recognized.Serialize(archive, 1, [this](CRecognizedTextPtr& text) {
+            if (archive.IsStoring()) {
+                const_cast<CRecognizedText&>(*text).Serialize(archive, form);
             } else {
-                text = std::make_shared<const CRecognizedText>(form.Load<CRecognizedText>());
+                CRecognizedText loaded;
+                loaded.Serialize(archive, form);
+                text = std::make_shared<const CRecognizedText>(std::move(loaded));
             }
         });
     }
@@ -230,6 +229,7 @@ public:
 
 private:
     VObj::CArchive& archive;
+    const int32_t form;
     TCommonValues<CCharParams> params;
     TCommonValues<CParagraphFormat> formats;
     TCommonValues<CRecognizedTextPtr, CBefore> recognized;
@@ -252,6 +252,9 @@ private:
         text.kind = static_cast<ETextKind>(kind);
         archive.Check(text.kind == ETextKind::Body || text.kind == ETextKind::RunningTitle ||
                       text.kind == ETextKind::Signature);
+        if (form >= 1) {
+            archive.Serialize(text.hasFileFonts);
+        }
         SerializeSize(archive, text.paragraphs, 4);
         for (auto& paragraph : text.paragraphs) {
             if (archive.IsStoring()) {
@@ -307,6 +310,19 @@ CElement MakeEmptyElement(const VObj::CArchive& archive, int32_t kind) {
 
 }  // namespace
 
+void SerializeStep(VObj::CArchive& archive, int32_t& value, int32_t from) {
+    if (archive.IsStoring()) {
+        const int32_t step = value - from;
+        archive.WriteSmallValue(step >= 0 ? 2 * step : -2 * step - 1);
+    } else {
+        const int32_t stored = archive.ReadSmallValue();
+        const int32_t step = stored % 2 == 0 ? stored / 2 : -(stored / 2) - 1;
+        archive.Check(stored >= 0 && step <= 2 * FarthestPlace && step >= -2 * FarthestPlace);
+        value = from + step;
+        archive.Check(value >= -FarthestPlace && value <= FarthestPlace);
+    }
+}
+
 bool IsSound(const CRecognizedText& text) {
     int32_t begin = 0;
     for (const CRecognizedLine& line : text.lines) {
@@ -335,31 +351,31 @@ bool IsSound(const CRecognizedText& text) {
            });
 }
 
-void CRecognizedText::Serialize(VObj::CArchive& archive) {
+void CRecognizedText::Serialize(VObj::CArchive& archive, int32_t form) {
     archive.Serialize(id, languages);
     SerializeUtf8(archive, text);
     SerializeLines(archive, *this);
-    SerializeWords(archive, *this);
+    SerializeWords(archive, *this, form);
     SerializeChars(archive, *this);
     archive.Check(IsSound(*this));
 }
 
-void SerializeElements(VObj::CArchive& archive, CElements& elements) {
-    CElementsForm form(archive);
-    form.SerializeCommonValues(elements);
+void SerializeElements(VObj::CArchive& archive, CElements& elements, int32_t form) {
+    CElementsForm elementsForm(archive, form);
+    elementsForm.SerializeCommonValues(elements);
     if (archive.IsStoring()) {
         archive.WriteSmallValue(std::ssize(elements));
         for (const auto& [id, element] : elements) {
             archive.Store(id);
             archive.WriteSmallValue(static_cast<int64_t>(element->index()));
-            form.SerializeElement(const_cast<CElement&>(*element));
+            elementsForm.SerializeElement(const_cast<CElement&>(*element));
         }
         return;
     }
     for (std::size_t left = archive.CheckCount(archive.ReadSmallValue(), 18); left > 0; --left) {
         const auto id = archive.Load<VObj::CGuid>();
         CElement element = MakeEmptyElement(archive, archive.ReadSmallValue());
-        form.SerializeElement(element);
+        elementsForm.SerializeElement(element);
         archive.Check(elements.empty() ? !id.IsNull() : elements.rbegin()->first < id);
         elements.emplace_hint(elements.end(), id, Share(std::move(element)));
     }

@@ -25,6 +25,7 @@ VObj::COptional<int32_t> MiddleOf(const CParagraph& paragraph, int32_t from, int
 /// Divides a text at a place on the page. Lines that were not recognised stay with the one before.
 std::array<CTextElement, 2> Divide(const CTextElement& text, const CAxis& axis, int32_t place) {
     std::array<CTextElement, 2> sides;
+    sides[0].hasFileFonts = sides[1].hasFileFonts = text.hasFileFonts;
     std::size_t side = 0;
     for (const auto& paragraph : text.paragraphs) {
         const auto add = [&](int32_t from, int32_t to) {
@@ -107,6 +108,7 @@ void CTableFace::MergeCells(const VObj::CRect& place, const VObj::CGuid& newId) 
         if (isMerged) {
             changes.emplace(cell.content, nullptr);
             if (const auto* const text = ValueOf<CTextElement>(storage->Find(cell.content))) {
+                merged.hasFileFonts = merged.hasFileFonts || text->hasFileFonts;
                 merged.paragraphs.insert(merged.paragraphs.end(), text->paragraphs.begin(), text->paragraphs.end());
             }
         }

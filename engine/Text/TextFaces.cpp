@@ -1,7 +1,7 @@
 #include "Text/TextFaces.h"
 
+#include <TextLayout/StyleNames.h>
 #include "Image/Region.h"
-#include "Text/DefaultStyle.h"
 
 namespace TextLayout {
 
@@ -29,15 +29,23 @@ public:
         changed.kind = kind;
         storage->SetElement(id, std::move(changed));
     }
+    bool HasFileFonts() const override { return Get().hasFileFonts; }
+    void SetHasFileFonts(bool hasFileFonts) override {
+        CTextElement changed = Get();
+        changed.hasFileFonts = hasFileFonts;
+        storage->SetElement(id, std::move(changed));
+    }
     CParagraphs GetParagraphs() const override { return Get().paragraphs; }
     CRecognizedCharInfo GetRecognized(int32_t paragraph, int32_t index) const override;
 
     void Replace(int32_t paragraph, int32_t from, int32_t to, VObj::CUnicodeStringView characters) override;
     void InsertParagraph(int32_t index, CParagraph paragraph) override;
     void RemoveParagraphs(int32_t from, int32_t to) override;
+    void SetParagraphs(CParagraphs paragraphs) override;
     void SetParagraphFormat(int32_t paragraph, const CParagraphFormat& format) override {
         CParagraph changed = GetParagraph(paragraph);
         changed.format = format;
+        changed.format.isByHand = true;
         SetParagraph(paragraph, std::move(changed));
     }
     void SetCharParams(int32_t paragraph, int32_t from, int32_t to, const CCharParams& params,
@@ -114,11 +122,15 @@ void CTextFace::Replace(int32_t paragraph, int32_t from, int32_t to, VObj::CUnic
     SetParagraph(paragraph, std::move(changed));
 }
 
-void CTextFace::InsertParagraph(int32_t index, CParagraph paragraph) {
+/// Whether each character has its values.
+bool IsWhole(const CParagraph& paragraph) {
     const int32_t length = paragraph.GetLength();
+    return paragraph.params.GetLength() == length && paragraph.places.GetLength() == length;
+}
+
+void CTextFace::InsertParagraph(int32_t index, CParagraph paragraph) {
     CTextElement changed = Get();
-    VObj::Verify(index >= 0 && index <= std::ssize(changed.paragraphs) && paragraph.params.GetLength() == length &&
-                 paragraph.places.GetLength() == length);
+    VObj::Verify(index >= 0 && index <= std::ssize(changed.paragraphs) && IsWhole(paragraph));
     changed.paragraphs.insert(changed.paragraphs.begin() + index, Share(std::move(paragraph)));
     storage->SetElement(id, std::move(changed));
 }
@@ -127,6 +139,14 @@ void CTextFace::RemoveParagraphs(int32_t from, int32_t to) {
     CTextElement changed = Get();
     VObj::Verify(from >= 0 && from <= to && to <= std::ssize(changed.paragraphs));
     changed.paragraphs.erase(changed.paragraphs.begin() + from, changed.paragraphs.begin() + to);
+    storage->SetElement(id, std::move(changed));
+}
+
+void CTextFace::SetParagraphs(CParagraphs paragraphs) {
+    VObj::Verify(std::ranges::all_of(
+        paragraphs, [](const auto& paragraph) { return paragraph != nullptr && IsWhole(*paragraph); }));
+    CTextElement changed = Get();
+    changed.paragraphs = std::move(paragraphs);
     storage->SetElement(id, std::move(changed));
 }
 
@@ -139,6 +159,7 @@ void CTextFace::SetCharParams(int32_t paragraph, int32_t from, int32_t to, const
     for (const auto& run : replaced.GetRuns()) {
         CCharParams merged = run.value;
         merged.Take(params, fields);
+        merged.byHand = merged.byHand | (fields - CCharParamSet{ECharParam::Suspicious});
         changed.Append(run.end - run.begin, merged);
     }
     changed.Append(old.params.Part(to, old.GetLength()));

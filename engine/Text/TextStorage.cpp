@@ -1,5 +1,6 @@
 #include "Text/TextStorage.h"
 
+#include "Text/Formatting.h"
 #include "Text/ParagraphExtraction.h"
 #include "Text/StoredTexts.h"
 #include "Text/TableGrid.h"
@@ -125,7 +126,8 @@ CTextStorageChange CTextStorage::Describe(const VObj::CGuid& id, const CElementP
 
 bool CTextStorage::IsRunningTitle(const CTextElement& text, std::size_t from, std::size_t to) const {
     const auto isStyle = [this](const auto& run) {
-        const auto style = styles->FindParagraphStyle(run.value.style);
+        const auto own = styles->FindCharacterStyle(run.value.style);
+        const auto style = own ? styles->FindParagraphStyle(own->paragraphStyle) : std::nullopt;
         return style && style->role == EStyleRole::RunningTitle;
     };
     const auto isTitle = [&](const auto& paragraph) {
@@ -209,6 +211,7 @@ void CTextStorage::SetRecognizedText(const VObj::CGuid& id, CRecognizedText text
     }
     CTextElement element;
     element.paragraphs = ExtractParagraphs(std::move(recognized), extraction);
+    std::erase_if(tokens, [&](const CLexicalToken& token) { return token.text == id; });
     SetElement(id, std::move(element));
 }
 
@@ -257,7 +260,18 @@ void CTextStorage::ReplaceContent(CElements newElements) {
 }
 
 void CTextStorage::Clear() {
+    tokens.clear();
     ReplaceContent({});
+}
+
+void CTextStorage::ResetFormatting() {
+    CElementChanges changes;
+    for (const auto& [id, element] : elements) {
+        if (const auto* const text = ValueOf<CTextElement>(element)) {
+            changes.emplace(id, Share(WithoutFormatting(*text)));
+        }
+    }
+    Change(std::move(changes), EScope::Elements);
 }
 
 void CTextStorage::SetPage(Kavari::CStoredPageId newPage, VObj::CPtr<IStyleCollection> newStyles) {
@@ -266,15 +280,18 @@ void CTextStorage::SetPage(Kavari::CStoredPageId newPage, VObj::CPtr<IStyleColle
 }
 
 void CTextStorage::Serialize(VObj::CArchive& archive) {
-    archive.SerializeVersion(0);
+    const int32_t form = archive.SerializeVersion(CurrentTextForm);
     if (archive.IsStoring()) {
         archive.Store(page);
-        SerializeElements(archive, elements);
+        SerializeElements(archive, elements, form);
+        archive.Store(tokens);
     } else {
         const auto loadedPage = archive.Load<Kavari::CStoredPageId>();
         CElements loaded;
-        SerializeElements(archive, loaded);
+        SerializeElements(archive, loaded, form);
+        auto loadedTokens = form >= 1 ? archive.Load<VObj::CArray<CLexicalToken>>() : VObj::CArray<CLexicalToken>();
         page = loadedPage;
+        tokens = std::move(loadedTokens);
         ReplaceContent(std::move(loaded));
     }
 }

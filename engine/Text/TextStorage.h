@@ -9,12 +9,11 @@
 namespace TextLayout {
 
 /// Every edit comes down to other elements under some ids. `Change` is the one place where that is recorded, done and
-/// told; undoing puts back the elements that were there.
+/// told; undoing puts back the elements that were there. Lexical tokens stand apart from all that.
 class CTextStorage final : public ITextStorage {
 public:
     VObj::CPtr<IPageElement> FindElement(const VObj::CGuid& id) override;
     VObj::CArray<VObj::CPtr<IPageElement>> GetElements() override;
-    VObj::CArray<VObj::CPtr<IText>> GetSideTexts(bool) override { return {}; }
     std::shared_ptr<const CRecognizedText> GetRecognizedText(const VObj::CGuid& id) const override;
 
     void SetRecognizedText(const VObj::CGuid& id, CRecognizedText text,
@@ -24,6 +23,10 @@ public:
     VObj::CPtr<ITextPicture> GetPicture(const VObj::CGuid& id) override;
     void RemoveElement(const VObj::CGuid& id) override;
     void Clear() override;
+    void ResetFormatting() override;
+
+    VObj::CArray<CLexicalToken> GetLexicalTokens() const override { return tokens; }
+    void SetLexicalTokens(VObj::CArray<CLexicalToken> newTokens) override { tokens = std::move(newTokens); }
 
     void SetPage(Kavari::CStoredPageId newPage, VObj::CPtr<IStyleCollection> newStyles) override;
     Kavari::CStoredPageId GetPage() const override { return page; }
@@ -35,7 +38,8 @@ public:
     void AddListener(ITextStorageListener& listener, int32_t priority) override { listeners.Add(listener, priority); }
     void RemoveListener(ITextStorageListener& listener) override { listeners.Remove(listener); }
 
-    /// Version 0, the page, the elements (StoredTexts.cpp).
+    /// Version 1, the page, the elements (StoredTexts.cpp) and, since version 1, the lexical tokens. The version is the
+    /// form of the texts.
     void Serialize(VObj::CArchive& archive) override;
 
     // For the elements that are handed out.
@@ -55,6 +59,7 @@ private:
     enum class EScope { Elements, Content };
 
     CElements elements;
+    VObj::CArray<CLexicalToken> tokens;
     Kavari::CStoredPageId page;
     VObj::CPtr<IStyleCollection> styles;
     VObj::CPtr<ITextVariantsSupplier> variantsSupplier;

@@ -4,7 +4,8 @@
 
 namespace Brisca {
 
-/// "Brisca.BriscaPdfDocumentsCache": the aux data of PDF files, each read once. Used by one thread at a time.
+/// "Brisca.BriscaPdfDocumentsCache": the aux data of PDF files. Pages of one file that follow each other read it once.
+/// Used by one thread at a time.
 class IPdfDocumentsCache : public virtual VObj::IObject {
 public:
     /// Never null. The password may be empty. Raises ERR_IMAGE_NOT_READABLE for what cannot be opened as a PDF file,

@@ -1,35 +1,70 @@
 #pragma once
 
-#include <VObj/Base/Enum.h>
-#include <VObj/Base/Object.h>
+#include <Export/PictureParams.h>
+#include <Kavari/Color.h>
 
-/// The component that writes exported files.
+/// What becomes of the pictures in a PDF file, and profiles of it.
 namespace Export {
 
-VOBJ_ENUM(EColorKind, 3, BlackAndWhite, Gray, Color);
-/// How a picture's resolution is chosen. `Exact`, `Desired` and `Proportional` go with a number.
-VOBJ_ENUM(EResolutionKind, 5, Any, Exact, Desired, Proportional, Source);
-
-/// What becomes of the pictures in a PDF file.
-struct CPdfPictures {
-    /// Splits page images into a background and a mask of the text.
-    bool useMrc = true;
-    /// Finds out itself which pictures need no colours.
-    bool isColorAutomatic = true;
-    EColorKind colorKind = EColorKind::Color;
-    /// Shades of black-and-white pictures become patterns.
-    bool isDithered = false;
-    EResolutionKind resolutionKind = EResolutionKind::Desired;
-    int32_t resolution = 150;
+/// How a page's picture is split: its ground, a mask of the letters, and their colours. They are packed as the pictures
+/// are.
+struct CPdfLayers {
+    VObj::CEnumSet<Kavari::TPdfMrcExportOptions> attributes{Kavari::TPdfMrcExportOptions::KeepBackground,
+                                                            Kavari::TPdfMrcExportOptions::MultipleColorMask};
+    Kavari::TPdfMrcApplyStrategy strategy = Kavari::TPdfMrcApplyStrategy::Strict;
+    /// In place of the ground without `KeepBackground`; none stands for its most frequent colour.
+    VObj::COptional<Kavari::CColor> backgroundColor;
+    /// For `MonochromeText`.
+    Kavari::CColor textColor;
+    int32_t backgroundDownsampling = 3;
+    int32_t colorDownsampling = 3;
     int32_t jpegQuality = 50;
+    /// Is added to the quality.
+    int32_t qualityAdjustment = 0;
+
+    void Serialize(auto& archive) {
+        Fields(archive)(u"attributes", attributes)(u"strategy", strategy)(u"backgroundColor", backgroundColor)(
+            u"textColor", textColor)(u"backgroundDownsampling", backgroundDownsampling)(
+            u"colorDownsampling", colorDownsampling)(u"jpegQuality", jpegQuality)(u"qualityAdjustment",
+                                                                                  qualityAdjustment);
+    }
+    friend bool operator==(const CPdfLayers&, const CPdfLayers&) = default;
 };
 
 /// "Export.PdfPicturesParams"
-class IPdfPicturesParams : public virtual VObj::IObject {
-public:
-    virtual const CPdfPictures& GetPictures() const = 0;
-    virtual void SetPictures(const CPdfPictures& pictures) = 0;
+struct CPdfPictures {
+    static constexpr const char16_t* ClassName = u"Export.PdfPicturesParams";
+
+    /// Splits page images into layers.
+    bool useMrc = true;
+
+    /// The resolution holds for whole pages, and for layers.
+    CPictureParams pictures = DefaultPictures();
+    // Of pictures that are cut out.
+    CResolution colorResolution = {};
+    CResolution grayResolution = {};
+    CResolution blackAndWhiteResolution = {};
+    CPdfLayers layers = {};
+
+    void Serialize(auto& archive) {
+        Fields(archive)(u"useMrc", useMrc)(u"pictures", pictures)(u"colorResolution", colorResolution)(
+            u"grayResolution", grayResolution)(u"blackAndWhiteResolution", blackAndWhiteResolution)(u"layers", layers);
+    }
+    friend bool operator==(const CPdfPictures&, const CPdfPictures&) = default;
+
+    static CPictureParams DefaultPictures() {
+        using enum Kavari::TBlackAndWhitePictureFormat;
+        CPictureParams pictures;
+        pictures.processing.colors = Kavari::TPictureColourControlType::Auto;
+        pictures.colorFormats = {Kavari::TColorPictureFormat::Jpeg, Kavari::TColorPictureFormat::Zip};
+        pictures.grayFormats = {Kavari::TGrayPictureFormat::Jpeg, Kavari::TGrayPictureFormat::Zip};
+        pictures.blackAndWhiteFormats = {CCITT4, JBIG2_Lossless};
+        pictures.resolution = {Kavari::TResolutionType::Desired, 150};
+        return pictures;
+    }
 };
+
+using IPdfPicturesParams = VObj::TParams<CPdfPictures>;
 
 /// "Export.PdfParamsStorageClass": named profiles, of which "MaxQuality", "MinSize", "Balanced" and "MaxSpeed" are
 /// built in.

@@ -4,6 +4,8 @@
 
 #include <VObj/Base/Enum.h>
 
+#include <span>
+
 namespace Image {
 
 /// What a pixel can be. The order is that of how much it can show.
@@ -80,6 +82,13 @@ public:
     virtual CPixels GetPixels() const = 0;
     /// The host's values; only images from older documents have any. Null otherwise.
     virtual VObj::CPtr<Kavari::IPropertySet> GetProperties() const = 0;
+};
+
+/// An image that may still have the bytes of the file that it came from.
+class IPackedImage : public virtual IImage {
+public:
+    /// A JPEG file of exactly these pixels, valid as long as the image; empty when there is none.
+    virtual std::span<const uint8_t> GetJpeg() const = 0;
 };
 
 /// "Image.ImagesCreator"

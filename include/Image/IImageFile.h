@@ -10,6 +10,7 @@ public:
     /// False gives up: it is not asked again then. `attempt` counts from 0; `isRetry` tells that the last password was
     /// wrong.
     virtual bool GetPassword(VObj::CUnicodeString& password, bool isRetry, int32_t attempt) = 0;
+    /// Whether there is somebody who may know another password when the first one was wrong.
     virtual bool CanRequestPassword() const { return true; }
 };
 
@@ -35,9 +36,11 @@ public:
 
 class IPdfImageFile : public virtual IImageFile {
 public:
+    /// Whether all pages come without notes, stamps and the like. What was filled into forms stays.
+    virtual void SetWithoutAnnotations(bool areLeftOut) = 0;
     /// As large as fits into the size.
     virtual VObj::CPtr<IImage> RenderToFit(int32_t page, VObj::CSize size) = 0;
-    virtual VObj::CPtr<IImage> Render(int32_t page, int32_t resolution, bool withoutAnnotations) = 0;
+    virtual VObj::CPtr<IImage> Render(int32_t page, int32_t resolution) = 0;
 };
 
 /// "Image.FileOpener", and "Image.PdfFileOpener" for PDF files: what "Image.ImageServices" opens files with.
@@ -46,6 +49,8 @@ public:
     /// Raises ERR_IMAGE_NOT_READABLE for what is no image. The callback may be null.
     virtual VObj::CPtr<IImageFile> Open(VObj::CUnicodeStringView path,
                                         const VObj::CPtr<IImagePasswordCallback>& callback) = 0;
+    /// Lets go of what is kept for the next opening.
+    virtual void ReleaseMemory() {}
 };
 
 }  // namespace Image

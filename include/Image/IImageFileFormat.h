@@ -23,6 +23,8 @@ enum class EFileFormat : int32_t {
     Xps = 13,
     WebP = 14,
     Pnm = 15,
+    /// Becomes a PDF file before it is opened.
+    Svg = 18,
 };
 
 /// How an image is written, from `IImageFileFormat::CreateSaveParams`.
@@ -67,6 +69,13 @@ struct CPdfImageMetadata {
     VObj::CUnicodeString keywords;
     VObj::CUnicodeString creator;
     VObj::CUnicodeString programName;
+};
+
+/// "Image.PdfFileWriter": what the format makes its writers of.
+class IPdfFileWriter : public IImageFileWriter {
+public:
+    /// Comes first, and once.
+    virtual void Open(VObj::CUnicodeStringView path, const CPdfImageMetadata& metadata) = 0;
 };
 
 class IPdfImageFileFormat : public IImageFileFormat {

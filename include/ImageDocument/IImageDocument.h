@@ -82,15 +82,18 @@ public:
     virtual EPageTurn GetTurn(const IImageDocument& document) = 0;
 };
 
-/// "ImageDocument.FixedFormsTemplateFilter" and "ImageDocument.FixedFormsVariableFilter"; this engine has none and
-/// raises ERR_IMAGE_CHANGE_NOT_AVAILABLE.
+/// "ImageDocument.FixedFormsTemplateFilter"
 class IFixedFormsTemplateFilter : public virtual VObj::IObject {
 public:
-    virtual VObj::CPtr<IImageDocument> Filter(const IImageDocument& document,
-                                              const VObj::CArray<VObj::CPtr<Image::IRegion>>& regions,
-                                              const IImageDocument& formTemplate,
-                                              const VObj::CArray<VObj::CPtr<Image::IRegion>>& templateRegions) = 0;
+    using CRegions = VObj::CArray<VObj::CPtr<Image::IRegion>>;
+
+    /// A filled form without its print: the entries alone. Each region of the document is compared with that of the
+    /// empty form that has the same number, or with the same place where there is none; without any regions the whole
+    /// page is. Null when nothing was alike.
+    virtual VObj::CPtr<IImageDocument> Filter(const IImageDocument& document, const CRegions& regions,
+                                              const IImageDocument& formTemplate, const CRegions& templateRegions) = 0;
 };
+/// "ImageDocument.FixedFormsVariableFilter"; this engine has none and raises ERR_IMAGE_CHANGE_NOT_AVAILABLE.
 class IFixedFormsVariableFilter : public virtual VObj::IObject {
 public:
     virtual VObj::CPtr<IImageDocument> Filter(const IImageDocument& document, const VObj::CArray<VObj::CRect>& rects,

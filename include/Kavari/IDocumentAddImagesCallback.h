@@ -27,6 +27,7 @@ public:
     /// False gives up on the file. `attempt` counts from 0; `isRetry` tells that the last password was wrong.
     virtual bool RequestPassword(VObj::CUnicodeStringView fileName, VObj::CUnicodeString& password, bool isRetry,
                                  int32_t attempt) = 0;
+    /// Whether it makes sense to ask at all.
     virtual bool CanRequestPassword(VObj::CUnicodeStringView) const { return true; }
     /// The indexes of the file's pages. Those that are taken out are not added.
     virtual void SelectPages(VObj::CUnicodeStringView, VObj::CUnicodeStringView /*password*/,

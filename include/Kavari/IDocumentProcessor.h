@@ -13,6 +13,9 @@
 
 #include <span>
 
+namespace Export {
+struct CImportantArea;
+}
 namespace DocumentProcessing {
 struct CDoublePageSplit;
 }
@@ -37,6 +40,7 @@ struct CBitmapBits {
     /// Black and white: one bit for each pixel, the leftmost one highest, 0 is black. Grey: one byte, 255 is white.
     /// Colours: three bytes, red first.
     Image::EColorType type = Image::EColorType::Gray;
+    /// A negative height counts like a positive one.
     VObj::CSize size;
     /// From one row to the next, in bytes.
     int64_t stride = 0;
@@ -211,17 +215,24 @@ public:
 
     // The text of the document as a whole
 
+    /// Finds out what the paragraphs of the pages are, and gives them and the document styles. Pages that others hold are
+    /// left out; the callback hears of them, and of errors, which are raised without one.
     virtual void SynthesizePages(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
+    /// The same for one page with texts that the source brings. A cancelled call leaves the page as it was.
     virtual void RecognizeAndSynthesizePage(IDocumentPage& page, IPageTextSource& source,
                                             IProcessingCallback* callback) = 0;
+    /// Takes back what synthesis has found out, of all pages. Letters stay, and so does what somebody has formatted or
+    /// named.
     virtual void ResetDocumentText() = 0;
-    /// Whether nobody needed what synthesis had found out, so that it is gone now.
+    /// The same for a document that has no synthesised page any more, and no page that somebody may undo. Whether it was
+    /// one, and nobody else had it open.
     virtual bool ResetDocumentSynthesisIfIdle() = 0;
+    /// Notes that the styles are those of the pages as they are now.
     virtual void UpdateGlobalDataPages() = 0;
     virtual void BuildTextDocument(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
-    /// What is important on the page for a PDF file that is made of layers.
-    virtual VObj::CPtr<VObj::IObject> GetPdfMrcData(IDocumentPage& page, IProcessingCallback* callback,
-                                                    IPageProcessingListener* listener) = 0;
+    /// What must stay legible on the page in a PDF file that is made of layers.
+    virtual VObj::CArray<Export::CImportantArea> GetPdfMrcData(IDocumentPage& page, IProcessingCallback* callback,
+                                                               IPageProcessingListener* listener) = 0;
 };
 
 }  // namespace Kavari

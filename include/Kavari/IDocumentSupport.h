@@ -5,6 +5,10 @@
 #include <Kavari/IPdfAttachments.h>
 #include <Kavari/OptionEnums.h>
 
+namespace Export {
+class IPdfOutlineExtractor;
+}
+
 namespace Kavari {
 
 class IDocument;
@@ -70,9 +74,10 @@ public:
     virtual bool CheckPdfPassword(VObj::CUnicodeStringView path,
                                   const VObj::CPtr<IDocumentAddImagesCallback>& callback) = 0;
 
-    /// The bookmarks of the PDF files that the pages come from. Not available yet.
-    virtual VObj::CPtr<VObj::IObject> CreatePdfOutlineExtractor(const CDocumentPagesArray& pages,
-                                                                IPdfAttachments& attachments) = 0;
+    /// The bookmarks of the PDF files that the pages, at least one, come from, and what is attached to those. The pages
+    /// must be held while it is used; the attachments are those of their document.
+    virtual VObj::CPtr<Export::IPdfOutlineExtractor> CreatePdfOutlineExtractor(const CDocumentPagesArray& pages,
+                                                                               IPdfAttachments& attachments) = 0;
 };
 
 }  // namespace Kavari

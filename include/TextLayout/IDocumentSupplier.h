@@ -30,7 +30,8 @@ public:
     virtual VObj::CPtr<IPageData> GetPageData(Kavari::CPageId id) = 0;
     /// Stores in the document what was changed on the supplied page.
     virtual void WriteBackPage(Kavari::CPageId id) = 0;
-    /// Comes last, also after a cancelled run: pages written back use the styles.
+    /// Names the styles that have no name and stores them. New ones are committed before the first page that uses them
+    /// is written back, and changes come last once more, also in a cancelled run.
     virtual void CommitGlobalData() = 0;
     virtual void ReleasePage(Kavari::CPageId id) = 0;
 };

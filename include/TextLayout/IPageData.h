@@ -37,6 +37,7 @@ public:
     /// Whether the page is one of those that are worked on and can be supplied.
     virtual bool IsSuppliedPage() const = 0;
 
+    /// Null for a page without a picture, as is its converter.
     virtual VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() = 0;
     /// The picture as it was before it was edited; null when it was not kept.
     virtual VObj::CPtr<ImageDocument::IImageDocument> GetSourceImageDocument() = 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Kavari/PageIds.h>
+#include <TextLayout/Paragraph.h>
 
 #include <VObj/Archive/Archive.h>
 
@@ -14,8 +15,20 @@ class ITextStorage;
 struct CStructureEntry {
     /// That of its element in the text storage.
     VObj::CGuid text;
-    /// Which parts of the page are read there, and nowhere else.
+    /// Those of its lines. Of the text's paragraphs, only those that begin in them stand outside the main flow; none
+    /// stand for the whole text.
     VObj::CArray<VObj::CRect> rects;
+
+    /// A paragraph begins where its first letter was read that was read on the page; without one it stays in the flow.
+    bool Includes(const CParagraph& paragraph) const {
+        const VObj::COptional<VObj::CRect> first = FindFirstRect(paragraph);
+        const auto hasMiddle = [&](const VObj::CRect& rect) {
+            const int32_t x = first->left + (first->right - first->left) / 2;
+            const int32_t y = first->top + (first->bottom - first->top) / 2;
+            return rect.left <= x && x < rect.right && rect.top <= y && y < rect.bottom;
+        };
+        return rects.empty() || (first && std::ranges::any_of(rects, hasMiddle));
+    }
 
     void Serialize(VObj::CArchive& archive) { archive.Serialize(text, rects); }
     friend bool operator==(const CStructureEntry&, const CStructureEntry&) = default;
@@ -69,7 +82,7 @@ public:
     /// Without the entries whose texts are gone. The structure must be ready.
     virtual CPageStructureContent GetContent() const = 0;
     virtual void SetContent(CPageStructureContent content) = 0;
-    /// Where a text stands among the elements; nothing for one in the main flow.
+    /// Where a text stands among the elements; nothing for one that has paragraphs in the main flow.
     virtual VObj::COptional<CStructurePlace> Find(const VObj::CGuid& text) const = 0;
 
     /// As with a text storage.

@@ -52,6 +52,10 @@ public:
     virtual ETextKind GetTextKind() const = 0;
     virtual void SetTextKind(ETextKind kind) = 0;
 
+    /// Whether fonts, sizes, bold and italic are those that the page's own file names. Synthesis then measures none.
+    virtual bool HasFileFonts() const = 0;
+    virtual void SetHasFileFonts(bool hasFileFonts) = 0;
+
     /// As they are now; later changes don't reach them.
     virtual CParagraphs GetParagraphs() const = 0;
     virtual CRecognizedCharInfo GetRecognized(int32_t paragraph, int32_t index) const = 0;
@@ -64,6 +68,11 @@ public:
     virtual void Replace(int32_t paragraph, int32_t from, int32_t to, VObj::CUnicodeStringView characters) = 0;
     virtual void InsertParagraph(int32_t index, CParagraph paragraph) = 0;
     virtual void RemoveParagraphs(int32_t from, int32_t to) = 0;
+    /// Puts these in the place of all others, as one change.
+    virtual void SetParagraphs(CParagraphs paragraphs) = 0;
+
+    // Somebody formats by hand: synthesis will leave alone what he has set.
+
     virtual void SetParagraphFormat(int32_t paragraph, const CParagraphFormat& format) = 0;
     /// Sets the named fields only.
     virtual void SetCharParams(int32_t paragraph, int32_t from, int32_t to, const CCharParams& params,
@@ -130,6 +139,27 @@ public:
     virtual VObj::CUnicodeString GetText() const = 0;
 };
 
+/// A word that an analysis of the whole document has found on the page.
+struct CLexicalToken {
+    /// Such as one half of a word that a line's end breaks.
+    struct CPart {
+        int32_t begin = 0;
+        VObj::CArray<VObj::CRect> rects;
+        VObj::CPoint center;
+
+        void Serialize(VObj::CArchive& archive) { archive.Serialize(begin, rects, center); }
+        friend bool operator==(const CPart&, const CPart&) = default;
+    };
+
+    /// The recognised text that it stands in, and where its last part ends there.
+    VObj::CGuid text;
+    int32_t end = 0;
+    VObj::CArray<CPart> parts;
+
+    void Serialize(VObj::CArchive& archive) { archive.Serialize(text, end, parts); }
+    friend bool operator==(const CLexicalToken&, const CLexicalToken&) = default;
+};
+
 /// Tells listeners what has just changed. Changes that are undone are told like any others.
 struct CTextStorageChange {
     enum class EKind {
@@ -177,8 +207,6 @@ public:
     virtual VObj::CPtr<IPageElement> FindElement(const VObj::CGuid& id) = 0;
     /// In the order of their ids.
     virtual VObj::CArray<VObj::CPtr<IPageElement>> GetElements() = 0;
-    /// Texts that stand beside the page's own, in two lists. Only synthesis makes such.
-    virtual VObj::CArray<VObj::CPtr<IText>> GetSideTexts(bool first) = 0;
     /// Null when no character of any text comes from it.
     virtual std::shared_ptr<const CRecognizedText> GetRecognizedText(const VObj::CGuid& id) const = 0;
 
@@ -197,6 +225,12 @@ public:
     virtual void RemoveElement(const VObj::CGuid& id) = 0;
     /// Removes all elements. The storage keeps its page.
     virtual void Clear() = 0;
+    /// Takes back what synthesis has set. Letters, and what somebody has formatted, stay.
+    virtual void ResetFormatting() = 0;
+
+    /// Those of a text go when it is recognised anew. Changes are neither told nor undone.
+    virtual VObj::CArray<CLexicalToken> GetLexicalTokens() const = 0;
+    virtual void SetLexicalTokens(VObj::CArray<CLexicalToken> tokens) = 0;
 
     /// The page that the text belongs to, and the styles of its document or null. Neither is undone.
     virtual void SetPage(Kavari::CStoredPageId page, VObj::CPtr<IStyleCollection> styles) = 0;

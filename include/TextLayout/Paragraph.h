@@ -19,7 +19,7 @@ using CCharParamSet = VObj::CEnumSet<ECharParam>;
 
 /// How a character looks, and what is known of it.
 struct CCharParams {
-    /// That of its paragraph's style.
+    /// A character style. The plain one has the id of its paragraph style.
     VObj::CGuid style;
     /// Empty while nobody has found out the font, as a size of 0.
     VObj::CUnicodeString fontName;
@@ -39,6 +39,8 @@ struct CCharParams {
     Kavari::CBlockColor backgroundColor = Kavari::NoColor;
     /// Recognised, but not for certain, and seen by nobody since.
     bool isSuspicious = false;
+    /// The fields that somebody has set: synthesis leaves them alone. Never `Suspicious`.
+    CCharParamSet byHand;
 
     /// In the order of `ECharParam`.
     static auto FieldsOf(auto& params) {
@@ -68,12 +70,18 @@ struct CCharParams {
         return changed == *this;
     }
 
-    /// The fields.
+    /// The fields; since form 1 also which are set by hand.
     template <std::same_as<VObj::CArchive> Archive>
-    void Serialize(Archive& archive) {
+    void Serialize(Archive& archive, int32_t form = CurrentTextForm) {
         std::apply([&](auto&... field) { archive.Serialize(field...); }, FieldsOf(*this));
+        if (form >= 1) {
+            archive.Serialize(byHand);
+        }
     }
-    friend auto operator<=>(const CCharParams&, const CCharParams&) = default;
+    friend bool operator==(const CCharParams&, const CCharParams&) = default;
+    friend auto operator<=>(const CCharParams& a, const CCharParams& b) {
+        return std::pair(FieldsOf(a), a.byHand.GetWords()) <=> std::pair(FieldsOf(b), b.byHand.GetWords());
+    }
 };
 
 VOBJ_ENUM(EAlignment, 3, Left, Center, Right);
@@ -83,18 +91,28 @@ VOBJ_ENUM(EJustification, 5, None, LastLineLeft, LastLineCentered, LastLineRight
 struct CParagraphFormat {
     EAlignment alignment = EAlignment::Left;
     EJustification justification = EJustification::None;
-    /// In 1/100 pt, as is the distance between lines.
+    /// Of the first line from the others; in 1/100 pt, as is the distance between lines.
     int32_t firstLineIndent = 0;
     VObj::COptional<int32_t> lineSpacing;
     Kavari::CBlockColor backgroundColor = Kavari::NoColor;
     /// From 0 to 100, or -1 for what goes on behind a list; nothing where there is no list.
     VObj::COptional<int32_t> listLevel;
+    /// Of all lines but the first, from the edge of their column; in 1/100 pt, as is the room above.
+    int32_t indent = 0;
+    int32_t spaceBefore = 0;
+    /// Continues the paragraph before it in the main text, across the end of a block, a column or a page.
+    bool goesOn = false;
+    /// Somebody has set the format: synthesis leaves it alone.
+    bool isByHand = false;
 
-    /// The fields.
+    /// The fields; the last four since form 1.
     template <std::same_as<VObj::CArchive> Archive>
-    void Serialize(Archive& archive) {
+    void Serialize(Archive& archive, int32_t form = CurrentTextForm) {
         archive.Serialize(alignment, justification, firstLineIndent, lineSpacing, backgroundColor, listLevel);
         archive.Check(!listLevel || (*listLevel >= -1 && *listLevel <= 100));
+        if (form >= 1) {
+            archive.Serialize(indent, spaceBefore, goesOn, isByHand);
+        }
     }
     friend auto operator<=>(const CParagraphFormat&, const CParagraphFormat&) = default;
 };
@@ -160,5 +178,18 @@ struct CParagraph {
 };
 
 using CParagraphs = VObj::CArray<std::shared_ptr<const CParagraph>>;
+
+/// Where the first letter stands that was read on the page; nothing without one.
+inline VObj::COptional<VObj::CRect> FindFirstRect(const CParagraph& paragraph) {
+    for (const auto& run : paragraph.places.GetRuns()) {
+        for (int32_t i = 0; run.value.text != nullptr && i < run.end - run.begin; ++i) {
+            const VObj::CRect& rect = run.value.text->chars[static_cast<std::size_t>(run.value.position + i)].rect;
+            if (!rect.IsEmpty()) {
+                return rect;
+            }
+        }
+    }
+    return std::nullopt;
+}
 
 }  // namespace TextLayout

@@ -9,6 +9,12 @@
 /// has its place. Positions on a page are those of its image.
 namespace TextLayout {
 
+/// The form in which a page's texts and a document's styles are stored. Storages say which one theirs is, and pass it
+/// to the values that stand in them.
+///
+///     0  without the looks of words, what somebody formatted by hand, and what synthesis finds out
+constexpr int32_t CurrentTextForm = 1;
+
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
     VObj::CRect rect;
@@ -20,11 +26,22 @@ struct CRecognizedChar {
     friend auto operator<=>(const CRecognizedChar&, const CRecognizedChar&) = default;
 };
 
+/// What a word's black pixels tell of its font; all 0 when nobody has measured them.
+struct CWordLook {
+    /// The width of its strokes, in thousandths of the word's height.
+    int32_t stem = 0;
+    /// In degrees.
+    int32_t slant = 0;
+
+    friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
+};
+
 struct CRecognizedWord {
     int32_t begin = 0;
     int32_t end = 0;
     /// An index into the text's languages.
     int32_t language = 0;
+    CWordLook look = {};
 
     friend auto operator<=>(const CRecognizedWord&, const CRecognizedWord&) = default;
 };
@@ -123,7 +140,7 @@ struct CRecognizedText {
 
     int32_t GetLength() const noexcept { return static_cast<int32_t>(text.size()); }
     /// The form stands in engine/Text/StoredTexts.cpp; modules of their own have no use for it.
-    void Serialize(VObj::CArchive& archive);
+    void Serialize(VObj::CArchive& archive, int32_t form = CurrentTextForm);
     /// The word that a character belongs to; null for a blank.
     const CRecognizedWord* FindWord(int32_t position) const noexcept {
         const auto found = std::ranges::upper_bound(words, position, {}, &CRecognizedWord::end);

@@ -1,4 +1,6 @@
 #include "Document/Batch/Batch.h"
+#include "Document/DocumentSynthesis/TextDocumentMarks.h"
+#include "Document/DocumentSynthesis/TextStyleNameTool.h"
 #include "Document/Page/OcrLanguagesStorage.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
@@ -25,6 +27,9 @@ static constinit const VObj::CClassEntry classes[] = {
     VObj::Creatable<CBatchPageCreateEventImpl>(u"Kavari.CreatePageEvent"),
     VObj::Creatable<CDocumentPageSourceImageInfoImpl>(u"Kavari.DocumentPageSourceImageInfo"),
     VObj::Creatable<CPdfAttachmentAddedByUser>(u"Kavari.PdfAttachmentAddedByUser"),
+    VObj::Creatable<CTextDocumentPageIdProperty>(u"Kavari.TextDocumentPageIdProperty"),
+    VObj::Creatable<CTextDocumentRecognizedTextIdProperty>(u"Kavari.RecognizedTextIdProperty"),
+    VObj::Creatable<CTextStyleNameTool>(u"Kavari.TextStyleNameTool"),
 };
 VOBJ_MODULE_CLASSES(classes);
 

@@ -172,10 +172,31 @@ KAVARI_MESSAGE(MSG_KV_SOME_PAGES_WAS_SKIPPED, "Pages %0 were left out: %1");
 KAVARI_MESSAGE(MSG_KV_TOO_MANY_EXPORT_ERRORS, "There were too many errors. The export was stopped.");
 KAVARI_MESSAGE(MSG_KV_PAGE_WITHOUT_SOURCE_NAME,
                "These pages do not come from a file, so their files have names of their own: %0.");
+KAVARI_MESSAGE(MSG_KV_PAGES_NOT_RECOGNIZED_IN_NO_FILE,
+               "These pages were never recognised and are in no file: %0.");
 // Names the file of page %0.
 KAVARI_MESSAGE(MSG_KV_SCREENSHOT_IMAGE_NAME, "Screenshot %0");
 KAVARI_ERROR(ERR_KV_NO_VALID_PAGES_SELECTED, "There are no pages to save.");
 KAVARI_ERROR(ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE, "Files cannot be saved in this format.");
+KAVARI_ERROR(ERR_KV_FILE_FORMAT_HOLDS_ONE_PAGE,
+             "A file in this format holds one page only. Save each page as a file of its own.");
+// %0 is the folder.
+KAVARI_ERROR(ERR_KV_EXPORT_INTO_DOCUMENT,
+             "Files cannot be saved in the folder \"%0\", which belongs to the document.");
+KAVARI_ERROR(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED,
+             "These pages have no text, since they were never recognised. Recognise them first.");
+KAVARI_MESSAGE(MSG_KV_EXPORT_WITHOUT_TEXT, "The pages were never recognised. The file shows their images only.");
+KAVARI_MESSAGE(MSG_KV_EXPORT_PAGES_WITHOUT_TEXT, "These pages were never recognised and have no text: %0.");
+KAVARI_ERROR(ERR_KV_EXPORT_BAD_RESOLUTION, "The resolution of pictures must be 1 dot per inch or more.");
+KAVARI_ERROR(ERR_KV_EXPORT_TEXT_COLORS_CONTRADICT,
+             "The text of a page cannot be written both in one colour and in several.");
+KAVARI_ERROR(ERR_KV_EXPORT_ATTACHMENTS_NEED_PDFA3,
+             "Electronic invoices, and attachments in PDF/A files, need the version PDF/A-3.");
+KAVARI_ERROR(ERR_KV_EXPORT_METADATA_NEED_PDF14, "XMP metadata need PDF 1.4 or later.");
+KAVARI_MESSAGE(MSG_KV_EXPORT_PDFA_IS_NOT_ENCRYPTED,
+               "PDF/A files cannot be encrypted. The file is open to everybody.");
+KAVARI_MESSAGE(MSG_KV_EXPORT_RESTRICTIONS_NEED_PASSWORD,
+               "Without an owner password, whoever opens the file may do everything with it.");
 KAVARI_ERROR(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST, "The image of a page is missing.");
 KAVARI_ERROR(ERR_KV_PORTABLE_DOCUMENT_REACHED_LIMIT, "The pages take more than the allowed %0 MB.");
 

@@ -25,41 +25,6 @@ VObj::CUnicodeStringView NameInFile(TPdfExportProfile profile) {
     VObj::GenerateInternalError();
 }
 
-TPictureColourControlType ColourControlType(const Export::CPdfPictures& pictures) {
-    if (pictures.isColorAutomatic) {
-        return TPictureColourControlType::Auto;
-    }
-    switch (pictures.colorKind) {
-        case Export::EColorKind::Color:
-            return TPictureColourControlType::SaveColoration;
-        case Export::EColorKind::Gray:
-            return TPictureColourControlType::ColorToGray;
-        case Export::EColorKind::BlackAndWhite:
-            return pictures.isDithered ? TPictureColourControlType::ColorToBwDither
-                                       : TPictureColourControlType::ColorToBwBinary;
-    }
-    VObj::GenerateInternalError();
-}
-
-TResolutionType ResolutionType(const Export::CPdfPictures& pictures) {
-    switch (pictures.resolutionKind) {
-        case Export::EResolutionKind::Any:
-        case Export::EResolutionKind::Source:
-            return TResolutionType::Source;
-        case Export::EResolutionKind::Exact:
-            return TResolutionType::Exact;
-        case Export::EResolutionKind::Desired:
-            return TResolutionType::Desired;
-        case Export::EResolutionKind::Proportional:
-            return TResolutionType::Proportional;
-    }
-    VObj::GenerateInternalError();
-}
-
-int32_t Resolution(const Export::CPdfPictures& pictures) {
-    return ResolutionType(pictures) == TResolutionType::Source ? -1 : pictures.resolution;
-}
-
 }  // namespace
 
 CPdfExportProfileLoader::CPdfExportProfileLoader() : folder(VObj::FileSystem::GetBinariesDir()) {}
@@ -70,11 +35,11 @@ void CPdfExportProfileLoader::GetProfilesFilePath(VObj::CUnicodeStringView newFo
 }
 
 void CPdfExportProfileLoader::ApplyProfile(TPdfExportProfile profile, IExportPictureOptions& options) {
-    const Export::CPdfPictures pictures = GetPictures(NameInFile(profile));
-    options.SetResolutionType(ResolutionType(pictures));
-    options.SetResolution(Resolution(pictures));
+    const Export::CPictureParams pictures = GetPictures(NameInFile(profile)).pictures;
+    options.SetResolutionType(pictures.resolution.type);
+    options.SetResolution(pictures.resolution.value);
     options.SetJpegQuality(pictures.jpegQuality);
-    options.SetColourControlType(ColourControlType(pictures));
+    options.SetColourControlType(pictures.processing.colors);
     options.SetAttributes(ProfileAttributes);
     options.SetProhibitedColorFormats({});
     options.SetProhibitedGrayFormats({});
@@ -82,14 +47,15 @@ void CPdfExportProfileLoader::ApplyProfile(TPdfExportProfile profile, IExportPic
 }
 
 int32_t CPdfExportProfileLoader::GetProfileValue(TPdfExportProfile profile) {
-    return Resolution(GetPictures(NameInFile(profile)));
+    return GetPictures(NameInFile(profile)).pictures.resolution.value;
 }
 
 bool CPdfExportProfileLoader::MatchesProfile(TPdfExportProfile profile, const IExportPictureOptions& options) {
-    const Export::CPdfPictures pictures = GetPictures(NameInFile(profile));
-    return options.GetResolution() == Resolution(pictures) && options.GetResolutionType() == ResolutionType(pictures) &&
+    const Export::CPictureParams pictures = GetPictures(NameInFile(profile)).pictures;
+    return options.GetResolution() == pictures.resolution.value &&
+           options.GetResolutionType() == pictures.resolution.type &&
            options.GetJpegQuality() == pictures.jpegQuality &&
-           options.GetColourControlType() == ColourControlType(pictures) &&
+           options.GetColourControlType() == pictures.processing.colors &&
            options.GetAttributes() == ProfileAttributes && options.GetProhibitedColorFormats().IsEmpty() &&
            options.GetProhibitedGrayFormats().IsEmpty() && options.GetProhibitedBlackAndWhiteFormats().IsEmpty();
 }
@@ -101,7 +67,7 @@ Export::CPdfPictures CPdfExportProfileLoader::GetPictures(VObj::CUnicodeStringVi
     }
     const auto storage = VObj::CreateObject<Export::IPdfParamsStorage>(u"Export.PdfParamsStorageClass");
     storage->Load(VObj::FileSystem::MergePath(folder, u"DefaultProfiles.peps"));
-    const Export::CPdfPictures pictures = storage->FindPictures(profile)->GetPictures();
+    const Export::CPdfPictures pictures = storage->FindPictures(profile)->values;
     return readProfiles.emplace(profile, pictures).first->second;
 }
 
@@ -111,7 +77,7 @@ void LoadPdfExportProfile(TPdfExportProfile profile, Export::IPdfPicturesParams&
 
 void LoadNamedPdfExportProfile(VObj::CUnicodeStringView profile, Export::IPdfPicturesParams& params) {
     const auto loader = VObj::CreateObject<CPdfExportProfileLoader>(u"Kavari.PdfExportProfileLoader");
-    params.SetPictures(loader->GetPictures(profile));
+    params.values = loader->GetPictures(profile);
 }
 
 bool GetPdfExportProfilePicturesFlag(CPdfExportProfileLoader& loader, TPdfExportProfile profile) {

@@ -58,6 +58,11 @@ public:
     void Skew(float degrees) {
         Replace(pixRotate(pix, degrees * std::numbers::pi_v<float> / 180, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
     }
+    /// Makes upright strokes lean to the right, as in italics.
+    void Lean(float degrees) {
+        Replace(pixHShear(nullptr, pix, pixGetHeight(pix) / 2, degrees * std::numbers::pi_v<float> / 180,
+                          L_BRING_IN_WHITE));
+    }
     void Invert() { pixInvert(pix, pix); }
     void Scale(float factor) { Replace(pixScale(pix, factor, factor)); }
     /// Darkens the page towards the right, down to that share of the light.

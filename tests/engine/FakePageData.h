@@ -14,7 +14,7 @@
 namespace Tests {
 
 /// A page that has nothing but its texts.
-class CFakePageData final : public TextLayout::IPageData {
+class CFakePageData : public TextLayout::IPageData {
 public:
     const VObj::CPtr<TextLayout::ITextStorage> texts =
         VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");

@@ -134,6 +134,17 @@ TEST_F(ImageDocuments, UnequalResolutionsBecomeOne) {
               (VObj::CRect{10, 20, 20, 40}));
 }
 
+TEST_F(ImageDocuments, CroppedToAnUprightRectangleItKeepsItsPixels) {
+    const CDocumentPtr document = MakeDocument(Tests::MakeSample(Color));
+    const CDocumentPtr cropped = VObj::CreateObject<IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor")
+                                     ->Project(document, {{{{5, 3}, {65, 3}, {65, 33}, {5, 33}}}});
+    ASSERT_EQ(cropped->GetSize(), (VObj::CSize{60, 30}));
+    for (const VObj::CPoint place : {VObj::CPoint{0, 0}, VObj::CPoint{31, 17}, VObj::CPoint{59, 29}}) {
+        EXPECT_EQ(Tests::GetPixel(*cropped->GetImage(), place.x, place.y),
+                  Tests::GetPixel(*document->GetImage(), place.x + 5, place.y + 3));
+    }
+}
+
 TEST_F(ImageDocuments, PreparedAsWanted) {
     const auto create = [](const VObj::CPtr<Image::IImage>& image, const CPreprocessings& steps,
                            ESplitMode books = ESplitMode::None) {

@@ -2,10 +2,20 @@
 #include "support/Bytes.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/OtherProcess.h"
+#include "support/Warnings.h"
+
+#include <DocumentProcessing/IImageDocumentEditor.h>
+#include <Image/IImageTransformationServices.h>
+#include <ImageDocument/IImageDocument.h>
 
 #include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/File.h>
 #include <VObj/Files/FileSystem.h>
+
+#include <sys/resource.h>
+
+#include <fstream>
 
 namespace Image {
 namespace {
@@ -33,6 +43,12 @@ VObj::CPtr<IImage> OpenImage(VObj::CUnicodeStringView path, int32_t page = 0) {
     return GetImageServices()->Open(path, nullptr)->GetPageImage(page);
 }
 
+void Save(const IImage& image, EFileFormat format, VObj::CUnicodeStringView path) {
+    const auto writer = GetImageServices()->GetFormats()->FindFormat(format)->OpenWriter(path);
+    writer->AddPage(image, nullptr);
+    writer->Close();
+}
+
 TEST_F(ImageFiles, EachVariantIsReadAsItWasWritten) {
     struct CCase {
         EFileFormat format;
@@ -55,6 +71,11 @@ TEST_F(ImageFiles, EachVariantIsReadAsItWasWritten) {
         {EFileFormat::Tiff, 13, Gray, 0},         {EFileFormat::Tiff, 14, Color, 0},
         {EFileFormat::Tiff, 15, Color, 0},        {EFileFormat::Tiff, 16, Color, 140},
         {EFileFormat::Tiff, 17, Color, 0},        {EFileFormat::Tiff, 18, Color, 0},
+        {EFileFormat::Pcx, 1, BlackAndWhite, 0},  {EFileFormat::Pcx, 4, Gray, 0},
+        {EFileFormat::Pcx, 5, Color, 0},          {EFileFormat::Dcx, 1, BlackAndWhite, 0},
+        {EFileFormat::Dcx, 4, Gray, 0},           {EFileFormat::Dcx, 5, Color, 0},
+        {EFileFormat::DjVu, 1, BlackAndWhite, 0}, {EFileFormat::DjVu, 2, Gray, 60},
+        {EFileFormat::DjVu, 3, Color, 140},       {EFileFormat::Jbig2, -1, BlackAndWhite, 0},
     };
     const auto formats = GetImageServices()->GetFormats();
     for (const CCase& test : cases) {
@@ -81,22 +102,97 @@ TEST_F(ImageFiles, EachVariantIsReadAsItWasWritten) {
 }
 
 TEST_F(ImageFiles, SeveralPages) {
-    const auto format = GetImageServices()->GetFormats()->FindFormat(EFileFormat::Tiff);
-    const VObj::CUnicodeString path = folder / u"pages.tif";
     const VObj::CPtr<IImage> pages[] = {MakeSample(BlackAndWhite), MakeSample(Gray, {10, 90}), MakeSample(Color)};
-    {
-        const auto writer = format->OpenWriter(path);
-        for (const auto& page : pages) {
-            writer->AddPage(*page, nullptr);
+    for (const EFileFormat kind : {EFileFormat::Tiff, EFileFormat::Dcx}) {
+        const auto format = GetImageServices()->GetFormats()->FindFormat(kind);
+        const VObj::CUnicodeString path = folder / u"pages" + VObj::UnicodeStr(int(kind));
+        {
+            const auto writer = format->OpenWriter(path);
+            for (const auto& page : pages) {
+                writer->AddPage(*page, nullptr);
+            }
+            EXPECT_FALSE(VObj::FileSystem::AccessFile(path));  // nothing is there before it is whole
+            writer->Close();
         }
-        EXPECT_FALSE(VObj::FileSystem::AccessFile(path));  // nothing is there before it is whole
-        writer->Close();
+        const auto file = GetImageServices()->Open(path, nullptr);
+        ASSERT_EQ(file->GetPageCount(), 3);
+        for (const int32_t page : {2, 0, 1}) {
+            EXPECT_EQ(MeasureDifference(*file->GetPageImage(page), *pages[page]), 0) << page;
+        }
     }
-    const auto file = GetImageServices()->Open(path, nullptr);
-    ASSERT_EQ(file->GetPageCount(), 3);
-    for (const int32_t page : {2, 0, 1}) {
-        EXPECT_EQ(MeasureDifference(*file->GetPageImage(page), *pages[page]), 0) << page;
+}
+
+struct CTiffPart {
+    uint8_t kind;
+    uint8_t width;
+};
+/// Grey pictures of one row. The kind tells whether one is a page (0, 2), a reduced copy (1) or a mask (4).
+VObj::CBytes MakeTiff(const std::vector<CTiffPart>& parts) {
+    VObj::CBytes file = Tests::Bytes("'II' 2A00 08000000");
+    const auto add = [&](std::initializer_list<std::size_t> numbers) {
+        for (const std::size_t number : numbers) {
+            for (int shift = 0; shift < 32; shift += 8) {
+                file.push_back(static_cast<uint8_t>(number >> shift));
+            }
+        }
+    };
+    constexpr std::size_t isLong = 4 << 16;
+    for (const CTiffPart& part : parts) {
+        const std::pair<std::size_t, std::size_t> tags[] = {{254, part.kind}, {256, part.width}, {257, 1},
+                                                            {258, 8},         {259, 1},          {262, 1},
+                                                            {273, 2},         {278, 1},          {279, part.width}};
+        file.insert(file.end(), {std::size(tags), 0});
+        for (const auto& [tag, value] : tags) {
+            add({tag | isLong, 1, value});
+        }
+        add({&part == &parts.back() ? 0 : file.size() + 4});
     }
+    return file;
+}
+
+TEST_F(ImageFiles, ReducedCopiesInATiffAreNoPages) {
+    struct CCase {
+        std::vector<CTiffPart> parts;
+        std::vector<int32_t> widths;
+    };
+    const CCase cases[] = {
+        {{{1, 5}, {0, 50}, {1, 6}, {2, 60}, {4, 60}}, {50, 60}},
+        {{{1, 5}, {1, 6}}, {5, 6}},
+    };
+    for (const CCase& test : cases) {
+        WriteFile(folder / u"a.tif", MakeTiff(test.parts));
+        const auto file = GetImageServices()->Open(folder / u"a.tif", nullptr);
+        std::vector<int32_t> widths;
+        for (int32_t page = 0; page < file->GetPageCount(); ++page) {
+            widths.push_back(file->GetPageImage(page)->GetSize().width);
+        }
+        EXPECT_EQ(widths, test.widths);
+    }
+}
+
+TEST_F(ImageFiles, ANoteAboutPdfMakesNoPdfFile) {
+    VObj::CBytes file = MakeTiff({{0, 5}});
+    const VObj::CBytes note = Tests::Bytes("'%PDF-1.7'");
+    file.insert(file.end(), note.begin(), note.end());
+    WriteFile(folder / u"a.tif", file);
+    EXPECT_EQ(GetImageServices()->Open(folder / u"a.tif", nullptr)->GetFormat(), EFileFormat::Tiff);
+}
+
+/// Formats that are only read: a picture of 16 x 16, red on its left and blue on its right.
+TEST_F(ImageFiles, HdPhoto) {
+    const VObj::CUnicodeString path = folder / u"a.jxr";
+    WriteFile(path,
+              Tests::Bytes(
+                  "4949BC012000000024C3DD6F034EFE4BB1853D77768DC90C0000000000000000080001BC0100100000000800000002BC0400"
+                  "010000000000000080BC0400010000001000000081BC0400010000001000000082BC0B0001000000E6FF474383BC0B000100"
+                  "0000E6FF4743C0BC04000100000086000000C1BC0400010000009000000000000000574D50484F544F001145C071000F000F"
+                  "7000C142C38C142C38C162E3800001000000080029FFFF00000101D19FF40000000102800000000000000000000000000000"
+                  "018412121C0000B0980000001000000001031611D56FBB044630880400638820A6422F32278122AF044620880400438820A4"
+                  "423F32378132AF011946004342211F911B8088A30031E1912F223880"));
+    const auto image = OpenImage(path);
+    EXPECT_EQ(image->GetSize(), (VObj::CSize{16, 16}));
+    EXPECT_EQ(Tests::GetPixel(*image, 2, 8), 0xFF0000u);
+    EXPECT_EQ(Tests::GetPixel(*image, 13, 8), 0x0000FFu);
 }
 
 TEST_F(ImageFiles, CameraTellsHowItWasHeld) {
@@ -110,7 +206,92 @@ TEST_F(ImageFiles, CameraTellsHowItWasHeld) {
         Tests::Bytes("FFE1 0022 'Exif' 0000 'MM' 002A 00000008 0001 0112 0003 00000001 0006 0000 00000000");
     bytes.insert(bytes.begin() + 2, tags.begin(), tags.end());
     WriteFile(path, bytes);
-    EXPECT_EQ(GetImageServices()->Open(path, nullptr)->GetPageInfo(0)->GetMetadata(u"exifOrientation"), 6);
+    const auto file = GetImageServices()->Open(path, nullptr);
+    EXPECT_EQ(file->GetPageInfo(0)->GetMetadata(u"exifOrientation"), 6);
+    // Who changes the tones first still has a picture to set upright.
+    const auto document =
+        VObj::CreateObject<ImageDocument::ILegacyDocumentTools>(u"DocumentProcessing.LegacyDocumentTools")
+            ->Make(file->GetPageImage(0));
+    const auto inverted =
+        VObj::CreateObject<ImageDocument::IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor")
+            ->Invert(document);
+    EXPECT_EQ(inverted->GetImage()->GetInfo()->GetMetadata(u"exifOrientation"), 6);
+}
+
+std::string MakeZip(const std::vector<std::pair<std::string, std::string>>& files) {
+    const auto number = [](std::size_t value, int size) {
+        std::string bytes;
+        for (int i = 0; i < size; ++i) {
+            bytes += static_cast<char>(value >> 8 * i);
+        }
+        return bytes;
+    };
+    std::string zip;
+    std::string directory;
+    for (const auto& [name, content] : files) {
+        uint32_t sum = ~0U;
+        for (const char letter : content) {
+            sum ^= static_cast<uint8_t>(letter);
+            for (int bit = 0; bit < 8; ++bit) {
+                sum = sum >> 1 ^ (sum % 2 != 0 ? 0xEDB88320 : 0);
+            }
+        }
+        const std::string entry = number(20, 2) + number(0, 8) + number(~sum, 4) + number(content.size(), 4) +
+                                  number(content.size(), 4) + number(name.size(), 2) + number(0, 2);
+        directory += "PK\1\2" + number(20, 2) + entry + number(0, 10) + number(zip.size(), 4) + name;
+        zip += "PK\3\4" + entry + name + content;
+    }
+    return zip + directory + "PK\5\6" + number(0, 4) + number(files.size(), 2) + number(files.size(), 2) +
+           number(directory.size(), 4) + number(zip.size(), 4) + number(0, 2);
+}
+
+TEST_F(ImageFiles, XpsPagesAreDrawn) {
+    const std::string schema = "xmlns='http://schemas.microsoft.com/xps/2005/06'";
+    const std::string packages = "http://schemas.openxmlformats.org/package/2006/";
+    const std::string zip = MakeZip(
+        {{"[Content_Types].xml", "<Types xmlns='" + packages + "content-types'/>"},
+         {"_rels/.rels", "<Relationships xmlns='" + packages +
+                             "relationships'><Relationship Id='a' Target='/a.fdseq' "
+                             "Type='http://schemas.microsoft.com/xps/2005/06/fixedrepresentation'/></Relationships>"},
+         {"a.fdseq",
+          "<FixedDocumentSequence " + schema + "><DocumentReference Source='/a.fdoc'/></FixedDocumentSequence>"},
+         {"a.fdoc", "<FixedDocument " + schema +
+                        "><PageContent Source='/1.fpage'/><PageContent Source='/1.fpage'/></FixedDocument>"},
+         {"1.fpage", "<FixedPage " + schema +
+                         " Width='96' Height='48' xml:lang='en'><Path Fill='#0000FF' Data='M 0,0 L 48,0 L 48,48 L 0,48 "
+                         "Z'/></FixedPage>"}});
+    const VObj::CUnicodeString path = folder / u"a.xps";
+    WriteFile(path, VObj::CBytes(zip.begin(), zip.end()));
+    auto file = GetImageServices()->Open(path, nullptr);
+    EXPECT_EQ(file->GetFormat(), EFileFormat::Xps);
+    ASSERT_EQ(file->GetPageCount(), 2);
+    const auto page = file->GetPageImage(1);
+    EXPECT_EQ(page->GetSize(), (VObj::CSize{300, 150}));
+    EXPECT_EQ(Tests::GetPixel(*page, 75, 75), 0x0000FFu);
+    EXPECT_EQ(Tests::GetPixel(*page, 225, 75), 0xFFFFFFu);
+    // Other files in such a packing are none.
+    file = nullptr;
+    const std::string other = MakeZip({{"word/document.xml", "<document/>"}});
+    WriteFile(path, VObj::CBytes(other.begin(), other.end()));
+    EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+}
+
+/// Formats that the page reader shows. Each damage costs a process.
+TEST_F(ImageFiles, DamagedFilesOfTheReaderAreRefusedOrRead) {
+    const VObj::CUnicodeString path = folder / u"image";
+    uint32_t random = 1;
+    for (const EFileFormat kind : {EFileFormat::DjVu, EFileFormat::Jbig2}) {
+        Save(*MakeSample(BlackAndWhite, {400, 300}), kind, path);
+        const VObj::CBytes whole = ReadFile(path);
+        for (int32_t i = 0; i < 20; ++i) {
+            VObj::CBytes damaged = whole;
+            random = random * 1664525 + 1013904223;
+            damaged[8 + (random >> 8) % (i < 10 ? 60 : damaged.size() - 8)] ^= static_cast<uint8_t>(1 << i % 8 | i);
+            damaged.resize(i % 5 == 4 ? (random >> 8) % damaged.size() : damaged.size());
+            WriteFile(path, damaged);
+            VObj::Swallow<VObj::CCheckException>([&] { OpenImage(path)->GetPixels(); });
+        }
+    }
 }
 
 TEST_F(ImageFiles, BrokenLastRowsAreTolerated) {
@@ -170,6 +351,123 @@ TEST_F(ImageFiles, BitmapsInMemory) {
                   VObj::ERR_IMAGE_NOT_READABLE);
 }
 
+TEST_F(ImageFiles, WhatIsThereOfAJpegIsShown) {
+    const VObj::CUnicodeString path = folder / u"a.jpg";
+    const auto image = MakeSample(Color, {800, 600});
+    Save(*image, EFileFormat::Jpeg, path);
+    const VObj::CBytes whole = ReadFile(path);
+    const auto expected = OpenImage(path);
+    for (const std::size_t length : {whole.size() - 2, whole.size() / 2}) {
+        WriteFile(path, VObj::CBytes(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(length)));
+        const Tests::CWarnings warnings;
+        const auto page = OpenImage(path);
+        EXPECT_EQ(warnings.texts.size(), 1);
+        EXPECT_EQ(Tests::GetPixel(*page, 700, 100), Tests::GetPixel(*expected, 700, 100));
+    }
+    WriteFile(path, VObj::CBytes(whole.begin(), whole.begin() + 100));
+    EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+}
+
+/// A camera's notes may be longer than what is read of a file at first.
+TEST_F(ImageFiles, PixelsMayStandFarBehind) {
+    const VObj::CUnicodeString path = folder / u"a";
+    const auto insert = [&](EFileFormat format, std::ptrdiff_t place, const std::string& head) {
+        Save(*MakeSample(Color), format, path);
+        VObj::CBytes bytes = ReadFile(path);
+        for (int i = 0; i < 3; ++i) {
+            VObj::CBytes notes = Tests::Bytes(head);
+            notes.resize(notes.size() + 0x8000 - 2);
+            bytes.insert(bytes.begin() + place, notes.begin(), notes.end());
+        }
+        WriteFile(path, bytes);
+        return GetImageServices()->Open(path, nullptr)->GetPageInfo(0);
+    };
+    for (const auto& info :
+         {insert(EFileFormat::Jpeg, 2, "FFEF 8000"), insert(EFileFormat::Png, 33, "00007FFA 'teXt'")}) {
+        EXPECT_EQ(info->GetSize(), (VObj::CSize{70, 40}));
+        EXPECT_EQ(info->GetHorizontalResolution(), 200);
+    }
+}
+
+TEST_F(ImageFiles, StripsFitAsWell) {
+    const auto services = VObj::CreateObject<IImageTransformationServices>(u"Image.ImageTransformationServices");
+    for (const EColorType type : {BlackAndWhite, Gray, Color}) {
+        for (const VObj::CSize size : {VObj::CSize{5, 3000}, VObj::CSize{3000, 5}, VObj::CSize{1, 20'000}}) {
+            const auto fitted = services->Fit(MakeSample(type, size), {200, 200}).image;
+            EXPECT_EQ(std::max(fitted->GetSize().width, fitted->GetSize().height), 200);
+            const VObj::CPoint middle{fitted->GetSize().width / 2, fitted->GetSize().height / 2};
+            EXPECT_NE(Tests::GetPixel(*fitted->ConvertTo(Gray), middle.x, middle.y), 255u);
+        }
+    }
+}
+
+TEST_F(ImageFiles, ResolutionsThatContradictEachOther) {
+    struct CCase {
+        VObj::CSize told;
+        VObj::CSize taken;
+    };
+    constexpr CCase cases[] = {
+        {{204, 98}, {204, 98}}, {{2, 40'000}, {300, 300}}, {{1, 600}, {600, 600}}, {{0, 150}, {150, 150}}};
+    const VObj::CBytes dib = Tests::Bytes(
+        "28000000 01000000 01000000 0100 1800 00000000 00000000 00000000 00000000 00000000 00000000 FFFFFF00");
+    for (const CCase& test : cases) {
+        const auto info = GetImageServices()->FromDib(dib, test.told.width, test.told.height)->GetInfo();
+        EXPECT_EQ((VObj::CSize{info->GetHorizontalResolution(), info->GetVerticalResolution()}), test.taken);
+    }
+}
+
+int64_t GetPeakOfMemory() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return int64_t{usage.ru_maxrss} << 10;
+}
+
+TEST_F(ImageFiles, NoMemoryIsTakenForWhatIsNotThere) {
+    const VObj::CUnicodeString path = folder / u"a";
+    const int64_t before = GetPeakOfMemory();
+    // A film, and pictures whose heads tell more than there is.
+    WriteFile(path, Tests::Bytes("00000020 'ftypisom' 00000200 'isomiso2avc1mp41'"));
+    VObj::CFile(path, VObj::EOpen::Update).SetLength(1'500'000'000);
+    EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+    for (const char* const head : {"'P6 16000 16000 255 '", "'P5 16000 16000 65535 '", "'P1 16000 16000 '"}) {
+        VObj::CBytes bytes = Tests::Bytes(head);
+        bytes.resize(121);
+        WriteFile(path, bytes);
+        EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+    }
+    EXPECT_LT(GetPeakOfMemory() - before, 50 << 20);
+}
+
+/// A0 at 600 dots per inch: 70 MB in black and white, 2 GB in colours.
+TEST_F(ImageFiles, PlansInBlackAndWhiteAreNotTooLarge) {
+    constexpr VObj::CSize plan{19'866, 28'087};
+    const auto creator = VObj::CreateObject<IImagesCreator>(u"Image.ImagesCreator");
+    Save(*creator->CreateImage(BlackAndWhite, plan, 600), EFileFormat::Tiff, folder / u"plan.tif");
+    const auto image = OpenImage(folder / u"plan.tif");
+    EXPECT_EQ(image->GetSize(), plan);
+    EXPECT_EQ(image->GetColorType(), BlackAndWhite);
+    EXPECT_RAISES(creator->CreateImage(Color, plan, 600), VObj::ERR_IMAGE_TOO_LARGE);
+}
+
+#ifndef __SANITIZE_ADDRESS__  // which takes far more addresses than memory
+TEST_F(ImageFiles, TooLittleMemoryIsNoDamage) {
+    const VObj::CUnicodeString path = folder / u"a";
+    const auto image =
+        VObj::CreateObject<IImagesCreator>(u"Image.ImagesCreator")->CreateImage(Color, {9000, 6000}, 300);
+    for (const EFileFormat format : {EFileFormat::Png, EFileFormat::Jpeg}) {
+        Save(*image, format, path);
+        EXPECT_TRUE(Tests::COtherProcess([&] {
+                        std::size_t pages = 0;
+                        std::ifstream("/proc/self/statm") >> pages;
+                        const rlim_t room = pages * 4096 + (100 << 20);
+                        const rlimit limit{room, room};
+                        setrlimit(RLIMIT_AS, &limit);
+                        return !VObj::Swallow<VObj::CMemoryException>([&] { OpenImage(path)->GetPixels(); });
+                    }).Wait());
+    }
+}
+#endif
+
 TEST_F(ImageFiles, ColorsOfDifferentSizeAreRefused) {
     const VObj::CUnicodeString path = folder / u"image.jp2";
     const auto writer = GetImageServices()->GetFormats()->FindFormat(EFileFormat::Jpeg2000)->OpenWriter(path);
@@ -184,15 +482,13 @@ TEST_F(ImageFiles, ColorsOfDifferentSizeAreRefused) {
 }
 
 TEST_F(ImageFiles, DamagedFilesAreRefusedOrRead) {
-    const auto formats = GetImageServices()->GetFormats();
     const VObj::CUnicodeString path = folder / u"image";
     testing::internal::CaptureStderr();  // the libraries behind some formats write there
     uint32_t random = 1;
+    const Tests::CWarnings ignored;
     for (const EFileFormat kind : {EFileFormat::Bmp, EFileFormat::Gif, EFileFormat::Jpeg, EFileFormat::Jpeg2000,
-                                   EFileFormat::Png, EFileFormat::Tiff}) {
-        const auto writer = formats->FindFormat(kind)->OpenWriter(path);
-        writer->AddPage(*MakeSample(Color), nullptr);
-        writer->Close();
+                                   EFileFormat::Pcx, EFileFormat::Dcx, EFileFormat::Png, EFileFormat::Tiff}) {
+        Save(*MakeSample(Color), kind, path);
         const VObj::CBytes whole = ReadFile(path);
         const auto read = [&](const VObj::CBytes& bytes) {
             WriteFile(path, bytes);

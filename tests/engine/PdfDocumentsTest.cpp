@@ -30,12 +30,14 @@ public:
         const std::size_t next = std::min(requests++, passwords.size() - 1);
         return passwords.empty() ? std::nullopt : VObj::COptional<VObj::CUnicodeString>(passwords[next]);
     }
-    bool ReportWarning(int32_t severity, VObj::CUnicodeStringView) override {
+    bool ReportWarning(int32_t severity, VObj::CUnicodeStringView text) override {
         EXPECT_EQ(severity, 2);
+        warning = text;
         return false;
     }
 
     std::size_t requests = 0;
+    VObj::CUnicodeString warning;
 
 private:
     const VObj::CArray<VObj::CUnicodeString> passwords;
@@ -115,6 +117,14 @@ TEST(PdfDocuments, ProtectedFilesOpenWithTheirPasswordOnly) {
     EXPECT_FALSE(COpened(file, wrong).document);
     EXPECT_EQ(wrong->requests, 2) << "it is repeated for ever";
     EXPECT_FALSE(COpened(file).document);
+}
+
+TEST(PdfDocuments, AWarningNamesTheDamagedFile) {
+    const auto callback = VObj::Make<CPasswords>(VObj::CArray<VObj::CUnicodeString>());
+    std::string file = Tests::MakePdf({{""}});
+    file.replace(file.find("startxref"), 12, "startxref\n99");
+    EXPECT_TRUE(COpened(file, callback).document);
+    EXPECT_NE(callback->warning.find(u"file.pdf"), VObj::CUnicodeString::npos);
 }
 
 TEST(PdfDocuments, PageTypesAreToldFromTheOperators) {
@@ -202,6 +212,15 @@ TEST(PdfDocuments, BranchesThatMeetAgainAreReadOnce) {
     crowded.Add("<< /Type /Pages /Kids [" + kids + "] >>");
     crowded.Add("<< /Type /Page /MediaBox [0 0 9 9] >>");
     EXPECT_FALSE(COpened(crowded.Write("")).document);
+
+    // One node inside the other, more than the stack has room for.
+    Tests::CPdfWriter deep;
+    deep.Add("<< /Pages 2 0 R >>");
+    for (int i = 2; i < 30'000; ++i) {
+        deep.Add("<< /Type /Pages /Count 1 /Kids [" + reference(i + 1) + "] >>");
+    }
+    deep.Add("<< /Type /Page /MediaBox [0 0 9 9] >>");
+    EXPECT_FALSE(COpened(deep.Write("")).document);
 }
 
 TEST(PdfDocuments, OutlinesSurviveBeingStored) {

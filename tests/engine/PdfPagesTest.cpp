@@ -167,9 +167,62 @@ TEST_F(PdfPages, MarksCanBeLeftOut) {
     const auto file = Open(Tests::MakePdf(
         {{"", "/MediaBox [0 0 144 72] /Annots [<< /Subtype /Stamp /F 4 /Rect [0 0 72 72] /AP << /N 3 0 R >> >>]"}}, {},
         {mark}));
-    EXPECT_EQ(GetPixel(*file->Render(0, 72, false), 30, 30), 0x0000FFu);
-    EXPECT_EQ(GetPixel(*file->Render(0, 72, true), 30, 30), 0xFFFFFFu);
-    EXPECT_EQ(GetPixel(*file->Render(0, 72, false), 30, 30), 0x0000FFu);
+    EXPECT_EQ(GetPixel(*file->Render(0, 72), 30, 30), 0x0000FFu);
+    file->SetWithoutAnnotations(true);
+    EXPECT_EQ(GetPixel(*file->Render(0, 72), 30, 30), 0xFFu);  // and all grey
+    file->SetWithoutAnnotations(false);
+    EXPECT_EQ(GetPixel(*file->Render(0, 72), 30, 30), 0x0000FFu);
+}
+
+TEST_F(PdfPages, AScanWithoutItsMarksHasThePixelsThatWereScanned) {
+    const auto file = Open(MakeScan("/Annots [<< /Subtype /Square /F 4 /Rect [0 0 9 9] >>]"));
+    EXPECT_EQ(file->GetPageInfo(0)->GetSize(), (VObj::CSize{600, 300}));
+    file->SetWithoutAnnotations(true);
+    EXPECT_EQ(GetCorners(*file->GetPageImage(0)), (std::vector<uint32_t>{0, 30, 224, 254}));
+}
+
+TEST_F(PdfPages, AnEmptyCropBoxHidesNothing) {
+    const Tests::CSamplePage empty{"0 0 1 rg 0 0 72 72 re f", "/MediaBox [0 0 144 72] /CropBox [0 0 0 0]"};
+    const auto page = Open(empty)->GetPageImage(0);
+    EXPECT_EQ(page->GetSize(), (VObj::CSize{600, 300}));
+    EXPECT_EQ(GetPixel(*page, 150, 150), 0x0000FFu);
+}
+
+TEST_F(PdfPages, ALongFileIsOpenedOnce) {
+    const std::vector<Tests::CSamplePage> pages(5000, {""});
+    const std::string bytes = Tests::MakePdf(pages);
+    const auto open = [&] {
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_TRUE(Tests::GetImageServices()->Open(folder / u"a.pdf", nullptr)->GetPageInfo(4999));
+        return std::chrono::steady_clock::now() - start;
+    };
+    Write(u"a.pdf", bytes);
+    const auto first = open();
+    EXPECT_LT(open(), first / 4);
+    // Another one in its place is not taken for it.
+    Write(u"a.pdf", Tests::MakePdf({pages.begin(), pages.begin() + 200}));
+    EXPECT_EQ(Tests::GetImageServices()->Open(folder / u"a.pdf", nullptr)->GetPageCount(), 200);
+    Tests::GetImageServices()->ReleaseMemory();
+}
+
+/// Asks nobody.
+class CKnownPassword final : public Image::IImagePasswordCallback {
+public:
+    bool GetPassword(VObj::CUnicodeString& password, bool, int32_t) override {
+        ++requests;
+        password = u"wrong" + VObj::UnicodeStr(requests);
+        return true;
+    }
+    bool CanRequestPassword() const override { return false; }
+
+    int32_t requests = 0;
+};
+
+TEST_F(PdfPages, AWrongPasswordIsAskedForAgainOnlyWhereSomebodyCanAnswer) {
+    const auto callback = VObj::Make<CKnownPassword>();
+    const VObj::CUnicodeString path = Write(u"a.pdf", Tests::MakeProtectedPdf());
+    EXPECT_RAISES(Tests::GetImageServices()->Open(path, callback), VObj::ERR_IMAGE_PASSWORD_NEEDED);
+    EXPECT_EQ(callback->requests, 1);
 }
 
 /// What a page shows may stand in its parents, and what it leads to may be a chain that no stack is long enough for.
@@ -191,7 +244,8 @@ TEST_F(PdfPages, OnlyWhatCanBeSeenIsTakenFromThem) {
         file.Add("<< /Next " + std::to_string(i + 1) + " 0 R >>");
     }
     const auto opened = Open(file.Write(""));
-    const auto withoutMarks = opened->Render(0, 72, true);
+    opened->SetWithoutAnnotations(true);
+    const auto withoutMarks = opened->Render(0, 72);
     EXPECT_EQ(withoutMarks->GetSize(), (VObj::CSize{72, 144}));
     EXPECT_EQ(GetPixel(*withoutMarks, 30, 10), 0x0000FFu);
     EXPECT_EQ(GetPixel(*withoutMarks, 30, 130), 0xFF0000u);
@@ -254,7 +308,7 @@ TEST_F(PdfPages, AnEndlessPageIsAnErrorAndTheOthersAreNot) {
     const auto file = Open(MakeEndlessPdf());
     EXPECT_RAISES(file->GetPageImage(0), VObj::ERR_IMAGE_NOT_READABLE);
     EXPECT_EQ(file->GetPageImage(1)->GetSize(), (VObj::CSize{16, 8}));
-    EXPECT_EQ(file->Render(1, 72, false)->GetSize(), (VObj::CSize{144, 72}));
+    EXPECT_EQ(file->Render(1, 72)->GetSize(), (VObj::CSize{144, 72}));
 }
 
 TEST_F(PdfPages, SizesThatCannotBeTrueAreSurvived) {
@@ -343,7 +397,7 @@ TEST_F(PdfPages, ABusyReaderEndsWithTheProcessThatAskedIt) {
         const VObj::CUnicodeString path = Write(u"a.pdf", MakeEndlessPdf());
         const Tests::COtherProcess host([&] {
             const auto file = VObj::As<Image::IPdfImageFile>(Tests::GetImageServices()->Open(path, nullptr));
-            file->Render(1, 72, false);
+            file->Render(1, 72);
             if (fork() == 0) {
                 KeepSockets();
                 alarm(3);
@@ -360,13 +414,14 @@ TEST_F(PdfPages, ABusyReaderEndsWithTheProcessThatAskedIt) {
 
 TEST_F(PdfPages, AForkedProcessLeavesTheReaderAlone) {
     auto file = Open(MakeScan());
-    file->Render(0, 72, false);
+    file->Render(0, 72);
     EXPECT_TRUE(Tests::COtherProcess([&] {
-                    const bool isShown = file->Render(0, 72, true)->GetSize() == VObj::CSize{144, 72};
+                    file->SetWithoutAnnotations(true);
+                    const bool isShown = file->Render(0, 72)->GetSize() == VObj::CSize{144, 72};
                     file = nullptr;
                     return isShown;
                 }).Wait());
-    EXPECT_EQ(file->Render(0, 72, false)->GetSize(), (VObj::CSize{144, 72}));
+    EXPECT_EQ(file->Render(0, 72)->GetSize(), (VObj::CSize{144, 72}));
 }
 
 }  // namespace

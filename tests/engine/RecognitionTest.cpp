@@ -139,6 +139,7 @@ TEST(Recognition, ReadsPagesHoweverTheyLie) {
          },
          ETurn::UpsideDown},
         {"in uneven light", [](auto& page) { page.Shade(0.4); }, ETurn::None, false},
+        {"in a deep shadow", [](auto& page) { page.Shade(0.12); }, ETurn::None, false},
         {"inverted", [](auto& page) { page.Invert(); }, ETurn::None, false},
     };
     for (const auto& [name, spoil, turn, isInkDark] : cases) {
@@ -202,10 +203,69 @@ TEST(Recognition, ReadsSigns) {
         page.Write("EXIT", 200, 160);
         page.Scale(times);
         CWork work(page);
+        EXPECT_FALSE(work.session->IsPageEmpty({}, {}, nullptr));
         work.Analyze();
         work.Recognize();
         EXPECT_EQ(work.GetText(), "EXIT");
     }
+}
+
+TEST(Recognition, ReadsPagesThatAreMostlyCovered) {
+    Tests::CDrawnPage page({1500, 1900});
+    page.Write(Story, 150, 150);
+    page.Fill({100, 600, 1400, 1850}, 90);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+
+    const auto excluded = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    excluded->SetRect({0, 560, 1499, 1900});
+    const auto rest = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+    work.session->AnalyzePageLayout(excluded.Get(), work.params, *rest, nullptr);
+    ASSERT_EQ(rest->root->children.size(), 1u);
+    EXPECT_EQ(rest->root->children[0]->GetKind(), EBlockKind::Text);
+}
+
+TEST(Recognition, TellsWhatWordsLookLike) {
+    const auto measure = [](const std::function<void(Tests::CDrawnPage&)>& change) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        change(page);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        TextLayout::CWordLook sum;
+        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+        for (const TextLayout::CRecognizedWord& word : text->words) {
+            sum.stem += word.look.stem;
+            sum.slant += word.look.slant;
+        }
+        const auto count = static_cast<int32_t>(text->words.size());
+        return TextLayout::CWordLook{sum.stem / count, sum.slant / count};
+    };
+    const TextLayout::CWordLook plain = measure([](auto&) {});
+    const TextLayout::CWordLook bold = measure([](auto& page) { page.Write(Story, 152, 250); });
+    const TextLayout::CWordLook italic = measure([](auto& page) { page.Lean(12); });
+    EXPECT_GT(bold.stem, plain.stem * 13 / 10);
+    EXPECT_LT(plain.slant, 4);
+    EXPECT_GT(italic.slant, 8);
+}
+
+TEST(Recognition, ReadsBullets) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    for (const int y : {230, 410}) {
+        page.Fill({163, y, 175, y + 16}, 0);  // round enough for a dot
+        page.Fill({161, y + 2, 177, y + 14}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith("\u2022 The old clock"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
 TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
@@ -229,6 +289,28 @@ TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
             EXPECT_EQ(CWork(*page).session->DetectOrientation({}, {}, English(), nullptr), turn);
             page->Turn(1);
         }
+    }
+}
+
+TEST(Recognition, GuessesTheResolution) {
+    const struct {
+        VObj::CSize size;
+        float scale;
+        VObj::CInterval allowed;
+        int32_t resolution;
+    } cases[] = {
+        {{2480, 3508}, 1, {40, 1200}, 300},  // A4
+        {{2480, 3508}, 0.5, {40, 1200}, 150}, {{2480, 3508}, 1, {40, 200}, -1},
+        {{1500, 900}, 1, {40, 1200}, 240},  // a cut: as if its letters were of 11 points
+        {{1500, 900}, 2, {40, 1200}, 600},
+    };
+    for (const auto& [size, scale, allowed, resolution] : cases) {
+        Tests::CDrawnPage page(size);
+        page.Write(Story, 150, 250);
+        page.Scale(scale);
+        CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 72);
+        EXPECT_EQ(work.session->EvaluateImageOperation({}, {{}, true, allowed}, nullptr), resolution)
+            << size.width << " x " << scale;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "TextSamples.h"
 
+#include "support/Bytes.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 
@@ -14,29 +15,59 @@ namespace {
 using Synthesis::TParagraphExtraction;
 using Tests::IdOf;
 
-TEST(TextParagraphs, AreFoundByThePlacesOfLines) {
-    using CLines = std::vector<Tests::CSampleLine>;
+TEST(TextParagraphs, AreThoseThatOneSees) {
+    using CLines = std::vector<Tests::CPrintedLine>;
     const struct {
-        const char* lines;
+        const char* name;
         CLines text;
-        const char* paragraphs;
+        std::vector<int> lineCounts;
     } cases[] = {
-        {"none", {}, ""},
-        {"full", {{u"aaaa bbbb", 0, 0}, {u"cccc dddd", 0, 30}, {u"eeee", 0, 60}}, "aaaa bbbb/cccc dddd/eeee"},
-        {"with room for the next word",
-         {{u"aaaa", 0, 0}, {u"cccc dddd", 0, 30}, {u"eeee", 0, 60}},
-         "aaaa|cccc dddd/eeee"},
-        {"indented",
-         {{u"aaaa bbbbb", 0, 0}, {u"cccc dddd", 20, 30}, {u"eeeeeee eee", 0, 60}},
-         "aaaa bbbbb|cccc dddd/eeeeeee eee"},
+        {"none", {}, {}},
+        {"first lines are indented",
+         {{u"The old clock on the wall had stopped long ago and", 40, 1000, 0},
+          {u"nobody in the village knew how to mend it, and so", 0, 1000, 50},
+          {u"the children learned to read the time from the sun.", 0, 1000, 100},
+          {u"When summer came to an end, a stranger with a box", 40, 1000, 150},
+          {u"of small brass wheels knocked at the first door.", 0, 900, 200}},
+         {3, 2}},
+        {"last lines are short",
+         {{u"The old clock on the wall had stopped long ago and", 0, 1000, 0},
+          {u"nobody in the village could mend it.", 0, 690, 50},
+          {u"When summer came to an end, a stranger with a box", 0, 1000, 100},
+          {u"of small brass wheels knocked at the first door, as", 0, 1000, 150},
+          {u"others had done.", 0, 320, 200}},
+         {2, 3}},
+        {"ragged lines end before words that don't fit",
+         {{u"The old clock on the wall had stopped", 0, 800, 0},
+          {u"notwithstanding all that the village had done", 0, 960, 50},
+          {u"for it, and so children learned to read", 0, 830, 100},
+          {u"extraordinarily fast from the sun alone", 0, 900, 150}},
+         {4}},
         {"apart",
-         {{u"aaaa bbbb", 0, 0}, {u"cccc dddd", 0, 30}, {u"eeee ffff", 0, 90}, {u"gggg", 0, 120}},
-         "aaaa bbbb/cccc dddd|eeee ffff/gggg"},
+         {{u"The old clock on the wall had stopped long ago and", 0, 1000, 0},
+          {u"nobody in the village knew how to mend it, or to", 0, 1000, 50},
+          {u"read the time without it on a day without any sun.", 0, 1000, 100},
+          {u"When summer came to an end, a stranger with a box", 0, 1000, 180},
+          {u"of small brass wheels knocked at the first door.", 0, 1000, 230}},
+         {3, 2}},
+        {"heading and items",
+         {{u"The village", 0, 330, 0, 60},
+          {u"Three things were known of it by those who never", 0, 1000, 60},
+          {u"had been there:", 0, 300, 110},
+          {u"\u2022 a clock that had stopped long ago, so that its", 0, 1000, 160},
+          {u"people were late", 30, 350, 210},
+          {u"\u2022 a tower", 0, 200, 260},
+          {u"\u2022 the wheels of a stranger", 0, 500, 310}},
+         {1, 2, 2, 1, 1}},
     };
     const auto storage = Tests::MakeTextStorage();
-    for (const auto& [lines, text, paragraphs] : cases) {
-        storage->SetRecognizedText(IdOf(1), Tests::Recognized(text), TParagraphExtraction::Normal);
-        EXPECT_EQ(Tests::TextOf(*storage, 1), paragraphs) << "lines " << lines;
+    for (const auto& [name, text, lineCounts] : cases) {
+        storage->SetRecognizedText(IdOf(1), Tests::Printed(text), TParagraphExtraction::Normal);
+        std::vector<int> found;
+        for (const auto& paragraph : Tests::FindText(*storage, 1)->GetParagraphs()) {
+            found.push_back(paragraph->GetLineCount());
+        }
+        EXPECT_EQ(found, lineCounts) << name;
     }
 }
 
@@ -65,6 +96,7 @@ TEST(TextStyles, AreThereFromTheStartAndSurviveDamage) {
     styles->AddParagraphStyle(heading);
     styles->AddCharacterStyle({IdOf(2), IdOf(1), heading.params, {ECharParam::Size}});
     data->SetLegacyValue(-5);
+    data->SetRunningTitles({{u"chapter", false, 80000, 180}});
     const auto loaded = VObj::CreateObject<IDocumentGlobalData>(u"Text.DocumentGlobalData");
     const VObj::CPtr<IStyleCollection> loadedStyles = loaded->GetStyles();
     VObj::CopyObject(*data, *loaded);
@@ -72,10 +104,59 @@ TEST(TextStyles, AreThereFromTheStartAndSurviveDamage) {
     EXPECT_EQ(loadedStyles->FindParagraphStyle(IdOf(1)), heading);
     EXPECT_EQ(loadedStyles->FindCharacterStyle(IdOf(2))->paragraphStyle, IdOf(1));
     EXPECT_EQ(loaded->GetLegacyValue(), -5);
+    EXPECT_EQ(loaded->GetRunningTitles(), data->GetRunningTitles());
     Tests::ExpectSurvivesDamage(VObj::StoredBytes(*data), [&](VObj::CArchive& archive) {
         loaded->Serialize(archive);
         ASSERT_TRUE(loadedStyles->FindParagraphStyle(loadedStyles->GetDefaultStyleId()));
     });
+}
+
+TEST(TextStyles, AreReplacedAllOrNone) {
+    const auto data = VObj::CreateObject<IDocumentGlobalData>(u"Text.DocumentGlobalData");
+    const VObj::CPtr<IStyleCollection> styles = data->GetStyles();
+    const CParagraphStyle plain = styles->GetAt(0);
+    const CParagraphStyle heading{IdOf(1), u"", EStyleRole::Heading, 1, {}};
+    EXPECT_INTERNAL_ERROR(styles->SetStyles({heading}, {}));
+    EXPECT_INTERNAL_ERROR(styles->SetStyles({plain, heading, heading}, {}));
+    EXPECT_INTERNAL_ERROR(styles->SetStyles({plain}, {{IdOf(2), IdOf(1), {}, {}}}));
+    EXPECT_EQ(styles->GetCount(), 1);
+    styles->SetStyles({heading, plain}, {{IdOf(2), IdOf(1), {}, {}}});
+    EXPECT_EQ(styles->GetAt(0), heading);
+    EXPECT_EQ(styles->GetCharacterStyles().size(), 1u);
+}
+
+TEST(TextStyles, LoadTheFirstForm) {
+    const VObj::CBytes stored = Tests::Bytes(
+        "00070000000000000002000000AA9A4F10CEE47643A4DE5A1AD40CBFC8287B00310030003400460039004100410041002D00"
+        "45003400430045002D0034003300370036002D0041003400440045002D003500410031004100440034003000430042004600"
+        "430038007D007C00310000000000FFFFFFFF00000000000000000000000000000000000000000000000000E8030000000000"
+        "00000000FFFFFFFEFFFFFFFE0001000000000000000000000000000000044D0069006E006500020000000200000000000000"
+        "000000000000000000000000001801000000000000E803000000000000000000FFFFFFFEFFFFFFFE00010000000200000000"
+        "0000000000000000000000010000000000000000000000000000000000000000000000000000000000000000180100000000"
+        "0000E803000000000000000000FFFFFFFEFFFFFFFE00000404000000");
+    const auto data = VObj::CreateObject<IDocumentGlobalData>(u"Text.DocumentGlobalData");
+    data->SetRunningTitles({{}});
+    VObj::LoadStoredBytes(*data, stored, u"old");
+    EXPECT_EQ(data->GetLegacyValue(), 7);
+    EXPECT_EQ(data->GetStyles()->FindParagraphStyle(IdOf(1))->params.size, 280);
+    EXPECT_EQ(data->GetStyles()->FindCharacterStyle(IdOf(2))->overridden, CCharParamSet{ECharParam::Size});
+    EXPECT_TRUE(data->GetRunningTitles().empty());
+}
+
+TEST(PageStructure, KnowsWhichParagraphsStandOutsideTheFlow) {
+    const auto storage = Tests::MakeTextStorage();
+    storage->SetRecognizedText(IdOf(1), Tests::Recognized({{u"title"}, {u"text", 0, 40}}),
+                               TParagraphExtraction::SingleLines);
+    const auto text = Tests::FindText(*storage, 1);
+    const auto structure = VObj::CreateObject<IPageStructure>(u"Text::PageStructure");
+    structure->Bind(storage, VObj::CreateObject<IDocumentGlobalData>(u"Text.DocumentGlobalData"));
+    const CStructureEntry entry{IdOf(1), {{0, 0, 50, 20}}};
+    structure->SetContent({{{{{entry}}}}, {}, {}});
+    EXPECT_TRUE(entry.Includes(*text->GetParagraphs()[0]));
+    EXPECT_FALSE(entry.Includes(*text->GetParagraphs()[1]));
+    EXPECT_EQ(structure->Find(IdOf(1)), std::nullopt);
+    text->Replace(1, 0, 4, u"");
+    EXPECT_EQ(structure->Find(IdOf(1)), (CStructurePlace{0, 0, 0}));
 }
 
 TEST(PageStructure, LeavesOutTextsThatAreGone) {

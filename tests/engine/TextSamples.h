@@ -44,6 +44,51 @@ inline TextLayout::CRecognizedText Recognized(const std::vector<CSampleLine>& li
     return result;
 }
 
+/// A line as it stands in print: letters are as wide and as high as theirs are, and fill it.
+struct CPrintedLine {
+    const char16_t* text;
+    int left = 0;
+    int right = 1000;
+    int baseline = 0;
+    /// Of the font, in pixels.
+    int size = 40;
+};
+
+inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& lines) {
+    const auto isOneOf = [](char16_t letter, VObj::CUnicodeStringView letters) {
+        return letters.find(letter) != letters.npos;
+    };
+    const auto widthOf = [&](char16_t letter) {
+        return isOneOf(letter, u"ijl.,:") ? 0.3 : isOneOf(letter, u"mwMW") ? 0.8 : isOneOf(letter, u" frt") ? 0.4 : 0.5;
+    };
+    TextLayout::CRecognizedText result;
+    for (const CPrintedLine& line : lines) {
+        double length = 0;
+        for (const char16_t letter : VObj::CUnicodeStringView(line.text)) {
+            length += widthOf(letter);
+        }
+        result.AddLine({line.left, line.baseline - line.size * 2 / 3, line.right, line.baseline + line.size / 5});
+        double left = line.left;
+        bool isInWord = false;
+        for (const char16_t letter : VObj::CUnicodeStringView(line.text)) {
+            const double right = left + widthOf(letter) * (line.right - line.left) / length;
+            if (letter != u' ' && !isInWord) {
+                result.AddWord(u"English");
+            }
+            isInWord = letter != u' ';
+            if (isInWord) {
+                const int height = line.size * (isOneOf(letter, u"acemnorsuvwxz") ? 45 : 67) / 100;
+                result.AddChar({&letter, 1}, {{static_cast<int>(left) + 1, line.baseline - height,
+                                               static_cast<int>(right) - 1, line.baseline},
+                                              90,
+                                              false});
+            }
+            left = right;
+        }
+    }
+    return result;
+}
+
 inline VObj::CPtr<TextLayout::ITextStorage> MakeTextStorage() {
     return VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
 }

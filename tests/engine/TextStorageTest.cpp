@@ -1,5 +1,6 @@
 #include "TextSamples.h"
 
+#include "support/Bytes.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 
@@ -164,7 +165,7 @@ TEST_F(TextStorage, TellsOfEachChangeOnce) {
 
 VObj::CPtr<ITextStorage> MakeSample() {
     const auto storage = Tests::MakeTextStorage();
-    storage->SetRecognizedText(IdOf(3), Recognized({{u"One line"}, {u"and ?n\u00F6ther", 5, 30}}),
+    storage->SetRecognizedText(IdOf(3), Recognized({{u"One line"}, {u"and ?n\u00F6t", 5, 30}}),
                                TParagraphExtraction::Normal);
     storage->SetTable(IdOf(2), {{0, 50, 100}, {0, 50}, {{{0, 0, 1, 1}, IdOf(4)}, {{1, 0, 2, 1}, IdOf(5)}}});
     storage->SetRecognizedText(IdOf(5), Recognized({{u"cell", -7, 9}}), TParagraphExtraction::SingleLines);
@@ -172,19 +173,99 @@ VObj::CPtr<ITextStorage> MakeSample() {
     const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
     region->SetRect({1, 2, 3, 4});
     storage->GetPicture(IdOf(6))->SetRegion(*region);
+
+    CRecognizedText measured = Recognized({{u"bold"}});
+    measured.words[0].look = {230, 14};
+    storage->SetRecognizedText(IdOf(7), std::move(measured), TParagraphExtraction::Normal);
+    const auto text = Tests::FindText(*storage, 7);
+    text->SetHasFileFonts(true);
+    CCharParams params;
+    params.isBold = true;
+    text->SetCharParams(0, 0, 2, params, {ECharParam::Bold});
+    CParagraphFormat format;
+    format.spaceBefore = 600;
+    text->SetParagraphFormat(0, format);
     return storage;
 }
 
 TEST_F(TextStorage, StoresEverything) {
     const auto sample = MakeSample();
+    sample->SetLexicalTokens({{IdOf(7), 4, {{0, {{0, 0, 20, 20}}, {10, 10}}, {2, {}, {}}}}});
     VObj::CopyObject(*sample, *storage);
     EXPECT_EQ(VObj::StoredBytes(*storage), VObj::StoredBytes(*sample));
-    EXPECT_EQ(TextOf(*storage, 3), "One line/and ?n\u00F6ther");
+    EXPECT_EQ(TextOf(*storage, 3), "One line/and ?n\u00F6t");
     EXPECT_EQ(*storage->GetRecognizedText(IdOf(3)), *sample->GetRecognizedText(IdOf(3)));
     EXPECT_EQ(Text(3)->GetRecognized(0, 9).rect, (VObj::CRect{5, 30, 15, 50}));
     EXPECT_EQ(VObj::As<ITextBarcode>(storage->FindElement(IdOf(1)))->GetText(), u"\xD800 12");
     EXPECT_EQ(storage->GetPicture(IdOf(6))->GetRegion()->GetBoundingRect(), (VObj::CRect{1, 2, 3, 4}));
-    EXPECT_EQ(storage->GetElements().size(), 6u);
+    EXPECT_EQ(storage->GetElements().size(), 7u);
+    EXPECT_EQ(storage->GetRecognizedText(IdOf(7))->words[0].look, (CWordLook{230, 14}));
+    EXPECT_TRUE(Text(7)->HasFileFonts());
+    EXPECT_EQ(storage->GetLexicalTokens(), sample->GetLexicalTokens());
+    storage->SetRecognizedText(IdOf(7), Recognized({{u"anew"}}), TParagraphExtraction::Normal);
+    EXPECT_TRUE(storage->GetLexicalTokens().empty());
+}
+
+TEST_F(TextStorage, LoadsTheFirstForm) {
+    const VObj::CBytes stored = Tests::Bytes(
+        "000300000003AA9A4F10CEE47643A4DE5A1AD40CBFC8000000000000000000E803000000000000000000FFFFFFFEFFFFFFFE"
+        "00AA9A4F10CEE47643A4DE5A1AD40CBFC8000000000000000000E803000000000000000000FFFFFFFEFFFFFFFE01AA9A4F10"
+        "CEE47643A4DE5A1AD40CBFC8000000000000000000E803000001000000000000FFFFFFFEFFFFFFFE00010000000000000000"
+        "B00400000001FFFFFFFE0000020000000101000000000000000000000000000000020000000745006E0067006C0069007300"
+        "6800064700650072006D0061006E000461622063010400002828020002030100002814B400000014B514000014B401010000"
+        "00000000000000000000000000000001046162206300030102010102000104010000");
+    VObj::LoadStoredBytes(*storage, stored, u"old");
+    EXPECT_EQ(TextOf(*storage, 1), "ab c");
+    const CParagraph& paragraph = *Text(1)->GetParagraphs()[0];
+    EXPECT_EQ(paragraph.format.firstLineIndent, 1200);
+    EXPECT_FALSE(paragraph.format.isByHand);
+    EXPECT_TRUE(paragraph.params.At(0).isBold && paragraph.params.At(0).byHand.IsEmpty());
+    EXPECT_TRUE(paragraph.params.At(1).isSuspicious);
+    EXPECT_EQ(storage->GetRecognizedText(IdOf(1))->words[1].look, CWordLook());
+}
+
+TEST_F(TextStorage, TakesBackOnlyWhatSynthesisHasSet) {
+    Read(1, {{u"exam-"}});
+    const auto text = Text(1);
+    CCharParams italic;
+    italic.isItalic = true;
+    text->SetCharParams(0, 0, 1, italic, {ECharParam::Italic, ECharParam::Suspicious});
+    text->InsertParagraph(1, *text->GetParagraphs()[0]);
+    CParagraphFormat centered;
+    centered.alignment = EAlignment::Center;
+    text->SetParagraphFormat(1, centered);
+    text->Replace(1, 4, 5, u"\u00AC");
+    const VObj::CBytes edited = VObj::StoredBytes(*storage);
+
+    // As synthesis does.
+    CParagraphs paragraphs = text->GetParagraphs();
+    for (auto& shared : paragraphs) {
+        CParagraph paragraph = *shared;
+        paragraph.text.back() = u'\u00AC';
+        paragraph.params = {};
+        for (const auto& run : shared->params.GetRuns()) {
+            CCharParams params = run.value;
+            params.style = IdOf(8);
+            params.size = 240;
+            params.fontName = u"Arial";
+            paragraph.params.Append(run.end - run.begin, params);
+        }
+        if (!paragraph.format.isByHand) {
+            paragraph.format.indent = 300;
+        }
+        shared = std::make_shared<const CParagraph>(std::move(paragraph));
+    }
+    text->SetParagraphs(paragraphs);
+    text->SetTextKind(ETextKind::RunningTitle);
+    EXPECT_NE(VObj::StoredBytes(*storage), edited);
+
+    text->SetHasFileFonts(true);
+    storage->ResetFormatting();
+    EXPECT_EQ(text->GetParagraphs()[0]->params.At(1).size, 240);
+    text->SetHasFileFonts(false);
+    storage->ResetFormatting();
+    text->Replace(1, 4, 5, u"\u00AC");
+    EXPECT_EQ(VObj::StoredBytes(*storage), edited);
 }
 
 TEST_F(TextStorage, SurvivesDamagedTexts) {

@@ -189,6 +189,20 @@ TEST(FileSystem, ABackslashInANameLeadsNowhere) {
     EXPECT_EQ(unlink(odd.c_str()), 0);
 }
 
+/// Old systems wrote "Größe.txt" so.
+TEST(FileSystem, NamesNeedNotBeUtf8) {
+    const CTestFolder folder;
+    std::ofstream(ToUtf8(folder / u"Gr") +
+                  "\xF6\xDF"
+                  "e.txt")
+        << "text";
+    const CArray<CUnicodeString> names = Names(folder / u"");
+    ASSERT_EQ(names.size(), 1);
+    EXPECT_EQ(ReadText(folder / names[0]), "text");
+    FileSystem::Move(folder / names[0], folder / (u"\U0001F600" + names[0]));
+    EXPECT_EQ(Names(folder / u""), CArray<CUnicodeString>{u"\U0001F600" + names[0]});
+}
+
 /// The test's folder and the one in memory lie on different file systems.
 TEST(FileSystem, MovesWholeTreesOrNothing) {
     const CTestFolder disk;

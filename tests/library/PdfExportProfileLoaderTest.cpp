@@ -85,9 +85,9 @@ TEST_F(PdfExportProfileLoader, ReadsEachProfileOnceItCan) {
 TEST_F(PdfExportProfileLoader, FillsParametersForTheExport) {
     const auto params = VObj::CreateObject<Export::IPdfPicturesParams>(u"Export.PdfPicturesParams");
     LoadNamedPdfExportProfile(u"MaxQuality", *params);
-    EXPECT_EQ(params->GetPictures().jpegQuality, 80);
+    EXPECT_EQ(params->values.pictures.jpegQuality, 80);
     LoadPdfExportProfile(CompactSize, *params);
-    EXPECT_EQ(params->GetPictures().jpegQuality, 30);
+    EXPECT_EQ(params->values.pictures.jpegQuality, 30);
     EXPECT_TRUE(GetPdfExportProfilePicturesFlag(*loader, CompactSize));
     EXPECT_FALSE(GetPdfExportProfilePicturesFlag(*loader, MaxSpeed));
 }

@@ -1,6 +1,7 @@
 #include "Options/Translators/TechnologyParamsCreator.h"
 
 #include "Library/KavariOptions.h"
+#include "Options/Fonts/DefaultFonts.h"
 #include "Options/OcrLanguage.h"
 #include "Options/Translators/BlockOptionsTranslators.h"
 #include "Options/Translators/RecognitionValues.h"
@@ -208,6 +209,19 @@ TEST_F(TechnologyParamsCreator, PutsFontsTogether) {
     EXPECT_NE(VObj::As<Fonts::ICompositFontFactory>(withStandard->pdfFonts), nullptr);
     options.SetAttributes({});
     EXPECT_NE(VObj::As<Fonts::ICompositFontFactory>(fonts(false)->documentFonts), nullptr);
+}
+
+/// Of the 54 families that are allowed, Debian has none.
+TEST_F(TechnologyParamsCreator, FindsFontsWithDefaultOptions) {
+    const CFontFactoryCreator creator(VObj::CPtr(document->GetFontsOptions()), {}, {});
+    const auto fonts = creator.CreateSynthesisFontFactories(true);
+    EXPECT_TRUE(fonts->documentFonts->FindFont(u"Times New Roman", {}));
+    EXPECT_TRUE(fonts->documentFonts->FindFontFor(U'\u0416', {}));
+    EXPECT_TRUE(fonts->pdfFonts->FindFont(u"Helvetica", {}));
+    const auto filter = VObj::CreateObject<Fonts::IFilteredFontFactory>(u"FontSupport.FilteredFontFactory");
+    for (const VObj::CUnicodeStringView name : GetDefaultFontNames()) {
+        EXPECT_EQ(filter->GetComparedName(name), name);
+    }
 }
 
 TEST_F(TechnologyParamsCreator, TranslatesBarcodes) {

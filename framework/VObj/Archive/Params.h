@@ -20,11 +20,20 @@
 ///
 ///     VObj::Creatable<ITableParams>(u"Component.TableParams"),  // in the component's Registry.cpp
 ///
-/// Records that hold objects are compared by `IsEqualBySerialization`.
+/// A record may hold that name itself, as `ClassName`: `VObj::Creatable<ITableParams>()`. Records that hold objects are
+/// compared by `IsEqualBySerialization`.
 namespace VObj {
 
 template <class Record>
-class TParams : public virtual IObject {
+struct TRecordName {};
+template <class Record>
+requires requires { Record::ClassName; }
+struct TRecordName<Record> {
+    static constexpr const char16_t* ClassName = Record::ClassName;
+};
+
+template <class Record>
+class TParams : public virtual IObject, public TRecordName<Record> {
 public:
     Record values;
 

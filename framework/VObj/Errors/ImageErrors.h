@@ -7,6 +7,8 @@ namespace VObj {
 
 /// %0 is the file.
 extern VOBJ_API const TError<1> ERR_IMAGE_NOT_READABLE;
+/// A warning. %0 is the file.
+extern VOBJ_API const TError<1> ERR_IMAGE_PARTLY_DAMAGED;
 /// %0 is the file.
 extern VOBJ_API const TError<1> ERR_IMAGE_TOO_LARGE;
 /// %0 is the file.

@@ -120,7 +120,7 @@ void CopyTree(const CArray<CEntry>& entries, const CUnicodeString& from, const C
 CUnicodeString ResolveLinks(CUnicodeStringView path) {
     std::error_code error;
     const std::filesystem::path resolved = std::filesystem::canonical(Native(path), error);
-    return error ? CUnicodeString(path) : FromUtf8(resolved.native());
+    return error ? CUnicodeString(path) : SystemCalls::FromNativePath(resolved.native());
 }
 
 int CmpNames(CUnicodeStringView a, CUnicodeStringView b) {
@@ -201,9 +201,8 @@ CArray<CEntry> List(CUnicodeStringView folder, CUnicodeStringView mask) {
     std::filesystem::directory_iterator entry(Native(folder), error);
     for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
         const CString native = entry->path().filename().native();
-        CUnicodeString name = FromUtf8(native);
-        // One with a "\" in its name, or with bytes that are no UTF-8, is left out: a path made of the name
-        // would lead elsewhere.
+        CUnicodeString name = SystemCalls::FromNativePath(native);
+        // One with a "\" in its name is left out: a path made of the name would lead elsewhere.
         const bool canBeNamed = SystemCalls::NativePath(name) == native;
         if (canBeNamed && (mask == u"*.*" || FitsMask(name, mask))) {
             std::error_code unknown;

@@ -81,7 +81,7 @@ const CFile* MakeVirtualRoot() {
 
 CUnicodeString GetEXEFileName() {
     std::error_code error;
-    return FromUtf8(std::filesystem::read_symlink("/proc/self/exe", error).native());
+    return SystemCalls::FromNativePath(std::filesystem::read_symlink("/proc/self/exe", error).native());
 }
 
 CUnicodeString GetBinariesDir() {

@@ -80,7 +80,7 @@ CUnicodeString CanonicalizePath(CUnicodeStringView path) {
     if (!result.has_filename()) {
         result = result.parent_path();
     }
-    return FromUtf8(result.native());
+    return SystemCalls::FromNativePath(result.native());
 }
 
 bool IsPlainName(CUnicodeStringView name) {

@@ -81,11 +81,43 @@ void SetWitness(WitnessFunction witness) noexcept {
     currentWitness.store(witness);
 }
 
+/// Stands for the byte 0x80, the next ones for those behind it.
+constexpr char16_t FirstByte = 0xDC80;
+
 CString NativePath(CUnicodeStringView path) {
     Verify(path.find(u'\0') == path.npos);  // the system would take what stands before it for the path
-    CString native = ToUtf8(path);
+    const auto isByte = [](char16_t c) { return c >= FirstByte && c < FirstByte + 0x80; };
+    const auto isHighSurrogate = [](char16_t c) { return c >= 0xD800 && c < 0xDC00; };
+    CString native;
+    std::size_t done = 0;
+    for (std::size_t i = 0; i < path.size(); ++i) {
+        if (isByte(path[i]) && (i == 0 || !isHighSurrogate(path[i - 1]))) {
+            native += ToUtf8(path.substr(done, i - done));
+            native += static_cast<char>(path[i]);
+            done = i + 1;
+        }
+    }
+    native += ToUtf8(path.substr(done));
     std::ranges::replace(native, '\\', '/');
     return native;
+}
+
+CUnicodeString FromNativePath(std::string_view path) {
+    if (auto text = TryFromUtf8(path)) {
+        return std::move(*text);
+    }
+    CUnicodeString text;
+    while (!path.empty()) {
+        std::size_t length = 1;
+        std::optional<CUnicodeString> character;
+        for (std::size_t i = 1; i <= 4 && !character; ++i) {
+            character = TryFromUtf8(path.substr(0, i));
+            length = character ? i : 1;
+        }
+        text += character.value_or(CUnicodeString(1, static_cast<char16_t>(FirstByte + (path[0] & 0x7F))));
+        path.remove_prefix(length);
+    }
+    return text;
 }
 
 void Raise(int errorNumber, CUnicodeStringView path) {

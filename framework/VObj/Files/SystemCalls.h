@@ -29,8 +29,10 @@ struct CChange {
 using WitnessFunction = void (*)(const CChange& change);
 VOBJ_API void SetWitness(WitnessFunction witness) noexcept;
 
-/// The path as the system takes it.
+/// The path as the system takes it, and back. Bytes of a name that are no UTF-8, as in names from old systems, stand in
+/// the text as U+DC80 to U+DCFF, which are no characters.
 VOBJ_API CString NativePath(CUnicodeStringView path);
+VOBJ_API CUnicodeString FromNativePath(std::string_view path);
 /// Raises the failure that errno describes; a missing folder is told from a missing file.
 [[noreturn]] VOBJ_API void Raise(int errorNumber, CUnicodeStringView path);
 

@@ -59,6 +59,12 @@ constexpr CClassEntry Creatable(const char16_t* name, EStoredData storedData = E
             nullptr,
             EInstanceLife::UntilUnload};
 }
+/// The same for a class that knows its name.
+template <class C>
+requires requires { C::ClassName; }
+constexpr CClassEntry Creatable(EStoredData storedData = EStoredData::Allowed) {
+    return Creatable<C>(C::ClassName, storedData);
+}
 
 /// Stored data may not name a singleton: loading it would change what the whole process uses.
 template <class C>

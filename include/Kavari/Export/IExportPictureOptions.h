@@ -5,7 +5,7 @@
 
 namespace Kavari {
 
-/// How one format writes pictures.
+/// How one format writes pictures. The switch `CommonJbigDictionary` has no effect.
 class IExportPictureOptions : public IOptionsBase<TExportPictureOptions> {
 public:
     KAVARI_OPTION(TPictureColourControlType, ColourControlType);
@@ -13,6 +13,7 @@ public:
     /// -1 leaves it to the exporter.
     KAVARI_OPTION(int32_t, Resolution);
     KAVARI_OPTION(int32_t, JpegQuality);
+    /// No effect: black and white loses nothing.
     KAVARI_OPTION(int32_t, BwQuality);
     KAVARI_OPTION(VObj::CEnumSet<TColorPictureFormat>, ProhibitedColorFormats);
     KAVARI_OPTION(VObj::CEnumSet<TGrayPictureFormat>, ProhibitedGrayFormats);

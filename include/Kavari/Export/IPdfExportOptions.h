@@ -34,7 +34,8 @@ public:
     KAVARI_OPTION(TPdfEncryptionScope, EncryptionScope);
 };
 
-/// How a page image is split into a background, a mask of the text and its colours.
+/// How a page image is split into a background, a mask of the text and its colours. The switch
+/// `UpscaleAndSmoothingForTextMask` has no effect: letters stay as sharp as they were.
 class IPdfMrcExportOptions : public IOptionsBase<TPdfMrcExportOptions> {
 public:
     KAVARI_OPTION(CColor, BackgroundColor);
@@ -53,6 +54,7 @@ public:
     KAVARI_OPTION(int32_t, ResolutionValue);
 };
 
+/// The switch `NewImageProcessor` has no effect.
 class IPdfExportPictureOptions : public IOptionsBase<TPdfExportPictureOptions> {
 public:
     virtual IExportPictureOptions* GetPictureOptions() const = 0;
@@ -65,6 +67,8 @@ public:
     virtual bool IsEqual(const IPdfExportPictureOptions& other) const = 0;
 };
 
+/// These switches have no effect: `EmbedFonts`, since texts are always written with their fonts, `FormatTextRendering`,
+/// `ProcessImageInExport`, `ProhibitChangePictureFormatChooseScenario` and `UseUpscaleAndSmoothingForTextMaskMRC`.
 class IPdfExportOptions : public IExportFormatOptions<TPdfExportOptions> {
 public:
     KAVARI_OPTION(TPdfExportMode, ExportMode);
@@ -80,6 +84,7 @@ public:
     KAVARI_OPTION(TPdfExportTimeZone, TimeZone);
     KAVARI_OPTION(TExportPageOrientation, Orientation);
     KAVARI_OPTION(TPdfExportMrcMode, MrcMode);
+    /// No effect: the export mode says whether texts are seen.
     KAVARI_OPTION(TInvisibleTextMode, InvisibleTextMode);
     KAVARI_OPTION(int32_t, ThreadCount);
     virtual IPaperSizeExportOptions* GetPaperSizeOptions() const = 0;

@@ -15,7 +15,7 @@
 namespace Kavari {
 
 CAddImageProcessorFileHolder::~CAddImageProcessorFileHolder() {
-    if (!convertedPath.empty()) {
+    if (VObj::TempFile::IsTempFile(convertedPath)) {  // or else it was moved into the document
         VObj::WarnAndContinue([this] { VObj::TempFile::Delete(convertedPath); });
     }
 }
@@ -57,7 +57,11 @@ int32_t CAddImageProcessorFileHolder::OpenImageFile(CAddImagesHost& host) {
         return 1;
     }
     if (format == Image::EFileFormat::Pdf) {
-        kind = convertedPath.empty() ? TAddedFileKind::Pdf : TAddedFileKind::ConvertedSvg;
+        kind = TAddedFileKind::Pdf;
+    }
+    if (!convertedPath.empty()) {
+        kind = TAddedFileKind::ConvertedSvg;
+        format = Image::EFileFormat::Svg;
     }
     return file->GetPageCount();
 }

@@ -85,16 +85,20 @@ public:
     /// Called under the document's lock. The id stays null for a picture, which needs no source.
     void Register() {
         CBatchSourceImagesCollection& images = document.ChangeSourceImages();
-        if (picture || images.Has(id)) {
-            return;
+        if (!picture && !images.Has(id)) {
+            id = copy             ? images.AddNewCopy(std::move(*copy))
+                 : IsReferredTo() ? images.AddFileReference(file.GetPath(), file.GetPassword(), file.IsPdfSource())
+                                  // or what was found has gone meanwhile
+                                  : images.AddFileCopy(file.GetOpenedPath(), file.GetPassword(), file.IsPdfSource(),
+                                                       IsMoved() ? ESourceFile::Move : ESourceFile::Copy);
         }
-        if (copy) {
-            id = images.AddNewCopy(std::move(*copy));
-        } else if (IsReferredTo()) {
-            id = images.AddFileReference(file.GetPath(), file.GetPassword(), file.IsPdfSource());
-        } else {  // or what was found has gone meanwhile
-            id = images.AddFileCopy(file.GetOpenedPath(), file.GetPassword(), file.IsPdfSource(),
-                                    IsMoved() ? ESourceFile::Move : ESourceFile::Copy);
+        wasRegistered = true;
+    }
+    bool WasRegistered() const noexcept { return wasRegistered; }
+    /// While there are pages to come, the file stays even when somebody deletes those that are there.
+    void Hold() {
+        if (!held && file.GetPages().size() > 1) {
+            held.emplace(document, id);
         }
     }
 
@@ -110,7 +114,9 @@ private:
     const CFile& file;
     std::optional<CPreparedImageInfo> picture;
     std::optional<CBatchSourceImagesCollection::CNewCopy> copy;
+    std::optional<CBatchSourceImageLock> held;
     VObj::CGuid id;
+    bool wasRegistered = false;
 
     /// What is temporary would be gone some day.
     bool IsReferredTo() const {
@@ -195,47 +201,57 @@ void CBatchImageAdder::AddPages(const CFile& file) {
         if (ConcernsAllFiles(document, exception)) {
             throw;
         }
-        progress.pageCount -= static_cast<int32_t>(file.GetPages().size());
-        return host.ReportFileError(file.GetPath(), file.IsTemporary(), file.GetOpenedPath());
+        return PassOver(file);
     }
     AddPages(file, *source);
 }
 
+/// Called while the file's failure is being handled.
+void CBatchImageAdder::PassOver(const CFile& file) {
+    progress.pageCount -= static_cast<int32_t>(file.GetPages().size());
+    host.ReportFileError(file.GetPath(), file.IsTemporary(), file.GetOpenedPath());
+}
+
 void CBatchImageAdder::AddPages(const CFile& file, CSource& source) {
-    // While there are pages to come, the file stays even when somebody deletes those that are there.
-    std::optional<CBatchSourceImageLock> held;
-    const bool isPdf = file.IsPdfSource();
-    const bool hasAttachments = isPdf && HasOption(document, TImagePreprocessOptions::ExtractPdfAttachments);
     for (const int32_t index : file.GetPages()) {
         if (host.IsCancelled()) {
             return;
         }
         CPageCreateData data = Describe(file, index, source);
-        CBatchLock lock(document);
-        VObj::CRollback forgetting([this] { document.RemoveUnusedSourceImages(); });
-        source.Register();
-        if (!source.GetId().IsNull()) {
-            data.sourceImage = {source.GetId(), index, file.GetPassword()};
-            if (!held && file.GetPages().size() > 1) {
-                held.emplace(document, source.GetId());
+        try {
+            pages.push_back(AddPage(file, source, std::move(data)));
+        } catch (const VObj::CException& exception) {
+            if (source.WasRegistered() || ConcernsAllFiles(document, exception)) {
+                throw;
             }
+            return PassOver(file);  // it has gone meanwhile
         }
-        creator.ExpectPages(progress.pageCount - progress.pagesDone);
-        const VObj::CPtr<CBatchPage> page = creator.CreatePage(data);
-        if (isPdf) {
-            document.ChangePdfFontNames().AddPageFontNames(page->GetId(), source.fontNames);
-        }
-        if (hasAttachments) {
-            document.ChangePdfAttachments().ExtractPageAttachments(*page);
-        }
-        forgetting.Commit();
-        lock.Unlock();
-        pages.push_back(page);
         ++progress.pagesDone;
         if (index != file.GetPages().back()) {
             host.ReportProgress(progress);
         }
     }
+}
+
+VObj::CPtr<CBatchPage> CBatchImageAdder::AddPage(const CFile& file, CSource& source, CPageCreateData data) {
+    CBatchLock lock(document);
+    VObj::CRollback forgetting([this] { document.RemoveUnusedSourceImages(); });
+    source.Register();
+    if (!source.GetId().IsNull()) {
+        data.sourceImage = {source.GetId(), data.indexInSource, file.GetPassword()};
+        source.Hold();
+    }
+    creator.ExpectPages(progress.pageCount - progress.pagesDone);
+    VObj::CPtr<CBatchPage> page = creator.CreatePage(data);
+    if (file.IsPdfSource()) {
+        document.ChangePdfFontNames().AddPageFontNames(page->GetId(), source.fontNames);
+        if (HasOption(document, TImagePreprocessOptions::ExtractPdfAttachments)) {
+            document.ChangePdfAttachments().ExtractPageAttachments(*page);
+        }
+    }
+    forgetting.Commit();
+    lock.Unlock();
+    return page;
 }
 
 CPageCreateData CBatchImageAdder::Describe(const CFile& file, int32_t page, const CSource& source) {

@@ -57,6 +57,8 @@ private:
     void OpenFiles(const VObj::CArray<VObj::CUnicodeString>& paths);
     void AddPages(const CFile& file);
     void AddPages(const CFile& file, CSource& source);
+    VObj::CPtr<CBatchPage> AddPage(const CFile& file, CSource& source, CPageCreateData data);
+    void PassOver(const CFile& file);
     CPageCreateData Describe(const CFile& file, int32_t page, const CSource& source);
     CPageCreateData DescribePicture(TPageCreationKind kind);
     void TakeMetadata(PdfService::IPdfDocument& pdf);

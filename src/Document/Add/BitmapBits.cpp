@@ -7,7 +7,9 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
+#include <limits>
 
 namespace Kavari {
 
@@ -62,7 +64,10 @@ private:
 
 }  // namespace
 
-VObj::CPtr<Image::IImage> CreateImageFromBits(const CBitmapBits& bits) {
+VObj::CPtr<Image::IImage> CreateImageFromBits(const CBitmapBits& givenBits) {
+    CBitmapBits bits = givenBits;
+    Verify(bits.size.height > std::numeric_limits<int32_t>::min());
+    bits.size.height = std::abs(bits.size.height);
     const int64_t bytesPerRow = GetBytesPerRow(bits);
     const auto available = static_cast<int64_t>(bits.rows.size());
     Verify(bits.size.width >= 1 && bits.size.height >= 1 && bits.stride >= bytesPerRow && bytesPerRow <= available);

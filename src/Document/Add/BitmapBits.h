@@ -6,6 +6,6 @@
 namespace Kavari {
 
 /// The image that lies in the host's memory. Rows that reach beyond it, and sizes below 1, are an internal error.
-VObj::CPtr<Image::IImage> CreateImageFromBits(const CBitmapBits& bits);
+VObj::CPtr<Image::IImage> CreateImageFromBits(const CBitmapBits& givenBits);
 
 }  // namespace Kavari

@@ -47,7 +47,7 @@ private:
     IGenericTaskCallback& callback;
 };
 
-/// Reads a small page in a document that goes again.
+/// Reads and synthesises a small page in a document that goes again.
 void WarmUp(const IDocumentOptions& options, IGenericTaskCallback& taskCallback) {
     using Flag = TDocumentSettingsFlag;
     const auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
@@ -62,6 +62,7 @@ void WarmUp(const IDocumentOptions& options, IGenericTaskCallback& taskCallback)
     const VObj::CRollback stopping([&] { VObj::WarnAndContinue([&] { operation->Stop(); }); });
     operation->Start({.callback = callback});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
+    document->GetProcessor().SynthesizePages(document->GetPages().GetAllPages(), callback.Get());
 }
 
 }  // namespace

@@ -255,6 +255,15 @@ IDocumentCharRecognizer& CBatch::GetCharRecognizer() {
     return *parts->charRecognizer;
 }
 
+IDocumentExporter& CBatch::GetExporter() {
+    if (!Parts().exporter) {
+        auto exporter = VObj::CreateObject<IDocumentExporter>(u"Kavari.DocumentExporter");
+        exporter->SetDocument(*this);
+        parts->exporter = std::move(exporter);
+    }
+    return *parts->exporter;
+}
+
 IRecognizerSessionHolder& CBatch::GetRecognizerSessionHolder() {
     return GetPageSessionHolder().GetRecognizerSessionHolder();
 }
@@ -333,7 +342,12 @@ void CBatch::OnAfterChange(VObj::IObject&) {
     const bool wantsAnotherRecognizer =
         parts->pageSessions && parts->pageSessions->GetParams() != GetRecognizerSessionParams(*parts->options);
     if (wantsAnotherRecognizer) {
+        // The words that somebody has registered are known to the next one, too.
+        const CRecognizerDictionaries words = parts->pageSessions->GetRecognizerSessionHolder().GetDictionaryData();
         parts->pageSessions = nullptr;
+        if (!words.empty()) {
+            GetPageSessionHolder().GetRecognizerSessionHolder().ImportDictionaryData(words);
+        }
     }
 }
 

@@ -4,10 +4,10 @@
 #include "Document/Batch/BatchLocks.h"
 #include "Document/Batch/BatchSourceImages.h"
 #include "Document/Pages/PageArrays.h"
-#include "Document/Unavailable.h"
 
 #include <Kavari/GenericNotifySource.h>
 #include <Kavari/IDocument.h>
+#include <Kavari/IDocumentDataSetter.h>
 
 #include <VObj/Files/LoggedFile.h>
 
@@ -27,7 +27,10 @@ class IDocumentDebugOptions;
 ///
 /// Its parts exist while it is open. Their tables are one file, the header: the first level of the document's lock
 /// reads it, the last one writes what has changed (BatchLock.h). Whoever has the header has the document to himself.
-class CBatch final : public IDocument, private IGenericNotifySink {
+class CBatch final : public IDocument,
+                     public ZAZariruz::IDocumentDataSetter,
+                     public DAVovuvo::IDocumentDataSetter,
+                     private IGenericNotifySink {
 public:
     CBatch();
     ~CBatch() override;
@@ -62,6 +65,7 @@ public:
     IDocumentProcessor& GetProcessor() override;
     IDocumentCharRecognizer& GetCharRecognizer() override;
     IDocumentProcessesAdjuster& GetProcessesAdjuster() override;
+    IDocumentExporter& GetExporter() override;
     IRecognizerSessionHolder& GetRecognizerSessionHolder() override;
     void SetRecognizerSessionHolder(IRecognizerSessionHolder& holder) override;
     VObj::CArray<VObj::CUnicodeString> GetPdfFontNames() const override;
@@ -69,9 +73,13 @@ public:
     void CopyReferencedSourceImages() override;
     bool IsDocumentSynthesisCurrent() override;
 
-    // What needs parts of the library that are not there yet
+    // What readers of older documents set (IDocumentDataSetter.h, BatchOldData.cpp)
 
-    IDocumentExporter& GetExporter() override { RaiseUnavailable(u"export"); }
+    void SetDocumentGlobalData(const TextLayout::IDocumentGlobalData& data, bool areCurrent) override;
+    void SetSourceImages(const VObj::CArray<COldSourceImage>& images) override;
+    void SetDocumentGlobalData(const TextLayout::IDocumentGlobalData& data, bool areCurrent,
+                               int64_t legacyValue) override;
+    void SetPdfFontNames(const VObj::CMap<CPageId, VObj::CArray<VObj::CUnicodeString>>& names) override;
 
     // The document's lock, one level at a time. `CBatchLock` holds it for a scope.
 

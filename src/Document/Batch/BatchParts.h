@@ -17,6 +17,8 @@
 #include "Library/DocumentDebugOptions.h"
 #include "Options/DocumentOptions.h"
 
+#include <Kavari/IDocumentExporter.h>
+
 /// For the sources of `CBatch` alone.
 namespace Kavari {
 
@@ -52,6 +54,8 @@ struct CBatch::CParts {
     std::unique_ptr<CBatchHeaderFile> header;
     /// ... whose folder is held instead, so that no other one uses it.
     VObj::CFile memoryFolder;
+    /// A layer above documents, so it goes first. Null until it is needed.
+    VObj::CPtr<IDocumentExporter> exporter;
 };
 
 }  // namespace Kavari

@@ -175,8 +175,14 @@ VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView 
         return *named;
     }
     const auto length = static_cast<uint64_t>(FileSystem::GetStatus(path).length);
-    VObj::COptional<CFileFingerprint> whole;
-    VObj::COptional<CFileFingerprint> ends;
+    VObj::COptional<VeskTools::CMD5Context::Hash> whole;
+    VObj::COptional<VeskTools::CMD5Context::Hash> ends;
+    const auto measure = [path](auto& known, int64_t part) {
+        if (!known) {
+            known = CalculateFileHeadTailHash(path, part).hash;
+        }
+        return *known;
+    };
     const auto [first, last] = GetIdsBySize().equal_range(length);
     for (const auto& [size, id] : std::ranges::subrange(first, last)) {
         const CImage& image = GetImage(id);
@@ -184,17 +190,17 @@ VObj::CGuid CBatchSourceImagesCollection::FindExisting(VObj::CUnicodeStringView 
         if (hasIdentity && image.pdfIdentity != pdfIdentity) {
             continue;
         }
-        VObj::COptional<CFileFingerprint>& fingerprint = hasIdentity ? ends : whole;
-        if (!fingerprint) {
-            fingerprint = CalculateFileHeadTailHash(path, hasIdentity ? EndSize : WholeFile);
-        }
-        if (!FileSystem::AccessFile(GetCopyPath(id))) {
+        const VObj::CUnicodeString copy = GetCopyPath(id);
+        if (!FileSystem::AccessFile(copy)) {
             continue;
         }
+        const int64_t part = hasIdentity ? EndSize : WholeFile;
         if (image.digest == decltype(image.digest)()) {
-            image.digest = CalculateFileHeadTailHash(GetCopyPath(id), hasIdentity ? EndSize : WholeFile).hash;
+            image.digest = CalculateFileHeadTailHash(copy, part).hash;
         }
-        if (image.digest == fingerprint->hash) {
+        // Two bills from one template have the same identity, and differ only in the middle.
+        if (image.digest == measure(hasIdentity ? ends : whole, part) &&
+            (!hasIdentity || CalculateFileHeadTailHash(copy, WholeFile).hash == measure(whole, WholeFile))) {
             return id;
         }
     }

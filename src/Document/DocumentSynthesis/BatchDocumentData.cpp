@@ -6,6 +6,7 @@
 #include "Foundation/Damage.h"
 #include "Foundation/ForeignCalls.h"
 
+#include <TextLayout/StyleNames.h>
 #include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
@@ -22,6 +23,18 @@ VObj::CPtr<TextLayout::IDocumentGlobalData> CBatchDocumentData::GetGlobalData() 
 VObj::CPtr<const TextLayout::IDocumentGlobalData> CBatchDocumentData::GetConstGlobalData() {
     Verify(owner.IsLocked());
     return GetGlobalData();
+}
+
+VObj::CPtr<IDeletedStylesStorage> CBatchDocumentData::GetDeletedStyles() {
+    if (!areDeletedStylesLoaded) {
+        LoadDeletedStyles();
+    }
+    return deletedStyles;
+}
+
+VObj::CPtr<const IDeletedStylesStorage> CBatchDocumentData::GetConstDeletedStyles() {
+    Verify(owner.IsLocked());
+    return GetDeletedStyles();
 }
 
 void CBatchDocumentData::LockDocumentData(bool forWriting) {
@@ -66,23 +79,59 @@ bool CBatchDocumentData::AreGlobalDataPagesCurrent() {
     return data.GetPageIds() == GetCurrentPageIds();
 }
 
+/// What synthesis makes has a generated name.
+static bool IsFound(const TextLayout::CParagraphStyle& style) {
+    return TextLayout::ParseStyleName(style.name).has_value();
+}
+
 void CBatchDocumentData::ResetGlobalData() {
     Verify(owner.IsLockedForWriting());
     EnsureLoaded();
+    const VObj::CPtr<TextLayout::IStyleCollection> styles = data.GetObject()->GetStyles();
+    VObj::CArray<TextLayout::CParagraphStyle> kept;
+    for (int32_t i = 0; i < styles->GetCount(); ++i) {
+        if (!IsFound(styles->GetAt(i))) {
+            kept.push_back(styles->GetAt(i));
+        }
+    }
+    VObj::CArray<TextLayout::CCharacterStyle> keptCharacterStyles = styles->GetCharacterStyles();
     const CDocumentGlobalData::CPageIds pages = data.GetPageIds();
     data.Reset();
     data.SetPageIds(pages);
+    if (std::ranges::find(kept, styles->GetDefaultStyleId(), &TextLayout::CParagraphStyle::id) == kept.end()) {
+        kept.insert(kept.begin(), styles->GetAt(0));
+    }
+    std::erase_if(keptCharacterStyles, [&](const TextLayout::CCharacterStyle& style) {
+        return std::ranges::find(kept, style.paragraphStyle, &TextLayout::CParagraphStyle::id) == kept.end();
+    });
+    styles->SetStyles(std::move(kept), std::move(keptCharacterStyles));
+    if (cache.IsOpen() || VObj::FileSystem::AccessFile(GetPath(u"synCache.hdr"))) {
+        GetSynthesisCache().Clear();
+    }
 }
 
-void CBatchDocumentData::CopyFrom(const CBatchDocumentData& other) {
+bool CBatchDocumentData::HasFindings() {
+    const auto global = GetGlobalData();
+    const auto styles = global->GetStyles();
+    return styles->GetCount() > 1 || styles->GetAt(0).params.size != 0 || !global->GetRunningTitles().empty();
+}
+
+void CBatchDocumentData::CopyFrom(CBatchDocumentData& other) {
     Verify(owner.IsLockedForWriting() && other.owner.IsLocked());
     data.Assign(other.data);
+    other.GetDeletedStyles();
+    deletedStyles->CopyFrom(*other.deletedStyles);
 }
 
-// The file
+// The files
 
-VObj::CUnicodeString CBatchDocumentData::GetPath() const {
-    return VObj::FileSystem::MergePath(CEntireDocumentData::GetFolder(document.GetFolder()), u"docGDS.dat");
+VObj::CUnicodeString CBatchDocumentData::GetPath(VObj::CUnicodeStringView name) const {
+    return VObj::FileSystem::MergePath(owner.GetFolder(), name);
+}
+
+void CBatchDocumentData::LoadOnLock() {
+    Load();
+    areDeletedStylesLoaded = false;
 }
 
 void CBatchDocumentData::EnsureLoaded() {
@@ -99,13 +148,35 @@ void CBatchDocumentData::EnsureLoaded() {
 
 /// Texts have copies of the styles that they use, so a damaged file must not keep anybody from them.
 void CBatchDocumentData::Load() {
-    const VObj::CUnicodeString path = GetPath();
+    const VObj::CUnicodeString path = GetPath(u"docGDS.dat");
     if (VObj::FileSystem::AccessFile(path)) {
         bool hasChanged = false;
         ReadUnlessDamaged([&] { hasChanged = data.Load(path); });
         if (hasChanged) {
             TellListeners();
         }
+    }
+}
+
+void CBatchDocumentData::LoadDeletedStyles() {
+    const VObj::CUnicodeString path = GetPath(u"delStyles.dat");
+    if (VObj::FileSystem::AccessFile(path)) {
+        ReadUnlessDamaged([&] { deletedStyles->Load(path); });
+    }
+    areDeletedStylesLoaded = true;
+}
+
+CDocumentSynthesisCache& CBatchDocumentData::GetSynthesisCache() {
+    Verify(owner.IsLocked());
+    if (!cache.IsOpen()) {
+        cache.Open(owner.GetFolder());
+    }
+    return cache;
+}
+
+void CBatchDocumentData::CloseCache() {
+    if (cache.IsOpen()) {
+        cache.Close(owner.IsLockedForWriting());
     }
 }
 
@@ -120,11 +191,21 @@ void CBatchDocumentData::Refresh() {
     lock.Unlock();
 }
 
+void CBatchDocumentData::Flush() {
+    Verify(owner.IsLockedForWriting());
+    SaveOnUnlock();
+    CloseCache();
+}
+
 void CBatchDocumentData::SaveOnUnlock() {
+    VObj::FileSystem::MakeDir(owner.GetFolder(), VObj::EBelongs::ToFolder);
     if (data.GetObject()) {
-        VObj::FileSystem::MakeDir(CEntireDocumentData::GetFolder(document.GetFolder()), VObj::EBelongs::ToFolder);
-        data.Save(GetPath());
+        data.Save(GetPath(u"docGDS.dat"));
         TellListeners();
+    }
+    if (!deletedStyles->IsStored()) {
+        LoadDeletedStyles();  // somebody may have added one without a lock
+        deletedStyles->Save(GetPath(u"delStyles.dat"));
     }
 }
 

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "Document/DocumentSynthesis/DeletedStylesStorage.h"
 #include "Document/DocumentSynthesis/DocumentGlobalData.h"
+#include "Document/DocumentSynthesis/DocumentSynthesisCache.h"
 
-#include <Kavari/IDocumentSynthesisData.h>
 #include <Kavari/ListenerList.h>
 
 namespace Kavari {
@@ -12,8 +13,8 @@ class CEntireDocumentData;
 
 /// What the texts of a document's pages share (IDocumentSynthesisData.h), for one opening of the document.
 ///
-/// The file in "docdata" has what the last one left who wrote. It is read again under each lock of the document-wide
-/// data, and by `Refresh`.
+/// The files in "docdata" have what the last one left who wrote. They are read again under each lock of the document-wide
+/// data, and the styles also by `Refresh`.
 class CBatchDocumentData final : public IDocumentSynthesisData {
 public:
     CBatchDocumentData(CBatch& owningDocument, CEntireDocumentData& lockedData) noexcept
@@ -21,6 +22,8 @@ public:
 
     VObj::CPtr<TextLayout::IDocumentGlobalData> GetGlobalData() override;
     VObj::CPtr<const TextLayout::IDocumentGlobalData> GetConstGlobalData() override;
+    VObj::CPtr<IDeletedStylesStorage> GetDeletedStyles() override;
+    VObj::CPtr<const IDeletedStylesStorage> GetConstDeletedStyles() override;
     void LockDocumentData(bool forWriting) override;
     bool TryLockDocumentDataForWrite() override;
     bool IsDocumentDataLocked() const override;
@@ -36,28 +39,44 @@ public:
     /// writing.
     void UpdateGlobalDataPages();
     bool AreGlobalDataPagesCurrent();
-    /// Begins the data anew, for the same pages. To be called under the lock for writing.
+    /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To be
+    /// called under the lock for writing.
     void ResetGlobalData();
-    /// Takes over the data of another document. To be called under both locks, this one for writing.
-    void CopyFrom(const CBatchDocumentData& other);
+    /// Whether synthesis has left anything there.
+    bool HasFindings();
+    /// Open as long as the data are locked.
+    CDocumentSynthesisCache& GetSynthesisCache();
+    /// Takes over the data of another document, whose files are there already. To be called under both locks, this one
+    /// for writing.
+    void CopyFrom(CBatchDocumentData& other);
+    /// Stores the data under the lock for writing, so that pages may use new styles.
+    void Flush();
     /// Takes over what others have stored. Does nothing while somebody has the lock.
     void Refresh();
 
     // What the lock does (EntireDocumentData.h)
 
-    void LoadOnLock() { Load(); }
+    void LoadOnLock();
     void OnWriteLockTaken() noexcept { data.RaiseVersion(); }
     void SaveOnUnlock();
+    /// Lets go of the cache's files. What has changed there is stored under the lock for writing.
+    void CloseCache();
 
 private:
     CBatch& document;
     CEntireDocumentData& owner;
     CDocumentGlobalData data;
+    const VObj::CPtr<CDeletedStylesStorage> deletedStyles = VObj::Make<CDeletedStylesStorage>();
+    /// Whether they have those of the file.
+    bool areDeletedStylesLoaded = false;
+    CDocumentSynthesisCache cache;
     CListenerList<IDocumentSynthesisDataNotification, ESendMode::Snapshot> listeners;
 
-    VObj::CUnicodeString GetPath() const;
+    /// In "docdata".
+    VObj::CUnicodeString GetPath(VObj::CUnicodeStringView name) const;
     void EnsureLoaded();
     void Load();
+    void LoadDeletedStyles();
     void TellListeners();
     CDocumentGlobalData::CPageIds GetCurrentPageIds() const;
 };

@@ -2,6 +2,7 @@
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Storage/FolderCopy.h"
+#include "Foundation/Messages.h"
 
 #include <VObj/Files/FileSystem.h>
 
@@ -14,7 +15,7 @@ VObj::CPtr<IDocumentSynthesisData> CEntireDocumentData::GetSynthesisData() {
 }
 
 VObj::CPtr<ITextDocumentData> CEntireDocumentData::GetTextDocumentData() {
-    RaiseUnavailable(u"structured text");
+    return textDocumentData;
 }
 
 void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) {
@@ -35,12 +36,15 @@ void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) 
         lock.Unlock();
         unlocking.Commit();
         isWriting = false;
+        isSynthesisDataLoaded = false;
+        textDocumentData->Forget();
     }
     ++lockCount;
     isWriting |= forWriting;
     VObj::CRollback returning([&] { UnlockLevel(); });
-    if (lockCount == 1 && (forWriting || parts.Has(TEntireDocumentDataPart::SynthesisData))) {
+    if (!isSynthesisDataLoaded && (forWriting || parts.Has(TEntireDocumentDataPart::SynthesisData))) {
         synthesisData->LoadOnLock();
+        isSynthesisDataLoaded = true;
     }
     returning.Commit();
     if (isWriting && !wasForWriting) {
@@ -64,6 +68,10 @@ void CEntireDocumentData::Unlock() {
     Verify(lockCount > 0);
     if (lockCount == 1 && isWriting) {
         VObj::WarnAndContinue([this] { synthesisData->SaveOnUnlock(); });
+        VObj::WarnAndContinue([this] { textDocumentData->Flush(); });
+    }
+    if (lockCount == 1) {
+        VObj::WarnAndContinue([this] { synthesisData->CloseCache(); });
     }
     UnlockLevel();
 }
@@ -89,15 +97,21 @@ VObj::CUnicodeString CEntireDocumentData::GetFolder(VObj::CUnicodeStringView wor
     return VObj::FileSystem::MergePath(workingFolder, u"docdata");
 }
 
+VObj::CUnicodeString CEntireDocumentData::GetFolder() const {
+    return GetFolder(document.GetFolder());
+}
+
 void CEntireDocumentData::CopyFrom(const CEntireDocumentData& source) {
     Verify(IsLockedForWriting() && source.IsLocked());
-    const VObj::CUnicodeString from = GetFolder(source.document.GetFolder());
-    const VObj::CUnicodeString to = GetFolder(document.GetFolder());
+    source.synthesisData->CloseCache();
+    const VObj::CUnicodeString from = source.GetFolder();
+    const VObj::CUnicodeString to = GetFolder();
     VObj::FileSystem::DelTree(to);
     if (VObj::FileSystem::AccessDir(from)) {
         CopyFolder(from, to);
     }
     synthesisData->CopyFrom(*source.synthesisData);
+    textDocumentData->Forget();
 }
 
 CEntireDocumentDataLock::~CEntireDocumentDataLock() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Document/DocumentSynthesis/BatchDocumentData.h"
+#include "Document/DocumentSynthesis/TextDocumentData.h"
 
 #include <Kavari/IEntireDocumentData.h>
 
@@ -13,7 +14,9 @@ class CBatch;
 class CEntireDocumentData final : public IEntireDocumentData {
 public:
     explicit CEntireDocumentData(CBatch& owningDocument)
-        : document(owningDocument), synthesisData(VObj::Make<CBatchDocumentData>(owningDocument, *this)) {}
+        : document(owningDocument),
+          synthesisData(VObj::Make<CBatchDocumentData>(owningDocument, *this)),
+          textDocumentData(VObj::Make<CTextDocumentData>(*this)) {}
 
     VObj::CPtr<IDocumentSynthesisData> GetSynthesisData() override;
     VObj::CPtr<ITextDocumentData> GetTextDocumentData() override;
@@ -24,20 +27,25 @@ public:
     bool IsLockedForWriting() const noexcept { return lockCount > 0 && isWriting; }
 
     CBatchDocumentData& SynthesisData() const noexcept { return *synthesisData; }
+    CTextDocumentData& TextDocumentData() const noexcept { return *textDocumentData; }
 
     /// Gives back the lock that was kept because the document was busy. Called under the document's lock.
     void GiveBackOwedLock();
 
     /// "docdata" in the folder.
     static VObj::CUnicodeString GetFolder(VObj::CUnicodeStringView workingFolder);
+    VObj::CUnicodeString GetFolder() const;
     /// Takes over the data of another document. This one is locked for writing, the other for reading.
     void CopyFrom(const CEntireDocumentData& source);
 
 private:
     CBatch& document;
     const VObj::CPtr<CBatchDocumentData> synthesisData;
+    const VObj::CPtr<CTextDocumentData> textDocumentData;
     int32_t lockCount = 0;
     bool isWriting = false;
+    /// Under the lock that is held. A lock for something else may be widened to write.
+    bool isSynthesisDataLoaded = false;
     /// The lock is still in the document's table, though nobody here needs it.
     bool isLockOwed = false;
 

@@ -164,7 +164,6 @@ CImageEdit SplitColorLayers(const CRemoveColorMarksImageOperationData& params, C
 CImageEdit RemoveColorObjects(const CRemoveColorObjectsImageOperationData& params) {
     return {.make =
                 [&params](const CImageDocumentPtr& document) {
-                    Verify(document->GetColorType() == EColorType::Color);
                     const auto given = MakeParams<Image::IColorFiltrationParams>(
                         u"Image.ColorFiltrationParams",
                         Image::CColorFiltrationParams{params.region ? params.region : document->GetWholeRegion(),
@@ -176,15 +175,18 @@ CImageEdit RemoveColorObjects(const CRemoveColorObjectsImageOperationData& param
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
                     history.AddRemoveColorObjects(params.region.Get(), params.filter, params.mode, edited.isChanged);
-                }};
+                },
+            .neededColors = EColorType::Color};
 }
 
 CImageEdit FilterFixedForms(const CTemplateFilterFixedFormsOperationData& params) {
     return {.make =
                 [&params](const CImageDocumentPtr& document) {
-                    return VObj::CreateObject<ImageDocument::IFixedFormsTemplateFilter>(
-                               u"ImageDocument.FixedFormsTemplateFilter")
-                        ->Filter(*document, params.firstRegions, *params.templateDocument, params.secondRegions);
+                    const auto entries =
+                        VObj::CreateObject<ImageDocument::IFixedFormsTemplateFilter>(
+                            u"ImageDocument.FixedFormsTemplateFilter")
+                            ->Filter(*document, params.firstRegions, *params.templateDocument, params.secondRegions);
+                    return entries ? entries : document;  // another form, or an empty page
                 },
             .record = Moved(Kind::TemplateFilterFixedForms)};
 }

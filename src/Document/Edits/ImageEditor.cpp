@@ -24,7 +24,7 @@ CImageEdit::CRecorder Moved(TImageModificationKind kind) {
 }
 
 CImageEdit NothingFound(CImageModificationRecorder record) {
-    return {.make = [](const CImageDocumentPtr&) { return CImageDocumentPtr(); },
+    return {.make = [](const CImageDocumentPtr& document) { return document; },
             .record = [record = std::move(record)](CBatchPageImageModifications& history,
                                                    const CEditedImage&) { record(history); }};
 }

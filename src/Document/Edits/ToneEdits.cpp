@@ -143,7 +143,6 @@ CImageEdit EnhanceLocalContrast() {
 CImageEdit EqualizeBrightness(const CEqualizeBrightnessImageOperationData& params) {
     return {.make =
                 [&params](const CImageDocumentPtr& document) {
-                    Verify(document->GetColorType() != EColorType::BlackAndWhite);
                     const auto given = MakeParams<Image::IBrightnessEqualizationParams>(
                         u"Image.BrightnessEqualizationParams",
                         Image::CBrightnessEqualizationParams{params.hasWhiteBackground});
@@ -154,7 +153,8 @@ CImageEdit EqualizeBrightness(const CEqualizeBrightnessImageOperationData& param
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
                     history.AddEqualizeBrightness(params.hasWhiteBackground, edited.isChanged);
-                }};
+                },
+            .neededColors = EColorType::Gray};
 }
 
 CImageResults WhitenBackground(CImageEditor& editor) {
@@ -231,7 +231,6 @@ CImageEdit SmoothImage(const CSmoothImageImageOperationData& params) {
     Verify(params.areaSize >= 3 && params.areaSize % 2 == 1);
     return {.make =
                 [&params](const CImageDocumentPtr& document) {
-                    Verify(document->GetColorType() != EColorType::BlackAndWhite);
                     const auto given = MakeParams<Image::IAveragingParams>(
                         u"Image.AveragingParams",
                         Image::CAveragingParams{params.region ? params.region : document->GetWholeRegion(),
@@ -242,7 +241,8 @@ CImageEdit SmoothImage(const CSmoothImageImageOperationData& params) {
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
                     history.AddSmoothImage(params.region.Get(), params.areaSize, edited.isChanged);
-                }};
+                },
+            .neededColors = EColorType::Gray};
 }
 
 }  // namespace Kavari::ImageEdits

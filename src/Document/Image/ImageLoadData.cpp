@@ -12,6 +12,7 @@
 #include "Library/KavariOptions.h"
 #include "Options/Translators/ImagePreprocessOptionsTranslator.h"
 
+#include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -26,6 +27,8 @@ CImageLoadData::CImageLoadData(CBatchPage& page, bool forgetsPictureStorage)
       attributes(page.GetAttributes()),
       sourceImagePath(page.GetSourceImagePath()),
       forgetsStorage(forgetsPictureStorage),
+      auxData(attributes.flags.Has(TPageFlag::HasAuxData) ? page.GetItemBuffered(TDocumentPageDataType::AuxData)
+                                                          : nullptr),
       storage(&page.GetDataStorage()),
       document(page.FindLoadedImage()) {}
 
@@ -34,6 +37,7 @@ CImageLoadData::CImageLoadData(const CImageLoadData& source, const CPreparedImag
       storageMode(source.storageMode),
       attributes(source.attributes),
       sourceImagePath(source.sourceImagePath),
+      auxData(source.auxData),
       document(image.imageDocument) {
     Verify(!document->IsEmpty());
     attributes.imageFormat = image.imageFormat;
@@ -100,6 +104,9 @@ VObj::CPtr<CImageDocument> CImageLoadData::MakeFirstImage(const IDocumentOptions
 
 VObj::CPtr<Image::IImage> CImageLoadData::ReadSourceFile(const IDocumentOptions& options) {
     const auto file = OpenSourceImageFile(sourceImagePath, attributes.sourceImage.password, options);
+    if (attributes.sourceImage.pageIndex >= file->GetPageCount()) {  // somebody has replaced the file
+        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, sourceImagePath);
+    }
     VObj::CPtr<Image::IImage> image = file->GetPageImage(attributes.sourceImage.pageIndex);
     if (!attributes.sourceImageInfo) {
         attributes.sourceImageInfo = MakeSourceImageInfo(*image, file.Get(), attributes.createEvent.creationKind);
@@ -117,6 +124,9 @@ CImageLoadData::CSourceImage CImageLoadData::GetSourceImage(const IDocumentOptio
 
 void CImageLoadData::Serialize(VObj::CArchive& archive) {
     archive.Serialize(folder, pageId, storageMode, attributes, sourceImagePath, forgetsStorage);
+    if (attributes.flags.Has(TPageFlag::HasAuxData)) {
+        archive.Serialize(auxData);
+    }
     if (archive.IsLoading()) {
         storage = nullptr;
         document = nullptr;

@@ -25,6 +25,8 @@ public:
     const CBatchPageAttributesBase& GetAttributes() const noexcept { return attributes; }
     /// Empty for a page without a source image.
     const VObj::CUnicodeString& GetSourceImagePath() const noexcept { return sourceImagePath; }
+    /// What the page itself keeps of its PDF file (BatchPageStorageAuxData.h); null when it keeps nothing.
+    const VObj::CPtr<CBufferedObject>& GetAuxData() const noexcept { return auxData; }
 
     /// Loads the picture, or makes the page's first one from its source image. That also helps, with a warning, when
     /// the stored picture is lost and showed no more than the source does. Later calls answer the same.
@@ -45,7 +47,8 @@ public:
     /// Whether the page shows its source image as it is.
     bool CanUseSourceFileDirectly() const;
 
-    /// The fields in their order, up to the source image, and the flag.
+    /// The fields in their order, up to the source image, and the flag; then the aux data, if the page's record says
+    /// that there are some.
     void Serialize(VObj::CArchive& archive);
 
 private:
@@ -55,6 +58,7 @@ private:
     CBatchPageAttributesBase attributes;
     VObj::CUnicodeString sourceImagePath;
     bool forgetsStorage = false;
+    VObj::CPtr<CBufferedObject> auxData;
     /// The page's own; null in another process.
     VObj::CPtr<IBatchPageDataStorage> storage;
     /// Null until it is asked for.

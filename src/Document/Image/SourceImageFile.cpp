@@ -46,8 +46,13 @@ VObj::CPtr<Image::IImageFile> OpenSourceImageFile(VObj::CUnicodeStringView path,
                                                   const IDocumentOptions& options) {
     const auto services = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices");
     VObj::CPtr<Image::IImageFile> file = services->Open(path, VObj::Make<COpenPDFPasswordCallback>(password));
+    const IImagePreprocessOptions& preprocessing = *options.GetPreprocessOptions();
     if (const auto tiff = VObj::As<Image::ITiffImageFile>(file)) {
-        tiff->SetToleratedLines(options.GetPreprocessOptions()->GetTiffMaxBrokenLastLines());
+        tiff->SetToleratedLines(preprocessing.GetTiffMaxBrokenLastLines());
+    }
+    if (const auto pdf = VObj::As<Image::IPdfImageFile>(file)) {
+        pdf->SetWithoutAnnotations(
+            preprocessing.GetAttributes().Has(TImagePreprocessOptions::RasterizePdfWithoutAnnotations));
     }
     return file;
 }

@@ -251,7 +251,7 @@ public:
     void DeleteLayout();
     /// Deletes the text, its structure and what the synthesis made of it.
     void DeleteText();
-    /// Deletes what the synthesis made of the text; with `resetText` the texts themselves too.
+    /// Deletes what the synthesis made of the text; with `resetText` also what it made the letters look like.
     void DeletePageStructure(bool resetText);
 
     /// Stores what has changed. Each item is stored as a whole or as it was before; those that could not be are still

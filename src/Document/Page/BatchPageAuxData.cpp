@@ -26,7 +26,7 @@ VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPage::GetStorageAuxData() {
         return nullptr;
     }
     if (GetAttributes().flags.Has(TPageFlag::HasAuxData)) {
-        auto file = GetItem<CBatchPageStorageAuxData>(Type::AuxData)->LoadDocumentAuxData();
+        auto file = GetItem<CBatchPageStorageAuxData>(Type::AuxData)->LoadAuxData(GetAuxDataPageIndex());
         Verify(static_cast<bool>(file));
         return file;
     }
@@ -38,15 +38,9 @@ VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
     if (!file) {
         return nullptr;
     }
-    const int32_t pageIndex = GetAuxDataPageIndex();
-    if (GetAttributes().flags.Has(TPageFlag::HasAuxData)) {
-        if (auto part = GetItem<CBatchPageStorageAuxData>(Type::AuxData)->LoadPageAuxData()) {
-            file->SetPage(pageIndex, std::move(part));
-        }
-    }
     constexpr int32_t usualResolution = 300;
     const auto source = GetAttributes().sourceImageInfo;  // loading the picture may give the page another record
-    return file->MakePageAuxData(pageIndex, source ? source->resolution.width : usualResolution,
+    return file->MakePageAuxData(GetAuxDataPageIndex(), source ? source->resolution.width : usualResolution,
                                  GetImageDocument()->GetCoordinatesConverter());
 }
 

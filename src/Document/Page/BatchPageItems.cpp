@@ -18,6 +18,7 @@
 #include <Kavari/PropertySet.h>
 #include <TextLayout/IDocumentGlobalData.h>
 
+#include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -213,7 +214,7 @@ bool CBatchPage::NeedsCompletion(Type type) const {
 /// Does what was left to be done when the item would be loaded.
 void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
     if (type == Type::TextStorage) {
-        Cast<TextLayout::ITextStorage>(object)->Clear();
+        Cast<TextLayout::ITextStorage>(object)->ResetFormatting();
         return;
     }
     const auto layout = Cast<ILayout>(object);
@@ -409,8 +410,10 @@ void CBatchPage::DeletePageStructure(bool resetText) {
     CBatchPageAttributes record = GetAttributes();
     record.synthesisEvent = {};
     if (resetText && record.flags.Has(TPageFlag::HasTextStorage)) {
-        if (FindLive(Type::TextStorage) != nullptr) {
-            items[Type::TextStorage] = VObj::Make<CBufferedObject>(MakeEmptyItem(Type::TextStorage, record).Get());
+        if (const VObj::IObject* const live = FindLive(Type::TextStorage)) {
+            const VObj::CPtr<VObj::IObject> plain = VObj::DuplicateObject(*live);
+            Cast<TextLayout::ITextStorage>(*plain)->ResetFormatting();
+            items[Type::TextStorage] = VObj::Make<CBufferedObject>(plain.Get());
         } else {
             record.flags.Add(TPageFlag::ResetText);
         }

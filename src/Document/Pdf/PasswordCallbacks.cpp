@@ -23,8 +23,8 @@ constexpr bool IsHandled(int32_t severity) {
 
 bool CImagePasswordCallback::GetPassword(VObj::CUnicodeString& password, bool isRetry, int32_t attempt) {
     if (!hasGivenUp) {
-        hasGivenUp =
-            !callback || !CallForeign([&] { return callback->RequestPassword(fileName, password, isRetry, attempt); });
+        hasGivenUp = !callback || !CanRequestPassword() ||
+                     !CallForeign([&] { return callback->RequestPassword(fileName, password, isRetry, attempt); });
         lastPassword = hasGivenUp ? VObj::CUnicodeString() : password;
     }
     return !hasGivenUp;

@@ -2,6 +2,7 @@
 
 #include "Foundation/Core/TextFiles.h"
 
+#include <ExportUtils/IFileFormatDetector.h>
 #include <Image/IImageServices.h>
 
 #include <VObj/Errors/ImageErrors.h>
@@ -19,6 +20,8 @@ namespace FileSystem = VObj::FileSystem;
 namespace {
 
 constexpr int32_t PdfFormat = 30;
+/// By the number of `ExportUtils::EDocumentFormat`.
+constexpr int32_t DocumentFormats[] = {50, 48, 49, 54, 55, 57, 58, 53, 56, 59, 0};
 /// By the engine's number of the image format.
 constexpr int32_t ImageFormats[] = {0, 60, 61, 62, 63, 64, 65, 66, PdfFormat, 67, 68, 43};
 
@@ -111,6 +114,11 @@ int32_t CPdfAttachmentExtracted::DetectFormat() const {
     data.Seek(0);
     if (VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(data)) {
         return PdfFormat;
+    }
+    const auto detector =
+        VObj::CreateObject<ExportUtils::IFileFormatDetector>(u"ExportSupport.Utils.FileFormatDetector");
+    if (const int32_t known = DocumentFormats[static_cast<std::size_t>(detector->Detect(data, name))]; known != 0) {
+        return known;
     }
     const VObj::CUnicodeString copy = VObj::TempFile::NewInDir(FileSystem::GetVirtualRootDir(), u"attachment.", u"tmp");
     const VObj::CRollback removing([&] { VObj::TempFile::Delete(copy); });

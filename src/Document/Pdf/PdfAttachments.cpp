@@ -221,9 +221,12 @@ void CPdfAttachments::Serialize(VObj::CArchive& archive) {
         ids.clear();
     }
     if (archive.IsLoading()) {
-        // Hosts may hold what is there already.
-        for (std::size_t i = 0; i < std::min(attachments.size(), addedByUser.size()); ++i) {
-            attachments[i] = attachments[i]->IsEqual(*addedByUser[i]) ? addedByUser[i] : attachments[i];
+        // Hosts may hold what is there already, wherever it stands by now.
+        for (auto& attachment : attachments) {
+            const auto isSame = [&](const auto& known) { return known && known->IsEqual(*attachment); };
+            if (const auto known = std::ranges::find_if(addedByUser, isSame); known != addedByUser.end()) {
+                attachment = std::move(*known);
+            }
         }
         addedByUser = std::move(attachments);
         examinedPages = std::move(pages);

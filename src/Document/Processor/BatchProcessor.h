@@ -2,14 +2,14 @@
 
 #include "Document/Background/BatchOperations.h"
 #include "Document/Pages/PageArrays.h"
-#include "Document/Unavailable.h"
 
 #include <functional>
 
 namespace Kavari {
 
 /// The class lies in several sources: BatchProcessor.cpp (adding pages), BatchProcessorPages.cpp (work that goes from
-/// page to page), BatchProcessorPictures.cpp (work on the picture of one page).
+/// page to page), BatchProcessorPictures.cpp (work on the picture of one page), BatchProcessorTexts.cpp (the text of the
+/// document as a whole).
 class CBatchProcessor final : public CBatchOperations {
 public:
     using CBatchOperations::CBatchOperations;
@@ -51,12 +51,16 @@ public:
     VObj::CArray<VObj::CUnicodeString> DetectLanguages(const CDocumentPagesArray& pages,
                                                        IProcessingCallback* callback) override;
 
+    void BuildTextDocument(const CDocumentPagesArray& pages, IProcessingCallback* callback) override;
+
     VObj::COptional<TTextGraphicsType> DetectTextGraphics(IDocumentPage& page, IProcessingCallback* callback,
                                                           IPageProcessingListener* listener) override;
     VObj::COptional<bool> CheckPageEmpty(IDocumentPage& page, IProcessingCallback* callback,
                                          IPageProcessingListener* listener) override;
     VObj::COptional<bool> CheckPdfDigitalSignature(IDocumentPage& page, IProcessingCallback* callback,
                                                    IPageProcessingListener* listener) override;
+    VObj::CArray<Export::CImportantArea> GetPdfMrcData(IDocumentPage& page, IProcessingCallback* callback,
+                                                       IPageProcessingListener* listener) override;
     VObj::CPtr<Image::IRegion> DetectShadowRegion(IDocumentPage& page, IProcessingCallback* callback) override;
 
     VObj::COptional<DocumentProcessing::CDoublePageSplit> DetectDoublePage(
@@ -74,27 +78,19 @@ public:
 
     bool DetectSignature(IDocumentPage& page, const Image::IRegion& region) override;
 
-    // What needs parts of the library that are not there yet
+    // BatchProcessorTexts.cpp
 
-    void SynthesizePages(const CDocumentPagesArray&, IProcessingCallback*) override { RaiseNoSynthesis(); }
-    void RecognizeAndSynthesizePage(IDocumentPage&, IPageTextSource&, IProcessingCallback*) override {
-        RaiseNoSynthesis();
-    }
-    void ResetDocumentText() override { RaiseNoSynthesis(); }
-    bool ResetDocumentSynthesisIfIdle() override { return false; }
-    void UpdateGlobalDataPages() override { RaiseNoSynthesis(); }
-    void BuildTextDocument(const CDocumentPagesArray&, IProcessingCallback*) override {
-        RaiseUnavailable(u"structured text");
-    }
-    VObj::CPtr<VObj::IObject> GetPdfMrcData(IDocumentPage&, IProcessingCallback*, IPageProcessingListener*) override {
-        RaiseUnavailable(u"PDF export");
-    }
+    void SynthesizePages(const CDocumentPagesArray& pages, IProcessingCallback* callback) override;
+    void RecognizeAndSynthesizePage(IDocumentPage& page, IPageTextSource& source,
+                                    IProcessingCallback* callback) override;
+    void ResetDocumentText() override;
+    bool ResetDocumentSynthesisIfIdle() override;
+    void UpdateGlobalDataPages() override;
 
 private:
     /// What is done with each page. The callback is never null.
     using CPageWork = std::function<void(CBatchPage& page, const VObj::CPtr<IProcessingCallback>& callback)>;
 
-    [[noreturn]] static void RaiseNoSynthesis() { RaiseUnavailable(u"document synthesis"); }
     CPageSetResult Run(const CDocumentPagesArray& pages, IProcessingCallback* callback,
                        IPageProcessingListener* listener, CPageWork work);
     /// Answers what the question, a function like those, answers for the page; nothing when that is worth nothing.

@@ -2,11 +2,13 @@
 /// the messages that are kept with the page, is `CBatchPageProcessor`.
 
 #include "Document/Batch/Batch.h"
+#include "Document/DocumentSynthesis/ITextDocumentBuilder.h"
 #include "Document/Edits/PictureAnalysis.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageSetProcessor.h"
 #include "Document/Pdf/PdfDocumentHolder.h"
+#include "Document/Pdf/PdfExportDataExtractor.h"
 #include "Document/Processor/BatchProcessor.h"
 #include "Document/Processor/BlocksLoader.h"
 #include "Document/Processor/CheckmarkLearning.h"
@@ -195,6 +197,11 @@ TPagesAnswer<bool> CBatchProcessor::CheckTextLayer(const CDocumentPagesArray& pa
     return {result, answer};
 }
 
+void CBatchProcessor::BuildTextDocument(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
+    VObj::CreateObject<ITextDocumentBuilder>(u"Kavari.TextDocumentBuilder")
+        ->Build(document, MakeBatchPagesArray(pages), CCallbackPtr(callback));
+}
+
 VObj::CArray<VObj::CUnicodeString> CBatchProcessor::DetectLanguages(const CDocumentPagesArray& pages,
                                                                     IProcessingCallback* callback) {
     const CBatchPagesArray asked = MakeBatchPagesArray(pages);
@@ -234,6 +241,14 @@ VObj::COptional<bool> CBatchProcessor::CheckPageEmpty(IDocumentPage& page, IProc
 VObj::COptional<bool> CBatchProcessor::CheckPdfDigitalSignature(IDocumentPage& page, IProcessingCallback* callback,
                                                                 IPageProcessingListener* listener) {
     return Ask(page, callback, listener, HasSignedPdfFile);
+}
+
+VObj::CArray<Export::CImportantArea> CBatchProcessor::GetPdfMrcData(IDocumentPage& page, IProcessingCallback* callback,
+                                                                    IPageProcessingListener* listener) {
+    const auto areas = Ask(page, callback, listener, [](CBatchPage& asked, const CCallbackPtr&) {
+        return CPdfExportDataExtractor(*asked.GetLayout(), *asked.GetTextStorage()).GetImportantAreas();
+    });
+    return areas.value_or(VObj::CArray<Export::CImportantArea>());
 }
 
 VObj::CPtr<Image::IRegion> CBatchProcessor::DetectShadowRegion(IDocumentPage& page, IProcessingCallback* callback) {

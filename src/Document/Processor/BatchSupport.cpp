@@ -2,7 +2,9 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/Batch/DocumentFolder.h"
+#include "Document/Page/BatchPage.h"
 #include "Document/Pdf/PasswordCallbacks.h"
+#include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Document/Pdf/PdfPageTypeDetector.h"
 #include "Document/Records/PageWarnings.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
@@ -207,8 +209,9 @@ bool CBatchSupport::CheckPdfPassword(VObj::CUnicodeStringView path,
     return CInspectedPdf(path, callback).IsOpen();
 }
 
-VObj::CPtr<VObj::IObject> CBatchSupport::CreatePdfOutlineExtractor(const CDocumentPagesArray&, IPdfAttachments&) {
-    RaiseUnavailable(u"export");
+VObj::CPtr<Export::IPdfOutlineExtractor> CBatchSupport::CreatePdfOutlineExtractor(const CDocumentPagesArray& pages,
+                                                                                  IPdfAttachments& attachments) {
+    return VObj::Make<CPdfOutlineExtractor>(MakeBatchPagesArray(pages), attachments);
 }
 
 }  // namespace Kavari

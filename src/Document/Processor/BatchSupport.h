@@ -37,8 +37,8 @@ public:
                                   const VObj::CPtr<IDocumentAddImagesCallback>& callback) override;
     bool CheckPdfPassword(VObj::CUnicodeStringView path,
                           const VObj::CPtr<IDocumentAddImagesCallback>& callback) override;
-    VObj::CPtr<VObj::IObject> CreatePdfOutlineExtractor(const CDocumentPagesArray& pages,
-                                                        IPdfAttachments& attachments) override;
+    VObj::CPtr<Export::IPdfOutlineExtractor> CreatePdfOutlineExtractor(const CDocumentPagesArray& pages,
+                                                                       IPdfAttachments& attachments) override;
 };
 
 }  // namespace Kavari

@@ -28,11 +28,6 @@ void CReplaceStylesProcessor::ProcessPage() {
             ReplaceIn(*text);
         }
     }
-    for (const bool isFirst : {true, false}) {
-        for (const auto& text : storage->GetSideTexts(isFirst)) {
-            ReplaceIn(*text);
-        }
-    }
     GetPage().ApplyDocumentDataToText();
     update.Close();
 }

@@ -123,18 +123,22 @@ CPageItemObjects CBatchPageDataTranslator::TakeResults(const CPeerBlocks& proces
 }
 
 void CBatchPageDataTranslator::StoreToPage(CBatchPage& storedPage) {
-    Verify(storedPage.IsLockHeld() && translator != nullptr);
+    Verify(storedPage.IsLockHeld() && (translator != nullptr || taken.Has(Type::Layout)));
     CUndoStackGroup undoGroup(storedPage.GetUndoManager());
     CBatchPageBulkUpdate update(storedPage);
-    CBlockIds keptBlocks;
-    for (const IBlock* const block :
-         GetLayout()->GetRootContainer().FindBlocks({TBlockSearchFlags::Custom, TBlockSearchFlags::IntoContainers})) {
-        keptBlocks.insert(block->GetId());
+    if (translator != nullptr) {
+        CBlockIds keptBlocks;
+        for (const IBlock* const block : GetLayout()->GetRootContainer().FindBlocks(
+                 {TBlockSearchFlags::Custom, TBlockSearchFlags::IntoContainers})) {
+            keptBlocks.insert(block->GetId());
+        }
+        FetchLayout({}, std::move(keptBlocks), false);
     }
-    FetchLayout({}, std::move(keptBlocks), false);
     CBufferedPageItems stored;
     (TextDataTypes | CPageDataTypes{Type::Layout, Type::LayoutProperties}).ForEach([&](Type type) {
-        stored[type] = VObj::Make<CBufferedObject>(FindResult(type).Get());
+        if (items.contains(type) || !taken.Has(type)) {  // the page has all others as they are
+            stored[type] = VObj::Make<CBufferedObject>(FindResult(type).Get());
+        }
     });
     storedPage.SetItems(stored);
     update.Close();

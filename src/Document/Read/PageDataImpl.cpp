@@ -1,8 +1,10 @@
 #include "Document/Read/PageDataImpl.h"
 
+#include "Document/Pages/PageLocks.h"
 #include "Document/Records/ImageModifications.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
 
@@ -13,27 +15,33 @@ CBatchPageDataTranslator& CPageDataImpl::Translator() const {
     return *translator;
 }
 
+void CPageDataImpl::Attach(CBatchPageDataTranslator& pageTranslator) {
+    Verify(isInSet && translator == nullptr);
+    translator = &pageTranslator;
+}
+
 VObj::CPtr<CImageDocument> CPageDataImpl::LoadPicture() const {
     IPageProcessingData& source = Translator().GetSource();
-    auto picture = source.GetImageLoadData().GetImageDocument(source.GetDocumentOptions());
-    Verify(static_cast<bool>(picture));
-    return picture;
+    CImageLoadData& image = source.GetImageLoadData();
+    return image.HasImage() ? image.GetImageDocument(source.GetDocumentOptions()) : nullptr;
 }
 
 VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::GetImageDocument() {
-    return LoadPicture()->GetImageDocument();
+    const auto picture = LoadPicture();
+    return picture ? picture->GetImageDocument() : nullptr;
 }
 
 VObj::CPtr<Image::ICoordinatesConverter> CPageDataImpl::GetCoordinatesConverter() {
-    return LoadPicture()->GetCoordinatesConverter();
+    const auto picture = LoadPicture();
+    return picture ? picture->GetCoordinatesConverter() : nullptr;
 }
 
 const CBatchPageImageFormat& CPageDataImpl::GetFormat() const {
     if (!Attributes().imageFormat) {
         LoadPicture();  // makes it known
     }
-    Verify(Attributes().imageFormat.has_value());
-    return *Attributes().imageFormat;
+    static constexpr CBatchPageImageFormat unknown{};
+    return Attributes().imageFormat ? *Attributes().imageFormat : unknown;
 }
 
 bool CPageDataImpl::HasForm(TImageContentForm form) const {
@@ -60,6 +68,24 @@ VObj::CPtr<IPropertySet> CPageDataImpl::GetLayoutProperties() {
 
 VObj::CPtr<TextLayout::IPageStructure> CPageDataImpl::GetPageStructure() {
     return Translator().GetItem<TextLayout::IPageStructure>(TDocumentPageDataType::PageStructure);
+}
+
+VObj::CPtr<TextLayout::IPageStructure> CPageDataImpl::GetPageStructureForRead() {
+    if (translator != nullptr) {
+        return GetPageStructure();
+    }
+    Verify(static_cast<bool>(page));
+    auto copy = page->CopyItem<TextLayout::IPageStructure>(TDocumentPageDataType::PageStructure);
+    return copy ? copy : VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
+}
+
+VObj::CPtr<AuxInfo::IPageAuxData> CPageDataImpl::GetSourceAuxData() {
+    if (!page) {
+        return nullptr;
+    }
+    Verify(!page->IsDeleted());
+    CBatchPagesLock lock(*page);
+    return page->GetSourceAuxData();
 }
 
 int32_t CPageDataImpl::GetSourceAuxDataPageIndex() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Document/Page/BatchPage.h"
 #include "Document/Read/BatchPageDataTranslator.h"
 
 #include <TextLayout/IPageData.h>
@@ -14,12 +15,15 @@ namespace Kavari {
 class CPageDataImpl final : public TextLayout::IPageData {
 public:
     explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator) : translator(&pageTranslator) {}
+    /// A live page, which one of those that are worked on may get a translator for.
+    CPageDataImpl(CBatchPage& ownerPage, bool canHaveTranslator) : page(&ownerPage), isInSet(canHaveTranslator) {}
 
+    void Attach(CBatchPageDataTranslator& pageTranslator);
     /// From now on the page is not there.
     void Release() noexcept { translator = nullptr; }
 
     bool HasPage() const override { return translator != nullptr; }
-    bool IsSuppliedPage() const override { return true; }
+    bool IsSuppliedPage() const override { return isInSet; }
     VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() override;
     VObj::CPtr<ImageDocument::IImageDocument> GetSourceImageDocument() override { return nullptr; }
     const ImageDocument::CDocumentCreationParams* GetImageDocumentCreationParams() override { return nullptr; }
@@ -36,14 +40,17 @@ public:
     VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override;
     VObj::CPtr<IPropertySet> GetLayoutProperties() override;
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override;
-    VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return GetPageStructure(); }
-    /// Null: the texts of PDF files are not read yet.
-    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override { return nullptr; }
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override;
+    /// Null without a live page.
+    VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override;
     int32_t GetSourceAuxDataPageIndex() override;
 
 private:
-    /// Null once the page is released.
-    CBatchPageDataTranslator* translator;
+    /// Null for a page whose data a task has taken along.
+    const VObj::CPtr<CBatchPage> page;
+    const bool isInSet = true;
+    /// Null while the page is not supplied.
+    CBatchPageDataTranslator* translator = nullptr;
 
     CBatchPageDataTranslator& Translator() const;
     const CBatchPageAttributesBase& Attributes() const { return Translator().GetSource().GetAttributes(); }

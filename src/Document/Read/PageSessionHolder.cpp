@@ -1,6 +1,10 @@
 #include "Document/Read/PageSessionHolder.h"
 
 #include "Document/Image/PageProcessingData.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
+#include "Library/KavariOptions.h"
+
+#include <ImageDocument/IImageDocument.h>
 
 #include <VObj/Files/FileSystem.h>
 
@@ -37,20 +41,30 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
 CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPageProcessingData& page,
                                                                            CImageDocument& picture) {
     const CBatchPageAttributesBase& record = page.GetAttributes();
-    const VObj::CUnicodeString& path = page.GetImageLoadData().GetSourceImagePath();
-    if (record.auxData.IsEmpty() || !record.sourceImageInfo || !VObj::FileSystem::AccessFile(path) ||
-        IsSwitchedOn(page, TDocumentDebugOptions::DontUsePDFAuxInfo)) {
+    if (record.auxData.IsEmpty() || IsSwitchedOn(page, TDocumentDebugOptions::DontUsePDFAuxInfo)) {
         return {};
     }
     CDocumentProcessingSession::CSourcePage source;
     VObj::WarnAndContinue([&] {
-        const auto file = GetPdfDocumentsCache().GetDocumentAuxData(path, record.sourceImage.password);
-        const int32_t index = record.auxData.pageIndex;
-        source = {
-            file, index,
-            file->MakePageAuxData(index, record.sourceImageInfo->resolution.width, picture.GetCoordinatesConverter())};
+        if (const auto file = FindAuxData(page.GetImageLoadData())) {
+            const int32_t index = record.auxData.pageIndex;
+            const int32_t resolution = record.sourceImageInfo ? record.sourceImageInfo->resolution.width
+                                                              : picture.GetImageDocument()->GetResolution();
+            source = {file, index, file->MakePageAuxData(index, resolution, picture.GetCoordinatesConverter())};
+        }
     });
     return source;
+}
+
+/// What the page keeps itself, or else what its file has; null when that is gone.
+VObj::CPtr<AuxInfo::IDocumentAuxData> CPageSessionHolder::FindAuxData(const CImageLoadData& page) {
+    const CBatchPageAttributesBase& record = page.GetAttributes();
+    if (const auto& own = page.GetAuxData()) {
+        return VObj::As<CBatchPageStorageAuxData>(own->CreateObject())->LoadAuxData(record.auxData.pageIndex);
+    }
+    return VObj::FileSystem::AccessFile(page.GetSourceImagePath())
+               ? GetPdfDocumentsCache().GetDocumentAuxData(page.GetSourceImagePath(), record.sourceImage.password)
+               : nullptr;
 }
 
 void CPageSessionHolder::ReleasePageSession(CPageId id) {
@@ -97,7 +111,10 @@ void CPageSessionHolder::ClearPdfDocumentsCache() {
 }
 
 void CPageSessionHolder::OnPageProcessed() {
-    if (pdfDocuments) {
+    if (GetKavariOptions()->GetMemoryConsumptionPolicy() == TMemoryConsumptionPolicy::Minimal) {
+        Forget();
+        ClearPdfDocumentsCache();
+    } else if (pdfDocuments) {
         pdfDocuments->OnPageDone();
     }
 }

@@ -7,6 +7,7 @@
 namespace Kavari {
 
 class CImageDocument;
+class CImageLoadData;
 class IPageProcessingData;
 
 /// Keeps the session of the page that was worked on last, for as long as its picture stays the same, and with it the
@@ -47,6 +48,7 @@ private:
     int32_t imageKey = -1;
 
     CDocumentProcessingSession::CSourcePage FindSourcePage(IPageProcessingData& page, CImageDocument& picture);
+    VObj::CPtr<AuxInfo::IDocumentAuxData> FindAuxData(const CImageLoadData& page);
     void Forget() noexcept;
 };
 

@@ -28,13 +28,15 @@ static VObj::CPtr<T> LoadAuxDataPart(const VObj::CPtr<CBufferedObject>& part) {
     return loaded;
 }
 
-VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPageStorageAuxData::LoadDocumentAuxData() const {
+VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPageStorageAuxData::LoadAuxData(int32_t pageIndex) const {
     const auto loaded = LoadAuxDataPart<CSerializableDocumentAuxData>(documentAuxData);
-    return loaded ? loaded->GetAuxData() : nullptr;
-}
-
-VObj::CPtr<AuxInfo::IPageAuxData> CBatchPageStorageAuxData::LoadPageAuxData() const {
-    return LoadAuxDataPart<AuxInfo::IPageAuxData>(pageAuxData);
+    if (!loaded) {
+        return nullptr;
+    }
+    if (auto page = LoadAuxDataPart<AuxInfo::IPageAuxData>(pageAuxData)) {
+        loaded->GetAuxData()->SetPage(pageIndex, std::move(page));
+    }
+    return loaded->GetAuxData();
 }
 
 void CBatchPageStorageAuxData::SetAuxData(VObj::CPtr<CBufferedObject> documentPart,

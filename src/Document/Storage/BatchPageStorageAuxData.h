@@ -30,8 +30,8 @@ public:
     const VObj::CPtr<CBufferedObject>& GetDocumentAuxData() const noexcept { return documentAuxData; }
     const VObj::CPtr<CBufferedObject>& GetPageAuxData() const noexcept { return pageAuxData; }
     // New objects at each call; null for a part that is missing.
-    VObj::CPtr<AuxInfo::IDocumentAuxData> LoadDocumentAuxData() const;
-    VObj::CPtr<AuxInfo::IPageAuxData> LoadPageAuxData() const;
+    /// The document's part, which knows that of the page by its index in the file. Null when nobody has set one.
+    VObj::CPtr<AuxInfo::IDocumentAuxData> LoadAuxData(int32_t pageIndex) const;
     /// The objects are shared, not copied.
     void SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart);
     void SetPageAuxData(VObj::CPtr<CBufferedObject> pagePart);

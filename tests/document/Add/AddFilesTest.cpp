@@ -88,6 +88,26 @@ TEST_F(AddFiles, WhatCannotBeOpenedIsToldAndPassedOver) {
     EXPECT_EQ(document->GetPages().GetCount(), 4);
 }
 
+TEST_F(AddFiles, AFileThatGoesMeanwhileIsPassedOverToo) {
+    for (const TSourceImageMode mode : {TSourceImageMode::CopyAll, document->GetSettings().sourceImageMode}) {
+        SetMode(mode);
+        WriteImageFile(folder / u"gone.png", EFileFormat::Png);
+        host->errors.clear();
+        host->onProgress = [&](int32_t) { VObj::FileSystem::RemoveIgnoreErrors(folder / u"gone.png"); };
+        EXPECT_EQ(Add({a, folder / u"gone.png", b}).size(), 4u);
+        EXPECT_EQ(host->errors.size(), 1u);
+        EXPECT_EQ(host->percent, 100);
+    }
+}
+
+TEST_F(AddFiles, ASourceThatWasReplacedByAShorterOneIsDamaged) {
+    const auto page = VObj::As<CBatchPage>(Add({b}).at(2));
+    WriteImageFile(b, EFileFormat::Tiff);
+    Tests::LockPages({page});
+    EXPECT_RAISES(Tests::GetPictureSize(*page), VObj::ERR_IMAGE_NOT_READABLE);
+    Tests::UnlockPages({page});
+}
+
 TEST_F(AddFiles, TheHostChoosesPages) {
     host->selectPages = [&](VObj::CUnicodeStringView path, VObj::CArray<int32_t>& pages) {
         pages = path == b ? VObj::CArray<int32_t>{2, 0, 2} : VObj::CArray<int32_t>();
@@ -173,13 +193,15 @@ TEST_F(AddFiles, PixelsInMemoryBecomePages) {
     Tests::UnlockPages({marked});
 
     CBitmapBits broken = bits;
+    broken.size.height = -2;
+    EXPECT_TRUE(document->GetProcessor().AddImageFromBuffer(broken, {}));
     broken.size.height = 3;
     EXPECT_INTERNAL_ERROR(document->GetProcessor().AddImageFromBuffer(broken, {}));
     broken = bits;
     broken.stride = 5;
     EXPECT_INTERNAL_ERROR(document->GetProcessor().AddImageFromBuffer(broken, {}));
-    EXPECT_EQ(document->GetPages().GetCount(), 2);
-    EXPECT_EQ(CountCopies(), 2);
+    EXPECT_EQ(document->GetPages().GetCount(), 3);
+    EXPECT_EQ(CountCopies(), 3);
 }
 
 TEST_F(AddFiles, KilledWhileAddingTheDocumentHasWholePages) {

@@ -2,6 +2,7 @@
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
 #include "support/PicturePages.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptions.h>
@@ -98,6 +99,39 @@ TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
     EXPECT_TRUE(document->GetPdfFontNames().empty());
 }
 
+TEST_F(AddPdf, AttachmentsCanBeRemovedByAnySession) {
+    for (const char* const name : {"one", "two", "three"}) {
+        Tests::WriteText(folder / VObj::FromUtf8(name), name);
+        document->GetPdfAttachments(nullptr).AddUserAttachment(folder / VObj::FromUtf8(name), {}, {});
+    }
+    const auto other = Tests::OpenDocument(folder / u"document");
+    IPdfAttachments& attachments = other->GetPdfAttachments(nullptr);
+    ASSERT_EQ(attachments.GetCount(), 3);
+    document->GetPdfAttachments(nullptr).RemoveAt(0);
+    attachments.RemoveAt(2);
+    document->Synchronize();
+    EXPECT_EQ(GetAttachments(), "two ");
+}
+
+TEST_F(AddPdf, AnnotationsCanBeLeftOut) {
+    Tests::WriteText(path,
+                     Tests::MakePdf({{"",
+                                      "/MediaBox [0 0 144 72] /Annots [<< /Subtype /Square /F 4 /Rect [9 9 72 72] "
+                                      "/C [1 0 0] /IC [1 0 0] >>]"}}));
+    auto options = document->GetOptions().GetPreprocessOptions()->GetAttributes();
+    for (const bool areLeftOut : {false, true}) {
+        if (areLeftOut) {
+            options.Add(TImagePreprocessOptions::RasterizePdfWithoutAnnotations);
+        }
+        document->GetOptions().GetPreprocessOptions()->SetAttributes(options);
+        const auto page = VObj::As<CBatchPage>(Add(path).at(0));
+        Tests::LockPages({page});
+        const auto image = page->GetImageDocument()->GetImageDocument()->GetImage();
+        EXPECT_EQ(image->GetColorType() == Image::EColorType::Color, !areLeftOut);
+        Tests::UnlockPages({page});
+    }
+}
+
 TEST_F(AddPdf, ProtectedFilesAskForTheirPassword) {
     const VObj::CUnicodeString secret = folder / u"secret.pdf";
     Tests::WriteText(secret, Tests::MakeProtectedPdf());
@@ -122,6 +156,10 @@ TEST_F(AddPdf, DrawingsBecomePages) {
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{300, 150}));
     EXPECT_EQ(page->GetAttributes().sourceImageInfo->fileFormat, 50);
     Tests::UnlockPages({page});
+
+    const Tests::CWarnings warnings;
+    document->GetProcessor().AddImageFilesWithSource({drawing}, u"drawing", VObj::CGuid::Create(), host->GetParams());
+    EXPECT_TRUE(warnings.texts.empty());
 
     Tests::WriteText(drawing, "<svg");
     EXPECT_TRUE(Add(drawing).empty());

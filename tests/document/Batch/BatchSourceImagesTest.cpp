@@ -55,6 +55,16 @@ TEST_F(BatchSourceImages, AreCopiedOnce) {
     EXPECT_TRUE(images.FindExisting(scan).IsNull());
 }
 
+TEST_F(BatchSourceImages, PdfFilesThatDifferInTheMiddleAreTwo) {
+    const std::string end(5000, ' ');
+    const VObj::CBytes identity{1, 2, 3};
+    WriteText(scan, end + "first" + end);
+    const CGuid first = images.AddNewCopy(images.MakeNewCopy(scan, {}, true, identity));
+    EXPECT_EQ(images.FindExisting(scan, identity), first);
+    WriteText(scan, end + "other" + end);
+    EXPECT_TRUE(images.FindExisting(scan, identity).IsNull());
+}
+
 TEST_F(BatchSourceImages, MayBeTemporaryOrElsewhere) {
     const CGuid moved = images.AddFileCopy(scan, u"secret", true, ESourceFile::Move);
     EXPECT_FALSE(FileSystem::AccessFile(scan));

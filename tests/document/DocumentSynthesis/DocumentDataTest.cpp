@@ -127,14 +127,119 @@ TEST_F(DocumentData, AFailureCostsNobodyHisData) {
     Tests::ForEveryFailure([&] { Set(first, 6); }, store, check);
 }
 
+TEST_F(DocumentData, RememberDeletedStyles) {
+    const auto remove = [](const VObj::CPtr<CBatch>& document, const char16_t* name) {
+        DataOf(document).LockDocumentData(true);
+        DataOf(document).GetDeletedStyles()->AddDeletedStyle(name);
+        DataOf(document).UnlockDocumentData();
+    };
+    EXPECT_FALSE(DataOf(second).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
+    remove(first, u"Mine");
+    remove(second, u"Yours");
+    DataOf(first).LockDocumentData(false);
+    const auto deleted = DataOf(first).GetConstDeletedStyles();
+    EXPECT_TRUE(deleted->IsStyleDeleted(u"Mine") && deleted->IsStyleDeleted(u"Yours"));
+    EXPECT_FALSE(deleted->IsStyleDeleted(u"mine"));
+    DataOf(first).UnlockDocumentData();
+
+    const Tests::CWarnings warnings;
+    Tests::WriteText(folder / u"document/docdata/delStyles.dat", std::string("\0\1\0\0\0", 5));
+    EXPECT_FALSE(DataOf(Tests::OpenDocument(folder / u"document")).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
+    EXPECT_THAT(warnings.texts, SizeIs(1));
+    remove(second, u"Ours");
+    EXPECT_TRUE(DataOf(Tests::OpenDocument(folder / u"document")).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
+}
+
+/// A document that was synthesised by somebody who keeps something of groups of pages.
+class SynthesisCache : public DocumentData {
+protected:
+    struct CGroup {
+        int32_t key;
+        uint32_t stream;
+    };
+
+    void Write(const std::vector<CGroup>& groups, uint32_t nextStream) const {
+        VObj::CMemoryFile index;
+        VObj::CArchive archive(index, VObj::CArchive::EDirection::Storing);
+        archive.SerializeVersion(0);
+        archive.Store(static_cast<int32_t>(groups.size()));
+        for (const CGroup& group : groups) {
+            archive.Store(group.key);
+            archive.Store(VObj::CArray<int32_t>{1, 2});
+            archive.Store(group.stream);
+        }
+        archive.Store(nextStream);
+        archive.Close();
+        VObj::FileSystem::MakeDir(folder / u"document/docdata");
+        CMultiFileFile container;
+        container.Open(folder / u"document/docdata/synCache.hdr", folder / u"document/docdata/synCache.dat",
+                       VObj::EOpen::UpdateOrCreate, VeskTools::CBusyFileAccessSettings(0));
+        container.WriteStream(index, 0, true);
+        container.Close();
+    }
+    /// The keys of the groups, and what their properties are.
+    static std::string Read(const VObj::CPtr<CBatch>& document) {
+        std::string text;
+        DataOf(document).LockDocumentData(false);
+        CDocumentSynthesisCache& cache = DataOf(document).GetSynthesisCache();
+        for (std::size_t i = 0; i < cache.GetGroups().size(); ++i) {
+            text += std::to_string(cache.GetGroups()[i].key) + ":";
+            for (const auto& name : cache.GetProperties(i).GetPropertyNames()) {
+                text += VObj::ToUtf8(name) + " ";
+            }
+        }
+        DataOf(document).UnlockDocumentData();
+        return text;
+    }
+};
+
+TEST_F(SynthesisCache, StaysUntilSynthesisBeginsAnew) {
+    EXPECT_EQ(Read(first), "");
+    Write({{7, 1}, {8, 3}}, 4);
+    EXPECT_EQ(Read(first), "7:8:");
+    DataOf(first).LockDocumentData(true);
+    DataOf(first).GetSynthesisCache().GetProperties(1).SetProperty(u"found", VObj::Make<CCreatablePropertySet>());
+    DataOf(first).UnlockDocumentData();
+    EXPECT_EQ(Read(second), "7:8:found ");
+
+    second->Close();
+    VObj::CPtr<IDocument> copy;
+    first->SaveCopyAs(folder / u"copy", nullptr, nullptr, &copy);
+    copy->Close();
+    DataOf(first).LockDocumentData(true);
+    DataOf(first).ResetGlobalData();
+    DataOf(first).UnlockDocumentData();
+    EXPECT_EQ(Read(first), "");
+    EXPECT_EQ(Read(Tests::OpenDocument(folder / u"copy")), "7:8:found ");
+}
+
+TEST_F(SynthesisCache, DamagedNumbersCostTheGroupsOnly) {
+    for (const std::vector<CGroup>& groups : {std::vector<CGroup>{{7, 0}}, {{7, 1}, {8, 1}}, {{7, 4}}}) {
+        Write(groups, 4);
+        const Tests::CWarnings warnings;
+        EXPECT_EQ(Read(first), "");
+        EXPECT_THAT(warnings.texts, SizeIs(1));
+        DataOf(first).LockDocumentData(true);
+        DataOf(first).ResetGlobalData();
+        DataOf(first).UnlockDocumentData();
+        EXPECT_EQ(Read(first), "");
+        EXPECT_THAT(warnings.texts, SizeIs(2));
+    }
+}
+
 TEST_F(DocumentData, GoAlongWithACopy) {
     Set(first, 5);
+    DataOf(first).LockDocumentData(true);
+    DataOf(first).GetDeletedStyles()->AddDeletedStyle(u"Mine");
+    DataOf(first).UnlockDocumentData();
     VObj::CPtr<IDocument> copy;
     second->Close();
     first->SaveCopyAs(folder / u"copy", nullptr, nullptr, &copy);
     EXPECT_EQ(copy->GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetLegacyValue(), 5);
     copy->Close();
-    EXPECT_EQ(ValueOf(Tests::OpenDocument(folder / u"copy")), 5);
+    const auto opened = Tests::OpenDocument(folder / u"copy");
+    EXPECT_EQ(ValueOf(opened), 5);
+    EXPECT_TRUE(DataOf(opened).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
 }
 
 }  // namespace

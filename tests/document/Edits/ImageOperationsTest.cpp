@@ -219,14 +219,25 @@ TEST_F(CImageOperations, WhatCannotBeDoneIsToldAndNotedAsInactive) {
         // The engine hasn't got it.
         {Operation::VariableFilterFixedForms, Told<CVariableFilterFixedFormsOperationData>(),
          "-VariableFilterFixedForms"},
-        {Operation::SplitBusinessCards, nullptr, "-Split"},
-        {Operation::CorrectResolutionAutomatically, Told<CResolutionImageOperationData>(), "-CorrectResolution"},
         // The picture has too few colours.
         {Operation::AdjustLevels, Told<CAdjustLevelsImageOperationData>(), "-AdjustLevels", EColorType::BlackAndWhite},
         {Operation::CorrectBrightnessContrast, Told<CBrightnessContrastImageOperationData>(),
          "-CorrectBrightnessContrast", EColorType::BlackAndWhite},
         {Operation::Despeckle, Told<CDespeckleImageOperationData>(), "-Despeckle", EColorType::Gray},
+        {Operation::EqualizeBrightness, Told<CEqualizeBrightnessImageOperationData>(), "-EqualizeBrightness",
+         EColorType::BlackAndWhite},
+        {Operation::SmoothImage, Told<CSmoothImageImageOperationData>([](auto& record) { record.areaSize = 3; }),
+         "-SmoothImage", EColorType::BlackAndWhite},
+        {Operation::RemoveColorObjects, Told<CRemoveColorObjectsImageOperationData>(), "-RemoveColorObjects",
+         EColorType::Gray},
         // There is nothing to do.
+        {Operation::SplitBusinessCards, nullptr, "-Split", EColorType::Color, 0},
+        {Operation::CorrectResolutionAutomatically, Told<CResolutionImageOperationData>(), "-CorrectResolution",
+         EColorType::Color, 0},
+        {Operation::TemplateFilterFixedForms, Told<CTemplateFilterFixedFormsOperationData>([](auto& record) {
+             record.templateDocument = Tests::CDrawnPage({100, 100}).MakeDocument();
+         }),
+         "-TemplateFilterFixedForms", EColorType::Color, 0},
         {Operation::RemoveMotionBlur, Told<CMotionBlurImageOperationData>(), "-RemoveMotionBlur", EColorType::Color, 0},
         {Operation::RemoveScannerShadow, nullptr, "-RemoveScannerShadow", EColorType::Color, 0},
         {Operation::RemoveColorObjects, Told<CRemoveColorObjectsImageOperationData>(), "-RemoveColorObjects",
@@ -263,7 +274,6 @@ TEST_F(CImageOperations, BrokenCallsAreRefused) {
     even.areaSize = 4;
     CDeskewImageOperationData unknownSearch;
     unknownSearch.searchModes.Add(TSkewSearchMode::ByFFT);
-    const CEqualizeBrightnessImageOperationData needsColors;
     const struct {
         Operation operation;
         const IImageOperationData* parameters;
@@ -276,7 +286,6 @@ TEST_F(CImageOperations, BrokenCallsAreRefused) {
         {Operation::ReduceIsoNoise, &strong},
         {Operation::SmoothImage, &even},
         {Operation::Deskew, &unknownSearch},
-        {Operation::EqualizeBrightness, &needsColors},
     };
     for (const auto& [operation, parameters] : cases) {
         EXPECT_INTERNAL_ERROR(Run(*page, operation, parameters)) << static_cast<int>(operation);

@@ -74,8 +74,9 @@ TEST_F(OldAuxData, GoesToItsPages) {
         const auto stored = pages[i]->CopyItem<CBatchPageStorageAuxData>(TDocumentPageDataType::AuxData);
         ASSERT_EQ(static_cast<bool>(stored), i < 2);
         if (stored) {
-            EXPECT_TRUE(stored->LoadDocumentAuxData());
-            EXPECT_EQ(static_cast<bool>(stored->LoadPageAuxData()), i == 0);
+            const auto file = stored->LoadAuxData(4);
+            ASSERT_TRUE(file);
+            EXPECT_EQ(file->HasPage(4), i == 0);
             EXPECT_TRUE(pages[i]->GetStorageAuxData());
         }
     }

@@ -485,7 +485,8 @@ TEST_F(PageOfDocument, DeletesItsTextAndItsLayout) {
                                                         : MakeItem(type, "content");
     });
     const auto texts = Tests::MakeTextStorage();
-    texts->SetBarcodeText(Tests::IdOf(1), u"to be reset");
+    texts->SetRecognizedText(Tests::IdOf(1), Tests::Recognized({{u"title"}}), Synthesis::TParagraphExtraction::Normal);
+    Tests::FindText(*texts, 1)->SetTextKind(TextLayout::ETextKind::RunningTitle);
     items[Type::TextStorage] = VObj::Make<CBufferedObject>(texts.Get());
     Tests::LockPages({page});
     page->SetBufferedData(items);
@@ -493,8 +494,10 @@ TEST_F(PageOfDocument, DeletesItsTextAndItsLayout) {
 
     page->DeletePageStructure(true);
     EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - CPageDataTypes({Type::PageStructure, Type::DocumentSynthesisData}));
-    EXPECT_TRUE(page->CopyItem<TextLayout::ITextStorage>(Type::TextStorage)->GetElements().empty());
-    EXPECT_LT(page->GetItemBuffered(Type::TextStorage)->GetDataSize(), items[Type::TextStorage]->GetDataSize());
+    const auto plain = page->CopyItem<TextLayout::ITextStorage>(Type::TextStorage);
+    EXPECT_EQ(Tests::TextOf(*plain, 1), "title");
+    EXPECT_EQ(Tests::FindText(*plain, 1)->GetTextKind(), TextLayout::ETextKind::Body);
+    EXPECT_FALSE(page->GetItemBuffered(Type::TextStorage)->IsEqual(*items[Type::TextStorage]));
     page->DeleteText();
     EXPECT_EQ(ItemsOf(*page), LayoutDataTypes - TextDataTypes);
     const auto other = Tests::OpenDocument(folder.Path());

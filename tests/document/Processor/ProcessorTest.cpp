@@ -196,7 +196,6 @@ TEST_F(Processor, HasNoAnswerWhereThereIsNone) {
     const auto other = Tests::OpenDocument(folder / u"document");
     const CBatchPagesLock lock(*other->Pages().GetPages()[0]);
     EXPECT_RAISES(processor.DetectShadowRegion(*lost, nullptr), ERR_KV_SOME_PAGES_ARE_LOCKED);
-    EXPECT_RAISES(processor.SynthesizePages({lost}, nullptr), ERR_KV_GENERIC_TEXT_ERROR);
     EXPECT_FALSE(processor.ResetDocumentSynthesisIfIdle());
 }
 

@@ -1,0 +1,211 @@
+#include "Brisca/PdfTextLayer.h"
+
+#include <algorithm>
+
+namespace Brisca {
+
+namespace {
+
+using AuxInfo::CPdfBlockText;
+using AuxInfo::CPdfLetter;
+using TextLayout::CParagraph;
+
+bool IsRightToLeft(char32_t code) {
+    return (code >= 0x590 && code < 0x900) || (code >= 0xFB1D && code < 0xFF00) || (code >= 0x10800 && code < 0x11000);
+}
+
+/// Letters and digits that run to the right, also inside a text that runs to the left.
+bool IsLeftToRight(char32_t code) {
+    return (code >= U'0' && code <= U'9') || (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z') ||
+           (code >= 0xC0 && code < 0x590) || (code >= 0x660 && code < 0x66A) || (code >= 0x900 && code < 0x2000);
+}
+
+VObj::CUnicodeString ToUnits(char32_t code) {
+    if (code < 0x10000) {
+        return VObj::CUnicodeString(1, static_cast<char16_t>(code));
+    }
+    return {static_cast<char16_t>(0xD7C0 + (code >> 10)), static_cast<char16_t>(0xDC00 + (code & 0x3FF))};
+}
+
+int32_t HeightOf(const VObj::CRect& rect) {
+    return rect.bottom - rect.top;
+}
+
+int32_t MiddleOf(const VObj::CRect& rect) {
+    return (rect.top + rect.bottom) / 2;
+}
+
+/// Letters reach from the highest to the lowest of their font, so those of two lines may overlap. Raised and lowered
+/// ones stand less than half a letter away from the middle of their line.
+VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> DivideIntoLines(VObj::CArray<AuxInfo::CPdfWord> words) {
+    std::ranges::stable_sort(words, {}, [](const AuxInfo::CPdfWord& word) { return MiddleOf(word.rect); });
+    VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> lines;
+    VObj::CRect widest;
+    for (const AuxInfo::CPdfWord& word : words) {
+        const int32_t distance = MiddleOf(word.rect) - MiddleOf(widest);
+        if (lines.empty() || distance * 20 > 9 * std::max(HeightOf(widest), HeightOf(word.rect))) {
+            lines.emplace_back();
+            widest = {};
+        }
+        widest = word.rect.right - word.rect.left > widest.right - widest.left ? word.rect : widest;
+        lines.back().push_back(word);
+    }
+    for (auto& line : lines) {
+        std::ranges::stable_sort(line, {}, [](const AuxInfo::CPdfWord& word) { return word.rect.left; });
+    }
+    return lines;
+}
+
+}  // namespace
+
+CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t resolution, const Image::ICoordinatesConverter* converter)
+    : isReadable(page.isReadable), isHidden(page.isHidden), isStrange(page.isStrange), file{page.fonts, {}} {
+    const VObj::COptional<VObj::CSize> size = converter != nullptr ? converter->GetSourceSize() : std::nullopt;
+    const double width = size ? size->width : page.width * resolution;
+    const double height = size ? size->height : page.height * resolution;
+    for (const CPageText::CLetter& letter : page.letters) {
+        const VObj::CRect place{static_cast<int32_t>(letter.left * width), static_cast<int32_t>(letter.top * height),
+                                static_cast<int32_t>(letter.right * width + 1),
+                                static_cast<int32_t>(letter.bottom * height + 1)};
+        file.letters.push_back({letter.code, converter != nullptr ? converter->FromSource(place) : place, letter.font,
+                                letter.endsWord, letter.isBeforeBlank});
+    }
+}
+
+CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
+                                      const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const {
+    CPdfBlockText block;
+    for (const CLine& line : DivideIntoLines(std::move(words))) {
+        AddLine(line, languages, block);
+    }
+    return block;
+}
+
+void CPdfTextLayer::AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
+                            CPdfBlockText& block) const {
+    const VObj::CArray<std::size_t> order = Order(line);
+    VObj::CRect rect = file.letters[order.front()].place;
+    for (const std::size_t letter : order) {
+        const VObj::CRect& place = file.letters[letter].place;
+        rect = {std::min(rect.left, place.left), std::min(rect.top, place.top), std::max(rect.right, place.right),
+                std::max(rect.bottom, place.bottom)};
+    }
+    block.text.AddLine(rect);
+    const CWord* last = nullptr;
+    for (const std::size_t letter : order) {
+        const VObj::CUnicodeString units = ToUnits(file.letters[letter].code);
+        const CWord& word =
+            *std::ranges::find_if(line, [&](const CWord& each) { return letter >= each.begin && letter < each.end; });
+        if (&word != last) {
+            // Punctuation comes as a word of its own where the direction changes.
+            const bool isAfterBlank = last != nullptr && IsApart(*last, word);
+            const auto own = std::ranges::find_if(languages, [&](const Kavari::CRecognitionLanguage& language) {
+                return language.alphabet.find(units) != VObj::CUnicodeString::npos;
+            });
+            block.text.AddWord(languages.empty() ? u"" : (own != languages.end() ? *own : languages[0]).name,
+                               isAfterBlank);
+            last = &word;
+        }
+        constexpr uint8_t certain = 100;
+        block.text.AddChar(units, {file.letters[letter].place, certain, false});
+        block.fonts.resize(block.text.text.size() - units.size(), -1);
+        block.fonts.resize(block.text.text.size(), file.letters[letter].font);
+    }
+}
+
+/// The file has letters as one sees them, from left to right. A line that runs to the left is turned round, but for
+/// what runs to the right in it.
+VObj::CArray<std::size_t> CPdfTextLayer::Order(const CLine& line) const {
+    VObj::CArray<std::size_t> order;
+    int32_t balance = 0;
+    for (const CWord& word : line) {
+        for (std::size_t i = word.begin; i < word.end; ++i) {
+            order.push_back(i);
+            const char32_t code = file.letters[i].code;
+            balance += IsRightToLeft(code) ? 1 : IsLeftToRight(code) && code > U'9' ? -1 : 0;
+        }
+    }
+    const bool isToLeft = balance > 0;
+    // A sign belongs to the number beside it.
+    const auto isOfNumber = [&](std::size_t place) {
+        const auto isDigit = [&](std::size_t other) {
+            const char32_t code = other < order.size() ? file.letters[order[other]].code : U' ';
+            return code >= U'0' && code <= U'9';
+        };
+        return std::u32string_view(U"%#$£€°").find(file.letters[order[place]].code) != std::u32string_view::npos &&
+               (isDigit(place + 1) || isDigit(place - 1));
+    };
+    enum class EWay { Neutral, AsTheLine, Against };
+    VObj::CArray<std::pair<std::size_t, EWay>> letters;
+    for (std::size_t i = 0; i < order.size(); ++i) {
+        const char32_t code = file.letters[order[i]].code;
+        const bool isToRight = IsLeftToRight(code) || (isToLeft && isOfNumber(i));
+        letters.emplace_back(order[i], !isToRight && !IsRightToLeft(code) ? EWay::Neutral
+                                       : isToRight == isToLeft            ? EWay::Against
+                                                                          : EWay::AsTheLine);
+    }
+    if (isToLeft) {
+        std::ranges::reverse(letters);
+    }
+    const auto isAgainst = [](const auto& letter) { return letter.second == EWay::Against; };
+    for (auto begin = std::ranges::find_if(letters, isAgainst); begin != letters.end();) {
+        auto end = begin;
+        for (auto next = begin; next != letters.end() && next->second != EWay::AsTheLine; ++next) {
+            end = isAgainst(*next) ? next + 1 : end;
+        }
+        std::reverse(begin, end);
+        begin = std::find_if(end, letters.end(), isAgainst);
+    }
+    std::ranges::transform(letters, order.begin(), &std::pair<std::size_t, EWay>::first);
+    return order;
+}
+
+/// Whether there is a blank between two words. Others change their font or their direction. On pages that lie on their
+/// side the reader doesn't tell all blanks, but one sees them.
+bool CPdfTextLayer::IsApart(const CWord& one, const CWord& other) const {
+    const auto& [left, right] =
+        std::minmax(one, other, [](const CWord& a, const CWord& b) { return a.rect.left < b.rect.left; });
+    return file.letters[left.end - 1].isBeforeBlank || (right.rect.left - left.rect.right) * 8 > HeightOf(left.rect);
+}
+
+void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
+                              Synthesis::TParagraphExtraction extraction, TextLayout::ITextStorage& storage) const {
+    storage.SetRecognizedText(id, text.text, extraction);
+    const auto stored = VObj::As<TextLayout::IText>(storage.FindElement(id));
+    TextLayout::CParagraphs paragraphs = stored->GetParagraphs();
+    for (auto& paragraph : paragraphs) {
+        paragraph = std::make_shared<const CParagraph>(WithFonts(*paragraph, text.fonts));
+    }
+    stored->SetHasFileFonts(true);
+    stored->SetParagraphs(std::move(paragraphs));
+}
+
+CParagraph CPdfTextLayer::WithFonts(const CParagraph& paragraph, const VObj::CArray<int32_t>& fontOfUnit) const {
+    CParagraph changed = paragraph;
+    changed.params = {};
+    const auto fontAt = [&](int32_t index) {
+        const TextLayout::CRecognizedPlace place = paragraph.places.At(index);
+        return place.text != nullptr ? fontOfUnit[static_cast<std::size_t>(place.position)] : -1;
+    };
+    for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end) {
+        const int32_t font = fontAt(begin);
+        do {  // a blank looks like what comes before it
+            ++end;
+        } while (end < paragraph.GetLength() && (fontAt(end) == font || fontAt(end) < 0));
+        const auto old = paragraph.params.Part(begin, end);
+        for (const auto& run : old.GetRuns()) {
+            TextLayout::CCharParams params = run.value;
+            if (font >= 0) {
+                const AuxInfo::CPdfFont& look = file.fonts[static_cast<std::size_t>(font)];
+                params.fontName = look.name;
+                params.size = look.size;
+                params.isBold = look.isBold;
+                params.isItalic = look.isItalic;
+            }
+            changed.params.Append(run.end - run.begin, params);
+        }
+    }
+    return changed;
+}
+
+}  // namespace Brisca

@@ -1,0 +1,80 @@
+#include "FontSupport/FontNames.h"
+
+#include <algorithm>
+
+namespace Fonts {
+
+namespace {
+
+/// Names with capitals inside, which are no words of their own.
+constexpr VObj::CUnicodeStringView wholeWords[] = {u"AngsanaUPC", u"BatangChe", u"CordiaUPC", u"DejaVu",
+                                                   u"FrankRuehl", u"MingLiU",   u"NSimSun",   u"NSimsun",
+                                                   u"PMingLiU",   u"SimHei",    u"SimSun"};
+
+constexpr bool IsCapital(char16_t letter) {
+    return letter >= u'A' && letter <= u'Z';
+}
+constexpr bool IsSmall(char16_t letter) {
+    return letter >= u'a' && letter <= u'z';
+}
+
+/// "TimesNewRomanPSMT" is "TimesNewRoman".
+VObj::CUnicodeStringView WithoutMaker(VObj::CUnicodeStringView name) {
+    for (const VObj::CUnicodeStringView maker : {u"MT", u"PS"}) {
+        if (name.size() > maker.size() && name.ends_with(maker)) {
+            name.remove_suffix(maker.size());
+        }
+    }
+    return name;
+}
+
+/// "MSGothic" and "MS-Gothic" are "MS Gothic".
+VObj::CUnicodeString WithSpaces(VObj::CUnicodeStringView name) {
+    VObj::CUnicodeString words;
+    for (std::size_t i = 0; i < name.size();) {
+        const bool isNewWord =
+            i > 0 && IsCapital(name[i]) && (IsSmall(name[i - 1]) || (i + 1 < name.size() && IsSmall(name[i + 1])));
+        if (isNewWord && words.back() != u' ') {
+            words += u' ';
+        }
+        const auto* const whole =
+            std::ranges::find_if(wholeWords, [&](auto word) { return name.substr(i).starts_with(word); });
+        const std::size_t length = whole != std::end(wholeWords) ? whole->size() : 1;
+        words += name[i] == u'-' ? VObj::CUnicodeStringView(u" ") : name.substr(i, length);
+        i += length;
+    }
+    return words;
+}
+
+/// Without spaces and in small letters.
+VObj::CUnicodeString Folded(VObj::CUnicodeStringView name) {
+    VObj::CUnicodeString folded;
+    for (const char16_t letter : name) {
+        if (letter != u' ') {
+            folded += IsCapital(letter) ? static_cast<char16_t>(letter - u'A' + u'a') : letter;
+        }
+    }
+    return folded;
+}
+
+}  // namespace
+
+VObj::CUnicodeString GetFamilyName(VObj::CUnicodeStringView name) {
+    constexpr std::size_t prefix = 6;  // of a part of a font
+    if (name.size() > prefix && name[prefix] == u'+') {
+        name.remove_prefix(prefix + 1);
+    }
+    name = VObj::Trim(name.substr(0, name.find(u',')));  // the style follows
+    if (name.find(u' ') != name.npos) {
+        return VObj::CUnicodeString(name);
+    }
+    constexpr std::size_t shortest = 3;  // "MS-Gothic" has no style
+    name = WithoutMaker(name.substr(0, name.find(u'-', shortest)));
+    return WithSpaces(name);
+}
+
+bool IsSameFamily(VObj::CUnicodeStringView a, VObj::CUnicodeStringView b) {
+    return Folded(WithoutMaker(a)) == Folded(WithoutMaker(b));
+}
+
+}  // namespace Fonts

@@ -1,0 +1,363 @@
+#include "OcrExport/DocxWriter.h"
+
+#include "OcrExport/OfficePackage.h"
+
+#include <numeric>
+
+namespace OcrExport {
+
+namespace {
+
+using Kavari::TRtfExportOptions;
+using VObj::CRect;
+using VObj::CSize;
+
+constexpr int64_t MeasuresPerTwip = 635;
+
+constexpr std::string_view DocumentHead =
+    "<w:document xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main' "
+    "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships' "
+    "xmlns:wp='http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing' "
+    "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
+    "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture'><w:body>";
+
+std::string MakeFrame(const CRect& place) {
+    // A font that is a little wider than the page's must not break its lines.
+    const int32_t width = (place.right - place.left) * 21 / 20 + 20;
+    return Markup("<w:framePr w:w='", width, "' w:wrap='around' w:vAnchor='page' w:hAnchor='page' w:x='",
+                  std::max(place.left, 1), "' w:y='", std::max(place.top, 1), "'/>");
+}
+
+std::string MakeAlignment(const CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    return looks.isJustified                          ? "<w:jc w:val='both'/>"
+           : looks.alignment == EAlignment::Center    ? "<w:jc w:val='center'/>"
+           : looks.alignment == EAlignment::Right     ? "<w:jc w:val='right'/>"
+                                                      : "";
+}
+
+/// The order of the elements is fixed.
+std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft) {
+    std::string properties;
+    const auto add = [&](bool isSet, std::string_view element) { properties += isSet ? element : ""; };
+    if (!params.fontName.empty()) {
+        properties += Markup("<w:rFonts w:ascii='", params.fontName, "' w:hAnsi='", params.fontName, "' w:eastAsia='",
+                             params.fontName, "' w:cs='", params.fontName, "'/>");
+    }
+    add(params.isBold, "<w:b/><w:bCs/>");
+    add(params.isItalic, "<w:i/><w:iCs/>");
+    add(params.isSmallCapitals, "<w:smallCaps/>");
+    add(params.isStruckOut, "<w:strike/>");
+    if (params.textColor != Kavari::NoColor) {
+        properties += Markup("<w:color w:val='", MakeColor(params.textColor), "'/>");
+    }
+    if (params.spacing != 0) {
+        properties += Markup("<w:spacing w:val='", params.spacing, "'/>");
+    }
+    if (params.scaling != 1000) {
+        properties += Markup("<w:w w:val='", std::clamp(params.scaling / 10, 1, 600), "'/>");
+    }
+    if (params.size > 0) {
+        const int32_t halfPoints = std::max(params.size / 10, 2);
+        properties += Markup("<w:sz w:val='", halfPoints, "'/><w:szCs w:val='", halfPoints, "'/>");
+    }
+    add(params.isUnderlined, "<w:u w:val='single'/>");
+    if (params.backgroundColor != Kavari::NoColor) {
+        properties += Markup("<w:shd w:val='clear' w:color='auto' w:fill='", MakeColor(params.backgroundColor), "'/>");
+    }
+    add(params.isSubscript, "<w:vertAlign w:val='subscript'/>");
+    add(params.isSuperscript && !params.isSubscript, "<w:vertAlign w:val='superscript'/>");
+    add(isRightToLeft, "<w:rtl/>");
+    return properties.empty() ? "" : "<w:rPr>" + properties + "</w:rPr>";
+}
+
+/// Line ends, tabs and hyphens that are only seen at a line's end are elements.
+std::string MakeRunText(VObj::CUnicodeStringView text) {
+    std::string elements;
+    for (std::size_t from = 0; from <= text.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\n\t\u00AD", from), text.size());
+        if (end > from) {
+            elements += Markup("<w:t xml:space='preserve'>", text.substr(from, end - from), "</w:t>");
+        }
+        if (end < text.size()) {
+            elements += text[end] == u'\n' ? "<w:br/>" : text[end] == u'\t' ? "<w:tab/>" : "<w:softHyphen/>";
+        }
+        from = end + 1;
+    }
+    return elements;
+}
+
+}  // namespace
+
+CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : CWordWriter(wordParams, writerTools), zip(writerTools.file) {
+    body << XmlHead << DocumentHead;
+    for (const Export::CIntroParagraph& paragraph : wordParams.introPage) {
+        tail += "<w:p>";
+        for (const Export::CIntroRun& run : paragraph) {
+            TextLayout::CCharParams looks;
+            looks.fontName = run.fontName;
+            looks.size = run.fontSize * 10;
+            looks.isBold = run.isBold;
+            tail += Markup("<w:r>", MakeRunProperties(looks, false), MakeRunText(run.text), "</w:r>");
+        }
+        tail += "</w:p>";
+    }
+    if (!wordParams.introPage.empty()) {
+        nextBreak = "<w:r><w:br w:type='page'/></w:r>";
+    }
+}
+
+void CDocxWriter::BeginSection(const CSectionLooks& looks) {
+    if (!sectionLooks.empty()) {
+        CloseSection();
+        tail.insert(sectionPlace, sectionLooks);
+        BeginNext();
+        nextBreak.clear();
+    }
+    const CRect& margins = looks.margins;
+    sectionLooks = Markup("<w:sectPr><w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='",
+                          looks.paper.width, "' w:h='", looks.paper.height, "'",
+                          looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='",
+                          margins.top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
+                          margins.left, "' w:header='360' w:footer='360' w:gutter='0'/>");
+    if (!looks.columns.empty()) {
+        sectionLooks += Markup("<w:cols w:num='", looks.columns.size(), "' w:equalWidth='0'>");
+        for (const CSectionLooks::CColumn& column : looks.columns) {
+            sectionLooks += Markup("<w:col w:w='", column.width, "' w:space='", column.gap, "'/>");
+        }
+        sectionLooks += "</w:cols>";
+    }
+    sectionLooks += "</w:sectPr>";
+}
+
+/// Only the last paragraph of a section holds its looks, so all that stands before the next thing can go.
+void CDocxWriter::BeginNext() {
+    if (!isInTable) {
+        body << tail;
+        tail.clear();
+        sectionPlace = std::string::npos;
+    }
+}
+
+/// Frames hold on to a paragraph outside frames, on the same page, and so do the looks of a section.
+void CDocxWriter::CloseSection() {
+    if (sectionPlace == std::string::npos) {
+        AddThinParagraph("");
+    }
+}
+
+/// One that takes no room.
+void CDocxWriter::AddThinParagraph(std::string_view properties) {
+    BeginNext();
+    tail += Markup("<w:p><w:pPr>", properties, "<w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/>");
+    if (!isInTable) {
+        sectionPlace = tail.size();
+    }
+    tail += "</w:pPr></w:p>";
+}
+
+void CDocxWriter::AddBreak(EBreak kind) {
+    nextBreak += Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
+}
+
+void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    BeginNext();
+    tail += "<w:p><w:pPr>" + MakeStyle(looks);
+    if (looks.place) {
+        tail += MakeFrame(*looks.place);
+    }
+    const VObj::CUnicodeStringView text = paragraph.runs.empty() ? VObj::CUnicodeStringView() : paragraph.runs[0].text;
+    tail += IsRightToLeft(text) ? "<w:bidi/>" : "";
+    tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
+    tail += looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>") : "/>";
+    if (looks.indent != 0 || looks.firstLineIndent != 0) {
+        tail += Markup("<w:ind w:left='", looks.indent, looks.firstLineIndent < 0 ? "' w:hanging='" : "' w:firstLine='",
+                       std::abs(looks.firstLineIndent), "'/>");
+    }
+    tail += MakeAlignment(looks);
+    if (!isInTable && !looks.place) {
+        sectionPlace = tail.size();
+    }
+    tail += "</w:pPr>" + std::exchange(nextBreak, {});
+    for (const CRun& run : paragraph.runs) {
+        tail += MakeRun(run);
+    }
+    tail += "</w:p>";
+}
+
+std::string CDocxWriter::MakeRun(const CRun& run) {
+    TextLayout::CCharParams looks = run.params;
+    if (IsPlain()) {
+        looks.fontName.clear();
+        looks.size = 0;
+    }
+    const std::string text = Markup("<w:r>", MakeRunProperties(looks, IsRightToLeft(run.text)), MakeRunText(run.text),
+                                    "</w:r>");
+    return run.link.empty() ? text
+                            : Markup("<w:hyperlink r:id='r", Relate("hyperlink", Markup(run.link), true), "'>", text,
+                                     "</w:hyperlink>");
+}
+
+std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
+    if (looks.headingLevel > 0) {
+        return Markup("<w:pStyle w:val='Heading", looks.headingLevel, "'/>");
+    }
+    if (looks.style.IsNull()) {
+        return "";
+    }
+    const auto [style, isNew] = styles.try_emplace(looks.style);
+    if (isNew) {
+        style->second = Markup("Style", styles.size());
+    }
+    return Markup("<w:pStyle w:val='", style->second, "'/>");
+}
+
+/// A cell that spans rows is written once in each of them; all but the first say that they continue it.
+void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    BeginNext();
+    if (!nextBreak.empty()) {
+        tail += Markup("<w:p>", std::exchange(nextBreak, {}), "</w:p>");
+    }
+    tail += "<w:tbl><w:tblPr>";
+    if (looks.place) {
+        tail += Markup("<w:tblpPr w:vertAnchor='page' w:horzAnchor='page' w:tblpX='", std::max(looks.place->left, 1),
+                       "' w:tblpY='", std::max(looks.place->top, 1), "'/>");
+    }
+    tail += "<w:tblW w:w='0' w:type='auto'/><w:tblBorders>";
+    for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
+        tail += Markup("<w:", side, " w:val='single' w:sz='4' w:space='0' w:color='auto'/>");
+    }
+    tail += "</w:tblBorders><w:tblLayout w:type='fixed'/></w:tblPr><w:tblGrid>";
+    for (const int32_t width : looks.widths) {
+        tail += Markup("<w:gridCol w:w='", width, "'/>");
+    }
+    tail += "</w:tblGrid>";
+    const CTableGrid grid(table);
+    const bool wasInTable = std::exchange(isInTable, true);
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        tail += Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)],
+                       "'/></w:trPr>");
+        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+            const auto first = looks.widths.begin() + column;
+            const int32_t width = std::accumulate(first, first + span, 0);
+            const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
+            tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
+            tail += span > 1 ? Markup("<w:gridSpan w:val='", span, "'/>") : "";
+            tail += !spansRows ? "" : beginsHere ? "<w:vMerge w:val='restart'/>" : "<w:vMerge w:val='continue'/>";
+            tail += "</w:tcPr>";
+            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, width)) {
+                tail += "<w:p/>";
+            }
+            tail += "</w:tc>";
+        });
+        tail += "</w:tr>";
+    }
+    tail += "</w:tbl>";
+    isInTable = wasInTable;
+    AddThinParagraph("");  // tables that touch become one
+}
+
+void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
+    const std::string name = Markup("media/picture", relationCount + 1, ".", picture.type);
+    zip.AddPlain("word/" + name, {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
+    const int32_t id = Relate("image", name, false);
+    const std::string extent = Markup(" cx='", size.width * MeasuresPerTwip, "' cy='", size.height * MeasuresPerTwip,
+                                      "'/>");
+    const std::string content = Markup(
+        "<wp:docPr id='", id, "' name='Picture ", id,
+        "'/><a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/picture'><pic:pic>"
+        "<pic:nvPicPr><pic:cNvPr id='",
+        id, "' name='Picture ", id, "'/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed='r", id,
+        "'/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x='0' y='0'/><a:ext", extent,
+        "</a:xfrm><a:prstGeom prst='rect'><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>");
+    BeginNext();
+    tail += "<w:p><w:pPr><w:spacing w:before='0' w:after='0'/>";
+    if (!isInTable) {
+        sectionPlace = tail.size();
+    }
+    tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), "<w:r><w:drawing>");
+    if (place) {
+        tail += Markup(
+            "<wp:anchor distT='0' distB='0' distL='0' distR='0' simplePos='0' relativeHeight='0' behindDoc='1' "
+            "locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
+            "relativeFrom='page'><wp:posOffset>",
+            place->left * MeasuresPerTwip,
+            "</wp:posOffset></wp:positionH><wp:positionV relativeFrom='page'><wp:posOffset>",
+            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV><wp:extent", extent, "<wp:wrapNone/>", content,
+            "</wp:anchor>");
+    } else {
+        tail += Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
+    }
+    tail += "</w:drawing></w:r></w:p>";
+}
+
+void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
+    const bool isUpright = size.height > size.width;
+    if (!place && isUpright) {
+        return;
+    }
+    // The border of an empty paragraph.
+    std::string properties;
+    if (place) {
+        properties = Markup("<w:framePr w:w='", std::max(size.width, 20), "' w:h='", std::max(size.height, 20),
+                            "' w:hRule='exact' w:wrap='around' w:vAnchor='page' w:hAnchor='page' w:x='",
+                            std::max(place->left, 1), "' w:y='", std::max(place->top, 1), "'/>");
+    }
+    const std::string_view side = isUpright ? "left" : "top";
+    AddThinParagraph(Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"));
+    sectionPlace = place ? std::string::npos : sectionPlace;
+}
+
+int32_t CDocxWriter::Relate(std::string_view kind, std::string target, bool isOutside) {
+    ++relationCount;
+    relations += Markup("<Relationship Id='r", relationCount, "' Type='", RelationKinds, kind, "' Target='", target,
+                        isOutside ? "' TargetMode='External'/>" : "'/>");
+    return relationCount;
+}
+
+/// Headings have styles that word processors know, for their tables of contents.
+std::string CDocxWriter::MakeStyleSheet() {
+    const VObj::CUnicodeString& font = GetParams().plainTextFont;
+    std::string sheet = Markup(
+        XmlHead, "<w:styles xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'><w:docDefaults>"
+                 "<w:rPrDefault><w:rPr><w:rFonts w:ascii='",
+        font, "' w:hAnsi='", font, "' w:eastAsia='", font, "' w:cs='", font,
+        "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
+        "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/></w:style>");
+    for (int32_t level = 1; level <= 9; ++level) {
+        sheet += Markup("<w:style w:type='paragraph' w:styleId='Heading", level, "'><w:name w:val='heading ", level,
+                        "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
+                        "'/></w:pPr></w:style>");
+    }
+    for (const auto& [id, name] : styles) {
+        const auto style = GetTools().styles != nullptr ? GetTools().styles->FindParagraphStyle(id) : std::nullopt;
+        sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='", name, "'><w:name w:val='",
+                        VObj::CUnicodeStringView(GetStyleName(id, name)), "'/><w:basedOn w:val='Normal'/>",
+                        style ? MakeRunProperties(style->params, false) : "", "</w:style>");
+    }
+    return sheet + "</w:styles>";
+}
+
+void CDocxWriter::FinishFile() {
+    CloseSection();
+    body << tail << sectionLooks << "</w:body></w:document>";
+    zip.Add("word/document.xml", body);
+    Relate("styles", "styles.xml", false);
+    Relate("settings", "settings.xml", false);
+    zip.AddText("word/styles.xml", MakeStyleSheet());
+    zip.AddText("word/settings.xml",
+                Markup(XmlHead, "<w:settings xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>",
+                       Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "",
+                       "</w:settings>"));
+    zip.AddText("word/_rels/document.xml.rels", Markup(XmlHead, RelationsHead, relations, "</Relationships>"));
+    constexpr std::string_view types = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
+    AddOfficeFrame(zip, "word/document.xml", Markup(types, "document.main+xml"),
+                   Markup("<Override PartName='/word/styles.xml' ContentType='", types,
+                          "styles+xml'/><Override PartName='/word/settings.xml' ContentType='", types,
+                          "settings+xml'/>"),
+                   GetParams().information);
+    zip.Finish();
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "OcrExport/WordWriter.h"
+#include "OcrExport/ZipWriter.h"
+
+#include <map>
+
+namespace OcrExport {
+
+/// Word-processing documents as ISO/IEC 29500 describes them.
+class CDocxWriter final : public CWordWriter {
+public:
+    CDocxWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+protected:
+    void BeginSection(const CSectionLooks& looks) override;
+    void AddBreak(EBreak kind) override;
+    void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
+    void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) override;
+    void AddSeparator(VObj::CSize size, const CPlace& place) override;
+    void FinishFile() override;
+
+private:
+    CZipWriter zip;
+    CZipText body;
+    /// What follows `body`: the last paragraph outside tables and frames, and what came behind it.
+    std::string tail;
+    /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
+    std::size_t sectionPlace = std::string::npos;
+    std::string sectionLooks;
+    /// Stands at the start of the next paragraph.
+    std::string nextBreak;
+    bool isInTable = false;
+    /// The targets of links and pictures, which stand in a file of their own.
+    std::string relations;
+    int32_t relationCount = 0;
+    /// Named styles by what they are called in the file.
+    std::map<VObj::CGuid, std::string> styles;
+
+    std::string MakeRun(const CRun& run);
+    std::string MakeStyle(const CParagraphLooks& looks);
+    std::string MakeStyleSheet();
+    int32_t Relate(std::string_view kind, std::string target, bool isOutside);
+    void BeginNext();
+    void AddThinParagraph(std::string_view properties);
+    void CloseSection();
+};
+
+}  // namespace OcrExport

@@ -1,0 +1,85 @@
+#include "OcrExport/Exporter.h"
+
+#include "OcrExport/Columns.h"
+#include "OcrExport/DocumentPages.h"
+#include "OcrExport/Formats.h"
+#include "OcrExport/PdfExporter.h"
+
+#include <VObj/Errors/ExportErrors.h>
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/ReplacedFile.h>
+
+namespace OcrExport {
+
+namespace {
+
+/// The paper of all pages. Sizes are known without loading a picture.
+class CPapers {
+public:
+    CPapers(const Export::CPaper& paper, TextLayout::IDocumentSupplier& document,
+            const VObj::CArray<CExportedPage>& pages)
+        : chooser(paper, MeasurePages(paper, document, pages)) {}
+
+    VObj::CSize Choose(const CPage& page) const { return chooser.Choose(page); }
+
+private:
+    const CPaperChooser chooser;
+};
+
+}  // namespace
+
+void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& document, VObj::CUnicodeStringView path,
+                       const Export::CExportSources& sources) {
+    VObj::Verify(params != nullptr);
+    if (format == Export::EFormat::Pdf) {
+        const auto pdfParams = VObj::As<Export::IPdfExportParams>(params);
+        VObj::Verify(pdfParams != nullptr);
+        ExportPdf(pdfParams->values, executor, document, path, sources);
+        return;
+    }
+    const CFormat& writing = GetFormat(format);
+    const CReadingRules rules = writing.getReadingRules(*params);
+    sources.callback.OnProgress(0);
+
+    const VObj::CArray<CExportedPage> pages = GetExportedPages(document);
+    const bool replaces = VObj::FileSystem::AccessFile(path);
+    VObj::CReplacedFile file(path);
+    CSideFolder sideFolder(path, writing.getSideFolder(*params));
+    const VObj::CPtr<TextLayout::IDocumentGlobalData> global = document.GetGlobalData();
+    const VObj::CPtr<TextLayout::IStyleCollection> styles = global != nullptr ? global->GetStyles() : nullptr;
+    const CWriterTools tools{file.Content(),
+                             sideFolder,
+                             sources.callback,
+                             replaces ? &file.OldContent() : nullptr,
+                             styles.Get(),
+                             styleNames.Get(),
+                             sources.changes};
+
+    const std::unique_ptr<IFormatWriter> writer = writing.makeWriter(*params, tools);
+    const Export::CPaper* const paper = writing.getPaper(*params);
+    const auto papers = paper != nullptr ? std::make_unique<CPapers>(*paper, document, pages) : nullptr;
+    int32_t index = 0;
+    for (const CExportedPage& exported : pages) {
+        const CHiddenParts hidden = GetHiddenParts(sources.paintedOver, index);
+        CSuppliedPage supplied(document, exported.id);
+        CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden);
+        SeparateBlocks(page);
+        if (papers != nullptr) {
+            FitIntoPaper(page, papers->Choose(page), writing.hasPlaces(*params));
+        }
+        writer->AddPage(page);
+        ++index;
+        sources.callback.OnProgress(static_cast<uint32_t>(99 * index / std::ssize(pages)));
+    }
+    writer->Finish();
+    sources.callback.OnProgress(100);
+    sideFolder.Commit();
+    file.Commit();
+}
+
+void CExporter::ExportToClipboard(Export::EClipboardFormat, VObj::CUnicodeStringView, DocumentProcessing::ILayout&,
+                                  Kavari::IProcessingCallback&, const VObj::CArray<Export::CClipboardItem>&, uint32_t) {
+    VObj::GenerateCheck(VObj::ERR_EXPORT_NOT_POSSIBLE, u"A selection", u"there is no writer for it.");
+}
+
+}  // namespace OcrExport

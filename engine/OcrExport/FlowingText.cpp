@@ -1,0 +1,144 @@
+#include "OcrExport/FlowingText.h"
+
+#include "OcrExport/Addresses.h"
+
+namespace OcrExport {
+
+namespace {
+
+using TextLayout::CCharParams;
+
+constexpr char16_t SoftHyphen = u'\u00AD';
+
+bool IsSmallLetter(char16_t unit) {
+    return (unit >= u'a' && unit <= u'z') || (unit >= u'ß' && unit <= u'ÿ') ||
+           (unit >= u'\u03B1' && unit <= u'\u03C9') || (unit >= u'\u0430' && unit <= u'\u045F');
+}
+
+/// What stands between two lines when they become one: a hyphen that goes, or a blank that comes.
+struct CJoint {
+    bool dropsHyphen = false;
+    bool needsBlank = true;
+};
+
+CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthesised) {
+    const char16_t last = lineEnd > 0 ? text[lineEnd - 1] : u' ';
+    const char16_t beforeLast = lineEnd > 1 ? text[lineEnd - 2] : u' ';
+    const char16_t next = lineEnd + 1 < text.size() ? text[lineEnd + 1] : u' ';
+    if (last == SoftHyphen || last == LineHyphen ||
+        (last == u'-' && !isSynthesised && IsSmallLetter(beforeLast) && IsSmallLetter(next))) {
+        return {true, false};
+    }
+    return {false, last != u'-' && last != u' ' && next != u' '};
+}
+
+class CRunMaker {
+public:
+    CRunMaker(const CLooks& paragraphLooks, const CReadingRules& readingRules)
+        : looks(paragraphLooks), rules(readingRules) {}
+
+    void Add(VObj::CUnicodeStringView text, const CCharParams& params) {
+        VObj::CUnicodeString written(text);
+        if (!rules.keepsSoftHyphens) {
+            std::erase(written, SoftHyphen);
+        }
+        if (written.empty()) {
+            return;
+        }
+        CCharParams shown = looks.GetShown(params);
+        if (runs.empty() || runs.back().params != shown) {
+            runs.push_back({{}, std::move(shown), {}});
+        }
+        runs.back().text += written;
+    }
+    VObj::CArray<CRun> Take() { return std::move(runs); }
+
+private:
+    const CLooks& looks;
+    const CReadingRules& rules;
+    VObj::CArray<CRun> runs;
+};
+
+/// Cuts runs where an address begins or ends. One whose letters change their looks inside is passed over.
+VObj::CArray<CRun> MarkLinks(const VObj::CArray<CRun>& runs, Kavari::CBlockColor color) {
+    VObj::CArray<CRun> marked;
+    for (const CRun& run : runs) {
+        const VObj::CUnicodeStringView text = run.text;
+        std::size_t done = 0;
+        const auto take = [&](std::size_t end, VObj::CUnicodeString link) {
+            if (end > done) {
+                CRun& part = marked.emplace_back(
+                    CRun{VObj::CUnicodeString(text.substr(done, end - done)), run.params, std::move(link)});
+                if (!part.link.empty() && color != Kavari::NoColor) {
+                    part.params.textColor = color;
+                    part.params.isUnderlined = true;
+                }
+                done = end;
+            }
+        };
+        for (std::size_t at = 0; at < text.size();) {
+            const std::size_t end = std::min(text.find_first_of(u" \n", at), text.size());
+            if (auto address = FindAddress(text.substr(at, end - at))) {
+                take(at + address->begin, {});
+                take(at + address->begin + address->length, std::move(address->target));
+            }
+            at = end + 1;
+        }
+        take(text.size(), {});
+    }
+    return marked;
+}
+
+}  // namespace
+
+CCharParams CLooks::GetShown(const CCharParams& params) const {
+    CCharParams shown;
+    shown.Take(params, rules.params);
+    shown.size = shown.size > 0 ? shown.size : size;
+    if (shown.fontName.empty()) {
+        shown.fontName = rules.defaultFont;
+    }
+    if (!rules.keepsColors) {
+        shown.textColor = shown.backgroundColor = Kavari::NoColor;
+    }
+    if (params.isSuspicious) {
+        shown.textColor = rules.doubtfulText != Kavari::NoColor ? rules.doubtfulText : shown.textColor;
+        shown.backgroundColor =
+            rules.doubtfulBackground != Kavari::NoColor ? rules.doubtfulBackground : shown.backgroundColor;
+    }
+    shown.isSuspicious = false;
+    return shown;
+}
+
+VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules) {
+    const VObj::CUnicodeStringView text = paragraph.text;
+    CRunMaker maker(looks, rules);
+    std::size_t from = 0;
+    const auto addUpTo = [&](std::size_t end) {
+        while (from < end) {
+            const auto& run = paragraph.params.GetRun(static_cast<int32_t>(from));
+            const std::size_t runEnd = std::min(static_cast<std::size_t>(run.end), end);
+            maker.Add(text.substr(from, runEnd - from), run.value);
+            from = runEnd;
+        }
+    };
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (!TextLayout::IsLineEnd(text[at])) {
+            continue;
+        }
+        const CCharParams& params = paragraph.params.GetRun(static_cast<int32_t>(at)).value;
+        const CJoint joint = JoinAt(text, at, IsSynthesised(params));
+        const VObj::CUnicodeStringView hyphen = rules.keepsLines ? u"-" : rules.keepsSoftHyphens ? u"\u00AD" : u"";
+        addUpTo(at - (joint.dropsHyphen ? 1 : 0));
+        maker.Add(joint.dropsHyphen ? hyphen : u"", params);
+        maker.Add(rules.keepsLines ? u"\n" : joint.needsBlank ? u" " : u"", params);
+        from = at + 1;
+    }
+    const bool breaksWord = text.ends_with(LineHyphen);
+    addUpTo(text.size() - (breaksWord ? 1 : 0));
+    maker.Add(breaksWord ? u"-" : u"", text.empty() ? CCharParams() : paragraph.params.At(paragraph.GetLength() - 1));
+    VObj::CArray<CRun> runs = maker.Take();
+    return rules.findsLinks ? MarkLinks(runs, rules.linkColor) : runs;
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "OcrExport/PageReading.h"
+
+/// Text that flows: words whole again that a line's end has cut, and addresses found.
+namespace OcrExport {
+
+/// How texts mark a hyphen that only ends a line.
+constexpr char16_t LineHyphen = u'\u00AC';
+
+/// Only synthesis finds out how letters look.
+inline bool IsSynthesised(const TextLayout::CCharParams& params) {
+    return params.size > 0;
+}
+
+/// How characters of a paragraph are written.
+class CLooks {
+public:
+    /// The size is for characters that have none.
+    CLooks(int32_t unknownSize, const CReadingRules& readingRules) : size(unknownSize), rules(readingRules) {}
+
+    TextLayout::CCharParams GetShown(const TextLayout::CCharParams& params) const;
+
+private:
+    const int32_t size;
+    const CReadingRules& rules;
+};
+
+VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules);
+
+}  // namespace OcrExport

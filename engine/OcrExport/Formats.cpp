@@ -1,0 +1,76 @@
+#include "OcrExport/Formats.h"
+
+#include "OcrExport/DocxWriter.h"
+#include "OcrExport/HtmlWriter.h"
+#include "OcrExport/OdtWriter.h"
+#include "OcrExport/RtfWriter.h"
+#include "OcrExport/TextWriter.h"
+#include "OcrExport/XlsxWriter.h"
+
+#include <VObj/Errors/ExportErrors.h>
+
+namespace OcrExport {
+
+namespace {
+
+template <class Writer>
+const typename Writer::Params& GetParams(const VObj::IObject& params) {
+    const auto* const known = dynamic_cast<const VObj::TParams<typename Writer::Params>*>(&params);
+    VObj::Verify(known != nullptr);
+    return known->values;
+}
+
+template <class Writer>
+constexpr CFormat FormatOf(Export::EFormat format) {
+    return {
+        format,
+        [](const VObj::IObject& params) { return Writer::GetReadingRules(GetParams<Writer>(params)); },
+        []([[maybe_unused]] const VObj::IObject& params) {
+            const Export::CPaper* paper = nullptr;
+            if constexpr (requires(typename Writer::Params& values) { values.paper; }) {
+                paper = &GetParams<Writer>(params).paper;
+            }
+            return paper;
+        },
+        []([[maybe_unused]] const VObj::IObject& params) {
+            if constexpr (requires(typename Writer::Params& values) { Writer::HasPlaces(values); }) {
+                return Writer::HasPlaces(GetParams<Writer>(params));
+            } else {
+                return false;
+            }
+        },
+        []([[maybe_unused]] const VObj::IObject& params) {
+            VObj::CUnicodeString folder;
+            if constexpr (requires(typename Writer::Params& values) { values.sideFolder; }) {
+                folder = GetParams<Writer>(params).sideFolder;
+            }
+            return folder;
+        },
+        [](const VObj::IObject& params, const CWriterTools& tools) {
+            return std::unique_ptr<IFormatWriter>(std::make_unique<Writer>(GetParams<Writer>(params), tools));
+        },
+    };
+}
+
+/// Every format that can be written, but PDF, which has an exporter of its own.
+constexpr CFormat KnownFormats[] = {
+    FormatOf<CDocxWriter>(Export::EFormat::Docx),
+    FormatOf<CHtmlWriter>(Export::EFormat::Html),
+    FormatOf<COdtWriter>(Export::EFormat::Odt),
+    FormatOf<CRtfWriter>(Export::EFormat::Rtf),
+    FormatOf<CTextWriter>(Export::EFormat::Text),
+    FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
+};
+
+}  // namespace
+
+const CFormat& GetFormat(Export::EFormat format) {
+    const auto* const found = std::ranges::find(KnownFormats, format, &CFormat::format);
+    if (found == std::end(KnownFormats)) {
+        VObj::GenerateCheck(VObj::ERR_EXPORT_NOT_POSSIBLE, VObj::EnumValueToName(format),
+                            u"there is no writer for this format.");
+    }
+    return *found;
+}
+
+}  // namespace OcrExport

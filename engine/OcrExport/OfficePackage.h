@@ -1,0 +1,63 @@
+#pragma once
+
+#include "OcrExport/OfficeFiles.h"
+#include "OcrExport/ZipWriter.h"
+
+#include <Export/PageParams.h>
+
+/// The frame of all files that ISO/IEC 29500 describes: parts in a ZIP file, with their types and relations.
+namespace OcrExport {
+
+constexpr std::string_view RelationsHead =
+    "<Relationships xmlns='http://schemas.openxmlformats.org/package/2006/relationships'>";
+constexpr std::string_view RelationKinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
+
+/// The document's own part comes with its type; `overrides` tells those of others: "<Override .../>".
+inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::string_view mainType,
+                           std::string_view overrides, const Export::CDocumentInformation& information) {
+    const auto entry = [](std::string_view element, VObj::CUnicodeStringView text) {
+        return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
+    };
+    const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
+        return !value ? std::string()
+                      : Markup("<dcterms:", element, " xsi:type='dcterms:W3CDTF'>", MakeIsoDate(*value), "</dcterms:",
+                               element, ">");
+    };
+    zip.AddText("docProps/core.xml",
+                Markup(XmlHead,
+                       "<cp:coreProperties "
+                       "xmlns:cp='http://schemas.openxmlformats.org/package/2006/metadata/core-properties' "
+                       "xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:dcterms='http://purl.org/dc/terms/' "
+                       "xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>",
+                       entry("dc:title", information.title), entry("dc:subject", information.subject),
+                       entry("dc:creator", information.author), entry("cp:keywords", information.keywords),
+                       date("created", information.creationDate), date("modified", information.modificationDate),
+                       "</cp:coreProperties>"));
+    zip.AddText("docProps/app.xml",
+                Markup(XmlHead,
+                       "<Properties xmlns='http://schemas.openxmlformats.org/officeDocument/2006/extended-properties'>",
+                       entry("Application", information.producer), "</Properties>"));
+    zip.AddText("_rels/.rels",
+                Markup(XmlHead, RelationsHead, "<Relationship Id='r1' Type='", RelationKinds,
+                       "officeDocument' Target='", mainPart,
+                       "'/><Relationship Id='r2' "
+                       "Type='http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties' "
+                       "Target='docProps/core.xml'/><Relationship Id='r3' Type='",
+                       RelationKinds, "extended-properties' Target='docProps/app.xml'/></Relationships>"));
+    zip.AddText("[Content_Types].xml",
+                Markup(XmlHead,
+                       "<Types xmlns='http://schemas.openxmlformats.org/package/2006/content-types'>"
+                       "<Default Extension='rels' "
+                       "ContentType='application/vnd.openxmlformats-package.relationships+xml'/>"
+                       "<Default Extension='xml' ContentType='application/xml'/>"
+                       "<Default Extension='jpeg' ContentType='image/jpeg'/>"
+                       "<Default Extension='png' ContentType='image/png'/>"
+                       "<Default Extension='bmp' ContentType='image/bmp'/><Override PartName='/",
+                       mainPart, "' ContentType='", mainType, "'/>", overrides,
+                       "<Override PartName='/docProps/core.xml' "
+                       "ContentType='application/vnd.openxmlformats-package.core-properties+xml'/>"
+                       "<Override PartName='/docProps/app.xml' "
+                       "ContentType='application/vnd.openxmlformats-officedocument.extended-properties+xml'/></Types>"));
+}
+
+}  // namespace OcrExport

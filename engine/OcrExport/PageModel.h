@@ -1,0 +1,126 @@
+#pragma once
+
+#include <DocumentProcessing/Blocks.h>
+#include <ImageDocument/IImageDocument.h>
+#include <TextLayout/IDocumentGlobalData.h>
+#include <TextLayout/ITextStorage.h>
+
+/// A page as the writers of all formats see it: what is to be written, in reading order. Whatever the formats have in
+/// common was decided when it was read (PageReading.h), so a writer knows nothing of storages, layouts or options of
+/// other formats. Lengths of fonts and paragraphs are twentieths of a point.
+namespace OcrExport {
+
+/// Characters that look alike. Their size and font are always known.
+struct CRun {
+    VObj::CUnicodeString text;
+    TextLayout::CCharParams params;
+    /// The address that they lead to; mostly empty.
+    VObj::CUnicodeString link;
+};
+
+struct CWord {
+    /// In the text of its line.
+    int32_t begin = 0;
+    int32_t end = 0;
+    VObj::CRect rect;
+    /// What the letters stand on, seen upright.
+    int32_t baseline = 0;
+    /// Whether any of its characters is.
+    bool isDoubtful = false;
+    /// Its name in the language database; empty for a word that somebody has typed.
+    VObj::CUnicodeString language;
+};
+
+/// A line as it stands on the page, for the formats that write places.
+struct CLine {
+    VObj::CUnicodeString text;
+    /// One for each unit of the text. Characters that somebody has typed have places, too, between their neighbours.
+    VObj::CArray<TextLayout::CRecognizedChar> chars;
+    /// For each unit, as those of the paragraph's runs.
+    TextLayout::TRuns<TextLayout::CCharParams> params;
+    VObj::CArray<CWord> words;
+    /// What else characters and words may be, if that was asked for.
+    TextLayout::CReadings readings;
+    VObj::CRect rect;
+    /// That of the letters as they are seen.
+    int32_t size = 0;
+};
+
+/// The same text twice: as it flows and as it stands.
+struct CParagraph {
+    /// A U+000A ends a line where lines are kept; otherwise there are none, and no hyphens that only end a line.
+    VObj::CArray<CRun> runs;
+    VObj::CArray<CLine> lines;
+    TextLayout::CParagraphFormat format;
+    /// Null for a document that was never synthesised.
+    VObj::CGuid style;
+    TextLayout::EStyleRole role = TextLayout::EStyleRole::Text;
+    /// Of a heading, from 1; -1 for none.
+    int32_t level = -1;
+    /// Whether the last hyphen is there only because the word goes on in the next paragraph.
+    bool breaksWord = false;
+    /// As the block says.
+    bool isAside = false;
+};
+
+enum class EContent { Text, Table, Picture, Separator };
+
+struct CTableCell;
+
+/// A block of the page. Which fields count follows from what it is.
+struct CBlock {
+    EContent content = EContent::Text;
+    VObj::CRect rect;
+    /// The same on the page's picture, whichever places were asked for.
+    VObj::CRect onPicture;
+    /// How texts and pictures are turned.
+    DocumentProcessing::ETurn turn = DocumentProcessing::ETurn::None;
+
+    bool isRunningTitle = false;
+    /// Whether the text stands outside the main flow, as a footnote does.
+    bool isAside = false;
+    VObj::CArray<CParagraph> paragraphs;
+
+    /// Where columns and rows end, outer edges included.
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    /// From top to bottom and from left to right.
+    VObj::CArray<CTableCell> cells;
+};
+
+struct CTableCell {
+    /// Counted in columns and rows; right and bottom lie beyond the cell.
+    VObj::CRect grid;
+    CBlock content;
+};
+
+struct CPage {
+    /// As users count, from 1.
+    int32_t number = 1;
+    /// Places are those of the page's image, which has this size, or of the scan that it was made from.
+    VObj::CSize size;
+    int32_t resolution = 300;
+    /// Null for a page without one, which is blank. What was to be hidden is painted over.
+    VObj::CPtr<ImageDocument::IImageDocument> picture;
+    /// From the scan to the picture; null only when nobody knows.
+    VObj::CPtr<Image::ICoordinatesConverter> converter;
+    VObj::CArray<CBlock> blocks;
+
+    double ToPoints(double pixels) const { return pixels * 72 / resolution; }
+    int32_t ToTwips(int32_t pixels) const { return static_cast<int32_t>(int64_t{pixels} * 1440 / resolution); }
+};
+
+/// Visits the texts of blocks, also those of table cells.
+template <class Visit>
+void ForEachText(std::span<const CBlock> blocks, const Visit& visit) {
+    for (const CBlock& block : blocks) {
+        if (block.content == EContent::Text) {
+            visit(block);
+        }
+        for (const CTableCell& cell : block.cells) {
+            ForEachText(std::span(&cell.content, 1), visit);
+        }
+    }
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,264 @@
+#include "OcrExport/RtfWriter.h"
+
+#include "OcrExport/OfficeFiles.h"
+
+#include <numeric>
+
+namespace OcrExport {
+
+namespace {
+
+using VObj::CRect;
+using VObj::CSize;
+
+/// One that takes no room.
+constexpr std::string_view ThinRtfParagraph = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par\n";
+
+/// Everything but plain letters is written as numbers, with a mark for readers that don't know them.
+std::string MakeRtfText(VObj::CUnicodeStringView text) {
+    std::string written;
+    for (const char16_t unit : CleanText(text)) {
+        if (unit == u'\\' || unit == u'{' || unit == u'}') {
+            written += Markup("\\", std::string(1, static_cast<char>(unit)));
+        } else if (unit == u'\n') {
+            written += "\\line ";
+        } else if (unit == u'\t') {
+            written += "\\tab ";
+        } else if (unit == u'\u00AD') {
+            written += "\\-";
+        } else if (unit < 0x80) {
+            written += static_cast<char>(unit);
+        } else {
+            written += Markup("\\u", static_cast<int16_t>(unit), "?");
+        }
+    }
+    return written;
+}
+
+std::string MakeRtfPlace(const CPlace& place) {
+    // A font that is a little wider than the page's must not break its lines.
+    return !place ? ""
+                  : Markup("\\phpg\\pvpg\\posx", std::max(place->left, 1), "\\posy", std::max(place->top, 1), "\\absw",
+                           (place->right - place->left) * 21 / 20 + 20, "\\dxfrtext0");
+}
+
+}  // namespace
+
+CRtfWriter::CRtfWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : CWordWriter(wordParams, writerTools), body(writerTools.file) {
+    GetFont(wordParams.plainTextFont);
+}
+
+int32_t CRtfWriter::GetFont(const VObj::CUnicodeString& name) {
+    return fonts.try_emplace(name, static_cast<int32_t>(fonts.size())).first->second;
+}
+
+int32_t CRtfWriter::GetColor(Kavari::CBlockColor color) {
+    return colors.try_emplace(color, static_cast<int32_t>(colors.size()) + 1).first->second;
+}
+
+void CRtfWriter::BeginSection(const CSectionLooks& looks) {
+    const CRect& margins = looks.margins;
+    // Frames hold on to a paragraph outside frames, on the same page.
+    text += std::exchange(hasFrames, false) ? ThinRtfParagraph : "";
+    text += std::exchange(hasSection, true) ? "\\sect" : "";
+    text += Markup("\\sectd", looks.beginsPage ? "\\sbkpage" : "\\sbknone", "\\pgwsxn", looks.paper.width, "\\pghsxn",
+                   looks.paper.height, looks.paper.width > looks.paper.height ? "\\lndscpsxn" : "", "\\marglsxn",
+                   margins.left, "\\margrsxn", margins.right, "\\margtsxn", margins.top, "\\margbsxn", margins.bottom,
+                   "\\headery360\\footery360");
+    if (!looks.columns.empty()) {
+        text += Markup("\\cols", looks.columns.size());
+        for (std::size_t i = 0; i < looks.columns.size(); ++i) {
+            text += Markup("\\colno", i + 1, "\\colw", looks.columns[i].width);
+            text += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
+        }
+    }
+    text += "\n";
+    body.Write(std::exchange(text, {}));
+}
+
+void CRtfWriter::AddBreak(EBreak kind) {
+    text += kind == EBreak::Column ? "\\column\n" : "\\page\n";
+}
+
+void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    hasFrames = hasFrames || looks.place;
+    text += isInTable && !text.empty() ? "\\par\n" : "";  // a cell's last paragraph ends with the cell
+    text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(looks.place));
+    if (looks.headingLevel > 0) {
+        text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1, "\\keepn");
+    } else if (!looks.style.IsNull()) {
+        const auto firstOwn = 10;
+        text += Markup("\\s", firstOwn + styles.try_emplace(looks.style, static_cast<int32_t>(styles.size())).first->second);
+    }
+    text += !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text) ? "\\rtlpar" : "";
+    text += looks.isJustified                          ? "\\qj"
+            : looks.alignment == EAlignment::Center    ? "\\qc"
+            : looks.alignment == EAlignment::Right     ? "\\qr"
+                                                       : "";
+    text += Markup("\\li", looks.indent, "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa",
+                   looks.spaceAfter, looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+    for (const CRun& run : paragraph.runs) {
+        text += MakeRun(run);
+    }
+    text += isInTable ? "" : "\\par\n";
+}
+
+std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {
+    std::string looks = Markup("\\f", IsPlain() || chars.fontName.empty() ? 0 : GetFont(chars.fontName), "\\fs",
+                               IsPlain() || chars.size <= 0 ? 20 : chars.size / 10);
+    const auto add = [&](bool isSet, std::string_view word) { looks += isSet ? word : ""; };
+    add(chars.isBold, "\\b");
+    add(chars.isItalic, "\\i");
+    add(chars.isUnderlined, "\\ul");
+    add(chars.isStruckOut, "\\strike");
+    add(chars.isSmallCapitals, "\\scaps");
+    add(chars.isSubscript, "\\sub");
+    add(chars.isSuperscript && !chars.isSubscript, "\\super");
+    if (chars.textColor != Kavari::NoColor) {
+        looks += Markup("\\cf", GetColor(chars.textColor));
+    }
+    if (chars.backgroundColor != Kavari::NoColor) {
+        looks += Markup("\\chcbpat", GetColor(chars.backgroundColor));
+    }
+    looks += chars.spacing != 0 ? Markup("\\expndtw", chars.spacing) : "";
+    looks += chars.scaling != 1000 ? Markup("\\charscalex", std::clamp(chars.scaling / 10, 1, 600)) : "";
+    return looks;
+}
+
+std::string CRtfWriter::MakeRun(const CRun& run) {
+    const std::string written = Markup("{", MakeLooks(run.params), IsRightToLeft(run.text) ? "\\rtlch" : "", " ",
+                                       MakeRtfText(run.text), "}");
+    if (run.link.empty()) {
+        return written;
+    }
+    VObj::CUnicodeString target = run.link;
+    std::erase(target, u'"');
+    return Markup("{\\field{\\*\\fldinst{HYPERLINK \"", MakeRtfText(target), "\"}}{\\fldrslt ", written, "}}");
+}
+
+/// A cell that spans rows is written once in each of them; all but the first say that they continue it.
+void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    const CTableGrid grid(table);
+    const auto rightOf = [&](int32_t column) {
+        return std::accumulate(looks.widths.begin(), looks.widths.begin() + column, 0);
+    };
+    const bool wasInTable = std::exchange(isInTable, true);
+    if (looks.place) {
+        // In a text box: not every reader has tables at places.
+        const CRect& place = *looks.place;
+        text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop", place.top,
+                       "\\shpright", place.left + rightOf(grid.GetColumnCount()) + 120, "\\shpbottom", place.bottom,
+                       "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
+        for (const char* const property : {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0",
+                                           "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
+            text += Markup("{\\sp{\\sn ", property, "}}");
+        }
+        text += "{\\shptxt ";
+    }
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        text += Markup("\\trowd\\trgaph60\\trleft0\\trrh", looks.heights[static_cast<std::size_t>(row)]);
+        std::string cells;
+        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+            const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
+            text += !spansRows ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
+            for (const char* const side : {"t", "l", "b", "r"}) {
+                text += Markup("\\clbrdr", side, "\\brdrs\\brdrw10");
+            }
+            text += Markup("\\cellx", rightOf(column + span));
+            const std::string outer = std::exchange(text, {});
+            const int32_t width = rightOf(column + span) - rightOf(column);
+            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, width)) {
+                text += "\\pard\\plain\\intbl";
+            }
+            cells += text + "\\cell\n";
+            text = outer;
+        });
+        text += "\n" + cells + "\\row\n";
+    }
+    isInTable = wasInTable;
+    text += ThinRtfParagraph;  // tables that touch become one
+    text += looks.place ? "}}}\\par\n" : "";
+}
+
+void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
+    hasFrames = hasFrames || place;
+    constexpr std::size_t bitmapFileHeader = 14;
+    const bool isBitmap = picture.type == "bmp" && picture.bytes.size() > bitmapFileHeader;
+    text += isInTable && !text.empty() ? "\\par\n" : "";
+    text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(place), " {\\pict",
+                   isBitmap                 ? "\\dibitmap0"
+                   : picture.type == "jpeg" ? "\\jpegblip"
+                                            : "\\pngblip",
+                   "\\picw", picture.size.width, "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal",
+                   size.height, "\n");
+    constexpr std::string_view digits = "0123456789abcdef";
+    const std::size_t first = isBitmap ? bitmapFileHeader : 0;
+    text.reserve(text.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32);
+    for (std::size_t i = first; i < picture.bytes.size(); ++i) {
+        text += digits[picture.bytes[i] >> 4];
+        text += digits[picture.bytes[i] & 15];
+        text += (i - first) % 64 == 63 ? "\n" : "";
+    }
+    text += isInTable ? "}" : "}\\par\n";
+}
+
+void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
+    const bool isUpright = size.height > size.width;
+    if (place || !isUpright) {
+        text += Markup("\\pard\\plain", MakeRtfPlace(place), place ? Markup("\\absh-", std::max(size.height, 20)) : "",
+                       isUpright ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
+    }
+}
+
+std::string CRtfWriter::MakeHead() const {
+    std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl";
+    VObj::CArray<const VObj::CUnicodeString*> names(fonts.size());
+    for (const auto& [name, number] : fonts) {
+        names[static_cast<std::size_t>(number)] = &name;
+    }
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        VObj::CUnicodeString name = *names[i];
+        std::erase(name, u';');
+        head += Markup("{\\f", i, "\\fnil ", MakeRtfText(name), ";}");
+    }
+    head += "}\n{\\colortbl;";
+    VObj::CArray<Kavari::CBlockColor> ordered(colors.size());
+    for (const auto& [color, number] : colors) {
+        ordered[static_cast<std::size_t>(number) - 1] = color;
+    }
+    for (const Kavari::CBlockColor color : ordered) {
+        head += Markup("\\red", color.Red(), "\\green", color.Green(), "\\blue", color.Blue(), ";");
+    }
+    head += "}\n{\\stylesheet{\\s0 Normal;}";
+    for (int32_t level = 1; level <= 9; ++level) {
+        head += Markup("{\\s", level, "\\sbasedon0\\outlinelevel", level - 1, " heading ", level, ";}");
+    }
+    for (const auto& [id, number] : styles) {
+        VObj::CUnicodeString name = GetStyleName(id, Markup("Style", number + 1));
+        std::erase(name, u';');
+        head += Markup("{\\s", number + 10, "\\sbasedon0 ", MakeRtfText(name), ";}");
+    }
+    head += "}\n{\\info";
+    const Export::CDocumentInformation& information = GetParams().information;
+    const auto add = [&](std::string_view word, VObj::CUnicodeStringView value) {
+        head += value.empty() ? "" : Markup("{\\", word, " ", MakeRtfText(value), "}");
+    };
+    add("title", information.title);
+    add("subject", information.subject);
+    add("author", information.author);
+    add("keywords", information.keywords);
+    return head + "}\n" +
+           (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
+}
+
+void CRtfWriter::FinishFile() {
+    body.Write(text + std::string(hasFrames ? ThinRtfParagraph : "") + "}\n");
+    const std::string head = MakeHead();
+    VObj::CBaseFile& file = GetTools().file;
+    file.Write(head.data(), head.size());
+    body.Read([&](std::string_view piece) { file.Write(piece.data(), piece.size()); });
+}
+
+}  // namespace OcrExport

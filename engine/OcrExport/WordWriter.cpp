@@ -1,0 +1,359 @@
+#include "OcrExport/WordWriter.h"
+
+#include "OcrExport/Columns.h"
+#include "OcrExport/Markup.h"
+
+#include <cmath>
+
+namespace OcrExport {
+
+namespace {
+
+using Kavari::TRtfExportOptions;
+using Kavari::TRtfExportPageFormat;
+using VObj::CRect;
+using VObj::CSize;
+
+CRect ToTwips(const CPage& page, const CRect& rect) {
+    return {page.ToTwips(rect.left), page.ToTwips(rect.top), page.ToTwips(rect.right), page.ToTwips(rect.bottom)};
+}
+
+CRect GetLinesRect(const CParagraph& paragraph) {
+    CRect rect = paragraph.lines.front().rect;
+    for (const CLine& line : paragraph.lines) {
+        rect = {std::min(rect.left, line.rect.left), std::min(rect.top, line.rect.top),
+                std::max(rect.right, line.rect.right), std::max(rect.bottom, line.rect.bottom)};
+    }
+    return rect;
+}
+
+/// How a paragraph stands on its page.
+struct CMeasures {
+    /// In the page's pixels.
+    CRect rect;
+    /// In twentieths of a point, as is the size of its largest letters.
+    int32_t lineDistance = 0;
+    int32_t size = 0;
+    /// Where its lines begin above the first letters.
+    int32_t top = 0;
+};
+
+CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
+    CMeasures measures;
+    measures.rect = GetLinesRect(paragraph);
+    for (const CRun& run : paragraph.runs) {
+        measures.size = std::max(measures.size, run.params.size);
+    }
+    // Word processors put the depth of a font below the baseline, and all that is left of a line above it.
+    constexpr double usualDistance = 1.2;
+    constexpr double depth = 0.22;
+    measures.lineDistance = static_cast<int32_t>(std::lround(measures.size * usualDistance));
+    const int32_t first = paragraph.lines.front().words.front().baseline;
+    const int32_t last = paragraph.lines.back().words.front().baseline;
+    if (const auto steps = static_cast<int32_t>(paragraph.lines.size()) - 1; steps > 0 && last > first) {
+        measures.lineDistance = std::max(page.ToTwips(last - first) / steps, measures.size);
+    }
+    measures.top = std::max(
+        page.ToTwips(first) + static_cast<int32_t>(measures.size * depth) - measures.lineDistance, 0);
+    return measures;
+}
+
+/// On small pages they must leave room for the text.
+CRect FitMargins(const CRect& margins, CSize paper) {
+    const auto fit = [](int32_t& first, int32_t& second, int32_t length) {
+        const int32_t most = length * 3 / 10;
+        if (const int64_t both = int64_t{first} + second; both > most) {
+            first = static_cast<int32_t>(first * int64_t{most} / both);
+            second = most - first;
+        }
+    };
+    CRect fitting = margins;
+    fit(fitting.left, fitting.right, paper.width);
+    fit(fitting.top, fitting.bottom, paper.height);
+    return fitting;
+}
+
+/// Attributes that options clear.
+TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
+    using TextLayout::ECharParam;
+    auto written = TextLayout::CCharParamSet::All();
+    const bool isPlain = params.layout == TRtfExportPageFormat::PlainText;
+    const auto take = [&](ECharParam param, Kavari::TFontFlagSaveMode mode) {
+        written.Set(param, mode == Kavari::TFontFlagSaveMode::Save ||
+                               (mode == Kavari::TFontFlagSaveMode::Auto && !isPlain));
+    };
+    take(ECharParam::Bold, params.bold);
+    take(ECharParam::Italic, params.italic);
+    take(ECharParam::Underlined, params.underlined);
+    take(ECharParam::StruckOut, params.strikeout);
+    take(ECharParam::SmallCapitals, params.smallCaps);
+    for (const ECharParam param : {ECharParam::Spacing, ECharParam::Scaling}) {
+        written.Set(param, params.attributes.Has(TRtfExportOptions::KeepCharacterSpacing) && !isPlain);
+    }
+    for (const ECharParam param : {ECharParam::FontName, ECharParam::Size}) {
+        written.Set(param, !isPlain);
+    }
+    return written;
+}
+
+}  // namespace
+
+CReadingRules CWordWriter::GetReadingRules(const Params& params) {
+    const auto has = [&](TRtfExportOptions attribute) { return params.attributes.Has(attribute); };
+    CReadingRules rules;
+    rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
+    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
+    rules.keepsSeparators =
+        has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
+    rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);
+    rules.keepsSoftHyphens = !has(TRtfExportOptions::RemoveSoftHyphens);
+    rules.findsLinks = params.writesLinks;
+    rules.takesAsidesLast = has(TRtfExportOptions::UseLogicalPageContentOrder);
+    rules.params = GetWrittenParams(params);
+    if (has(TRtfExportOptions::HighlightErrorsText)) {
+        rules.doubtfulText = {params.errorTextColor.value};
+    }
+    if (has(TRtfExportOptions::HighlightErrorsBackground)) {
+        rules.doubtfulBackground = {params.errorBackgroundColor.value};
+    }
+    if (params.hyperlinksColor) {
+        rules.linkColor = {params.hyperlinksColor->value};
+    }
+    return rules;
+}
+
+CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks) {}
+
+void CWordWriter::AddPage(const CPage& page) {
+    switch (params.layout) {
+        case TRtfExportPageFormat::PageLayout:
+            AddPlaces(page);
+            break;
+        case TRtfExportPageFormat::Columns:
+            AddColumns(page);
+            break;
+        default:
+            AddFlowingPage(page);
+    }
+}
+
+void CWordWriter::Finish() {
+    flow.Finish();
+    if (!section) {
+        constexpr CSize a4{11909, 16834};
+        EnterSection({a4, params.margins, {}, true});
+    }
+    FinishFile();
+}
+
+VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const {
+    VObj::CUnicodeString name;
+    if (tools.styleNames != nullptr) {
+        name = tools.styleNames->GetStyleNameById(id);
+    } else if (tools.styles != nullptr) {
+        const auto style = tools.styles->FindParagraphStyle(id);
+        name = style ? style->name : u"";
+    }
+    return name.empty() ? VObj::FromUtf8(otherwise) : name;
+}
+
+void CWordWriter::EnterSection(CSectionLooks looks) {
+    textWidth = std::max(looks.paper.width - looks.margins.left - looks.margins.right, 0);
+    BeginSection(looks);
+    section = std::move(looks);
+}
+
+// Text that flows
+
+void CWordWriter::AddFlowingPage(const CPage& page) {
+    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    CSectionLooks looks{paper, FitMargins(params.margins, paper), {}, true};
+    // Scans of one book differ by a few pixels.
+    constexpr int32_t tolerated = 300;
+    const bool isNew = !section || std::abs(section->paper.width - paper.width) > tolerated ||
+                       std::abs(section->paper.height - paper.height) > tolerated;
+    if (isNew) {
+        flow.Finish();
+        EnterSection(std::move(looks));
+    } else if (params.keepsPageBreaks) {
+        flow.Finish();
+        AddBreak(EBreak::Page);
+    }
+    flow.AddPage(page);
+}
+
+void CWordWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) {
+    CParagraphLooks looks = GetLooks(paragraph);
+    if (!IsPlain()) {
+        constexpr int32_t usualDistance = 120;
+        looks.spaceAfter = usualDistance;
+        looks.spaceBefore = looks.headingLevel > 0 ? 2 * usualDistance : 0;
+    }
+    AddParagraph(paragraph, looks);
+}
+
+void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
+    AddNonText(page, block, textWidth, std::nullopt);
+}
+
+CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
+    CParagraphLooks looks;
+    if (IsPlain()) {
+        return looks;
+    }
+    // From hundredths of a point.
+    const auto toTwips = [](int32_t length) { return length / 5; };
+    looks.alignment = paragraph.format.alignment;
+    looks.isJustified = paragraph.format.justification != TextLayout::EJustification::None;
+    looks.indent = std::max(toTwips(paragraph.format.indent), 0);
+    looks.firstLineIndent = toTwips(paragraph.format.firstLineIndent);
+    if (paragraph.role == TextLayout::EStyleRole::Heading && Has(TRtfExportOptions::UseDocumentStructure)) {
+        looks.headingLevel = std::clamp(paragraph.level, 1, 9);
+    }
+    const bool isNamed = Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
+                         paragraph.style != tools.styles->GetDefaultStyleId();
+    looks.style = isNamed ? paragraph.style : VObj::CGuid();
+    return looks;
+}
+
+// Columns
+
+/// Each band of the page is a section of its own.
+void CWordWriter::AddColumns(const CPage& page) {
+    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    VObj::CArray<CBand> bands = FindBands(page);
+    if (bands.empty()) {
+        bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
+    }
+    int32_t left = page.size.width;
+    int32_t right = 0;
+    for (const CBand& band : bands) {
+        left = std::min(left, band.columns.front().left);
+        right = std::max(right, band.columns.back().right);
+    }
+    constexpr int32_t lowestText = 360;
+    const CRect margins{std::max(page.ToTwips(left), 0), std::max(page.ToTwips(bands.front().top), 0),
+                        std::max(paper.width - page.ToTwips(right), 0), lowestText};
+    int32_t bottom = bands.front().top;
+    bool beginsPage = true;
+    for (const CBand& band : bands) {
+        CSectionLooks looks{paper, margins, {}, std::exchange(beginsPage, false)};
+        for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
+            const CBand::CColumn& column = band.columns[i];
+            const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
+            looks.columns.push_back(
+                {page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+        }
+        EnterSection(std::move(looks));
+        int32_t bandBottom = bottom;
+        for (std::size_t i = 0; i < band.columns.size(); ++i) {
+            const CBand::CColumn& column = band.columns[i];
+            textWidth = page.ToTwips(column.right - column.left);
+            if (i > 0) {
+                AddBreak(EBreak::Column);
+            }
+            int32_t columnBottom = bottom;
+            for (const CBlock* const block : column.blocks) {
+                AddColumnBlock(page, *block, column.left, columnBottom);
+            }
+            bandBottom = std::max(bandBottom, columnBottom);
+        }
+        bottom = bandBottom;
+    }
+}
+
+/// Keeps the distance to what ends at `bottom`, above it.
+void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t columnLeft, int32_t& bottom) {
+    if (block.content != EContent::Text) {
+        AddNonText(page, block, textWidth, std::nullopt);
+        bottom = std::max(bottom, block.rect.bottom);
+        return;
+    }
+    for (const CParagraph& paragraph : block.paragraphs) {
+        const CMeasures measures = Measure(page, paragraph);
+        CParagraphLooks looks = GetLooks(paragraph);
+        looks.spaceBefore = std::max(measures.top - page.ToTwips(bottom), 0);
+        looks.lineDistance = measures.lineDistance;
+        if (looks.alignment == TextLayout::EAlignment::Left) {
+            const int32_t first = paragraph.lines.front().rect.left;
+            const int32_t others = paragraph.lines.size() > 1 ? paragraph.lines[1].rect.left : first;
+            looks.indent = std::max(page.ToTwips(others - columnLeft), 0);
+            looks.firstLineIndent = std::max(page.ToTwips(first - others), -looks.indent);
+        }
+        AddParagraph(paragraph, looks);
+        bottom = std::max(bottom, measures.rect.bottom);
+    }
+}
+
+// An exact copy
+
+void CWordWriter::AddPlaces(const CPage& page) {
+    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    constexpr int32_t margin = 360;
+    EnterSection({paper, {margin, margin, margin, margin}, {}, true});
+    for (const CBlock& block : page.blocks) {
+        if (block.content != EContent::Text) {
+            AddNonText(page, block, 0, ToTwips(page, block.rect));
+        }
+        for (const CParagraph& paragraph : block.paragraphs) {
+            const CMeasures measures = Measure(page, paragraph);
+            CParagraphLooks looks = GetLooks(paragraph);
+            CRect place = ToTwips(page, measures.rect);
+            place.top = measures.top;
+            looks.indent = 0;
+            looks.firstLineIndent = std::max(page.ToTwips(paragraph.lines.front().rect.left) - place.left, 0);
+            looks.lineDistance = measures.lineDistance;
+            looks.place = place;
+            AddParagraph(paragraph, looks);
+        }
+    }
+}
+
+void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place) {
+    const CRect rect = ToTwips(page, block.rect);
+    const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
+    const double scale = width > 0 && own.width > width ? double(width) / own.width : 1;
+    const auto scaled = [&](int32_t length) {
+        return std::max(static_cast<int32_t>(std::lround(length * scale)), 1);
+    };
+    switch (block.content) {
+        case EContent::Table: {
+            CTableLooks looks{place, {}, {}};
+            for (std::size_t i = 1; i < block.columns.size(); ++i) {
+                looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
+            }
+            for (std::size_t i = 1; i < block.rows.size(); ++i) {
+                looks.heights.push_back(std::max(page.ToTwips(block.rows[i] - block.rows[i - 1]), 1));
+            }
+            AddTable(page, block, looks);
+            break;
+        }
+        case EContent::Picture:
+            if (page.picture != nullptr && params.pictures) {
+                AddPicture(PackPicture(page, block.onPicture, *params.pictures), {scaled(own.width), scaled(own.height)},
+                           place);
+            }
+            break;
+        case EContent::Separator:
+            AddSeparator({scaled(own.width), own.height}, place);
+            break;
+        default:
+            break;
+    }
+}
+
+bool CWordWriter::AddCellContent(const CPage& page, const CTableCell& cell, int32_t width) {
+    for (const CParagraph& paragraph : cell.content.paragraphs) {
+        CParagraphLooks looks = GetLooks(paragraph);
+        looks.indent = looks.firstLineIndent = 0;
+        AddParagraph(paragraph, looks);
+    }
+    if (cell.content.content == EContent::Picture) {
+        AddNonText(page, cell.content, width, std::nullopt);
+    }
+    return !cell.content.paragraphs.empty() || cell.content.content == EContent::Picture;
+}
+
+}  // namespace OcrExport

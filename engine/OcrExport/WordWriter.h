@@ -1,0 +1,118 @@
+#pragma once
+
+#include "OcrExport/Flow.h"
+#include "OcrExport/FormatWriter.h"
+#include "OcrExport/PackedPicture.h"
+#include "OcrExport/Tables.h"
+
+#include <Export/WordParams.h>
+
+namespace OcrExport {
+
+// What word-processing formats are told of each thing. All lengths are twentieths of a point.
+
+/// A part of the document with its own paper, margins or columns.
+struct CSectionLooks {
+    struct CColumn {
+        int32_t width = 0;
+        /// Up to the next one.
+        int32_t gap = 0;
+    };
+    VObj::CSize paper;
+    /// How wide they are.
+    VObj::CRect margins;
+    /// None, or at least two.
+    VObj::CArray<CColumn> columns;
+    bool beginsPage = true;
+
+    friend bool operator==(const CSectionLooks& a, const CSectionLooks& b) {
+        return a.paper == b.paper && a.margins == b.margins && a.columns.empty() && b.columns.empty();
+    }
+};
+
+/// Where on its page something stands; nothing in the flow of the text.
+using CPlace = VObj::COptional<VObj::CRect>;
+
+struct CParagraphLooks {
+    CPlace place;
+    TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
+    bool isJustified = false;
+    int32_t indent = 0;
+    int32_t firstLineIndent = 0;
+    int32_t spaceBefore = 0;
+    int32_t spaceAfter = 0;
+    /// Exactly this from line to line; 0 leaves it to the fonts.
+    int32_t lineDistance = 0;
+    /// Of a heading, from 1; 0 for none.
+    int32_t headingLevel = 0;
+    /// Null for none.
+    VObj::CGuid style;
+};
+
+struct CTableLooks {
+    CPlace place;
+    VObj::CArray<int32_t> widths;
+    VObj::CArray<int32_t> heights;
+};
+
+enum class EBreak { Column, Page };
+
+/// Turns pages into what word processors know: sections in which paragraphs, tables and pictures follow each other or
+/// stand at places. DOCX, ODT and RTF only say how each of these is written.
+class CWordWriter : public IFormatWriter, private IFlowReceiver {
+public:
+    using Params = Export::CWordParams;
+    static CReadingRules GetReadingRules(const Params& params);
+    static bool HasPlaces(const Params& params) {
+        return params.layout == Kavari::TRtfExportPageFormat::PageLayout ||
+               params.layout == Kavari::TRtfExportPageFormat::Columns;
+    }
+
+    void AddPage(const CPage& page) final;
+    void Finish() final;
+
+protected:
+    CWordWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+    const Params& GetParams() const noexcept { return params; }
+    const CWriterTools& GetTools() const noexcept { return tools; }
+    /// What users call a style of the document.
+    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const;
+    bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
+    bool IsPlain() const noexcept { return params.layout == Kavari::TRtfExportPageFormat::PlainText; }
+
+    // How it is written. There is always an open section.
+
+    virtual void BeginSection(const CSectionLooks& looks) = 0;
+    /// What comes next begins the next column or page.
+    virtual void AddBreak(EBreak kind) = 0;
+    virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
+    virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
+    virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) = 0;
+    virtual void AddSeparator(VObj::CSize size, const CPlace& place) = 0;
+    virtual void FinishFile() = 0;
+
+    /// For `AddTable`: writes what a cell holds; answers whether that was anything.
+    bool AddCellContent(const CPage& page, const CTableCell& cell, int32_t width);
+
+private:
+    const Params params;
+    const CWriterTools tools;
+    CFlow flow;
+    VObj::COptional<CSectionLooks> section;
+    /// Of the column that text flows in.
+    int32_t textWidth = 0;
+
+    void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
+    void TakeOther(const CPage& page, const CBlock& block) override;
+
+    void AddFlowingPage(const CPage& page);
+    void AddColumns(const CPage& page);
+    void AddPlaces(const CPage& page);
+    void AddColumnBlock(const CPage& page, const CBlock& block, int32_t columnLeft, int32_t& bottom);
+    void AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place);
+    void EnterSection(CSectionLooks looks);
+    CParagraphLooks GetLooks(const CParagraph& paragraph) const;
+};
+
+}  // namespace OcrExport

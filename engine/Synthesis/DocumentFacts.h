@@ -1,0 +1,123 @@
+#pragma once
+
+#include "Synthesis/DocumentWords.h"
+#include "Synthesis/FontChoice.h"
+
+#include <Kavari/OptionEnums.h>
+#include <Kavari/PageIds.h>
+#include <TextLayout/Paragraph.h>
+
+#include <set>
+#include <span>
+
+/// What synthesis keeps of the pages when it has let go of them: some kilobytes for each. Lengths are points, counted
+/// from the page's upper left corner.
+namespace Synthesis {
+
+using TextLayout::EFace;
+
+struct CLineFacts {
+    double left = 0;
+    double top = 0;
+    double right = 0;
+    double bottom = 0;
+    double baseline = 0;
+};
+
+/// How the letters of a paragraph look. Those of digital pages need not be measured.
+struct CLetterFacts {
+    int32_t count = 0;
+    TextLayout::CLetterHeights heights;
+    /// 0 where nobody has measured it.
+    double weight = 0;
+    int32_t slant = 0;
+    VObj::COptional<EFace> face;
+    /// That which the page's own file names, with its style; 0 for none.
+    double fileSize = 0;
+    bool isBoldInFile = false;
+    bool isItalicInFile = false;
+    EScript script = EScript::European;
+
+    double GetSize(EFace ofFace) const { return fileSize != 0 ? fileSize : heights.GetSize(ofFace); }
+    double GetSize() const { return GetSize(face.value_or(EFace::Serif)); }
+};
+
+struct CParagraphFacts {
+    int32_t page = 0;
+    /// Indexes into the document's texts and the text's paragraphs.
+    int32_t text = 0;
+    int32_t index = 0;
+    /// Never none.
+    VObj::CArray<CLineFacts> lines;
+    CLetterFacts letters;
+    /// The first letters; a U+000A ends each line.
+    VObj::CUnicodeString beginning;
+    /// The last two.
+    std::array<char16_t, 2> ending{};
+    /// With a small letter or number above the line.
+    bool beginsRaised = false;
+    /// Three dots or more that lead to a number.
+    bool hasLeader = false;
+    /// The lines run from right to left; their places are seen in a mirror.
+    bool isMirrored = false;
+    /// Given by hand; null for none.
+    VObj::CGuid style;
+
+    double GetSize() const { return letters.GetSize(); }
+    double GetTop() const { return std::ranges::min(lines, {}, &CLineFacts::top).top; }
+    double GetBottom() const { return std::ranges::max(lines, {}, &CLineFacts::bottom).bottom; }
+    double GetLeft() const { return std::ranges::min(lines, {}, &CLineFacts::left).left; }
+    double GetRight() const { return std::ranges::max(lines, {}, &CLineFacts::right).right; }
+    bool HasWords() const { return letters.count > 0 && !beginning.empty(); }
+};
+
+/// Where a text stands on its page, which says what its paragraphs can be.
+enum class ETextPlace {
+    Flow,
+    /// A cell of a table, or of the table's first row.
+    Cell,
+    FirstRow,
+    /// Lines that run across those of the page.
+    Turned,
+};
+
+struct CTextFacts {
+    VObj::CGuid id;
+    ETextPlace place = ETextPlace::Flow;
+    /// Of its block.
+    double left = 0;
+    double width = 0;
+    VObj::CEnumSet<Kavari::TAllowedParagraphType> paragraphTypes;
+    bool isItalicForbidden = false;
+    bool isHyphenationForbidden = false;
+};
+
+struct CPageFacts {
+    Kavari::CPageId id;
+    double height = 0;
+    /// Whose paragraphs and texts are these of the document.
+    std::size_t beginParagraph = 0;
+    std::size_t endParagraph = 0;
+    /// Points for a pixel. Where the resolution is not known, it is guessed from the size of the letters.
+    double scale = 0;
+    bool isScaleKnown = true;
+};
+
+struct CDocumentFacts {
+    VObj::CArray<CPageFacts> pages;
+    VObj::CArray<CTextFacts> texts;
+    /// In reading order.
+    VObj::CArray<CParagraphFacts> paragraphs;
+    CDocumentWords words;
+    /// Those that something formatted by hand uses.
+    std::set<VObj::CGuid> stylesByHand;
+
+    std::span<const CParagraphFacts> Of(const CPageFacts& page) const {
+        return std::span(paragraphs).subspan(page.beginParagraph, page.endParagraph - page.beginParagraph);
+    }
+    const CTextFacts& TextOf(const CParagraphFacts& paragraph) const {
+        return texts[static_cast<std::size_t>(paragraph.text)];
+    }
+};
+
+}  // namespace Synthesis

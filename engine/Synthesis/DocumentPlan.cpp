@@ -1,0 +1,222 @@
+#include "Synthesis/DocumentPlan.h"
+
+#include "Synthesis/Formats.h"
+#include "Synthesis/Headings.h"
+#include "Synthesis/Lists.h"
+#include "Synthesis/Notes.h"
+#include "Synthesis/RunningTitles.h"
+
+#include <TextLayout/Letters.h>
+
+#include <cmath>
+
+namespace Synthesis {
+
+using Kavari::TAllowedParagraphType;
+using TextLayout::EStyleRole;
+
+CDocumentPlan::CDocumentPlan(const CDocumentFacts& documentFacts, const CSynthesisParams& synthesisParams,
+                             CKnownDocument known, const TextLayout::IStyleCollection& documentStyles)
+    : facts(documentFacts),
+      params(synthesisParams),
+      styles(documentStyles),
+      classes(facts, std::move(known.classes)),
+      plans(facts.paragraphs.size()),
+      footnotes(facts.pages.size()),
+      isOpen(facts.paragraphs.size()) {
+    for (std::size_t i = 0; i < isOpen.size(); ++i) {
+        isOpen[i] = classes.GetClassOf(i) >= 0 && facts.TextOf(facts.paragraphs[i]).place == ETextPlace::Flow;
+    }
+    if (classes.IsEmpty()) {
+        return;
+    }
+    TakeStylesByHand();
+    FindTables();
+    FindRunningTitles(std::move(known.titles));
+    FindContents();
+    FindCaptions();
+    FindHeadings();
+    FindFootnotes();
+    FindFormats();
+    FindLists();
+    FindContinuations();
+}
+
+/// Whether a step that asks for the document's structure is to be done.
+bool CDocumentPlan::Wants(TSynthesisFlag step) const {
+    using enum TSynthesisFlag;
+    return params.flags.Has(step) && params.flags.Has(DetectLogicalStructure) && !params.flags.Has(WithoutStructure) &&
+           !params.flags.Has(SpaceFormatted);
+}
+
+bool CDocumentPlan::CanBe(std::size_t paragraph, TAllowedParagraphType type) const {
+    return isOpen[paragraph] != 0 && facts.TextOf(facts.paragraphs[paragraph]).paragraphTypes.Has(type);
+}
+
+void CDocumentPlan::Settle(std::size_t paragraph, EStyleRole role) {
+    plans[paragraph].role = role;
+    isOpen[paragraph] = false;
+}
+
+void CDocumentPlan::TakeStylesByHand() {
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        const auto own = styles.FindCharacterStyle(facts.paragraphs[i].style);
+        if (const auto style = own ? styles.FindParagraphStyle(own->paragraphStyle) : std::nullopt) {
+            Settle(i, style->role);
+            plans[i].level = style->level;
+        }
+    }
+}
+
+/// A first row in bold letters tells what the columns hold.
+void CDocumentPlan::FindTables() {
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        const ETextPlace place = facts.TextOf(facts.paragraphs[i]).place;
+        const CLetterClass* const own = classes.Find(i);
+        if (place == ETextPlace::Cell || place == ETextPlace::FirstRow) {
+            const bool isHeading = place == ETextPlace::FirstRow && own != nullptr && own->isBold;
+            Settle(i, isHeading ? EStyleRole::TableHeading : EStyleRole::TableText);
+        }
+    }
+}
+
+/// The first words of chapters may be the same, and stand at the same height, but they are large.
+void CDocumentPlan::FindRunningTitles(VObj::CArray<TextLayout::CRunningTitle> known) {
+    if (!Wants(TSynthesisFlag::DetectRunningTitles)) {
+        titles = std::move(known);
+        return;
+    }
+    std::vector<char> canBeTitle(plans.size());
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        canBeTitle[i] =
+            CanBe(i, TAllowedParagraphType::RunningTitle) && classes.Find(i)->size < 1.3 * classes.GetBody().size;
+    }
+    const CRunningTitles found(facts, std::move(canBeTitle), std::move(known));
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        if (found.IsTitle(i)) {
+            Settle(i, EStyleRole::RunningTitle);
+            plans[i].isAbove = found.IsAbove(i);
+        }
+    }
+    titles = found.GetTitles();
+}
+
+void CDocumentPlan::FindContents() {
+    if (!Wants(TSynthesisFlag::DetectTableOfContent)) {
+        return;
+    }
+    std::vector<char> isContents(plans.size());
+    std::ranges::for_each(facts.pages, [&](const CPageFacts& page) { MarkContents(facts, page, isContents); });
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        if (isContents[i] != 0 && CanBe(i, TAllowedParagraphType::Toc)) {
+            Settle(i, EStyleRole::TableOfContents);
+        }
+    }
+}
+
+void CDocumentPlan::FindCaptions() {
+    for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectCaptions); ++i) {
+        const auto role = FindCaption(facts.paragraphs[i].beginning);
+        if (role && CanBe(i, TAllowedParagraphType::Caption)) {
+            Settle(i, *role);
+        }
+    }
+}
+
+void CDocumentPlan::FindHeadings() {
+    if (!Wants(TSynthesisFlag::DetectHeadlines)) {
+        return;
+    }
+    std::vector<char> canBeHeading(plans.size());
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        canBeHeading[i] = CanBe(i, TAllowedParagraphType::Heading);
+    }
+    const CHeadings headings(facts, classes, canBeHeading);
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        if (headings.GetLevel(i) > 0) {
+            Settle(i, EStyleRole::Heading);
+            plans[i].level = headings.GetLevel(i);
+        }
+    }
+}
+
+void CDocumentPlan::FindFootnotes() {
+    if (!Wants(TSynthesisFlag::DetectFootnotes)) {
+        return;
+    }
+    std::vector<char> canBeFootnote(plans.size());
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        canBeFootnote[i] = CanBe(i, TAllowedParagraphType::Footnote);
+    }
+    for (std::size_t page = 0; page < facts.pages.size(); ++page) {
+        footnotes[page] = Synthesis::FindFootnotes(facts, facts.pages[page], classes, canBeFootnote);
+        for (const auto& note : footnotes[page]) {
+            std::ranges::for_each(note, [this](std::size_t i) { Settle(i, EStyleRole::Footnote); });
+        }
+    }
+}
+
+/// Where blanks keep the letters in their places, nothing else is to move them.
+void CDocumentPlan::FindFormats() {
+    for (const CPageFacts& page : facts.pages) {
+        const CPageFormats formats(facts, page);
+        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+            if (!params.flags.Has(TSynthesisFlag::SpaceFormatted)) {
+                plans[i].format = formats.Find(i);
+            }
+        }
+    }
+}
+
+void CDocumentPlan::FindLists() {
+    CListLevels levels;
+    for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectLists); ++i) {
+        if (isOpen[i] != 0 || plans[i].role == EStyleRole::Heading) {
+            plans[i].format.listLevel = levels.Next(facts.paragraphs[i], CanBe(i, TAllowedParagraphType::List));
+        }
+    }
+}
+
+/// Titles, pictures, notes and specks between two paragraphs are passed over.
+void CDocumentPlan::FindContinuations() {
+    if (params.flags.Has(TSynthesisFlag::WithoutStructure) || params.flags.Has(TSynthesisFlag::SpaceFormatted)) {
+        return;
+    }
+    constexpr std::size_t none = SIZE_MAX;
+    std::size_t end = none;
+    for (std::size_t i = 0; i < plans.size(); ++i) {
+        const bool isSpeck = facts.paragraphs[i].letters.count < 3;
+        if (plans[i].role == EStyleRole::Heading || plans[i].role == EStyleRole::TableOfContents) {
+            end = none;
+        } else if (isOpen[i] != 0 && !isSpeck) {
+            if (end != none && GoesOn(end, i)) {
+                plans[end].next = i;
+                plans[i].format.goesOn = true;
+                plans[i].format.firstLineIndent = plans[i].format.spaceBefore = 0;
+                plans[i].format.listLevel.reset();
+            }
+            end = i;
+        }
+    }
+}
+
+/// Whether a paragraph at the end of a block, a column or a page goes on in the first one of the next.
+bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
+    using TextLayout::IsSmallLetter;
+    const CParagraphFacts& end = facts.paragraphs[endIndex];
+    const CParagraphFacts& next = facts.paragraphs[nextIndex];
+    const CLetterClass& endClass = *classes.Find(endIndex);
+    const CLetterClass& nextClass = *classes.Find(nextIndex);
+    if (end.text == next.text || endClass.isBold != nextClass.isBold ||
+        std::abs(endClass.size / nextClass.size - 1) > 0.07 || TextLayout::GetMarkerLength(next.beginning) > 0 ||
+        (end.page != next.page && !params.flags.Has(TSynthesisFlag::DetectOverflowingParagraphs))) {
+        return false;
+    }
+    const char16_t last = end.ending[1];
+    const bool isBroken = (last == u'-' || last == u'\u00AC') && IsSmallLetter(end.ending[0]);
+    const bool isEnd = VObj::CUnicodeStringView(u".!?:\u201D\u00BB\"").find(last) != VObj::CUnicodeStringView::npos;
+    const bool isFull = end.lines.size() < 2 || end.lines.back().right > end.GetRight() - endClass.size;
+    return isFull && (isBroken || (!isEnd && IsSmallLetter(next.beginning.front())));
+}
+
+}  // namespace Synthesis

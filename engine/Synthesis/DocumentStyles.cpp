@@ -1,0 +1,243 @@
+#include "Synthesis/DocumentStyles.h"
+
+#include <TextLayout/StyleNames.h>
+
+#include <cmath>
+
+namespace Synthesis {
+
+using TextLayout::CCharacterStyle;
+using TextLayout::CCharParams;
+using TextLayout::CCharParamSet;
+using TextLayout::CParagraphFormat;
+using TextLayout::CParagraphStyle;
+using TextLayout::ECharParam;
+using TextLayout::EStyleRole;
+
+namespace {
+
+template <class Counts>
+auto FindMost(const Counts& counts) {
+    return std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; })->first;
+}
+
+template <class Style>
+const Style* FindStyle(const VObj::CArray<Style>& styles, const VObj::CGuid& id) {
+    const auto found = std::ranges::find(styles, id, &Style::id);
+    return found != styles.end() ? &*found : nullptr;
+}
+
+}  // namespace
+
+CDocumentStyles::CDocumentStyles(const CDocumentFacts& documentFacts, const CDocumentPlan& documentPlan,
+                                 const CLetterLooks& letterLooks, TextLayout::IStyleCollection& documentStyles,
+                                 bool documentBeginsAnew)
+    : facts(documentFacts),
+      plan(documentPlan),
+      looks(letterLooks),
+      collection(documentStyles),
+      beginsAnew(documentBeginsAnew),
+      oldCharacterStyles(documentStyles.GetCharacterStyles()),
+      styleOf(facts.paragraphs.size()) {
+    for (int32_t i = 0; i < collection.GetCount(); ++i) {
+        oldStyles.push_back(collection.GetAt(i));
+    }
+    std::map<CGroupKey, CGroup> groups;
+    const CGroupKey bodyKey{EStyleRole::Text, -1, plan.GetClasses().GetBodyIndex()};
+    groups[bodyKey];
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        CGroup& group = groups[FindGroup(i)];
+        group.paragraphs.push_back(i);
+        if (plan.GetClasses().GetClassOf(i) >= 0) {
+            const CLetterFacts& letters = facts.paragraphs[i].letters;
+            group.letters[{plan.GetClasses().GetClassOf(i), letters.script}] += letters.count;
+        }
+        CParagraphFormat format = plan.Get(i).format;
+        format.listLevel.reset();
+        format.goesOn = false;
+        group.formats[format] += std::ssize(facts.paragraphs[i].lines) - 1;  // a single line tells little
+    }
+    MakeStyle(bodyKey, groups[bodyKey]);
+    groups.erase(bodyKey);
+    for (const auto& [key, group] : groups) {
+        MakeStyle(key, group);
+    }
+    TakeOver();
+    std::ranges::for_each(styles, [this](const CParagraphStyle& style) { AddCharacterStyles(style); });
+}
+
+/// Rare letters get no style of their own, and neither do those that only are bolder or more slanted than the usual
+/// ones.
+CDocumentStyles::CGroupKey CDocumentStyles::FindGroup(std::size_t paragraph) const {
+    const CParagraphPlan& own = plan.Get(paragraph);
+    const CLetterClasses& classes = plan.GetClasses();
+    if (own.role != EStyleRole::Text) {
+        return {own.role, own.level, -1};
+    }
+    const CLetterClass* const letters = classes.Find(paragraph);
+    const bool isOwn =
+        letters != nullptr && (letters->isKnown || letters->letterCount * 100 >= classes.CountLetters()) &&
+        (letters->face != classes.GetBody().face || std::abs(letters->size / classes.GetBody().size - 1) >= 0.07);
+    return {own.role, -1, isOwn ? classes.GetClassOf(paragraph) : classes.GetBodyIndex()};
+}
+
+void CDocumentStyles::MakeStyle(const CGroupKey& key, const CGroup& group) {
+    CParagraphStyle style;
+    style.role = key.role;
+    style.level = key.level;
+    if (!group.letters.empty()) {
+        const auto [letterClass, script] = FindMost(group.letters);
+        style.params = looks.Get(key.letterClass >= 0 ? key.letterClass : letterClass, script);
+    } else {
+        style.params = looks.Get(plan.GetClasses().GetBodyIndex(), EScript::European);
+    }
+    if (!group.formats.empty()) {
+        style.format = FindMost(group.formats);
+    }
+    for (const std::size_t paragraph : group.paragraphs) {
+        styleOf[paragraph] = static_cast<int32_t>(styles.size());
+    }
+    styles.push_back(std::move(style));
+}
+
+/// Whether a document that goes on may use an old style where it would make this one.
+bool CDocumentStyles::IsLike(const CParagraphStyle& style, const CParagraphStyle& old) const {
+    const bool isSameLook = old.params.fontName == style.params.fontName &&
+                            std::abs(old.params.size - style.params.size) <= 10 &&
+                            old.params.isBold == style.params.isBold && old.params.isItalic == style.params.isItalic;
+    return old.role == style.role && old.level == style.level && (style.role != EStyleRole::Text || isSameLook);
+}
+
+void CDocumentStyles::TakeOver() {
+    std::set<VObj::CGuid> taken{TextLayout::DefaultStyleId};
+    const auto take = [&](CParagraphStyle& style, const CParagraphStyle& old) {
+        style.id = old.id;
+        style.name = old.name;
+        taken.insert(old.id);
+    };
+    const CParagraphStyle& plain = *FindStyle(oldStyles, TextLayout::DefaultStyleId);
+    if (beginsAnew || plain.params.size == 0) {
+        take(styles.front(), plain);
+    } else {
+        styles.front() = plain;
+    }
+    for (CParagraphStyle& style : std::span(styles).subspan(1)) {
+        const auto isEqual = [&](const CParagraphStyle& old) {
+            return beginsAnew ? !taken.contains(old.id) && old.role == style.role && old.level == style.level &&
+                                    old.params == style.params && old.format == style.format
+                              : IsLike(style, old);
+        };
+        const auto equal = std::ranges::find_if(oldStyles, isEqual);
+        if (equal != oldStyles.end()) {
+            take(style, *equal);
+            style = *equal;
+        }
+    }
+    for (CParagraphStyle& style : std::span(styles).subspan(1)) {
+        const CParagraphStyle* nearest = nullptr;
+        const auto distance = [&](const CParagraphStyle& old) { return std::abs(old.params.size - style.params.size); };
+        for (const CParagraphStyle& old : oldStyles) {
+            if (style.id.IsNull() && beginsAnew && !taken.contains(old.id) && old.role == style.role &&
+                old.level == style.level && (nearest == nullptr || distance(old) < distance(*nearest))) {
+                nearest = &old;
+            }
+        }
+        if (nearest != nullptr) {
+            take(style, *nearest);
+        } else if (style.id.IsNull()) {
+            style.id = VObj::CGuid::Create();
+        }
+    }
+}
+
+/// One for each way in which single words may differ.
+void CDocumentStyles::AddCharacterStyles(const CParagraphStyle& style) {
+    for (const CCharParamSet overridden : {CCharParamSet{ECharParam::Bold}, CCharParamSet{ECharParam::Italic},
+                                           CCharParamSet{ECharParam::Bold, ECharParam::Italic}}) {
+        CCharacterStyle changed{{}, style.id, style.params, overridden};
+        changed.params.isBold ^= overridden.Has(ECharParam::Bold);
+        changed.params.isItalic ^= overridden.Has(ECharParam::Italic);
+        const auto old = std::ranges::find_if(oldCharacterStyles, [&](const CCharacterStyle& each) {
+            return each.paragraphStyle == style.id && each.overridden == overridden &&
+                   each.params.IsEqual(changed.params, overridden);
+        });
+        changed.id = old != oldCharacterStyles.end() ? old->id : VObj::CGuid::Create();
+        if (FindStyle(characterStyles, changed.id) == nullptr) {
+            characterStyles.push_back(std::move(changed));
+        }
+    }
+}
+
+VObj::CGuid CDocumentStyles::Use(const CParagraphStyle& style, bool isBold, bool isItalic) {
+    CCharParamSet overridden;
+    overridden.Set(ECharParam::Bold, isBold != style.params.isBold);
+    overridden.Set(ECharParam::Italic, isItalic != style.params.isItalic);
+    if (overridden.IsEmpty()) {
+        return style.id;
+    }
+    const auto found = std::ranges::find_if(characterStyles, [&](const CCharacterStyle& each) {
+        return each.paragraphStyle == style.id && each.overridden == overridden;
+    });
+    used.insert(found->id);
+    return found->id;
+}
+
+/// Whether a document that begins anew keeps a style that it has no use for.
+bool CDocumentStyles::IsKept(const CParagraphStyle& old) const {
+    const auto isUsed = [&](const VObj::CGuid& id) {
+        const CCharacterStyle* const style = FindStyle(oldCharacterStyles, id);
+        return id == old.id || (style != nullptr && style->paragraphStyle == old.id);
+    };
+    return (!old.name.empty() && !TextLayout::ParseStyleName(old.name)) ||
+           std::ranges::any_of(facts.stylesByHand, isUsed);
+}
+
+void CDocumentStyles::StoreNew() {
+    Store([](const CParagraphStyle&) { return true; }, [](const CCharacterStyle&) { return true; });
+}
+
+void CDocumentStyles::DropUnused() {
+    Store([this](const CParagraphStyle& old) { return !beginsAnew || IsKept(old); },
+          [this](const CCharacterStyle& style) {
+              const bool wasThere = FindStyle(oldCharacterStyles, style.id) != nullptr;
+              return used.contains(style.id) || facts.stylesByHand.contains(style.id) || (wasThere && !beginsAnew);
+          });
+}
+
+template <class IsKeptStyle, class IsKeptCharacterStyle>
+void CDocumentStyles::Store(IsKeptStyle&& isKept, IsKeptCharacterStyle&& isCharacterStyleKept) {
+    CStyles all;
+    VObj::CArray<CCharacterStyle> allCharacterStyles;
+    const auto add = [&](const CParagraphStyle& style) {
+        if (FindStyle(all, style.id) == nullptr) {
+            all.push_back(style);
+            // Whoever commits the styles names them.
+            const auto stored = collection.FindParagraphStyle(style.id);
+            all.back().name = stored ? stored->name : style.name;
+        }
+    };
+    const auto addCharacterStyle = [&](const CCharacterStyle& style) {
+        if (FindStyle(allCharacterStyles, style.id) == nullptr && FindStyle(all, style.paragraphStyle) != nullptr &&
+            isCharacterStyleKept(style)) {
+            allCharacterStyles.push_back(style);
+        }
+    };
+    if (!beginsAnew) {  // the order stays
+        for (const CParagraphStyle& old : oldStyles) {
+            const CParagraphStyle* const changed = FindStyle(styles, old.id);
+            add(changed != nullptr ? *changed : old);
+        }
+        std::ranges::for_each(oldCharacterStyles, addCharacterStyle);
+    }
+    std::ranges::for_each(styles, add);
+    for (const CParagraphStyle& old : oldStyles) {
+        if (isKept(old)) {
+            add(old);
+        }
+    }
+    std::ranges::for_each(characterStyles, addCharacterStyle);
+    std::ranges::for_each(oldCharacterStyles, addCharacterStyle);
+    collection.SetStyles(std::move(all), std::move(allCharacterStyles));
+}
+
+}  // namespace Synthesis

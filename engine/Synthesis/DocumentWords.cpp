@@ -1,0 +1,55 @@
+#include "Synthesis/DocumentWords.h"
+
+#include <TextLayout/Letters.h>
+#include <TextLayout/Paragraph.h>
+
+namespace Synthesis {
+
+namespace {
+
+bool IsInWord(char16_t unit) {
+    return unit == u'-' || (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
+           (unit >= u'\u00C0' && unit < u'\u2000');
+}
+
+VObj::CUnicodeString ToSmall(VObj::CUnicodeStringView word) {
+    VObj::CUnicodeString small(word);
+    std::ranges::for_each(small, [](char16_t& unit) { unit += unit >= u'A' && unit <= u'Z' ? 32 : 0; });
+    return small;
+}
+
+/// A hyphen that ends a line or the text. It may already be marked as one that only the line's end asked for.
+bool IsHyphenAtEnd(VObj::CUnicodeStringView text, std::size_t index) {
+    return index < text.size() && (text[index] == u'-' || text[index] == u'\u00AC') &&
+           (index + 1 == text.size() || TextLayout::IsLineEnd(text[index + 1]));
+}
+
+}  // namespace
+
+void CDocumentWords::Add(VObj::CUnicodeStringView text) {
+    for (std::size_t begin = 0; begin < text.size();) {
+        std::size_t end = begin;
+        while (end < text.size() && IsInWord(text[end])) {
+            ++end;
+        }
+        const bool isBroken =
+            IsHyphenAtEnd(text, begin - 2) || IsHyphenAtEnd(text, end - 1) || IsHyphenAtEnd(text, end);
+        if (end > begin && !isBroken) {
+            words.insert(ToSmall(text.substr(begin, end - begin)));
+        }
+        begin = end + 1;
+    }
+}
+
+bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const {
+    const auto firstOf = [](auto begin, auto end) { return std::find_if_not(begin, end, IsInWord); };
+    const VObj::CUnicodeString first = ToSmall({firstOf(before.rbegin(), before.rend()).base(), before.end()});
+    const VObj::CUnicodeString second = ToSmall({after.begin(), firstOf(after.begin(), after.end())});
+    if (words.contains(first + second)) {
+        return true;
+    }
+    const bool areWords = std::min(first.size(), second.size()) >= 4 && words.contains(first) && words.contains(second);
+    return !words.contains(first + u'-' + second) && !areWords;
+}
+
+}  // namespace Synthesis

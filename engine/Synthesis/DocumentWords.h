@@ -1,0 +1,22 @@
+#pragma once
+
+#include <VObj/Base/Text.h>
+
+#include <unordered_set>
+
+namespace Synthesis {
+
+/// The words of a document tell which hyphens at the ends of lines belong to a word, and which only broke it.
+class CDocumentWords {
+public:
+    /// All lines of a paragraph. What a line's end has broken is no word yet.
+    void Add(VObj::CUnicodeStringView text);
+
+    /// Whether the hyphen between two lines goes when the lines end elsewhere.
+    bool IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUnicodeStringView after) const;
+
+private:
+    std::unordered_set<VObj::CUnicodeString> words;
+};
+
+}  // namespace Synthesis

@@ -1,0 +1,107 @@
+#include "Synthesis/FontChoice.h"
+
+#include "FontSupport/FontNames.h"
+
+#include <array>
+#include <span>
+
+namespace Synthesis {
+
+namespace {
+
+using TextLayout::EFace;
+
+/// In the order of `EScript`, and there of `EFace`.
+constexpr std::array<VObj::CUnicodeStringView, 3> UsualFonts[] = {
+    {u"Times New Roman", u"Arial", u"Courier New"},
+    {u"SimSun", u"SimHei", u"SimSun"},
+    {u"MS Mincho", u"MS Gothic", u"MS Mincho"},
+    {u"Batang", u"Malgun Gothic", u"Batang"},
+    {u"David", u"Arial", u"David"},
+    {u"Angsana New", u"Cordia New", u"Angsana New"},
+    {u"Sylfaen", u"Sylfaen", u"Sylfaen"},
+};
+
+/// Where the letters of a script lie, in their order. What lies between them is European.
+struct CLetterRange {
+    char16_t first;
+    char16_t last;
+    EScript script;
+};
+constexpr CLetterRange LetterRanges[] = {
+    {u'\u0530', u'\u058F', EScript::Armenian}, {u'\u0590', u'\u05FF', EScript::Hebrew},
+    {u'\u0E00', u'\u0E7F', EScript::Thai},     {u'\u1100', u'\u11FF', EScript::Korean},
+    {u'\u3040', u'\u30FF', EScript::Japanese}, {u'\u3130', u'\u318F', EScript::Korean},
+    {u'\u3400', u'\u9FFF', EScript::Chinese},  {u'\uAC00', u'\uD7AF', EScript::Korean},
+    {u'\uF900', u'\uFAFF', EScript::Chinese},  {u'\uFB13', u'\uFB17', EScript::Armenian},
+    {u'\uFB1D', u'\uFB4F', EScript::Hebrew},
+};
+
+EScript ScriptOf(char16_t letter) {
+    if (letter < LetterRanges[0].first) {
+        return EScript::European;
+    }
+    const auto range = std::ranges::lower_bound(LetterRanges, letter, {}, &CLetterRange::last);
+    return range != std::end(LetterRanges) && range->first <= letter ? range->script : EScript::European;
+}
+
+bool IsLetter(char16_t unit) {
+    return (unit | 0x20) >= u'a' && (unit < 0x80 ? (unit | 0x20) <= u'z' : unit >= u'\u00C0');
+}
+
+bool Contains(VObj::CUnicodeStringView name, std::span<const VObj::CUnicodeStringView> parts) {
+    for (std::size_t i = 0; i < name.size(); ++i) {
+        const VObj::CUnicodeStringView rest = name.substr(i);
+        if (std::ranges::any_of(parts, [&](VObj::CUnicodeStringView part) {
+                return VObj::EqualsNoCase(rest.substr(0, part.size()), part);
+            })) {
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
+    std::array<int32_t, std::size(UsualFonts)> counts{};
+    const auto countOf = [&](EScript script) -> int32_t& { return counts[static_cast<std::size_t>(script)]; };
+    for (const char16_t unit : text) {
+        countOf(ScriptOf(unit)) += IsLetter(unit) ? 1 : 0;
+    }
+    const bool isJapanese = countOf(EScript::Japanese) > 0 || language.starts_with(u"Japanese");
+    const bool isKorean = countOf(EScript::Korean) > 0 || language.starts_with(u"Korean");
+    if (isJapanese || isKorean) {
+        countOf(isJapanese ? EScript::Japanese : EScript::Korean) += std::exchange(countOf(EScript::Chinese), 0);
+    }
+    return static_cast<EScript>(std::ranges::max_element(counts) - counts.begin());
+}
+
+EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
+    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",    u"mono",  u"consol",
+                                                       u"typewriter", u"menlo", u"cmtt"};
+    constexpr VObj::CUnicodeStringView sans[] = {
+        u"sans",     u"arial",  u"helvetica", u"calibri", u"verdana", u"tahoma",    u"gothic",  u"segoe",  u"roboto",
+        u"frutiger", u"futura", u"univers",   u"simhei",  u"cordia",  u"trebuchet", u"candara", u"corbel", u"cmss"};
+    return Contains(fontName, monospaced) ? EFace::Monospaced : Contains(fontName, sans) ? EFace::Sans : EFace::Serif;
+}
+
+bool CFontChoice::IsAllowed(VObj::CUnicodeStringView name) const {
+    return !allowed || std::ranges::any_of(*allowed, [&](const VObj::CUnicodeString& known) {
+        return Fonts::IsSameFamily(known, name);
+    });
+}
+
+VObj::CUnicodeString CFontChoice::Choose(EScript script, EFace face) const {
+    const auto& usual = UsualFonts[static_cast<std::size_t>(script)];
+    const VObj::CUnicodeStringView wanted = usual[static_cast<std::size_t>(face)];
+    if (IsAllowed(wanted)) {
+        return VObj::CUnicodeString(wanted);
+    }
+    const auto other = std::ranges::find_if(usual, [this](auto name) { return IsAllowed(name); });
+    return other != usual.end() ? VObj::CUnicodeString(*other)
+           : !allowed->empty()  ? allowed->front()
+                                : VObj::CUnicodeString(wanted);
+}
+
+}  // namespace Synthesis

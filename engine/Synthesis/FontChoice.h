@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Text/LineLooks.h"
+
+#include <optional>
+
+namespace Synthesis {
+
+/// Scripts that texts are set in fonts of their own for.
+enum class EScript { European, Chinese, Japanese, Korean, Hebrew, Thai, Armenian };
+
+/// That of most letters. Signs that several languages share belong to the one given by its name in the language
+/// database.
+EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language);
+
+/// The kind of face that a font has, as its name tells.
+TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName);
+
+/// Chooses the fonts that texts are set in, by their names: exported files are read elsewhere.
+class CFontChoice {
+public:
+    /// Without a list every font is allowed.
+    explicit CFontChoice(std::optional<VObj::CArray<VObj::CUnicodeString>> allowedNames)
+        : allowed(std::move(allowedNames)) {}
+
+    VObj::CUnicodeString Choose(EScript script, TextLayout::EFace face) const;
+    bool IsAllowed(VObj::CUnicodeStringView name) const;
+
+private:
+    const std::optional<VObj::CArray<VObj::CUnicodeString>> allowed;
+};
+
+}  // namespace Synthesis

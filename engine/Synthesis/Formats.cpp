@@ -1,0 +1,114 @@
+#include "Synthesis/Formats.h"
+
+#include <cmath>
+
+namespace Synthesis {
+
+using TextLayout::CParagraphFormat;
+using TextLayout::EAlignment;
+using TextLayout::EJustification;
+
+namespace {
+
+/// To half points, counted in hundredths.
+int32_t Round(double points) {
+    return static_cast<int32_t>(std::lround(points * 2)) * 50;
+}
+
+/// From one baseline to the next; 0 for a single line.
+double FindLineSpacing(const CParagraphFacts& paragraph) {
+    VObj::CArray<double> distances;
+    for (std::size_t i = 1; i < paragraph.lines.size(); ++i) {
+        distances.push_back(paragraph.lines[i].baseline - paragraph.lines[i - 1].baseline);
+    }
+    return std::max(TextLayout::MedianOf(std::move(distances)), 0.0);
+}
+
+}  // namespace
+
+CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage)
+    : facts(documentFacts), page(formattedPage) {}
+
+/// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
+CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph) const {
+    const CTextFacts& text = facts.TextOf(paragraph);
+    if (text.place != ETextPlace::Flow) {
+        return text.width > 0 && !paragraph.isMirrored ? CColumn{text.left, text.left + text.width}
+                                                       : CColumn{paragraph.GetLeft(), paragraph.GetRight()};
+    }
+    const double middle = (paragraph.GetLeft() + paragraph.GetRight()) / 2;
+    VObj::CArray<double> lefts;
+    VObj::CArray<double> rights;
+    CColumn whole{paragraph.GetLeft(), paragraph.GetRight()};
+    for (const CParagraphFacts& other : facts.Of(page)) {
+        if (other.lines.size() < 3 || facts.TextOf(other).place != ETextPlace::Flow ||
+            other.isMirrored != paragraph.isMirrored) {
+            continue;
+        }
+        const CColumn edges{other.GetLeft(), other.GetRight()};
+        whole = {std::min(whole.left, edges.left), std::max(whole.right, edges.right)};
+        if (edges.left < middle && middle < edges.right) {
+            lefts.push_back(edges.left);
+            rights.push_back(edges.right);
+        }
+    }
+    return lefts.empty() ? whole
+                         : CColumn{TextLayout::MedianOf(std::move(lefts)), TextLayout::MedianOf(std::move(rights))};
+}
+
+/// What lies between the paragraph and the one above it in its text beyond the distance of their lines.
+double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) const {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    if (index == page.beginParagraph || facts.paragraphs[index - 1].text != paragraph.text) {
+        return 0;
+    }
+    const CParagraphFacts& above = facts.paragraphs[index - 1];
+    const double distance = paragraph.lines.front().baseline - above.lines.back().baseline;
+    const double spacing = lineSpacing != 0 ? lineSpacing : FindLineSpacing(above);
+    const double usual = spacing != 0 ? spacing : 1.2 * paragraph.GetSize();
+    return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
+}
+
+CParagraphFormat CPageFormats::Find(std::size_t index) const {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const CColumn column = FindColumn(paragraph);
+    const double em = paragraph.GetSize();
+    const auto& lines = paragraph.lines;
+    const double middle = (column.left + column.right) / 2;
+    const double width = column.right - column.left;
+    CParagraphFormat format;
+    if (const double spacing = FindLineSpacing(paragraph); spacing != 0) {
+        format.lineSpacing = Round(spacing);
+    }
+    format.spaceBefore = Round(FindSpaceBefore(index, FindLineSpacing(paragraph)));
+    const auto isInMiddle = [&](const CLineFacts& line) {
+        return std::abs((line.left + line.right) / 2 - middle) < std::max(0.6 * em, 0.015 * width);
+    };
+    const auto isInside = [&](const CLineFacts& line) { return line.left - column.left > 1.5 * em; };
+    if (std::ranges::all_of(lines, isInMiddle) && std::ranges::any_of(lines, isInside)) {
+        format.alignment = EAlignment::Center;
+        return format;
+    }
+    const auto isAtRight = [&](const CLineFacts& line) {
+        return column.right - line.right < 0.5 * em && line.left - column.left > 0.3 * width;
+    };
+    if (std::ranges::all_of(lines, isAtRight)) {
+        format.alignment = paragraph.isMirrored ? EAlignment::Left : EAlignment::Right;
+        return format;
+    }
+    format.alignment = paragraph.isMirrored ? EAlignment::Right : EAlignment::Left;
+    const auto isFull = [&](const CLineFacts& line) { return paragraph.GetRight() - line.right < 0.5 * em; };
+    const bool isStretched = lines.size() > 1 && std::all_of(lines.begin(), lines.end() - 1, isFull);
+    format.justification = isStretched ? EJustification::LastLineLeft : EJustification::None;
+    double left = lines.front().left;
+    if (lines.size() > 1) {
+        left = std::ranges::min_element(lines.begin() + 1, lines.end(), {}, &CLineFacts::left)->left;
+        const double step = lines.front().left - left;
+        // What lies further away belongs to something else.
+        format.firstLineIndent = std::abs(step) > 0.4 * em && std::abs(step) < 8 * em ? Round(step) : 0;
+    }
+    format.indent = left - column.left > 0.6 * em ? Round(left - column.left) : 0;
+    return format;
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+namespace Synthesis {
+
+/// Finds out how the paragraphs of a page are set, against the longer ones of their column.
+class CPageFormats {
+public:
+    CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage);
+
+    /// Without what depends on lists. Lengths are rounded to half points.
+    TextLayout::CParagraphFormat Find(std::size_t paragraph) const;
+
+private:
+    /// The edges that a paragraph is set between.
+    struct CColumn {
+        double left = 0;
+        double right = 0;
+    };
+
+    const CDocumentFacts& facts;
+    const CPageFacts& page;
+
+    CColumn FindColumn(const CParagraphFacts& paragraph) const;
+    double FindSpaceBefore(std::size_t index, double lineSpacing) const;
+};
+
+}  // namespace Synthesis

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+namespace Synthesis {
+
+/// Letters of one size, weight and kind of face, wherever they stand in the document.
+struct CLetterClass {
+    double size = 0;
+    EFace face = EFace::Serif;
+    bool isBold = false;
+    bool isItalic = false;
+    /// That of the headings which are set in them, from 1 on; 0 for other texts. None while nobody knows.
+    VObj::COptional<int32_t> level;
+    int64_t letterCount = 0;
+    /// From the document's styles.
+    bool isKnown = false;
+};
+
+/// Sorts the paragraphs of a document by their letters, and tells which ones are usual. Classes are named by their
+/// places.
+class CLetterClasses {
+public:
+    /// The document may know classes from its styles, the usual letters first.
+    CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray<CLetterClass> knownClasses);
+
+    /// -1 for paragraphs without letters. Those that count come first: short ones join what longer ones have founded.
+    int32_t GetClassOf(std::size_t paragraph) const { return classOf[paragraph]; }
+    const CLetterClass* Find(std::size_t paragraph) const {
+        return classOf[paragraph] >= 0 ? &classes[static_cast<std::size_t>(classOf[paragraph])] : nullptr;
+    }
+    VObj::CArray<CLetterClass>& Get() noexcept { return classes; }
+    const VObj::CArray<CLetterClass>& Get() const noexcept { return classes; }
+
+    bool IsEmpty() const noexcept { return classes.empty(); }
+    int64_t CountLetters() const noexcept { return letterCount; }
+    int32_t GetBodyIndex() const noexcept { return body; }
+    const CLetterClass& GetBody() const { return classes[static_cast<std::size_t>(body)]; }
+    /// That of ordinary strokes; 0 when nobody has measured any.
+    double GetBodyWeight() const noexcept { return bodyWeight; }
+
+private:
+    const CDocumentFacts& facts;
+    VObj::CArray<CLetterClass> classes;
+    VObj::CArray<int32_t> classOf;
+    int64_t letterCount = 0;
+    double bodyWeight = 0;
+    int32_t body = 0;
+
+    double MeasureBodyWeight() const;
+    int32_t Join(const CLetterFacts& letters);
+    void FindBody();
+};
+
+}  // namespace Synthesis

@@ -1,0 +1,44 @@
+#include "Synthesis/LetterLooks.h"
+
+#include "FontSupport/FontNames.h"
+
+#include <cmath>
+
+namespace Synthesis {
+
+CLetterLooks::CLetterLooks(const CSynthesisParams& synthesisParams, const ISynthesisFontFactories& factories,
+                           const CLetterClasses& letterClasses)
+    : params(synthesisParams),
+      fonts(factories.documentFonts ? factories.documentFonts->GetFamilies() : std::nullopt),
+      classes(letterClasses) {}
+
+EFace CLetterLooks::ChooseFace(EFace found) const {
+    using enum Kavari::TMonospaceDetectionMode;
+    if (params.monospaceDetection == Monospace) {
+        return EFace::Monospaced;
+    }
+    if (params.fontSearch == TFontSearch::None || !Wants(TFontFormatting::FontFamily)) {
+        found = classes.GetBody().face;
+    }
+    const bool isUnwanted = (found == EFace::Monospaced && params.monospaceDetection != Auto) ||
+                            (found == EFace::Sans && !Wants(TFontFormatting::Serifs));
+    return isUnwanted ? EFace::Serif : found;
+}
+
+TextLayout::CCharParams CLetterLooks::Get(int32_t letterClass, EScript script) const {
+    const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
+    const double size = Wants(TFontFormatting::FontSize) ? own.size : classes.GetBody().size;
+    TextLayout::CCharParams look;
+    look.fontName = fonts.Choose(script, ChooseFace(own.face));
+    look.size = static_cast<int32_t>(std::lround(size * 2)) * 10;  // half points
+    look.isBold = own.isBold && Wants(TFontFormatting::Bold);
+    look.isItalic = own.isItalic && Wants(TFontFormatting::Italic);
+    return look;
+}
+
+VObj::CUnicodeString CLetterLooks::Replace(VObj::CUnicodeStringView fileFont, EScript script) const {
+    VObj::CUnicodeString name = Fonts::GetFamilyName(fileFont);
+    return !name.empty() && fonts.IsAllowed(name) ? name : fonts.Choose(script, ChooseFace(FindFaceOf(fileFont)));
+}
+
+}  // namespace Synthesis

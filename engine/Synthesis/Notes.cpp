@@ -1,0 +1,104 @@
+#include "Synthesis/Notes.h"
+
+#include <TextLayout/Letters.h>
+
+namespace Synthesis {
+
+using TextLayout::EStyleRole;
+
+namespace {
+
+bool IsDigit(char16_t unit) {
+    return unit >= u'0' && unit <= u'9';
+}
+
+/// A number, a star or a cross. Small numbers are signs of their own.
+bool IsNoteSign(char16_t unit) {
+    constexpr VObj::CUnicodeStringView signs = u"*\u2020\u2021\u00B9\u00B2\u00B3\u2070";
+    return IsDigit(unit) || signs.find(unit) != signs.npos || (unit >= u'\u2074' && unit <= u'\u2079');
+}
+
+bool Overlap(const CParagraphFacts& a, const CParagraphFacts& b) {
+    return a.GetLeft() < b.GetRight() && b.GetLeft() < a.GetRight();
+}
+
+}  // namespace
+
+void MarkContents(const CDocumentFacts& facts, const CPageFacts& page, std::vector<char>& isContents) {
+    constexpr std::size_t fewest = 5;
+    VObj::CArray<std::size_t> found;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (facts.paragraphs[i].hasLeader && facts.TextOf(facts.paragraphs[i]).place == ETextPlace::Flow) {
+            found.push_back(i);
+        }
+    }
+    if (found.size() < fewest) {
+        return;
+    }
+    // The first chapter's own line often has no dots.
+    const std::size_t first = std::max(found.front(), page.beginParagraph + 2) - 2;
+    for (std::size_t i = first; i <= found.back(); ++i) {
+        isContents[i] = facts.paragraphs[i].lines.size() <= 2;
+    }
+}
+
+VObj::COptional<EStyleRole> FindCaption(VObj::CUnicodeStringView beginning) {
+    constexpr std::pair<VObj::CUnicodeStringView, EStyleRole> words[] = {
+        {u"figure", EStyleRole::PictureCaption},    {u"fig", EStyleRole::PictureCaption},
+        {u"figura", EStyleRole::PictureCaption},    {u"abb", EStyleRole::PictureCaption},
+        {u"abbildung", EStyleRole::PictureCaption}, {u"table", EStyleRole::TableCaption},
+        {u"tab", EStyleRole::TableCaption},         {u"tabelle", EStyleRole::TableCaption},
+        {u"tabla", EStyleRole::TableCaption},       {u"tableau", EStyleRole::TableCaption},
+    };
+    const std::size_t blank = beginning.find(u' ');
+    VObj::CUnicodeStringView word = beginning.substr(0, blank);
+    if (blank == beginning.npos) {
+        return std::nullopt;
+    }
+    word.remove_suffix(word.ends_with(u'.') ? 1 : 0);
+    const auto known =
+        std::ranges::find_if(words, [&](const auto& each) { return VObj::EqualsNoCase(each.first, word); });
+    const VObj::CUnicodeStringView number = beginning.substr(blank + 1);
+    const auto end = std::ranges::find_if_not(number, [](char16_t unit) { return IsDigit(unit) || unit == u'.'; });
+    const bool isNumber = end != number.begin() && IsDigit(number.front());
+    const bool isClosed = isNumber && (*(end - 1) == u'.' || (end != number.end() && *end == u':'));
+    return known != std::end(words) && isClosed ? VObj::COptional<EStyleRole>(known->second) : std::nullopt;
+}
+
+VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& facts, const CPageFacts& page,
+                                                      const CLetterClasses& classes,
+                                                      const std::vector<char>& canBeFootnote) {
+    const auto isSmall = [&](std::size_t i) { return classes.Find(i)->size < 0.93 * classes.GetBody().size; };
+    const auto isOrdinary = [&](std::size_t i) {
+        return facts.TextOf(facts.paragraphs[i]).place == ETextPlace::Flow && canBeFootnote[i] != 0 && !isSmall(i);
+    };
+    const auto canBelong = [&](std::size_t i) {
+        const CParagraphFacts& paragraph = facts.paragraphs[i];
+        if (canBeFootnote[i] == 0 || !isSmall(i) || classes.Find(i)->face == EFace::Monospaced ||
+            paragraph.GetTop() < page.height / 2) {
+            return false;
+        }
+        for (std::size_t other = page.beginParagraph; other < page.endParagraph; ++other) {
+            const CParagraphFacts& below = facts.paragraphs[other];
+            if (isOrdinary(other) && below.GetTop() > paragraph.GetTop() && Overlap(below, paragraph)) {
+                return false;
+            }
+        }
+        return true;
+    };
+    VObj::CArray<VObj::CArray<std::size_t>> notes;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        const CParagraphFacts& paragraph = facts.paragraphs[i];
+        if (!canBelong(i)) {
+            continue;
+        }
+        if (paragraph.letters.count > 4 && (IsNoteSign(paragraph.beginning.front()) || paragraph.beginsRaised)) {
+            notes.push_back({i});
+        } else if (!notes.empty() && classes.GetClassOf(i) == classes.GetClassOf(notes.back().back())) {
+            notes.back().push_back(i);
+        }
+    }
+    return notes;
+}
+
+}  // namespace Synthesis

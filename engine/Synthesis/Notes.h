@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Synthesis/LetterClasses.h"
+
+#include <TextLayout/IDocumentGlobalData.h>
+
+namespace Synthesis {
+
+/// Marks the lines of a page that list chapters and where they begin: five or more with dots that lead to a number, and
+/// what stands between them.
+void MarkContents(const CDocumentFacts& facts, const CPageFacts& page, std::vector<char>& isContents);
+
+/// Whether a paragraph says what a picture or a table shows, as "Figure 3." does; "Figure 3 shows" is a sentence.
+VObj::COptional<TextLayout::EStyleRole> FindCaption(VObj::CUnicodeStringView beginning);
+
+/// The footnotes of a page, each with its paragraphs in reading order: small letters that begin with a sign, with no
+/// ordinary text below. Only paragraphs that are marked can belong to one.
+VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& facts, const CPageFacts& page,
+                                                      const CLetterClasses& classes,
+                                                      const std::vector<char>& canBeFootnote);
+
+}  // namespace Synthesis

@@ -1,0 +1,87 @@
+#include "Synthesis/PageReader.h"
+
+#include "Synthesis/ParagraphMeasure.h"
+
+namespace Synthesis {
+
+using DocumentProcessing::IBlock;
+using DocumentProcessing::ITextBlock;
+using TextLayout::ECharParam;
+
+CPageReader::CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocumentFacts& documentFacts)
+    : page(data), storage(data.GetTextStorage()), size(data.GetImageSize()), facts(documentFacts) {
+    constexpr int32_t usualResolution = 300;
+    const int32_t resolution = page.GetImageResolution();
+    pageFacts.id = id;
+    pageFacts.isScaleKnown = resolution > 0;
+    pageFacts.scale = 72.0 / (pageFacts.isScaleKnown ? resolution : usualResolution);
+    pageFacts.height = size.height * pageFacts.scale;
+}
+
+void CPageReader::Read() {
+    pageFacts.beginParagraph = facts.paragraphs.size();
+    Read(page.GetLayout()->root->children);
+    pageFacts.endParagraph = facts.paragraphs.size();
+    facts.pages.push_back(pageFacts);
+}
+
+void CPageReader::Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
+            Read(group->children);
+        } else if (const auto table = VObj::As<DocumentProcessing::ITableBlock>(block)) {
+            ReadTable(*table);
+        } else if (const auto text = VObj::As<ITextBlock>(block)) {
+            const bool isTurned = text->graphic.turn > DocumentProcessing::ETurn::None;
+            ReadText(*text, isTurned ? ETextPlace::Turned : ETextPlace::Flow);
+        }
+    }
+}
+
+void CPageReader::ReadTable(DocumentProcessing::ITableBlock& table) {
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        if (const auto text = VObj::As<ITextBlock>(cell.content)) {
+            ReadText(*text, cell.place.top == 0 ? ETextPlace::FirstRow : ETextPlace::Cell);
+        }
+    }
+}
+
+void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
+    using enum Recognizer::TRecognizerFlag;
+    const auto text = VObj::As<TextLayout::IText>(storage->FindElement(block.id));
+    if (!text) {
+        return;
+    }
+    const TextLayout::CParagraphs paragraphs = text->GetParagraphs();
+    const auto& flags = block.recognizerParams.flags;
+    const VObj::CRect rect = block.region->GetBoundingRect();
+    facts.texts.push_back({block.id, place, rect.left * pageFacts.scale, (rect.right - rect.left) * pageFacts.scale,
+                           block.paragraphTypes, flags.Has(ProhibitItalic), flags.Has(ProhibitHyphenation)});
+    const bool isMirrored = !paragraphs.empty() && IsRightToLeft(*paragraphs.front());
+    CUprightTexts texts(block.graphic.turn, isMirrored, size);
+    const CParagraphMeasure measure(texts, pageFacts.scale);
+    for (std::size_t i = 0; i < paragraphs.size(); ++i) {
+        const TextLayout::CParagraph& paragraph = *paragraphs[i];
+        GatherStyles(paragraph);
+        if (auto found = measure.Measure(paragraph, text->HasFileFonts())) {
+            found->page = static_cast<int32_t>(facts.pages.size());
+            found->text = static_cast<int32_t>(facts.texts.size()) - 1;
+            found->index = static_cast<int32_t>(i);
+            found->isMirrored = isMirrored;
+            const TextLayout::CCharParams first = paragraph.params.At(0);
+            found->style = first.byHand.Has(ECharParam::Style) ? first.style : VObj::CGuid();
+            facts.words.Add(paragraph.text);
+            facts.paragraphs.push_back(std::move(*found));
+        }
+    }
+}
+
+void CPageReader::GatherStyles(const TextLayout::CParagraph& paragraph) {
+    for (const auto& run : paragraph.params.GetRuns()) {
+        if (run.value.byHand.Has(ECharParam::Style)) {
+            facts.stylesByHand.insert(run.value.style);
+        }
+    }
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+#include <DocumentProcessing/Blocks.h>
+#include <TextLayout/IPageData.h>
+#include <TextLayout/ITextStorage.h>
+
+namespace Synthesis {
+
+/// Adds what a supplied page shows to the facts of its document. Letters that have no place on the page, since somebody
+/// typed them, don't count.
+class CPageReader {
+public:
+    CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocumentFacts& documentFacts);
+
+    void Read();
+
+private:
+    TextLayout::IPageData& page;
+    const VObj::CPtr<TextLayout::ITextStorage> storage;
+    const VObj::CSize size;
+    CDocumentFacts& facts;
+    CPageFacts pageFacts;
+
+    void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);
+    void ReadTable(DocumentProcessing::ITableBlock& table);
+    void ReadText(const DocumentProcessing::ITextBlock& block, ETextPlace place);
+    void GatherStyles(const TextLayout::CParagraph& paragraph);
+};
+
+}  // namespace Synthesis

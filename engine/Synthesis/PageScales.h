@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+namespace Synthesis {
+
+/// Gives pages without a resolution the one at which their usual letters are as large as those of other pages, or as
+/// the given ones, in points; 0 for none.
+void GuessScales(CDocumentFacts& facts, double usualSize);
+
+}  // namespace Synthesis

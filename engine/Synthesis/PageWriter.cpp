@@ -1,0 +1,198 @@
+#include "Synthesis/PageWriter.h"
+
+#include "Synthesis/ParagraphMeasure.h"
+#include "Synthesis/WordLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <cstdlib>
+
+namespace Synthesis {
+
+using namespace TextLayout;
+using enum TSynthesisFlag;
+
+namespace {
+
+/// The rectangles of the lines, in pixels.
+VObj::CArray<VObj::CRect> FindRects(const CParagraph& paragraph) {
+    VObj::CArray<VObj::CRect> rects(1);
+    for (const auto& run : paragraph.places.GetRuns()) {
+        for (int32_t i = run.begin; i < run.end; ++i) {
+            if (IsLineEnd(paragraph.text[static_cast<std::size_t>(i)])) {
+                rects.emplace_back();
+            } else if (run.value.text != nullptr) {
+                const auto place = static_cast<std::size_t>(run.value.position + i - run.begin);
+                Unite(rects.back(), run.value.text->chars[place].rect);
+            }
+        }
+    }
+    std::erase_if(rects, [](const VObj::CRect& rect) { return rect.IsEmpty(); });
+    return rects;
+}
+
+/// Scans are never quite straight: what is within half a point of the style's is the same. Of a single line nobody can
+/// tell whether it is stretched, and what its indent belongs to.
+CParagraphFormat SnapTo(const CParagraphFormat& style, CParagraphFormat format, bool isSingleLine) {
+    const auto snap = [](int32_t& value, int32_t usual) { value = std::abs(value - usual) <= 50 ? usual : value; };
+    if (isSingleLine && format.alignment == style.alignment) {
+        format.justification = style.justification;
+        if (std::abs(format.indent - style.indent - style.firstLineIndent) <= 100) {
+            format.indent = style.indent;
+            format.firstLineIndent = style.firstLineIndent;
+        }
+    }
+    snap(format.firstLineIndent, style.firstLineIndent);
+    snap(format.indent, style.indent);
+    snap(format.spaceBefore, style.spaceBefore);
+    if (style.lineSpacing && (!format.lineSpacing || std::abs(*format.lineSpacing - *style.lineSpacing) <= 50)) {
+        format.lineSpacing = style.lineSpacing;
+    }
+    return format;
+}
+
+/// Whether a hyphen was read there that follows a small letter.
+bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
+    const CRecognizedPlace place = paragraph.places.At(static_cast<int32_t>(index));
+    return index > 0 && (paragraph.text[index] == u'-' || paragraph.text[index] == u'\u00AC') &&
+           IsSmallLetter(paragraph.text[index - 1]) && place.text != nullptr &&
+           place.text->text[static_cast<std::size_t>(place.position)] == u'-';
+}
+
+}  // namespace
+
+void CPageWriter::Write(std::size_t index, IPageData& data) {
+    const CPageFacts& page = facts.pages[index];
+    const VObj::CPtr<ITextStorage> storage = data.GetTextStorage();
+    for (std::size_t begin = page.beginParagraph, end = begin; begin < page.endParagraph; begin = end) {
+        while (end < page.endParagraph && facts.paragraphs[end].text == facts.paragraphs[begin].text) {
+            ++end;
+        }
+        const auto text = VObj::As<IText>(storage->FindElement(facts.TextOf(facts.paragraphs[begin]).id));
+        VObj::Verify(static_cast<bool>(text));
+        WriteText(*text, begin, end);
+    }
+    WriteStructure(index, data);
+}
+
+/// Paragraphs of which nothing is known, since somebody typed them, stay as they are.
+void CPageWriter::WriteText(IText& text, std::size_t begin, std::size_t end) {
+    CParagraphs paragraphs = text.GetParagraphs();
+    for (std::size_t i = begin; i < end; ++i) {
+        auto& paragraph = paragraphs[static_cast<std::size_t>(facts.paragraphs[i].index)];
+        paragraph = std::make_shared<const CParagraph>(Format(*paragraph, i, text.HasFileFonts()));
+    }
+    text.SetParagraphs(std::move(paragraphs));
+    bool isTitle = true;
+    for (std::size_t i = begin; i < end; ++i) {
+        isTitle = isTitle && plan.Get(i).role == EStyleRole::RunningTitle;
+    }
+    if (isTitle != (text.GetTextKind() == ETextKind::RunningTitle) && text.GetTextKind() != ETextKind::Signature) {
+        text.SetTextKind(isTitle ? ETextKind::RunningTitle : ETextKind::Body);
+    }
+}
+
+CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool hasFileFonts) {
+    const CParagraphPlan& own = plan.Get(index);
+    CParagraph paragraph{old.text, FormatLetters(old, index, hasFileFonts), old.places, old.format};
+    if (!old.format.isByHand) {
+        paragraph.format =
+            SnapTo(styles.GetStyleOf(index).format, own.format, facts.paragraphs[index].lines.size() == 1);
+    }
+    if (!facts.TextOf(facts.paragraphs[index]).isHyphenationForbidden && !params.flags.Has(WithoutStructure) &&
+        !params.flags.Has(SpaceFormatted)) {
+        MarkBreaks(paragraph, index);
+    }
+    return paragraph;
+}
+
+TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const CParagraphStyle& style = styles.GetStyleOf(index);
+    const int32_t letterClass = plan.GetClasses().GetClassOf(index);
+    const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
+    const EStyleRole role = plan.Get(index).role;
+    const bool isOfOneLook =
+        role == EStyleRole::Heading || role == EStyleRole::TableHeading || role == EStyleRole::RunningTitle;
+    const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook;
+    const CWordLooks words = hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
+                                                      facts.pages[static_cast<std::size_t>(paragraph.page)].scale)
+                                      : CWordLooks();
+    const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !facts.TextOf(paragraph).isItalicForbidden;
+    TRuns<CCharParams> letters;
+    for (const auto& run : old.params.GetRuns()) {
+        for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {
+            CCharParams found = run.value;
+            found.Take(usual, CLetterLooks::Fields);
+            if (hasFileFonts) {
+                found.Take(run.value, CLetterLooks::Fields);
+                found.fontName = looks.Replace(run.value.fontName, paragraph.letters.script);
+                end = run.end;
+            } else if (hasWords) {
+                found.isBold = words.isBold[static_cast<std::size_t>(begin)] && looks.Wants(TFontFormatting::Bold);
+                found.isItalic = words.isItalic[static_cast<std::size_t>(begin)] && canBeItalic;
+                end = words.FindEnd(begin, run.end);
+            } else {
+                end = run.end;
+            }
+            letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
+        }
+    }
+    return letters;
+}
+
+/// What somebody has set stays. Letters whose style he has chosen look as it says.
+CCharParams CPageWriter::KeepByHand(const CCharParams& old, CCharParams found, const CParagraphStyle& style) {
+    if (old.byHand.Has(ECharParam::Style)) {
+        if (const auto chosen = styles.FindChosen(old.style)) {
+            found.Take(chosen->params, CLetterLooks::Fields);
+        }
+    } else {
+        found.style = styles.Use(style, found.isBold, found.isItalic);
+    }
+    found.Take(old, old.byHand);
+    return found;
+}
+
+/// A hyphen at a line's end becomes U+00AC when it goes as soon as the line ends elsewhere.
+void CPageWriter::MarkBreaks(CParagraph& paragraph, std::size_t index) const {
+    const VObj::CUnicodeStringView text = paragraph.text;
+    const std::size_t next = plan.Get(index).next;
+    for (std::size_t i = 1; i < text.size(); ++i) {
+        const bool isAtEnd = i + 1 == text.size() && next != 0;
+        if (!IsHyphen(paragraph, i) || (!isAtEnd && (i + 1 == text.size() || !IsLineEnd(text[i + 1])))) {
+            continue;
+        }
+        const VObj::CUnicodeStringView after =
+            isAtEnd ? VObj::CUnicodeStringView(facts.paragraphs[next].beginning) : text.substr(i + 2);
+        if (!after.empty() && IsSmallLetter(after.front())) {
+            const bool isOnlyAtEnd = facts.words.IsOnlyAtLineEnd(text.substr(0, i), after);
+            paragraph.text[i] = isOnlyAtEnd ? u'\u00AC' : u'-';
+        }
+    }
+}
+
+void CPageWriter::WriteStructure(std::size_t index, IPageData& data) const {
+    const CPageFacts& page = facts.pages[index];
+    const VObj::CPtr<ITextStorage> storage = data.GetTextStorage();
+    const auto entryOf = [&](std::size_t i) {
+        const VObj::CGuid id = facts.TextOf(facts.paragraphs[i]).id;
+        const CParagraphs paragraphs = VObj::As<IText>(storage->FindElement(id))->GetParagraphs();
+        return CStructureEntry{id, FindRects(*paragraphs[static_cast<std::size_t>(facts.paragraphs[i].index)])};
+    };
+    CPageStructureContent content;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (plan.Get(i).role == EStyleRole::RunningTitle) {
+            (plan.Get(i).isAbove ? content.leading : content.trailing).push_back(entryOf(i));
+        }
+    }
+    if (!plan.GetFootnotes(index).empty()) {
+        auto& items = content.elements.emplace_back().items;
+        for (const auto& note : plan.GetFootnotes(index)) {
+            std::ranges::transform(note, std::back_inserter(items.emplace_back()), entryOf);
+        }
+    }
+    data.GetPageStructure()->SetContent(std::move(content));
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,148 @@
+#include "Synthesis/ParagraphMeasure.h"
+
+namespace Synthesis {
+
+using namespace TextLayout;
+using DocumentProcessing::ETurn;
+
+namespace {
+
+bool HasLeader(VObj::CUnicodeStringView text) {
+    int32_t dots = 0;
+    return std::ranges::any_of(text, [&](char16_t unit) {
+        dots = unit == u'.' ? dots + 1 : unit == u'\u2026' ? dots + 3 : unit == u' ' ? dots : 0;
+        return dots >= 3;
+    });
+}
+
+/// By the language of its first word, where letters alone don't tell it.
+VObj::CUnicodeStringView FindLanguage(const CParagraph& paragraph) {
+    for (const auto& run : paragraph.places.GetRuns()) {
+        const CRecognizedWord* const word =
+            run.value.text != nullptr ? run.value.text->FindWord(run.value.position) : nullptr;
+        if (word != nullptr) {
+            return run.value.text->languages[static_cast<std::size_t>(word->language)];
+        }
+    }
+    return {};
+}
+
+/// The font of most letters.
+void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
+    std::map<CCharParams, int32_t> counts;
+    for (const auto& run : paragraph.params.GetRuns()) {
+        CCharParams font;
+        font.Take(run.value, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
+        counts[font] += run.end - run.begin;
+    }
+    const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
+    if (most != counts.end() && most->first.size > 0) {
+        letters.fileSize = most->first.size / 20.0;
+        letters.isBoldInFile = most->first.isBold;
+        letters.isItalicInFile = most->first.isItalic;
+        letters.face = FindFaceOf(most->first.fontName);
+    }
+}
+
+}  // namespace
+
+VObj::CRect CUprightTexts::Turn(const VObj::CRect& rect) const {
+    VObj::CRect turned = rect;
+    int32_t width = size.width;
+    if (turn == ETurn::Clockwise) {
+        turned = {size.height - rect.bottom, rect.left, size.height - rect.top, rect.right};
+        width = size.height;
+    } else if (turn == ETurn::CounterClockwise) {
+        turned = {rect.top, size.width - rect.right, rect.bottom, size.width - rect.left};
+        width = size.height;
+    } else if (turn == ETurn::UpsideDown) {
+        turned = {size.width - rect.right, size.height - rect.bottom, size.width - rect.left, size.height - rect.top};
+    }
+    return isRightToLeft ? VObj::CRect{width - turned.right, turned.top, width - turned.left, turned.bottom} : turned;
+}
+
+const CRecognizedText& CUprightTexts::Get(const std::shared_ptr<const CRecognizedText>& text) {
+    if (turn <= ETurn::None && !isRightToLeft) {
+        return *text;
+    }
+    const auto [place, isNew] = changed.try_emplace(text);
+    if (isNew) {
+        place->second = *text;
+        for (CRecognizedChar& found : place->second.chars) {
+            found.rect = found.rect.IsEmpty() ? found.rect : Turn(found.rect);
+        }
+    }
+    return place->second;
+}
+
+bool IsRightToLeft(const CParagraph& paragraph) {
+    const auto count = std::ranges::count_if(paragraph.text, [](char16_t unit) {
+        return (unit >= u'\u0590' && unit < u'\u0900') || (unit >= u'\uFB1D' && unit < u'\uFF00');
+    });
+    return count * 2 > paragraph.GetLength();
+}
+
+VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& paragraph, bool hasFileFonts) const {
+    constexpr std::size_t keptLength = 80;
+    CParagraphFacts facts;
+    CLook look;
+    const VObj::CUnicodeStringView text = paragraph.text;
+    for (std::size_t begin = 0, end = 0; begin <= text.size(); begin = end + 1) {
+        end = static_cast<std::size_t>(std::ranges::find_if(text.substr(begin), IsLineEnd) - text.begin());
+        AddLine(paragraph.places.Part(static_cast<int32_t>(begin), static_cast<int32_t>(end)), facts, look);
+    }
+    if (facts.lines.empty()) {
+        return std::nullopt;
+    }
+    CLetterFacts& letters = facts.letters;
+    letters.count = look.GetLetterCount();
+    letters.face = look.FindFace();
+    letters.heights = look.GetHeights();
+    letters.heights.small *= scale;
+    letters.heights.tall *= scale;
+    letters.heights.step *= scale;
+    letters.weight = look.GetWeight();
+    letters.slant = look.GetSlant();
+    letters.script = FindScript(text, FindLanguage(paragraph));
+    if (hasFileFonts) {
+        TakeFileFont(paragraph, letters);
+    }
+    facts.beginning = text.substr(0, keptLength);
+    facts.ending = {text.size() > 1 ? text[text.size() - 2] : u'\0', text.back()};
+    facts.beginsRaised = BeginsRaised(paragraph, facts);
+    facts.hasLeader = facts.lines.size() <= 2 && HasLeader(text);
+    return facts;
+}
+
+/// A small letter or number above the line, which is the sign of a footnote.
+bool CParagraphMeasure::BeginsRaised(const CParagraph& paragraph, const CParagraphFacts& facts) const {
+    const VObj::COptional<VObj::CRect> first = FindFirstRect(paragraph);
+    const char16_t unit = paragraph.text.front();
+    const bool isSign = (unit >= u'0' && unit <= u'9') || (unit >= u'a' && unit <= u'z');
+    return isSign && first && first->bottom * scale < facts.lines.front().baseline - 0.2 * facts.GetSize();
+}
+
+void CParagraphMeasure::AddLine(const TRuns<CRecognizedPlace>& places, CParagraphFacts& facts, CLook& look) const {
+    CLook line;
+    VObj::CRect frame;
+    for (const auto& run : places.GetRuns()) {
+        if (run.value.text == nullptr) {
+            continue;
+        }
+        const CRecognizedText& text = texts.Get(run.value.text);
+        const int32_t begin = run.value.position;
+        const int32_t end = begin + run.end - run.begin;
+        look.Add(text, begin, end);
+        line.Add(text, begin, end);
+        for (int32_t i = begin; i < end; ++i) {
+            Unite(frame, text.chars[static_cast<std::size_t>(i)].rect);
+        }
+    }
+    if (!frame.IsEmpty()) {
+        const int32_t baseline = line.GetBaseline() != 0 ? line.GetBaseline() : frame.bottom;
+        facts.lines.push_back(
+            {frame.left * scale, frame.top * scale, frame.right * scale, frame.bottom * scale, baseline * scale});
+    }
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,189 @@
+#include "Synthesis/RunningTitles.h"
+
+#include <cmath>
+
+namespace Synthesis {
+
+using TextLayout::CRunningTitle;
+
+namespace {
+
+VObj::CArray<uint32_t> PairsOf(VObj::CUnicodeStringView letters) {
+    VObj::CArray<uint32_t> pairs;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        pairs.push_back(uint32_t{letters[i - 1]} << 16 | letters[i]);
+    }
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
+/// The share of pairs of letters that both have: scans seldom read a line twice alike.
+double GetLikeness(const VObj::CArray<uint32_t>& a, const VObj::CArray<uint32_t>& b) {
+    std::size_t common = 0;
+    for (auto first = a.begin(), second = b.begin(); first != a.end() && second != b.end();) {
+        common += *first == *second ? 1 : 0;
+        const uint32_t least = std::min(*first, *second);
+        first += *first == least ? 1 : 0;
+        second += *second == least ? 1 : 0;
+    }
+    return a.empty() || b.empty() ? 0 : 2.0 * static_cast<double>(common) / static_cast<double>(a.size() + b.size());
+}
+
+/// At the same height, within so many points, in letters of about the same size.
+bool StandsLike(const CRunningTitle& a, const CRunningTitle& b, int32_t distance) {
+    return a.isAbove == b.isAbove && std::abs(a.baseline - b.baseline) < 100 * distance && 5 * a.size > 4 * b.size &&
+           4 * a.size < 5 * b.size;
+}
+
+}  // namespace
+
+CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<char> markedParagraphs,
+                               VObj::CArray<CRunningTitle> knownTitles)
+    : facts(documentFacts),
+      canBeTitle(std::move(markedParagraphs)),
+      known([&] {
+          VObj::CArray<CCandidate> candidates;
+          for (CRunningTitle& title : knownTitles) {
+              candidates.push_back({0, title, std::nullopt, PairsOf(title.letters)});
+          }
+          return candidates;
+      }()),
+      isTitle(facts.paragraphs.size()) {
+    for (const CPageFacts& page : facts.pages) {
+        TakeOuterRows(page, true, pages.emplace_back());
+        TakeOuterRows(page, false, pages.back());
+    }
+    std::vector<char> found(facts.paragraphs.size());
+    ForEach([&](std::size_t page, const CCandidate& candidate) { found[candidate.index] |= Repeats(page, candidate); });
+    isTitle = found;
+    // What changes from chapter to chapter stands where others stand.
+    ForEach([&](std::size_t page, const CCandidate& candidate) {
+        isTitle[candidate.index] |= StandsWithTitles(page, candidate, found);
+    });
+}
+
+template <class Function>
+void CRunningTitles::ForEach(Function&& function) const {
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        for (const CCandidate& candidate : pages[page]) {
+            function(page, candidate);
+        }
+    }
+}
+
+/// On how many of the nearest pages there is one.
+template <class Function>
+int32_t CRunningTitles::CountNeighbours(std::size_t page, Function&& isMeant) const {
+    constexpr std::size_t reach = 6;
+    int32_t count = 0;
+    for (std::size_t other = page - std::min(page, reach); other <= std::min(page + reach, pages.size() - 1); ++other) {
+        const auto isMeantThere = [&](const CCandidate& each) { return isMeant(other, each); };
+        count += other != page && std::ranges::any_of(pages[other], isMeantThere) ? 1 : 0;
+    }
+    return count;
+}
+
+/// Up to three rows of one or two lines, from the page's edge inwards.
+void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const {
+    VObj::CArray<std::size_t> order;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (facts.TextOf(facts.paragraphs[i]).place == ETextPlace::Flow) {
+            order.push_back(i);
+        }
+    }
+    const auto beginOf = [&](std::size_t i) {
+        return isUpper ? facts.paragraphs[i].GetTop() : page.height - facts.paragraphs[i].GetBottom();
+    };
+    const auto endOf = [&](std::size_t i) {
+        return isUpper ? facts.paragraphs[i].GetBottom() : page.height - facts.paragraphs[i].GetTop();
+    };
+    std::ranges::stable_sort(order, {}, beginOf);
+    int32_t row = 0;
+    double edge = -1;
+    for (const std::size_t i : order) {
+        row += edge >= 0 && beginOf(i) > edge - 2 ? 1 : 0;
+        if (row > 2 || beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {
+            break;
+        }
+        edge = std::max(edge, endOf(i));
+        if (canBeTitle[i] != 0) {
+            candidates.push_back(Read(i, isUpper));
+        }
+    }
+}
+
+CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper) const {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const CLineFacts& line = isUpper ? paragraph.lines.front() : paragraph.lines.back();
+    CCandidate candidate;
+    candidate.index = index;
+    candidate.title = {
+        {}, isUpper, static_cast<int32_t>(line.baseline * 100), static_cast<int32_t>(paragraph.GetSize() * 20)};
+    int32_t digitCount = 0;
+    int32_t number = 0;
+    for (const char16_t unit : paragraph.beginning) {
+        if (unit >= u'0' && unit <= u'9') {
+            number = ++digitCount <= 4 ? number * 10 + unit - u'0' : 0;
+        } else if (unit >= u'A' && !(unit >= u'\u2000' && unit < u'\u2100')) {
+            candidate.title.letters += static_cast<char16_t>(unit <= u'Z' ? unit + 32 : unit);
+        }
+    }
+    if (digitCount > 0 && digitCount <= 4) {
+        candidate.number = number;
+    }
+    candidate.pairs = PairsOf(candidate.title.letters);
+    return candidate;
+}
+
+/// Whether the same stands there on other pages, or the number that fits.
+bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) const {
+    const bool hasLetters = candidate.title.letters.size() > 2;
+    const auto isSame = [&](const CCandidate& other) {
+        return hasLetters && StandsLike(candidate.title, other.title, 12) &&
+               GetLikeness(candidate.pairs, other.pairs) > 0.6;
+    };
+    const auto repeats = [&](std::size_t otherPage, const CCandidate& other) {
+        const bool isNext =
+            !hasLetters && candidate.number && other.number &&
+            *candidate.number - *other.number == static_cast<int32_t>(page) - static_cast<int32_t>(otherPage);
+        return isSame(other) || (isNext && StandsLike(candidate.title, other.title, 12));
+    };
+    const int32_t needed = std::min<int32_t>(2, static_cast<int32_t>(pages.size()) - 1);
+    return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
+}
+
+bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candidate,
+                                      const std::vector<char>& found) const {
+    const auto standsWith = [&](const CCandidate& other) { return StandsLike(candidate.title, other.title, 3); };
+    const auto isTitleThere = [&](std::size_t, const CCandidate& other) {
+        return found[other.index] != 0 && standsWith(other);
+    };
+    return (!candidate.title.letters.empty() || candidate.number) &&
+           (CountNeighbours(page, isTitleThere) > 0 || std::ranges::any_of(known, standsWith));
+}
+
+bool CRunningTitles::IsAbove(std::size_t paragraph) const {
+    const CParagraphFacts& title = facts.paragraphs[paragraph];
+    return title.GetTop() < facts.pages[static_cast<std::size_t>(title.page)].height / 2;
+}
+
+VObj::CArray<CRunningTitle> CRunningTitles::GetTitles() const {
+    std::set<CRunningTitle> all;
+    for (const CCandidate& candidate : known) {
+        all.insert(candidate.title);
+    }
+    const auto isKnown = [&](const CRunningTitle& title) {
+        return std::ranges::any_of(all, [&](const CRunningTitle& other) {
+            return title.letters == other.letters && StandsLike(title, other, 3);
+        });
+    };
+    ForEach([&](std::size_t, const CCandidate& candidate) {
+        if (IsTitle(candidate.index) && all.size() < TextLayout::IDocumentGlobalData::MostRunningTitles &&
+            !isKnown(candidate.title)) {
+            all.insert(candidate.title);
+        }
+    });
+    return {all.begin(), all.end()};
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+#include <TextLayout/IDocumentGlobalData.h>
+
+namespace Synthesis {
+
+/// Finds what stands above or below the text on one page after the other: titles, page numbers, notes of printers.
+class CRunningTitles {
+public:
+    /// Only paragraphs that are marked can be titles. Those that are known already need no other page to be found
+    /// again.
+    CRunningTitles(const CDocumentFacts& documentFacts, std::vector<char> markedParagraphs,
+                   VObj::CArray<TextLayout::CRunningTitle> knownTitles);
+
+    bool IsTitle(std::size_t paragraph) const { return isTitle[paragraph] != 0; }
+    /// Whether it stands in the page's upper half.
+    bool IsAbove(std::size_t paragraph) const;
+    /// With the known ones; each once.
+    VObj::CArray<TextLayout::CRunningTitle> GetTitles() const;
+
+private:
+    struct CCandidate {
+        std::size_t index = 0;
+        TextLayout::CRunningTitle title;
+        VObj::COptional<int32_t> number;
+        /// Of neighbouring letters, sorted.
+        VObj::CArray<uint32_t> pairs;
+    };
+
+    const CDocumentFacts& facts;
+    const std::vector<char> canBeTitle;
+    const VObj::CArray<CCandidate> known;
+    VObj::CArray<VObj::CArray<CCandidate>> pages;
+    std::vector<char> isTitle;
+
+    void TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const;
+    CCandidate Read(std::size_t index, bool isUpper) const;
+    template <class Function>
+    void ForEach(Function&& function) const;
+    template <class Function>
+    int32_t CountNeighbours(std::size_t page, Function&& isMeant) const;
+    bool Repeats(std::size_t page, const CCandidate& candidate) const;
+    bool StandsWithTitles(std::size_t page, const CCandidate& candidate, const std::vector<char>& found) const;
+};
+
+}  // namespace Synthesis

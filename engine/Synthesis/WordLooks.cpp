@@ -1,0 +1,100 @@
+#include "Synthesis/WordLooks.h"
+
+namespace Synthesis {
+
+namespace {
+
+using TextLayout::CRecognizedText;
+using TextLayout::CRecognizedWord;
+
+/// A word of the paragraph, as it was measured on the page.
+struct CWord {
+    int32_t begin = 0;
+    int32_t end = 0;
+    bool isBold = false;
+    bool isItalic = false;
+};
+
+/// The height that a word takes on the page, in pixels.
+int32_t HeightOf(const CRecognizedText& text, const CRecognizedWord& word) {
+    int32_t top = INT32_MAX;
+    int32_t bottom = INT32_MIN;
+    for (int32_t i = word.begin; i < word.end; ++i) {
+        top = std::min(top, text.chars[static_cast<std::size_t>(i)].rect.top);
+        bottom = std::max(bottom, text.chars[static_cast<std::size_t>(i)].rect.bottom);
+    }
+    return word.begin < word.end ? bottom - top : 0;
+}
+
+/// Short words are measured badly, so they look like both of their neighbours.
+void FollowNeighbours(VObj::CArray<CWord>& words, bool CWord::*look, int32_t shortLength) {
+    const VObj::CArray<CWord> measured = words;
+    const auto isShort = [&](const CWord& word) { return word.end - word.begin <= shortLength; };
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (!isShort(words[i])) {
+            continue;
+        }
+        const auto after = std::find_if_not(measured.begin() + static_cast<std::ptrdiff_t>(i), measured.end(), isShort);
+        const auto before =
+            std::find_if_not(measured.rend() - static_cast<std::ptrdiff_t>(i), measured.rend(), isShort);
+        const bool hasAfter = after != measured.end();
+        const bool hasBefore = before != measured.rend();
+        if (hasAfter || hasBefore) {
+            words[i].*look = (!hasAfter || (*after).*look) && (!hasBefore || (*before).*look);
+        }
+    }
+}
+
+/// Blanks and signs that were not read look as the letters around them do.
+std::vector<char> Spread(const VObj::CArray<CWord>& words, bool CWord::*look, int32_t length) {
+    std::vector<char> looks(static_cast<std::size_t>(length));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const bool isJoined = i + 1 < words.size() && words[i].*look && words[i + 1].*look;
+        const int32_t end = isJoined ? words[i + 1].begin : words[i].end;
+        std::fill(looks.begin() + words[i].begin, looks.begin() + end, words[i].*look);
+    }
+    return looks;
+}
+
+}  // namespace
+
+int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
+    const auto at = [](const std::vector<char>& looks, int32_t i) { return looks[static_cast<std::size_t>(i)]; };
+    int32_t end = begin + 1;
+    while (end < limit && at(isBold, end) == at(isBold, begin) && at(isItalic, end) == at(isItalic, begin)) {
+        ++end;
+    }
+    return end;
+}
+
+CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
+                         const CLetterClasses& classes, int32_t letterClass, double scale) {
+    const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
+    const double bodyWeight = classes.GetBodyWeight();
+    const TextLayout::CLetterHeights& heights = facts.letters.heights;
+    const double tall = (heights.tall != 0 ? heights.tall : heights.small * 1.45) / scale;
+    VObj::CArray<CWord> words;
+    for (const auto& run : paragraph.places.GetRuns()) {
+        if (run.value.text == nullptr) {
+            continue;
+        }
+        const CRecognizedText& text = *run.value.text;
+        const int32_t from = run.value.position;
+        const int32_t to = from + run.end - run.begin;
+        auto word = std::ranges::upper_bound(text.words, from, {}, &CRecognizedWord::end);
+        for (; word != text.words.end() && word->begin < to; ++word) {
+            const double weight = tall > 0 ? word->look.stem / 1000.0 * HeightOf(text, *word) / tall : 0;
+            // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
+            const double least = own.isBold || word->look.slant >= 6 ? 1.15 : 1.3;
+            words.push_back({run.begin + std::max(word->begin, from) - from, run.begin + std::min(word->end, to) - from,
+                             bodyWeight > 0 && weight > least * bodyWeight,
+                             word->look.slant >= (own.isItalic ? 4 : 8)});
+        }
+    }
+    FollowNeighbours(words, &CWord::isBold, 2);
+    FollowNeighbours(words, &CWord::isItalic, 4);
+    return {Spread(words, &CWord::isBold, paragraph.GetLength()),
+            Spread(words, &CWord::isItalic, paragraph.GetLength())};
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,162 @@
+#pragma once
+
+#include <TextLayout/RecognizedText.h>
+
+#include <algorithm>
+
+/// What the letters of recognised lines look like: their size, weight, slant and kind of face. All of it comes from the
+/// places of the letters, and from what was measured of each word while it was read.
+namespace TextLayout {
+
+enum class EFace { Serif, Sans, Monospaced };
+
+/// The heights of a face's letters, against its size, as they come out of a scan.
+struct CFaceMeasures {
+    double small;
+    double tall;
+};
+/// Of the faces that texts are set in afterwards, so that letters are as high as they were.
+constexpr CFaceMeasures MeasuresOf(EFace face) {
+    return face == EFace::Serif  ? CFaceMeasures{0.455, 0.668}
+           : face == EFace::Sans ? CFaceMeasures{0.53, 0.72}
+                                 : CFaceMeasures{0.43, 0.60};
+}
+
+struct CLetterHeights {
+    double small = 0;
+    double tall = 0;
+    /// From letter to letter.
+    double step = 0;
+
+    /// That of the face's letters of these heights. A letter whose place was not found is too high rather than too low.
+    double GetSize(EFace face) const {
+        const CFaceMeasures measures = MeasuresOf(face);
+        const double bySmall = small / measures.small;
+        const double byTall = tall / measures.tall;
+        const double byHeight = small == 0 ? byTall : tall == 0 ? bySmall : std::min(bySmall, byTall);
+        return face == EFace::Monospaced && step != 0 ? std::min(step / 0.6, byHeight * 1.3) : byHeight;
+    }
+};
+
+template <class Value>
+Value MedianOf(VObj::CArray<Value> values) {
+    if (values.empty()) {
+        return {};
+    }
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+/// Gathers what some characters of a recognised text look like.
+class CLook {
+public:
+    void Add(const CRecognizedText& text, int32_t from, int32_t to) {
+        auto word = std::ranges::upper_bound(text.words, from, {}, &CRecognizedWord::end);
+        for (; word != text.words.end() && word->begin < to; ++word) {
+            AddWord(text, *word, std::max(word->begin, from), std::min(word->end, to));
+        }
+    }
+
+    int32_t GetLetterCount() const { return letterCount; }
+    int32_t GetBaseline() const { return MedianOf(bottoms); }
+
+    /// Letters that all take the same room stand at equal distances. Of the others, small "i" and "l" are as wide as
+    /// their serifs.
+    VObj::COptional<EFace> FindFace() const {
+        if (steps.size() >= 8 && GetSpread(steps) < 0.1) {
+            return EFace::Monospaced;
+        }
+        const double height = MedianOf(smallHeights);
+        if (narrowWidths.empty() || height == 0) {
+            return std::nullopt;
+        }
+        return MedianOf(narrowWidths) < 0.31 * height ? EFace::Sans : EFace::Serif;
+    }
+
+    /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts are
+    /// taken for as high as capitals.
+    CLetterHeights GetHeights() const {
+        return {static_cast<double>(MedianOf(smallHeights)),
+                static_cast<double>(MedianOf(tallHeights.empty() ? digitHeights : tallHeights)), MedianOf(steps)};
+    }
+
+    /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.12 to 0.15 in
+    /// ordinary faces, 0.18 to 0.23 in bold ones.
+    double GetWeight() const {
+        const double height = MedianOf(tallHeights) != 0 ? MedianOf(tallHeights) : MedianOf(smallHeights) * 1.45;
+        return height != 0 && stems.size() >= 4 ? MedianOf(stems) / height : 0;
+    }
+    int32_t GetSlant() const { return MedianOf(slants); }
+
+private:
+    int32_t letterCount = 0;
+    VObj::CArray<int32_t> bottoms;
+    VObj::CArray<int32_t> smallHeights;
+    VObj::CArray<int32_t> tallHeights;
+    /// Some faces have low ones.
+    VObj::CArray<int32_t> digitHeights;
+    VObj::CArray<int32_t> narrowWidths;
+    /// From the middle of one letter to the next.
+    VObj::CArray<double> steps;
+    // One for each letter of a word, so that long words count more.
+    VObj::CArray<double> stems;
+    VObj::CArray<int32_t> slants;
+
+    /// How much half of the values differ, against their middle.
+    static double GetSpread(VObj::CArray<double> values) {
+        std::ranges::sort(values);
+        const auto at = [&](std::size_t part) { return values[values.size() * part / 8]; };
+        return at(4) > 0 ? (at(6) - at(2)) / at(4) : 1;
+    }
+    static bool IsOneOf(char16_t letter, VObj::CUnicodeStringView letters) {
+        return letters.find(letter) != letters.npos;
+    }
+
+    void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
+        constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстчшъыьэюя";
+        constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρφχψдрруфцщ";
+        int32_t top = INT32_MAX;
+        int32_t bottom = INT32_MIN;
+        for (int32_t i = word.begin; i < word.end; ++i) {
+            const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+            top = std::min(top, rect.top);
+            bottom = std::max(bottom, rect.bottom);
+        }
+        for (int32_t i = from + 1; i < to; ++i) {
+            const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
+            const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+            steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);
+        }
+        for (int32_t i = from; i < to; ++i) {
+            const char16_t letter = text.text[static_cast<std::size_t>(i)];
+            const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+            const int32_t height = rect.bottom - rect.top;
+            if (height <= 0 || IsMark(letter)) {
+                continue;
+            }
+            ++letterCount;
+            if (!IsOneOf(letter, descending)) {
+                bottoms.push_back(rect.bottom);
+                const bool isDigit = letter >= u'0' && letter <= u'9';
+                (isDigit ? digitHeights : IsOneOf(letter, small) ? smallHeights : tallHeights).push_back(height);
+            }
+            if (letter == u'i' || letter == u'l' || letter == u'I') {
+                narrowWidths.push_back(rect.right - rect.left);
+            }
+            if (word.look.stem != 0) {
+                slants.push_back(word.look.slant);
+            }
+            if (word.look.stem != 0 && word.look.slant < 6) {  // leaning strokes seem thinner
+                stems.push_back(word.look.stem / 1000.0 * (bottom - top));
+            }
+        }
+    }
+    /// What says nothing of the letters' height.
+    static bool IsMark(char16_t letter) {
+        return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
+               (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80');
+    }
+};
+
+}  // namespace TextLayout

@@ -1,0 +1,234 @@
+#include "Text/ParagraphStarts.h"
+
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <array>
+#include <cmath>
+#include <span>
+
+namespace TextLayout {
+
+namespace {
+
+class CParagraphStarts {
+public:
+    explicit CParagraphStarts(const CRecognizedText& recognized) : text(recognized) {
+        for (const CRecognizedLine& line : text.lines) {
+            lines.push_back(Measure(line));
+        }
+        if (!lines.empty()) {
+            FindHeights();
+            FindEdges();
+            FindWayOfStarting();
+            lines[0].isStart = true;
+        }
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            lines[i].isStart = Begins(i);
+        }
+    }
+
+    VObj::CArray<bool> Get() const {
+        VObj::CArray<bool> starts;
+        std::ranges::transform(lines, std::back_inserter(starts), &CLine::isStart);
+        return starts;
+    }
+
+private:
+    struct CEdges {
+        int32_t left = 0;
+        int32_t right = 0;
+    };
+    struct CLine {
+        int32_t left = 0;
+        int32_t right = 0;
+        int32_t baseline = 0;
+        int32_t firstWordWidth = 0;
+        double size = 0;
+        double weight = 0;
+        VObj::COptional<EFace> face;
+        /// Ends with a hyphen.
+        bool isBroken = false;
+        bool isItem = false;
+        bool endsSentence = false;
+        bool beginsSmall = false;
+        /// Those that it is set between.
+        CEdges edges;
+        bool isStart = false;
+    };
+    /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
+    enum class EFirstLine { Unknown, Indented, Hanging, Flush };
+
+    const CRecognizedText& text;
+    VObj::CArray<CLine> lines;
+    /// That of small letters.
+    double height = 0;
+    /// From one baseline to the next.
+    double distance = 0;
+    bool isJustified = false;
+    /// Of a program or names of files, where lines end anywhere. Those of a typed letter go on to the edge.
+    bool isListing = false;
+    EFirstLine firstLine = EFirstLine::Unknown;
+
+    CLine Measure(const CRecognizedLine& found) const {
+        CLook look;
+        look.Add(text, found.begin, found.end);
+        CLine line;
+        line.left = found.rect.left;
+        line.right = found.rect.right;
+        line.baseline = look.GetBaseline() != 0 ? look.GetBaseline() : found.rect.bottom;
+        line.face = look.FindFace();
+        line.size = look.GetHeights().GetSize(line.face.value_or(EFace::Serif));
+        line.weight = look.GetWeight();
+        const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
+            static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
+        if (!letters.empty()) {
+            line.isBroken = EndsWithHyphen(letters);
+            line.isItem = GetMarkerLength(letters) > 0;
+            line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
+            line.beginsSmall = IsSmallLetter(letters.front());
+        }
+        const CRecognizedWord* const word = text.FindWord(found.begin);
+        if (word != nullptr && word->end > word->begin) {
+            line.firstWordWidth = text.chars[static_cast<std::size_t>(word->end) - 1].rect.right - line.left;
+        }
+        return line;
+    }
+
+    void FindHeights() {
+        VObj::CArray<double> sizes;
+        VObj::CArray<double> distances;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            sizes.push_back(lines[i].size);
+            if (i > 0) {
+                distances.push_back(lines[i].baseline - lines[i - 1].baseline);
+            }
+        }
+        height = std::max(MedianOf(std::move(sizes)) * 0.45, 1.0);
+        std::erase_if(distances, [this](double each) { return each < height; });
+        // The usual distance is a small one that occurs often.
+        std::ranges::sort(distances);
+        distance = distances.empty() ? 0 : distances[distances.size() * 2 / 5];
+    }
+
+    /// A block may begin with lines across the page and go on in a column, so a passage has edges of its own.
+    void FindEdges() {
+        const std::span all(lines);
+        const CEdges whole = GetEdges(all);
+        for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
+            end = begin + 1;
+            while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
+                   !IsFarBelow(lines[end - 1], lines[end])) {
+                ++end;
+            }
+            const std::span passage = all.subspan(begin, end - begin);
+            const CEdges own = GetEdges(passage);
+            for (CLine& line : passage) {
+                line.edges = passage.size() >= 4 && AreMostFull(passage, own) ? own : whole;
+            }
+        }
+        const auto full = std::ranges::count_if(
+            lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
+        isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
+        isListing = text.words.size() < 4 * lines.size() || !AreMostFull(all, whole);
+    }
+    /// One line that reaches further than all others does not count.
+    static CEdges GetEdges(std::span<const CLine> passage) {
+        VObj::CArray<int32_t> lefts;
+        VObj::CArray<int32_t> rights;
+        for (const CLine& line : passage) {
+            lefts.push_back(line.left);
+            rights.push_back(line.right);
+        }
+        std::ranges::sort(lefts);
+        std::ranges::sort(rights, std::ranges::greater());
+        const std::size_t index = passage.size() > 4 ? 1 : 0;
+        return {lefts[index], rights[index]};
+    }
+    /// Sentences go on to the edge, items of a list end anywhere.
+    static bool AreMostFull(std::span<const CLine> passage, const CEdges& edges) {
+        const auto full = std::ranges::count_if(
+            passage, [&](const CLine& line) { return (edges.right - line.right) * 6 < edges.right - edges.left; });
+        return full * 2 > std::ssize(passage);
+    }
+
+    /// Asks the lines behind those that surely end a paragraph.
+    void FindWayOfStarting() {
+        std::array<int32_t, 4> votes{};
+        for (std::size_t i = 1; i + 1 < lines.size(); ++i) {
+            const CLine& above = lines[i - 1];
+            if (!above.isBroken && (IsFarBelow(above, lines[i]) || IsShort(above, lines[i])) &&
+                !IsShort(lines[i], lines[i + 1])) {
+                const double step = lines[i].left - lines[i + 1].left;
+                const EFirstLine way = step > 0.6 * height    ? EFirstLine::Indented
+                                       : step < -0.6 * height ? EFirstLine::Hanging
+                                                              : EFirstLine::Flush;
+                ++votes[static_cast<std::size_t>(way)];
+            }
+        }
+        firstLine = static_cast<EFirstLine>(std::ranges::max_element(votes) - votes.begin());
+    }
+
+    bool Begins(std::size_t index) const {
+        const CLine& above = lines[index - 1];
+        const CLine& line = lines[index];
+        const bool isInSentence = IsInSentence(above, line);
+        if (LooksDifferent(above, line) || IsFarBelow(above, line) ||
+            (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height) ||
+            (isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced)) {
+            return true;
+        }
+        if (above.isBroken) {
+            return false;
+        }
+        const bool isVeryShort = (above.edges.right - above.right) * 4 > above.edges.right - above.edges.left;
+        return (IsShort(above, line) && (isJustified || !isInSentence || isVeryShort)) || StartsLikeOthers(index);
+    }
+    static bool IsInSentence(const CLine& above, const CLine& line) {
+        return above.isBroken || (!above.endsSentence && line.beginsSmall);
+    }
+    static bool LooksDifferent(const CLine& above, const CLine& line) {
+        const auto differ = [](double a, double b, double ratio) {
+            return a != 0 && b != 0 && std::max(a, b) > ratio * std::min(a, b);
+        };
+        return IsInSentence(above, line)
+                   ? differ(above.size, line.size, 1.4)
+                   : differ(above.size, line.size, 1.2) || differ(above.weight, line.weight, 1.35);
+    }
+    /// Larger letters stand further apart.
+    bool IsFarBelow(const CLine& above, const CLine& line) const {
+        const double usual = distance * std::max(1.0, line.size * 0.45 / height);
+        return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
+    }
+    /// The line had room for the next word. Where lines are stretched it ends before the edge, which for a passage set
+    /// narrower is where a neighbour ends too.
+    bool IsShort(const CLine& line, const CLine& next) const {
+        const double room = line.edges.right - line.right;
+        if (!isJustified) {
+            return room > next.firstWordWidth + height;
+        }
+        const auto endsWith = [&](const CLine& other) { return std::abs(line.right - other.right) < 0.5 * height; };
+        const bool isFull = endsWith(next) || (&line != lines.data() && endsWith(*(&line - 1)));
+        return room > 1.5 * height && !(isFull && std::abs(line.left - next.left) < 0.7 * height);
+    }
+    bool StartsLikeOthers(std::size_t index) const {
+        const CLine& above = lines[index - 1];
+        const CLine& line = lines[index];
+        const double step = line.left - above.left;
+        if (firstLine == EFirstLine::Hanging) {
+            return step < -0.8 * height && line.left <= line.edges.left + 0.8 * height && !above.isStart;
+        }
+        const bool isAlone = index + 1 == lines.size() || lines[index + 1].left < line.left - 0.6 * height ||
+                             IsShort(line, lines[index + 1]);
+        return step > 0.8 * height && step < 12 * height && isAlone && !IsInSentence(above, line);
+    }
+};
+
+}  // namespace
+
+VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text) {
+    return CParagraphStarts(text).Get();
+}
+
+}  // namespace TextLayout

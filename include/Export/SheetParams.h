@@ -1,0 +1,57 @@
+#pragma once
+
+#include <Export/PageParams.h>
+#include <Export/PictureParams.h>
+
+/// Spreadsheets and presentations.
+namespace Export {
+
+/// "Export.XLExportParams"
+struct CSheetParams {
+    static constexpr const char16_t* ClassName = u"Export.XLExportParams";
+
+    /// `RetainLayout` lays a grid over all blocks of a page.
+    VObj::CEnumSet<Kavari::TExcelExportOptions> attributes{Kavari::TExcelExportOptions::ConvertStringsToNumbers};
+    /// For XLS.
+    Kavari::TExcelFileFormat fileFormat = Kavari::TExcelFileFormat::Excel03;
+    /// `PlainText`: without the looks of the text.
+    Kavari::TExcelExportPageFormat format = Kavari::TExcelExportPageFormat::FormattedText;
+    Kavari::TExcelRunningTitleMode runningTitles = Kavari::TExcelRunningTitleMode::AsNative;
+    Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;
+    Kavari::TXLSXPaperSize paperSize = Kavari::TXLSXPaperSize::NotSpecified;
+    Kavari::TExcelExportPageOrientation orientation = Kavari::TExcelExportPageOrientation::Auto;
+    /// None: pictures are left out.
+    VObj::COptional<CPictureParams> pictures = CPictureParams();
+    CDocumentInformation information;
+
+    void Serialize(auto& archive) {
+        Fields(archive)(u"attributes", attributes)(u"fileFormat", fileFormat)(u"format", format)(
+            u"runningTitles", runningTitles)(u"backgroundColors", backgroundColors)(u"paperSize", paperSize)(
+            u"orientation", orientation)(u"pictures", pictures)(u"information", information);
+    }
+    friend bool operator==(const CSheetParams&, const CSheetParams&) = default;
+};
+using IXLExportParams = VObj::TParams<CSheetParams>;
+
+/// "Export.PPTExportParams"
+struct CSlideParams {
+    static constexpr const char16_t* ClassName = u"Export.PPTExportParams";
+
+    VObj::CEnumSet<Kavari::TPptExportOptions> attributes{Kavari::TPptExportOptions::KeepLines,
+                                                         Kavari::TPptExportOptions::KeepTextColor};
+    Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;
+    /// In twentieths of a point. 0 by 0: all slides are as large as the largest page.
+    VObj::CSize size;
+    /// None: pictures are left out.
+    VObj::COptional<CPictureParams> pictures = CPictureParams();
+    CDocumentInformation information;
+
+    void Serialize(auto& archive) {
+        Fields(archive)(u"attributes", attributes)(u"backgroundColors", backgroundColors)(u"size", size)(
+            u"pictures", pictures)(u"information", information);
+    }
+    friend bool operator==(const CSlideParams&, const CSlideParams&) = default;
+};
+using IPPTExportParams = VObj::TParams<CSlideParams>;
+
+}  // namespace Export

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <Kavari/IDocumentPages.h>
+
+namespace Kavari {
+
+/// Hosts know the numbers.
+VOBJ_ENUM(TIncrementalExportState, 3, Created, Started, Finished);
+
+/// Writes a PDF file some pages at a time, so that a host can export them as they become ready. The file takes its
+/// place in `Finish`; until then, what was there before stays.
+class IIncrementalPdfExporter : public virtual VObj::IObject {
+public:
+    /// An internal error while a file is being written; after `Finish`, a new one can be started.
+    virtual void Start(VObj::CUnicodeStringView path) = 0;
+    /// Pages of the document, in the order in which they are to stand. Unless the file holds images only, they must be
+    /// recognised and synthesised. The callback may be null.
+    virtual void AddPages(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
+    /// Without any pages there is no file. After a failure nothing has changed, and a new file can be started.
+    virtual void Finish() = 0;
+    virtual TIncrementalExportState GetState() const = 0;
+};
+
+}  // namespace Kavari

@@ -1,0 +1,99 @@
+#include "Document/DocumentSynthesis/DocumentSynthesizer.h"
+
+#include "Document/Batch/BatchLock.h"
+#include "Document/DocumentSynthesis/DocumentSupplier.h"
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Records/PageEvents.h"
+#include "Foundation/Messages.h"
+#include "Foundation/Tools/PageRanges.h"
+#include "Options/Translators/TechnologyParamsCreator.h"
+
+#include <Fonts/IFontServices.h>
+#include <Kavari/ErrorText.h>
+#include <Kavari/ISynthesisOptions.h>
+#include <Synthesis/ITextSynthezer.h>
+
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+namespace {
+
+/// Holds the pages that nobody else has, and answers them. The numbers of all others are added.
+CBatchPagesArray LockFreePages(CBatch& document, const CDocumentPagesArray& pages, CBatchPagesLock& held,
+                               VObj::CArray<int32_t>& lockedNumbers) {
+    CBatchPagesArray free = MakeBatchPagesArray(pages);
+    CBatchLock lock(document);
+    RemoveDeletedPages(free);
+    std::erase_if(free, [&](const auto& page) {
+        const bool isLockedElsewhere = page->IsLocked() && !page->IsLockHeld();
+        if (isLockedElsewhere) {
+            lockedNumbers.push_back(page->GetIndex());
+        }
+        return isLockedElsewhere;
+    });
+    held.AddPages(free);
+    lock.Unlock();
+    return free;
+}
+
+}  // namespace
+
+void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
+    CSynthesisStage stage(callback);
+    CBatchPagesLock held;
+    VObj::CArray<int32_t> lockedNumbers;
+    const CBatchPagesArray free = LockFreePages(document, pages, held, lockedNumbers);
+    if (!lockedNumbers.empty()) {
+        CProcessingMessage message;
+        message.text = MSG_KV_SOME_PAGES_ARE_LOCKED_SYNTHESIS.SubstParam(FormatPageRanges(std::move(lockedNumbers)));
+        message.kind = EMessageKind::Warning;
+        stage.Report(message);
+    }
+    CMultiUndoStackGroup undoGroups;
+    for (const auto& page : free) {
+        undoGroups.Add(page->GetUndoManager());
+    }
+    try {
+        CEntireDocumentDataLock dataLock(document.GetEntireDocumentData(), true,
+                                         {TEntireDocumentDataPart::SynthesisData});
+        Run(free, stage);
+        dataLock.Unlock();
+    } catch (const VObj::CException& exception) {
+        if (!stage.HasCallback()) {
+            throw;
+        }
+        stage.Report(MakeErrorText(exception));
+    }
+    undoGroups.Close();
+    held.Release();
+}
+
+/// In the fast mode pages keep the looks that recognition gave them; only the document counts as synthesised.
+void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, CSynthesisStage& stage) {
+    IDocumentOptions& options = document.GetOptions();
+    const auto attributes = options.GetSynthesisOptions()->GetAttributes();
+    const bool isFast = attributes.Has(TSynthesisOptions::FastMode);
+    const CTechnologyParamsCreator creator(
+        VObj::CPtr<IDocumentOptions>(&options),
+        VObj::CPtr<const IDocumentDebugOptions>(&document.GetDocumentDebugOptions()));
+    const CPageHash hash = ComputeSynthesisHash(options);
+
+    const auto supplier =
+        VObj::Make<CDocumentSupplier>(document, isFast ? CBatchPagesArray() : pages, CDocumentSupplier::EAccess::Write,
+                                      attributes.Has(TSynthesisOptions::KeepPagesInMemory));
+    supplier->SetDocumentSynthesisHash(hash);
+    // Whatever becomes of the pages, the document is one of these from now on.
+    const VObj::CRollback finishing([&] { document.EntireDocumentData().SynthesisData().UpdateGlobalDataPages(); });
+    const auto fonts = creator.CreateFontParams(MakeDocumentPagesArray(pages), document.GetPdfFontNames());
+    const VObj::CRollback releasingFonts(
+        [] { VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")->ReleaseCache(); });
+    VObj::CreateObject<Synthesis::ITextSynthezer>(u"Synthesis.TextSynthezer")
+        ->Synthesize(*supplier, creator.CreateSynthesisParams(isFontDetectionSuppressed), *fonts,
+                     [&](int32_t percent) { return stage.OnProgress(percent); });
+    if (isFast) {
+        std::ranges::for_each(pages, [&](const auto& page) { page->SetDocumentSynthesisHash(hash); });
+    }
+}
+
+}  // namespace Kavari

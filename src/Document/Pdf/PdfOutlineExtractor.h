@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Document/Pages/PageArrays.h"
+
+#include <Export/IExporter.h>
+#include <Kavari/IPdfAttachments.h>
+
+#include <map>
+
+namespace Kavari {
+
+/// Bookmarks and attached files of the PDF files that exported pages come from. Both are looked for once, when they are
+/// first asked for. The pages must be held then.
+class CPdfOutlineExtractor final : public Export::IPdfOutlineExtractor {
+public:
+    /// The pages as they are exported, at least one. The attachments are those of their document, which outlives this.
+    CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments);
+
+    /// Those of one file after the other, as the pages come from them. A bookmark leads to the exported page that was
+    /// its own, the last one if it was exported twice, or nowhere.
+    VObj::CArray<Export::CPdfOutlineNode> GetOutline() override;
+    /// Of the files as a whole.
+    VObj::CArray<VObj::CPtr<PdfService::IPdfEmbeddedFile>> GetEmbeddedFiles() override;
+    /// By the place of the exported page.
+    VObj::CMap<int32_t, VObj::CArray<VObj::CPtr<PdfService::IPdfEmbeddedFile>>> GetPageEmbeddedFiles() override;
+
+private:
+    using CFiles = VObj::CArray<VObj::CPtr<PdfService::IPdfEmbeddedFile>>;
+    struct CEmbeddedFiles {
+        CFiles ofSources;
+        VObj::CMap<int32_t, CFiles> ofPages;
+    };
+    /// From the places of pages in their file to those in the export.
+    using CPlaces = std::map<int32_t, int32_t>;
+
+    const CBatchPagesArray pages;
+    const IPdfAttachments& attachments;
+    VObj::COptional<VObj::CArray<Export::CPdfOutlineNode>> outline;
+    VObj::COptional<CEmbeddedFiles> embeddedFiles;
+
+    const CEmbeddedFiles& FindEmbeddedFiles();
+};
+
+}  // namespace Kavari

@@ -1,0 +1,135 @@
+#include "Export/BatchExporter.h"
+
+#include "Document/Batch/Batch.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageLocks.h"
+#include "Export/DocumentExport.h"
+#include "Export/ImageGroupFileWriter.h"
+#include "Export/IncrementalPdfExporter.h"
+#include "Foundation/Messages.h"
+
+#include <Image/IImage.h>
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/IDocumentOptions.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+static VObj::CPtr<IExportPagesSplit> MakeSplit(const CExportTarget& target) {
+    constexpr const char16_t* names[] = {u"Kavari.SingleFileSplit", u"Kavari.FilePerPageSplit",
+                                         u"Kavari.FileOnBlankPageSplit", u"Kavari.WithImageFileNamesSplit"};
+    if (target.splitKind == TExportPagesSplitKind::Custom) {
+        VObj::Verify(static_cast<bool>(target.customSplit));
+        return target.customSplit;
+    }
+    const auto kind = static_cast<std::size_t>(target.splitKind);
+    VObj::Verify(kind < std::size(names));
+    return VObj::CreateObject<IExportPagesSplit>(names[kind]);
+}
+
+VObj::CEnumSet<TImageExportResult> CBatchExporter::ExportPagesAsImages(
+    const CDocumentPagesArray& pages, int32_t saveFormat, const CExportTarget& target, IProcessingCallback* callback,
+    Export::IPaintedOverRegionsCallback* paintedOver) {
+    CBatch& batch = GetDocument();
+    return CImageGroupFileWriter(batch, saveFormat, callback, paintedOver)
+        .Write(SortPagesForExport(batch, pages), *MakeSplit(target), target.path);
+}
+
+VObj::CArray<VObj::CUnicodeString> CBatchExporter::GetImageExportFileNames(const CDocumentPagesArray& pages,
+                                                                           const CExportTarget& target) {
+    VObj::CArray<VObj::CUnicodeString> names;
+    for (CExportFile& file : Plan(pages, target).files) {
+        names.push_back(std::move(file.path));
+    }
+    return names;
+}
+
+VObj::CArray<CExportFileName> CBatchExporter::GetExportFileNames(const CDocumentPagesArray& pages,
+                                                                 TDocumentExportFormat format,
+                                                                 const CExportTarget& target) {
+    VObj::CArray<CExportFileName> names;
+    for (const CExportFile& file : Plan(pages, target).files) {
+        names.push_back(
+            {file.path, format == TDocumentExportFormat::Html ? GetSideFolder(file.path) : VObj::CUnicodeString()});
+    }
+    return names;
+}
+
+void CBatchExporter::WritePreview(IDocumentPage& page, const VObj::CSize& size, int32_t saveFormat,
+                                  VObj::CUnicodeStringView path) {
+    GetDocument();
+    const CDocumentPageLock lock{VObj::CPtr(&page)};
+    const auto preview = page.GetPreview(size, false);
+    const auto image = preview ? VObj::As<Image::IImage>(preview->image) : nullptr;
+    if (!image) {
+        VObj::GenerateCheck(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST);
+    }
+    const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
+    if (formats->FindSaveFormat(saveFormat) < 0) {
+        VObj::GenerateCheck(ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE);
+    }
+    const auto writer = formats->GetFormatDescriptor(saveFormat)->OpenWriter(path);
+    writer->AddPage(*formats->ConvertImageFor(saveFormat, *image),
+                    formats->GetSaveFormatFor(saveFormat, document->GetOptions().GetExportOptions()).Get());
+    writer->Close();
+}
+
+TExportResult CBatchExporter::Export(const CDocumentPagesArray& pages, TDocumentExportFormat format,
+                                     VObj::CUnicodeStringView optionsText, const CExportTarget& target,
+                                     bool usesWorkers, IProcessingCallback* callback,
+                                     Export::IPaintedOverRegionsCallback* paintedOver) {
+    CBatch& batch = GetDocument();
+    CExportRequest request{.format = format, .options = {}, .usesWorkers = usesWorkers, .callback = callback};
+    request.paintedOver = paintedOver;
+    return CDocumentExport(batch, std::move(request), optionsText)
+        .Run(SortPagesForExport(batch, pages), *MakeSplit(target), target.path);
+}
+
+TExportResult CBatchExporter::ExportWithTrackedChanges(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
+                                                       IProcessingCallback* callback, ITrackedChangesSource& changes,
+                                                       ITrackChangesIntroPage* introPage) {
+    CBatch& batch = GetDocument();
+    CExportRequest request{.format = TDocumentExportFormat::Rtf_C, .options = {}, .callback = callback};
+    request.changes = &changes;
+    request.introPage = introPage;
+    return CDocumentExport(batch, std::move(request), {})
+        .Run(SortPagesForExport(batch, pages), *MakeSplit({}), path);
+}
+
+bool CBatchExporter::IsImageOnlyPdfExport(TDocumentExportFormat format, VObj::CUnicodeStringView optionsText,
+                                          const IExportOptions* options) {
+    VObj::CPtr<IDocumentOptions> own;
+    if (options == nullptr) {
+        own = GetOptionsForExport(GetDocument().GetOptions(), optionsText);
+        options = own->GetExportOptions();
+    }
+    const IPdfExportOptions& pdf = *options->GetPdfOptions();
+    return format == TDocumentExportFormat::Pdf && pdf.GetExportMode() == TPdfExportMode::ImageOnly &&
+           pdf.GetMrcMode() != TPdfExportMrcMode::Always;
+}
+
+IIncrementalPdfExporter& CBatchExporter::GetIncrementalPdfExporter() {
+    if (!incrementalExporter) {
+        incrementalExporter = VObj::Make<CIncrementalPdfExporter>(GetDocument());
+    }
+    return *incrementalExporter;
+}
+
+void CBatchExporter::SetDocument(IDocument& exportedDocument) {
+    VObj::Verify(document == nullptr);
+    document = dynamic_cast<CBatch*>(&exportedDocument);
+    VObj::Verify(document != nullptr);
+}
+
+CBatch& CBatchExporter::GetDocument() const {
+    VObj::Verify(document != nullptr && document->IsOpen());
+    return *document;
+}
+
+CExportPlan CBatchExporter::Plan(const CDocumentPagesArray& pages, const CExportTarget& target) const {
+    CBatch& batch = GetDocument();
+    return PlanExport(batch, *MakeSplit(target), SortPagesForExport(batch, pages), target.path);
+}
+
+}  // namespace Kavari

@@ -1,0 +1,232 @@
+#include "Export/DocumentExport.h"
+
+#include "Document/Batch/Batch.h"
+#include "Document/DocumentSynthesis/DocumentSynthesizer.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageLocks.h"
+#include "Export/ExportPlan.h"
+#include "Export/Params/FormatParams.h"
+#include "Foundation/Interfaces/UndoGroup.h"
+#include "Foundation/Messages.h"
+#include "Foundation/Tools/PageRanges.h"
+#include "Library/KavariOptions.h"
+#include "Library/StepCallback.h"
+
+#include <Kavari/Export/ICsvExportOptions.h>
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/ITextExportOptions.h>
+#include <Kavari/IDocumentDebugOptions.h>
+#include <Kavari/IDocumentPageEvents.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <list>
+
+namespace Kavari {
+
+namespace {
+
+/// The share of the progress that synthesis takes.
+constexpr int32_t SynthesisShare = 5;
+constexpr int32_t AllowedErrors = 10;
+
+/// Synthesis always runs to its end: whoever wants to stop waits for it.
+class CUncancelledCallback final : public IProcessingCallback {
+public:
+    explicit CUncancelledCallback(VObj::CPtr<IProcessingCallback> hostCallback) : host(std::move(hostCallback)) {}
+
+    void ProcessMessages() override { host->ProcessMessages(); }
+    bool IsCancelled() override { return false; }
+    void SetProgress(int32_t percent) override { host->SetProgress(percent); }
+    void ReportMessage(const CProcessingMessage& message) override { host->ReportMessage(message); }
+    void BeginStage() override { host->BeginStage(); }
+    void EndStage() override { host->EndStage(); }
+
+private:
+    const VObj::CPtr<IProcessingCallback> host;
+};
+
+VObj::CArray<int32_t> GetPageNumbers(const CBatchPagesArray& pages) {
+    VObj::CArray<int32_t> numbers;
+    std::ranges::transform(pages, std::back_inserter(numbers), [](const auto& page) { return page->GetIndex(); });
+    return numbers;
+}
+
+bool ShowsPictures(TDocumentExportFormat format) {
+    return format == TDocumentExportFormat::Pdf || format == TDocumentExportFormat::Djvu ||
+           format == TDocumentExportFormat::Xps;
+}
+
+bool MayFail() {
+    return !GetKavariOptions()
+                ->GetAttributes()
+                .Has(TKavariOptions::DontFilterExceptionsInMultiFileExport);
+}
+
+void SetExported(const CBatchPagesArray& pages) {
+    CMultiUndoStackGroup undoGroups;
+    for (const auto& page : pages) {
+        undoGroups.Add(page->GetUndoManager());
+        page->SetExportEvent(true);
+    }
+    undoGroups.Close();
+}
+
+}  // namespace
+
+VObj::CPtr<IDocumentOptions> GetOptionsForExport(IDocumentOptions& options, VObj::CUnicodeStringView optionsText) {
+    VObj::CPtr<IDocumentOptions> used(&options);
+    if (!optionsText.empty()) {
+        const auto modificator = VObj::As<IExportOptionsModificator>(
+            GetKavariOptions()->GetAuxiliaryObject());
+        VObj::Verify(static_cast<bool>(modificator));
+        used = VObj::As<IDocumentOptions>(VObj::DuplicateObject(options));
+        CallForeign([&] { modificator->Modify(*used->GetExportOptions(), optionsText); });
+    }
+    return used;
+}
+
+CDocumentExport::CDocumentExport(CBatch& exportedDocument, CExportRequest exportRequest,
+                                 VObj::CUnicodeStringView optionsText)
+    : document(exportedDocument), request(std::move(exportRequest)) {
+    if (!request.options) {
+        request.options = GetOptionsForExport(document.GetOptions(), optionsText);
+    }
+}
+
+TExportResult CDocumentExport::Run(const CBatchPagesArray& pages, IExportPagesSplit& split,
+                                   VObj::CUnicodeStringView path) {
+    if (pages.empty()) {
+        VObj::GenerateCheck(ERR_KV_NO_VALID_PAGES_SELECTED);
+    }
+    const CBatchPagesLock held(pages);
+    CheckTexts(pages);
+    if (request.format == TDocumentExportFormat::Pdf) {
+        Warn(GetPdfProtectionWarning(*request.options->GetExportOptions()->GetPdfOptions()));
+    }
+    // Whatever can't be done is found out before the work begins.
+    const CExportPlan plan = PlanExport(document, split, pages, path);
+    for (const CProcessingMessage& warning : plan.warnings) {
+        Warn(warning.text);
+    }
+    CFilesInWork work(document, plan.files);
+    const int32_t begin = Synthesize(pages);
+    const auto callback = request.callback != nullptr
+                              ? VObj::Make<CStepCallback>(VObj::CPtr(request.callback), begin, 100)
+                              : VObj::CPtr<CStepCallback>();
+    return WriteFiles(plan.files, plan.GetPageCount(), work, callback.Get());
+}
+
+void CDocumentExport::CheckTexts(const CBatchPagesArray& pages) {
+    if (IsImageOnlyPdf(request.format, *request.options->GetExportOptions())) {
+        return;
+    }
+    CBatchPagesArray unread;
+    std::ranges::copy_if(pages, std::back_inserter(unread), [](const auto& page) {
+        return page->GetRecognizeEvent()->GetTime() == VObj::CTime();
+    });
+    if (unread.size() == pages.size()) {
+        if (!ShowsPictures(request.format)) {
+            VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
+        }
+        Warn(MSG_KV_EXPORT_WITHOUT_TEXT.UnicodeStr());
+    } else if (!unread.empty()) {
+        Warn(MSG_KV_EXPORT_PAGES_WITHOUT_TEXT.SubstParam(FormatPageRanges(GetPageNumbers(unread))));
+    }
+}
+
+int32_t CDocumentExport::Synthesize(const CBatchPagesArray& pages) const {
+    const IExportOptions& options = *request.options->GetExportOptions();
+    const bool showsNoText = request.format == TDocumentExportFormat::Pdf &&
+                             options.GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
+    if (showsNoText || options.GetAttributes().Has(TExportOptions::ForbidSynthesisBeforeExport)) {
+        return 0;
+    }
+    CBatchPagesArray old;
+    std::ranges::copy_if(pages, std::back_inserter(old),
+                         [](const auto& page) { return page->IsDocumentSynthesisRequired(); });
+    if (old.empty() && document.IsDocumentSynthesisCurrent()) {
+        return 0;
+    }
+    std::list<CBatchPageBulkUpdate> bulkUpdates;
+    for (const auto& page : old) {
+        bulkUpdates.emplace_back(*page);
+    }
+    VObj::CPtr<IProcessingCallback> callback;
+    if (request.callback != nullptr) {
+        callback = VObj::Make<CUncancelledCallback>(
+            VObj::Make<CStepCallback>(VObj::CPtr(request.callback), 0, SynthesisShare));
+    }
+    CDocumentSynthesizer(document, true).Synthesize(MakeDocumentPagesArray(old), callback.Get());
+    for (CBatchPageBulkUpdate& update : bulkUpdates) {
+        update.Close();
+    }
+    return SynthesisShare;
+}
+
+TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files, std::size_t pageCount,
+                                          CFilesInWork& work, IProcessingCallback* callback) const {
+    CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), files.size() > 1 && MayFail() ? AllowedErrors : 0);
+    exporterCallback.IgnoreEventsFor(*request.options->GetExportOptions());
+    CExportRequest fileRequest = request;
+    fileRequest.callback = callback;
+    CBatchPagesArray exported;
+    bool isStopped = false;
+    bool isIncomplete = false;
+    std::size_t donePages = 0;
+    for (const CExportFile& file : files) {
+        const auto percent = [&](std::size_t pages) { return static_cast<int32_t>(pages * 100 / pageCount); };
+        exporterCallback.BeginFile(FormatPageRanges(GetPageNumbers(file.pages)), percent(donePages),
+                                   percent(donePages + file.pages.size()));
+        donePages += file.pages.size();
+        try {
+            if (IsAppended()) {
+                work.TakeOldContent(file);
+            }
+            ExportToFile(document, file.pages, work.GetWorkPath(file), fileRequest, exporterCallback);
+            work.SetReady(file);
+            exported.insert(exported.end(), file.pages.begin(), file.pages.end());
+        } catch (const VObj::CUserException&) {
+            isStopped = true;
+        } catch (const VObj::CException& exception) {
+            using EAfterError = CExporterCallbackImpl::EAfterError;
+            const EAfterError next = exporterCallback.OnError(exception);
+            if (next == EAfterError::Raise) {
+                throw;
+            }
+            isStopped = next == EAfterError::Stop;
+            isIncomplete = true;
+        }
+        if (isStopped) {
+            break;
+        }
+    }
+    if (isStopped && !document.GetDocumentDebugOptions().GetAttributes().Has(
+                         TDocumentDebugOptions::DontDeleteExportResultsOnCancel)) {
+        return TExportResult::Stopped;
+    }
+    work.MoveIntoPlace();
+    SetExported(exported);
+    return isStopped ? TExportResult::Stopped : isIncomplete ? TExportResult::Incomplete : TExportResult::Exported;
+}
+
+bool CDocumentExport::IsAppended() const {
+    const IExportOptions& options = *request.options->GetExportOptions();
+    return (request.format == TDocumentExportFormat::Text &&
+            options.GetTextOptions()->GetAttributes().Has(TTextExportOptions::AppendToEnd)) ||
+           (request.format == TDocumentExportFormat::Csv &&
+            options.GetCsvOptions()->GetAttributes().Has(TCsvExportOptions::AppendToEnd));
+}
+
+void CDocumentExport::Warn(VObj::CUnicodeString text) const {
+    if (request.callback != nullptr && !text.empty()) {
+        CProcessingMessage warning;
+        warning.text = std::move(text);
+        warning.kind = EMessageKind::Warning;
+        CallForeign([&] { request.callback->ReportMessage(warning); });
+    }
+}
+
+}  // namespace Kavari

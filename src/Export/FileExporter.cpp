@@ -1,0 +1,108 @@
+#include "Export/FileExporter.h"
+
+#include "Document/Batch/Batch.h"
+#include "Document/DocumentSynthesis/DocumentSupplier.h"
+#include "Document/DocumentSynthesis/PageDataSupplier.h"
+#include "Document/DocumentSynthesis/TextStyleNameTool.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Pdf/PdfOutlineExtractor.h"
+#include "Export/ExportPlan.h"
+#include "Export/Params/ExportParamsCreator.h"
+#include "Export/Task/ExportTaskExecutor.h"
+#include "Export/TrackedChanges.h"
+#include "Options/Translators/SynthesisOptionsTranslator.h"
+
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <optional>
+
+namespace Kavari {
+
+namespace {
+
+VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArray& pages,
+                                         VObj::CUnicodeStringView path, const CExportRequest& request) {
+    CExportInputs inputs{*request.options, document.GetDocumentDebugOptions(), pages};
+    inputs.pdfFontNames = document.GetPdfFontNames();
+    inputs.fileName = VObj::FileSystem::GetName(path);
+    inputs.sideFolder = VObj::FileSystem::GetNameExt(GetSideFolder(path));
+    inputs.callback = request.callback;
+    inputs.introPage = request.introPage;
+    return CreateExportParams(request.format, inputs);
+}
+
+void ExportImages(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                  const CExportRequest& request, VObj::CPtr<VObj::IObject> params,
+                  VObj::CPtr<Export::IExportTaskExecutor> executor, const Export::CExportSources& sources) {
+    const auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
+    exporter->SetParams(std::move(params));
+    exporter->SetTaskExecutor(std::move(executor));
+    const auto supplier = VObj::Make<CPageDataSupplier>(document, pages, *request.options);
+    exporter->ExportImages(*supplier, path, sources);
+}
+
+void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                 const CExportRequest& request, VObj::CPtr<VObj::IObject> params,
+                 VObj::CPtr<Export::IExportTaskExecutor> executor, const Export::CExportSources& sources) {
+    using EAccess = CDocumentSupplier::EAccess;
+    const IExportOptions& options = *request.options->GetExportOptions();
+    const bool showsNoText = request.format == TDocumentExportFormat::Pdf &&
+                             options.GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
+    const auto supplier =
+        VObj::Make<CDocumentSupplier>(document, pages, showsNoText ? EAccess::ReadFresh : EAccess::Read,
+                                      options.GetAttributes().Has(TExportOptions::KeepPagesInMemory));
+    const auto names = VObj::Make<CTextStyleNameTool>();
+    const CTextStyleNameToolStyles namedStyles(names, supplier->GetGlobalData()->GetStyles());
+
+    const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+    exporter->SetParams(std::move(params));
+    exporter->SetStyleNameSupport(names);
+    exporter->SetTaskExecutor(std::move(executor));
+    exporter->Export(GetExporterFormat(request.format), *supplier, path, sources);
+}
+
+}  // namespace
+
+bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options) {
+    const IPdfExportOptions& pdf = *options.GetPdfOptions();
+    return format == TDocumentExportFormat::Pdf && pdf.GetExportMode() == TPdfExportMode::ImageOnly &&
+           !pdf.GetAttributes().Has(TPdfExportOptions::ProhibitUseImageOnlyExporter);
+}
+
+void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                  const CExportRequest& request, CExporterCallbackImpl& callback) {
+    for (const auto& page : pages) {
+        page->EnsureEntireDocumentDataVersion();
+    }
+    auto params = MakeFileParams(document, pages, path, request);
+    const VObj::CRollback releasingFonts(ReleaseCachedFonts);
+
+    Export::CExportSources sources{callback};
+    VObj::CPtr<CPdfOutlineExtractor> outline;
+    if (request.format == TDocumentExportFormat::Pdf) {
+        outline = VObj::Make<CPdfOutlineExtractor>(pages, document.GetPdfAttachments(request.callback));
+        sources.outline = outline.Get();
+    }
+    VObj::CPtr<CPaintedOverRegionsCallbackTranslator> paintedOver;
+    if (request.paintedOver != nullptr) {
+        paintedOver = VObj::Make<CPaintedOverRegionsCallbackTranslator>(*request.paintedOver);
+        sources.paintedOver = paintedOver.Get();
+    }
+    std::optional<CTrackChangesTranslator> changes;
+    if (request.changes != nullptr) {
+        sources.changes = &changes.emplace(*request.changes, document.Pages());
+    }
+    VObj::CPtr<Export::IExportTaskExecutor> executor;
+    if (request.usesWorkers) {
+        executor = VObj::Make<CExportTaskExecutor>(document);
+    }
+    callback.CheckCancel();
+    const auto write = IsImageOnlyPdf(request.format, *request.options->GetExportOptions()) ? ExportImages : ExportTexts;
+    write(document, pages, path, request, std::move(params), std::move(executor), sources);
+}
+
+}  // namespace Kavari

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Document/Pages/PageArrays.h"
+#include "Export/ExporterCallback.h"
+
+#include <Kavari/ExportEnums.h>
+#include <Kavari/IDocumentOptions.h>
+#include <Kavari/ITrackedChanges.h>
+
+namespace Kavari {
+
+class CBatch;
+
+/// What an export asks for, whichever file it is at. The callbacks, the changes and the page before them may be null.
+struct CExportRequest {
+    TDocumentExportFormat format = TDocumentExportFormat::Pdf;
+    /// The document's, or a changed copy.
+    VObj::CPtr<IDocumentOptions> options;
+    bool usesWorkers = false;
+    IProcessingCallback* callback = nullptr;
+    Export::IPaintedOverRegionsCallback* paintedOver = nullptr;
+    ITrackedChangesSource* changes = nullptr;
+    ITrackChangesIntroPage* introPage = nullptr;
+};
+
+/// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
+bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);
+
+/// Writes the pages into one file, by the exporter of its format. The pages must be held; they are in the order of the
+/// file. What the exporter and the callback throw goes on to the caller, and there is no file then.
+void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                  const CExportRequest& request, CExporterCallbackImpl& callback);
+
+}  // namespace Kavari

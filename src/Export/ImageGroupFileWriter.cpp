@@ -1,0 +1,137 @@
+#include "Export/ImageGroupFileWriter.h"
+
+#include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageLocks.h"
+#include "Export/RegionPainter.h"
+#include "Foundation/ForeignCalls.h"
+#include "Foundation/Messages.h"
+#include "Library/KavariOptions.h"
+#include "Options/DocumentMetadata.h"
+
+#include <ImageDocument/IImageDocument.h>
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/IDocumentDebugOptions.h>
+#include <Kavari/IDocumentMetadata.h>
+#include <Kavari/IDocumentOptions.h>
+#include <Kavari/IImageDocumentContainer.h>
+
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+CImageGroupFileWriter::CImageGroupFileWriter(CBatch& pagesDocument, int32_t format,
+                                             IProcessingCallback* processingCallback,
+                                             Export::IPaintedOverRegionsCallback* paintedOverRegions)
+    : document(pagesDocument),
+      saveFormat(format),
+      callback(processingCallback),
+      paintedOver(paintedOverRegions),
+      formats(VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo")) {}
+
+VObj::CEnumSet<TImageExportResult> CImageGroupFileWriter::Write(const CBatchPagesArray& pages, IExportPagesSplit& split,
+                                                                VObj::CUnicodeStringView path) {
+    if (pages.empty()) {
+        VObj::GenerateCheck(ERR_KV_NO_VALID_PAGES_SELECTED);
+    }
+    const CExportPlan plan = PlanExport(document, split, pages, path);
+    CheckFormat(plan);
+    if (callback) {
+        CallForeign([&] {
+            for (const CProcessingMessage& warning : plan.warnings) {
+                callback->ReportMessage(warning);
+            }
+            callback->SetProgress(0);
+        });
+    }
+    CFilesInWork work(document, plan.files);
+    const std::size_t stepCount = plan.GetPageCount();
+    bool isStopped = false;
+    for (const CExportFile& file : plan.files) {
+        isStopped = !WriteFile(file, work, stepCount);
+        if (isStopped) {
+            break;
+        }
+        work.SetReady(file);
+    }
+    const bool isCancelled = isStopped || IsCancelled();
+    if (!isCancelled || document.GetDocumentDebugOptions().GetAttributes().Has(
+                            TDocumentDebugOptions::DontDeleteExportResultsOnCancel)) {
+        work.MoveIntoPlace();
+    }
+    if (callback) {
+        CallForeign([&] { callback->SetProgress(100); });
+    }
+    return VObj::CEnumSet<TImageExportResult>()
+        .Set(TImageExportResult::Cancelled, isCancelled)
+        .Set(TImageExportResult::Interrupted, isStopped);
+}
+
+void CImageGroupFileWriter::CheckFormat(const CExportPlan& plan) const {
+    if (formats->FindSaveFormat(saveFormat) < 0) {
+        VObj::GenerateCheck(ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE);
+    }
+    const auto hasSeveralPages = [](const CExportFile& file) { return file.pages.size() > 1; };
+    if (!formats->CanSaveSeveralPages(saveFormat) && std::ranges::any_of(plan.files, hasSeveralPages)) {
+        VObj::GenerateCheck(ERR_KV_FILE_FORMAT_HOLDS_ONE_PAGE);
+    }
+}
+
+bool CImageGroupFileWriter::IsCancelled() const {
+    return callback && CallForeign([this] {
+               callback->ProcessMessages();
+               return callback->IsCancelled();
+           });
+}
+
+bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount) {
+    const auto writer = OpenWriter(work.GetWorkPath(file));
+    int32_t index = 0;
+    for (const auto& page : file.pages) {
+        if (IsCancelled()) {
+            return false;
+        }
+        WritePage(*page, index++, *writer);
+        ShowProgress(stepCount);
+    }
+    writer->Close();
+    return true;
+}
+
+VObj::CPtr<Image::IImageFileWriter> CImageGroupFileWriter::OpenWriter(VObj::CUnicodeStringView path) const {
+    const auto format = formats->GetFormatDescriptor(saveFormat);
+    const auto pdfFormat = VObj::As<Image::IPdfImageFileFormat>(format);
+    if (!pdfFormat) {
+        return format->OpenWriter(path);
+    }
+    const IDocumentMetadata& metadata = *document.GetOptions().GetDocumentMetadata();
+    Image::CPdfImageMetadata written;
+    written.author = CDocumentMetadata::GetAuthorText(metadata);
+    written.title = metadata.GetTitle();
+    written.subject = metadata.GetSubject();
+    written.keywords = metadata.GetKeywords();
+    written.creator = metadata.GetCreator();
+    written.programName = GetKavariOptions()->GetProgramName();
+    return pdfFormat->OpenWriter(path, written);
+}
+
+void CImageGroupFileWriter::WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const {
+    const CBatchPagesLock lock(page);
+    const auto picture = page.GetImageDocument()->GetImageDocument();
+    if (!picture) {
+        VObj::GenerateCheck(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST);
+    }
+    const auto image =
+        PaintRegions(formats->ConvertImageFor(saveFormat, *picture->GetImage()), paintedOver, index, page.GetIndex());
+    const auto params = formats->GetSaveFormatFor(saveFormat, document.GetOptions().GetExportOptions());
+    writer.AddPage(*image, params.Get());
+}
+
+void CImageGroupFileWriter::ShowProgress(std::size_t stepCount) {
+    ++doneSteps;
+    if (callback) {
+        const auto percent = static_cast<int32_t>((doneSteps * 100 + stepCount / 2) / stepCount);
+        CallForeign([&] { callback->SetProgress(percent); });
+    }
+}
+
+}  // namespace Kavari

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Document/Batch/Batch.h"
+#include "Export/ExportPlan.h"
+
+#include <Export/IExporter.h>
+#include <Kavari/IDocumentExporter.h>
+#include <Kavari/IImageFormatsInfo.h>
+
+namespace Kavari {
+
+/// Writes pages as image files: one export, for its time. Callbacks may be null.
+class CImageGroupFileWriter {
+public:
+    /// The format is one of `IImageFormatsInfo`.
+    CImageGroupFileWriter(CBatch& pagesDocument, int32_t format, IProcessingCallback* processingCallback,
+                          Export::IPaintedOverRegionsCallback* paintedOverRegions);
+
+    /// The pages as `SortPagesForExport` gives them. Each is held while it is written.
+    VObj::CEnumSet<TImageExportResult> Write(const CBatchPagesArray& pages, IExportPagesSplit& split,
+                                             VObj::CUnicodeStringView path);
+
+private:
+    CBatch& document;
+    const int32_t saveFormat;
+    const VObj::CPtr<IProcessingCallback> callback;
+    Export::IPaintedOverRegionsCallback* const paintedOver;
+    const VObj::CPtr<IImageFormatsInfo> formats;
+    std::size_t doneSteps = 0;
+
+    void CheckFormat(const CExportPlan& plan) const;
+    bool IsCancelled() const;
+    /// False when the user wants to stop.
+    bool WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
+    VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path) const;
+    void WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const;
+    void ShowProgress(std::size_t stepCount);
+};
+
+}  // namespace Kavari

@@ -1,0 +1,109 @@
+#include "Export/IncrementalPdfExporter.h"
+
+#include "Document/Batch/Batch.h"
+#include "Document/DocumentSynthesis/DocumentSupplier.h"
+#include "Document/DocumentSynthesis/PageDataSupplier.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/PdfOutlineExtractor.h"
+#include "Export/ExportPlan.h"
+#include "Export/ExporterCallback.h"
+#include "Export/Params/ExportParamsCreator.h"
+#include "Options/Translators/SynthesisOptionsTranslator.h"
+
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+using EState = TIncrementalExportState;
+using EAccess = CDocumentSupplier::EAccess;
+
+/// The file from its first pages on.
+struct CIncrementalPdfExporter::CFile {
+    CFile(CBatch& document, VObj::CUnicodeStringView path, const CBatchPagesArray& pages, IProcessingCallback* callback)
+        : files{{VObj::CUnicodeString(path), pages}},
+          work(document, files),
+          isImageOnly(document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() ==
+                      TPdfExportMode::ImageOnly) {
+        CExportInputs inputs{document.GetOptions(), document.GetDocumentDebugOptions(), pages};
+        inputs.pdfFontNames = document.GetPdfFontNames();
+        inputs.fileName = VObj::FileSystem::GetName(path);
+        inputs.callback = callback;
+        exporter->SetParams(CreateExportParams(TDocumentExportFormat::Pdf, inputs));
+        exporter->SetStyleNameSupport(names);
+        exporter->BeginDocument(work.GetWorkPath(files.front()));
+    }
+
+    const VObj::CArray<CExportFile> files;
+    CFilesInWork work;
+    /// As the options were at the beginning.
+    const bool isImageOnly;
+    const VObj::CPtr<CTextStyleNameTool> names = VObj::Make<CTextStyleNameTool>();
+    const VObj::CPtr<Export::IPdfExporter> exporter =
+        VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
+};
+
+CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
+
+CIncrementalPdfExporter::~CIncrementalPdfExporter() {
+    VObj::WarnAndContinue([this] { Finish(); });
+}
+
+void CIncrementalPdfExporter::Start(VObj::CUnicodeStringView path) {
+    VObj::Verify(state != EState::Started && !path.empty());
+    targetPath = VObj::FileSystem::ResolveLinks(path);
+    state = EState::Started;
+}
+
+void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
+    if (pages.empty()) {
+        return;
+    }
+    VObj::Verify(state == EState::Started);
+    const CBatchPagesArray added = MakeBatchPagesArray(pages);
+    VObj::Verify(std::ranges::all_of(added, [&](const auto& page) { return &page->GetDocument() == &document; }));
+    const CBatchPagesLock held(added);
+    for (const auto& page : added) {
+        page->EnsureEntireDocumentDataVersion();
+    }
+    IDocumentOptions& options = document.GetOptions();
+    const bool isImageOnly = file ? file->isImageOnly
+                                  : options.GetExportOptions()->GetPdfOptions()->GetExportMode() ==
+                                        TPdfExportMode::ImageOnly;
+    VObj::Verify(isImageOnly || std::ranges::none_of(added, [](const auto& page) {
+                     return page->HasNoSynthesisEvent() || page->IsDocumentSynthesisRequired();
+                 }));
+    if (!file) {
+        file = std::make_unique<CFile>(document, targetPath, added, callback);
+    }
+
+    CExporterCallbackImpl exporterCallback{VObj::CPtr(callback), 0};
+    const auto outline = VObj::Make<CPdfOutlineExtractor>(added, document.GetPdfAttachments(callback));
+    const Export::CExportSources sources{exporterCallback, outline.Get()};
+    if (isImageOnly) {
+        file->exporter->AddImagePages(*VObj::Make<CPageDataSupplier>(document, added, options), sources);
+        return;
+    }
+    const auto supplier = VObj::Make<CDocumentSupplier>(
+        document, added, EAccess::Read, options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory));
+    const CTextStyleNameToolStyles namedStyles(file->names, supplier->GetGlobalData()->GetStyles());
+    file->exporter->AddPages(*supplier, sources);
+}
+
+/// Whatever happens, a new file can be started afterwards.
+void CIncrementalPdfExporter::Finish() {
+    state = EState::Finished;
+    const std::unique_ptr<CFile> finished = std::move(file);
+    if (finished) {
+        const VObj::CRollback releasingFonts(ReleaseCachedFonts);
+        finished->exporter->EndDocument();
+        finished->work.SetReady(finished->files.front());
+        finished->work.MoveIntoPlace();
+    }
+}
+
+}  // namespace Kavari

@@ -1,0 +1,103 @@
+#include "Export/Task/ExportTaskExecutor.h"
+
+#include "Document/Background/PageProcessingTaskContext.h"
+#include "Document/Batch/Batch.h"
+#include "Document/Pages/BatchPages.h"
+#include "Export/Task/ExportTask.h"
+#include "Foundation/ForeignCalls.h"
+#include "Foundation/Messages.h"
+#include "Library/KavariOptions.h"
+
+#include <Kavari/ErrorText.h>
+#include <Kavari/IDocumentProcessor.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+using Export::ETaskOutcome;
+using All = IBatchPagesProcessQueue;
+
+CExportTaskExecutor::CExportTaskExecutor(CBatch& pagesDocument)
+    : document(pagesDocument),
+      queue(document.GetProcessQueue(true)),
+      session(queue->OpenSession(VObj::Make<CPageProcessingTaskContext>(document, true), true)) {}
+
+CExportTaskExecutor::~CExportTaskExecutor() {
+    VObj::WarnAndContinue([this] { queue->CloseSession(session); });
+}
+
+/// Another operation may have begun with the page since the export did, in a call of the host's callback.
+void CExportTaskExecutor::AddTask(VObj::CPtr<Export::IExportPageTask> task) {
+    CBatchPage* const page = document.Pages().GetPageById(task->GetPageId());
+    VObj::Verify(page != nullptr);
+    if (document.GetProcessor().IsPageInProgress(*page)) {
+        CErrorText error;
+        error.text = ERR_KV_SOME_PAGES_ARE_LOCKED.SubstParam(GetKavariOptions()->GetProgramName());
+        task->SetTaskError(error);
+        task->OnTaskEnded(ETaskOutcome::Failed);
+        return;
+    }
+    const auto pageTask = VObj::Make<CExportTask>(task);
+    pageTask->PrepareFromPage(*page);
+    pending.emplace(queue->AddTask(session, pageTask, page->GetId()), std::move(task));
+}
+
+/// Whatever becomes of one result, the others are told, too.
+void CExportTaskExecutor::CollectResults() {
+    std::exception_ptr failure;
+    const auto tell = [&](const CQueuedPageTask& done, auto&& news) {
+        const auto task = TakePending(done);
+        try {
+            news(*task);
+        } catch (...) {
+            failure = failure ? failure : std::current_exception();
+        }
+    };
+    for (const CQueuedPageTask& done : queue->TakeCompletedTasks(session, All::All)) {
+        tell(done, [&](Export::IExportPageTask& task) {
+            const auto& result = dynamic_cast<const CExportTask&>(*done.task).GetPageTask();
+            if (result.Get() != &task) {
+                VObj::CopyObject(*result, task);
+            }
+            task.OnTaskEnded(ETaskOutcome::Completed);
+        });
+    }
+    for (const CFailedPageTask& failed : queue->TakeFinishedTasks(session, All::All)) {
+        tell(failed.task, [&](Export::IExportPageTask& task) {
+            task.SetTaskError(failed.error);
+            task.OnTaskEnded(ETaskOutcome::Failed);
+        });
+    }
+    if (failure) {
+        std::rethrow_exception(failure);
+    }
+}
+
+void CExportTaskExecutor::WaitForAllTasks() {
+    constexpr int32_t stepMilliseconds = 20;
+    const auto options = GetKavariOptions();
+    for (CollectResults(); !pending.empty(); CollectResults()) {
+        if (!CallForeign([&] { return options->GetWaitCallback()->OnWait(stepMilliseconds); })) {
+            WithdrawQueuedTasks();
+            VObj::ThrowUserException();
+        }
+    }
+}
+
+void CExportTaskExecutor::WithdrawQueuedTasks() {
+    const auto waitCallback = GetKavariOptions()->GetWaitCallback();
+    for (const CQueuedPageTask& withdrawn : queue->WithdrawQueuedTasks(session, waitCallback)) {
+        TakePending(withdrawn)->OnTaskEnded(ETaskOutcome::Withdrawn);
+    }
+    CollectResults();
+}
+
+VObj::CPtr<Export::IExportPageTask> CExportTaskExecutor::TakePending(const CQueuedPageTask& task) {
+    const auto found = pending.extract(task.taskId);
+    VObj::Verify(!found.empty());
+    return found.mapped();
+}
+
+}  // namespace Kavari

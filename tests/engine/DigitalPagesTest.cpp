@@ -1,0 +1,188 @@
+#include "engine/DrawnPages.h"
+#include "engine/FakePageData.h"
+#include "engine/PdfSamples.h"
+#include "support/Damage.h"
+#include "support/Files.h"
+
+#include <Brisca/IPdfDocumentsCache.h>
+#include <DocumentProcessing/IProcessingSession.h>
+#include <Ocr/IRecognizerSession.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Files/File.h>
+
+/// Pages of PDF files whose text is known: it is taken from the file, unless one sees something else.
+namespace DocumentProcessing {
+namespace {
+
+using Recognizer::TRecognizerFlag;
+
+const VObj::CString Story =
+    "The old clock on the wall had stopped long ago.\n"
+    "Nobody in the village knew how to mend it, and\n"
+    "so the children learned to read the time from\n"
+    "the shadow of the church tower in the square.";
+
+class DigitalPages : public testing::Test {
+protected:
+    static constexpr const char* Page = "/MediaBox [0 0 480 300]";
+
+    Tests::CTestFolder folder;
+    const VObj::CPtr<Brisca::IPdfDocumentsCache> files =
+        VObj::CreateObject<Brisca::IPdfDocumentsCache>(u"Brisca.BriscaPdfDocumentsCache");
+    CAnalysisParams params;
+    VObj::CPtr<Tests::CFakePageData> data;
+    VObj::CPtr<ILayout> layout;
+
+    void SetUp() override {
+        params.recognizer.languages = {
+            {u"English", 0x0409, u"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", {}}};
+    }
+
+    static VObj::CString Write(const VObj::CString& text, int x, int y, int size = 12) {
+        VObj::CString content = "BT /F " + std::to_string(size) + " Tf " + std::to_string(size * 3 / 2) + " TL " +
+                                std::to_string(x) + " " + std::to_string(y) + " Td ";
+        for (std::size_t begin = 0; begin < text.size();) {
+            const std::size_t end = std::min(text.find('\n', begin), text.size());
+            content += "(" + text.substr(begin, end - begin) + ") Tj T* ";
+            begin = end + 1;
+        }
+        return content + "ET ";
+    }
+
+    VObj::CPtr<ImageDocument::IImageDocument> Open(const std::string& pdf) const {
+        const VObj::CUnicodeString path = folder / u"a.pdf";
+        VObj::CFile(path, VObj::EOpen::Create).Write(pdf.data(), pdf.size());
+        const auto image = Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0);
+        return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+            ->Create(image, nullptr)
+            .front();
+    }
+    VObj::CPtr<AuxInfo::IPageAuxData> GetSource(const ImageDocument::IImageDocument& picture) const {
+        return files->GetDocumentAuxData(folder / u"a.pdf", u"")->MakePageAuxData(0, picture.GetResolution(), nullptr);
+    }
+
+    /// All texts of the page, cells included.
+    VObj::CString Read(const VObj::CPtr<ImageDocument::IImageDocument>& picture,
+                       const VObj::CPtr<AuxInfo::IPageAuxData>& source) {
+        const auto session =
+            VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
+                ->CreateProcessingSession(picture, 0, source,
+                                          VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"));
+        data = VObj::Make<Tests::CFakePageData>();
+        layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+        session->AnalyzePageLayout(nullptr, params, *layout, nullptr);
+        session->Recognize({}, {}, {}, *data, layout->root->children, nullptr);
+        VObj::CString all;
+        const auto add = [&](const VObj::CGuid& id) {
+            if (const auto text = data->texts->GetRecognizedText(id)) {
+                all += (all.empty() ? "" : "\n") + VObj::ToUtf8(text->text);
+            }
+        };
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            if (const auto table = VObj::As<ITableBlock>(block)) {
+                std::ranges::for_each(table->GetCells(), add, [](const CTableCell& cell) { return cell.content->id; });
+            } else {
+                add(block->id);
+            }
+        }
+        return all;
+    }
+    VObj::CString Read(const Tests::CSamplePage& page, const std::vector<std::string>& objects = {}) {
+        const auto picture = Open(Tests::MakePdf({page}, {}, objects));
+        return Read(picture, GetSource(*picture));
+    }
+};
+
+TEST_F(DigitalPages, HaveTheVeryTextOfTheirFile) {
+    // The umlauts are none of the language's, the ligature is one letter of the font, and the page number stands so
+    // much alone that analysis takes it for dirt.
+    const VObj::CString table =
+        "q 1 0 0 1 40 40 cm 0 0 300 .5 re 0 24 300 .5 re 0 48 300 .5 re "
+        "0 0 .5 48 re 150 0 .5 48 re 300 0 .5 48 re f Q " +
+        Write("Z\374rich", 50, 72) + Write("K\366ln", 200, 72) + Write("3 \200", 50, 48) + Write("12", 200, 48);
+    for (const char* const turn : {"", " /Rotate 90"}) {
+        SCOPED_TRACE(turn);
+        const VObj::CString text =
+            Read({.content = Write("M\374ller of\001ce\n" + Story, 60, 260) + table + Write("7", 230, 12),
+                  .entries = Page + VObj::CString(turn),
+                  .font = "/Subtype /Type1 /BaseFont /ABCDEF+Helvetica /Encoding << /BaseEncoding /WinAnsiEncoding "
+                          "/Differences [1 /fi] >>"});
+        // Cells are counted as the picture lies.
+        EXPECT_EQ(text, "M\u00FCller office\n" + Story +
+                            (*turn == 0 ? "\nZ\u00FCrich\nK\u00F6ln\n3 \u20AC\n12\n7"
+                                        : "\n3 \u20AC\nZ\u00FCrich\n12\nK\u00F6ln\n7"));
+        const auto first = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+        ASSERT_TRUE(first);
+        EXPECT_TRUE(first->HasFileFonts());
+        const TextLayout::CCharParams letters = first->GetParagraphs().front()->params.At(3);
+        EXPECT_EQ(letters.fontName, u"Helvetica");
+        EXPECT_EQ(letters.size, 240);
+    }
+}
+
+TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
+    Tests::CDrawnPage drawn({1000, 120});
+    drawn.Write("A letter from the village", 100, 75);
+    std::string pixels;
+    for (int y = 0; y < 120; ++y) {
+        for (int x = 0; x < 1000; ++x) {
+            l_uint32 light = 0;
+            pixGetPixel(drawn.Get(), x, y, &light);
+            pixels += static_cast<char>(light);
+        }
+    }
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "q 240 0 0 28.8 60 60 cm /I Do Q",
+                    .entries = Page,
+                    .pictureEntries = "/Width 1000 /Height 120 /ColorSpace /DeviceGray /BitsPerComponent 8",
+                    .pictureData = pixels}),
+              Story + "\nA letter from the village");
+}
+
+TEST_F(DigitalPages, DontBelieveExchangedLetters) {
+    // Each small letter claims to be the next one.
+    const std::string map =
+        "1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <20> <60> <0020> "
+        "<61> <7a> <0062> endbfrange";
+    const std::vector<std::string> objects = {
+        "null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"};
+    const Tests::CSamplePage page{.content = Write(Story, 60, 260),
+                                  .entries = Page,
+                                  .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"};
+    EXPECT_EQ(Read(page, objects), Story);
+    params.recognizer.flags = {TRecognizerFlag::UseOnlyPdfText};
+    EXPECT_THAT(Read(page, objects), testing::StartsWith("Tif pme dmpdl"));
+}
+
+TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " +
+                               Write("white words", 60, 100),
+                    .entries = Page}),
+              Story);
+}
+
+TEST_F(DigitalPages, KeepTheirTextWhenTheFileIsGone) {
+    const auto picture =
+        Open(Tests::MakePdf({{.content = Write("M\374ller", 60, 260),
+                              .entries = Page,
+                              .font = "/Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding"}}));
+    const VObj::CBytes stored = VObj::StoredBytes(*GetSource(*picture));
+    files->Clear();
+    VObj::CFile(folder / u"a.pdf", VObj::EOpen::Create);
+
+    const auto part = VObj::CreateObject<AuxInfo::IPageAuxData>(u"Brisca.PageAuxData");
+    VObj::LoadStoredBytes(*part, stored, u"part");
+    const auto file = VObj::CreateObject<AuxInfo::IDocumentAuxData>(u"Brisca.DocumentAuxData");
+    file->SetPage(0, part);
+    EXPECT_EQ(Read(picture, file->MakePageAuxData(0, picture->GetResolution(), nullptr)), "M\u00FCller");
+    const auto text = file->MakeText(0, 300);
+    ASSERT_EQ(text->GetElements().size(), 1u);
+    EXPECT_EQ(VObj::As<TextLayout::IText>(text->GetElements()[0])->GetParagraphs()[0]->text, u"M\u00FCller");
+    Tests::ExpectSurvivesDamage(stored, [&](VObj::CArchive& archive) { part->Serialize(archive); });
+
+    VObj::LoadStoredBytes(*part, VObj::CBytes{0, 0, 0, 0, 0, 44, 1, 0, 0}, u"first form");
+    EXPECT_FALSE(part->GetTextLayer());
+}
+
+}  // namespace
+}  // namespace DocumentProcessing

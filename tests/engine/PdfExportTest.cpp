@@ -1,0 +1,685 @@
+#include "engine/ExportedPages.h"
+#include "engine/Images.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Files.h"
+#include "support/PassingFault.h"
+#include "support/Warnings.h"
+
+#include "Brisca/PdfText.h"
+#include "Zlib/ZlibFile.h"
+
+#include <Export/PdfParams.h>
+#include <PdfService/IPdfServices.h>
+
+#include <VObj/Archive/StoredObjects.h>
+#include <VObj/Errors/ExportErrors.h>
+
+#include <random>
+
+namespace OcrExport {
+namespace {
+
+using Kavari::TPdfEncryptionType;
+using Kavari::TPdfExportMode;
+using Kavari::TPdfExportOptions;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Tests::CExportedDocument;
+using Tests::CExportHost;
+
+constexpr VObj::CSize PageSize{1200, 800};
+
+using CPainter = std::function<uint32_t(int32_t x, int32_t y)>;
+
+/// Colours are 0xRRGGBB.
+VObj::CPtr<Image::IImage> Paint(Image::EColorType type, VObj::CSize size, const CPainter& painter) {
+    class CRows final : public Image::IRGBImageFetcher {
+    public:
+        explicit CRows(const CPainter& rowPainter) : paint(rowPainter) {}
+        void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
+            const std::span<uint8_t> pixels = sink.GetRowBuffer(row);
+            for (std::size_t i = 0; i < pixels.size(); i += 3) {
+                const uint32_t color = paint(static_cast<int32_t>(i / 3), row);
+                pixels[i] = static_cast<uint8_t>(color >> 16);
+                pixels[i + 1] = static_cast<uint8_t>(color >> 8);
+                pixels[i + 2] = static_cast<uint8_t>(color);
+            }
+        }
+
+    private:
+        const CPainter& paint;
+    } rows(painter);
+    const auto services = Tests::GetImageServices();
+    return services->FromRows(*services->MakeInfo(size, 300, 300), rows)->ConvertTo(type);
+}
+
+VObj::CPtr<ImageDocument::IImageDocument> MakeDocument(const VObj::CPtr<Image::IImage>& image) {
+    return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+        ->Create(image, nullptr)
+        .front();
+}
+
+/// Letters as the samples have them, 10 wide and 20 high: each is a bar with a blank edge.
+struct CInk {
+    int32_t left = 100;
+    int32_t top = 100;
+    int32_t letters = 30;
+    uint32_t color = 0x000000;
+
+    bool Covers(int32_t x, int32_t y) const {
+        return x >= left && x < left + 10 * letters && y >= top && y < top + 20 && (x - left) % 10 < 6;
+    }
+};
+
+VObj::CPtr<ImageDocument::IImageDocument> MakeScan(Image::EColorType type, const std::vector<CInk>& inks,
+                                                   uint32_t paper = 0xFFFFFF) {
+    return MakeDocument(Paint(type, PageSize, [&](int32_t x, int32_t y) {
+        const auto ink = std::ranges::find_if(inks, [&](const CInk& one) { return one.Covers(x, y); });
+        return ink != inks.end() ? ink->color : paper;
+    }));
+}
+
+/// A page with two lines of text and its scan.
+void AddUsualPage(CExportedDocument& document, Image::EColorType type = Image::EColorType::Color) {
+    auto& page = document.AddPage(PageSize);
+    page.AddText(1, {{u"The first line has a word", 100, 100}, {u"and the second another", 100, 200}});
+    page.picture = MakeScan(type, {{100, 100, 25}, {100, 200, 22}});
+}
+
+struct CExport {
+    VObj::CPtr<Export::IPdfExportParams> object = VObj::Make<Export::IPdfExportParams>();
+    Export::CPdfParams& params = object->values;
+    VObj::CPtr<Export::IPdfExporter> exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
+    CExportHost host;
+
+    CExport() {
+        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
+        exporter->SetParams(object);
+    }
+    void Run(CExportedDocument& document, VObj::CUnicodeStringView path, const Export::CExportSources& sources) const {
+        exporter->BeginDocument(path);
+        exporter->AddPages(document, sources);
+        exporter->EndDocument();
+    }
+    void Run(CExportedDocument& document, VObj::CUnicodeStringView path) { Run(document, path, {host}); }
+};
+
+/// What the engine's own reader finds in a file.
+class CReadBack {
+public:
+    explicit CReadBack(VObj::CUnicodeStringView path, VObj::CUnicodeString password = {})
+        : file(path, VObj::EOpen::Read),
+          document(VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")
+                       ->OpenDocument(file, VObj::Make<CPassword>(std::move(password)))) {}
+
+    bool IsOpen() const { return document != nullptr; }
+    PdfService::IPdfDocument& Get() const { return *document; }
+    /// Places are pixels of 300 dpi.
+    AuxInfo::CPdfText GetLetters(int32_t page = 0) const {
+        const auto layer = document->GetAuxData()->MakePageAuxData(page, 300, nullptr)->GetTextLayer();
+        const auto text = VObj::As<AuxInfo::IPdfTextContent>(layer);
+        return text != nullptr ? text->GetText() : AuxInfo::CPdfText();
+    }
+    VObj::CString GetText(int32_t page = 0) const {
+        VObj::CString all;
+        for (const auto& letter : GetLetters(page).letters) {
+            const char32_t code = letter.code;
+            all += VObj::ToUtf8(code > 0xFFFF ? VObj::CUnicodeString{static_cast<char16_t>(0xD7C0 + (code >> 10)),
+                                                                     static_cast<char16_t>(0xDC00 + (code & 0x3FF))}
+                                              : VObj::CUnicodeString(1, static_cast<char16_t>(code)));
+            all += letter.endsWord ? " " : "";
+        }
+        return all;
+    }
+
+private:
+    class CPassword final : public PdfService::IPdfProcessingCallback {
+    public:
+        explicit CPassword(VObj::CUnicodeString known) : password(std::move(known)) {}
+        VObj::COptional<VObj::CUnicodeString> GetPassword() override { return password; }
+        bool ReportWarning(int32_t, VObj::CUnicodeStringView text) override {
+            ADD_FAILURE() << VObj::ToUtf8(text);
+            return true;
+        }
+
+    private:
+        const VObj::CUnicodeString password;
+    };
+    VObj::CFile file;
+    VObj::CPtr<PdfService::IPdfDocument> document;
+};
+
+VObj::CPtr<Image::IImage> ShowPage(VObj::CUnicodeStringView path, int32_t page = 0) {
+    const auto file = Tests::GetImageServices()->Open(path, nullptr);
+    return VObj::As<Image::IPdfImageFile>(file)->Render(page, 300);
+}
+
+/// The file with all that is packed in it beside it.
+std::string Unpack(VObj::CUnicodeStringView path) {
+    std::string all = Tests::ReadText(path);
+    const std::string packed = all;
+    constexpr std::string_view begin = "stream\n";
+    for (std::size_t at = packed.find(begin); at != std::string::npos; at = packed.find(begin, at + 1)) {
+        VObj::CMemoryFile file(
+            VObj::CBytes(packed.begin() + static_cast<std::ptrdiff_t>(at + begin.size()), packed.end()), u"stream");
+        VObj::Swallow<VObj::CException>([&] {
+            Zlib::CZlibFile zlib(file, Zlib::EDirection::Reading);
+            std::string block(65536, '\0');
+            for (std::size_t count = 1; count > 0;) {
+                count = zlib.Read(block.data(), block.size());
+                all.append(block, 0, count);
+            }
+        });
+    }
+    return all;
+}
+
+TEST(PdfExport, PagesLookAndReadAsTheyDid) {
+    const struct {
+        const char* name;
+        Image::EColorType type;
+        uint32_t paper;
+        uint32_t first;
+        uint32_t second;
+        int32_t tolerance;
+    } cases[] = {
+        {"black and white", Image::EColorType::BlackAndWhite, 0xFFFFFF, 0x000000, 0x000000, 0},
+        {"grey", Image::EColorType::Gray, 0xF0F0F0, 0x202020, 0x202020, 12},
+        {"two colours", Image::EColorType::Color, 0xF8F0E0, 0x101010, 0xC01010, 24},
+        {"light on dark", Image::EColorType::Color, 0x102040, 0xF8F8F8, 0xF8F8F8, 24},
+    };
+    const Tests::CTestFolder folder;
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage(PageSize);
+        page.AddText(1, {{u"The first line has a word", 100, 100}});
+        page.AddText(2, {{u"and the second another", 400, 500}});
+        page.picture = MakeScan(test.type, {{100, 100, 25, test.first}, {400, 500, 22, test.second}}, test.paper);
+        CExport pdf;
+        pdf.Run(*document, folder / u"a.pdf");
+        EXPECT_EQ(document->held, 0);
+        EXPECT_GT(pdf.host.calls, 1);
+
+        const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+        const auto scan = page.picture->GetImage(Image::EColorType::Color);
+        ASSERT_EQ(seen->GetSize(), PageSize);
+        for (const VObj::CPoint at : {VObj::CPoint{103, 110}, {403, 510}, {50, 50}, {1100, 700}, {300, 505}}) {
+            const uint32_t wanted = Tests::GetPixel(*scan, at.x, at.y);
+            const uint32_t found = Tests::GetPixel(*seen, at.x, at.y);
+            for (int shift = 0; shift < 24; shift += 8) {
+                EXPECT_NEAR(static_cast<int>(found >> shift & 0xFF), static_cast<int>(wanted >> shift & 0xFF),
+                            test.tolerance)
+                    << at.x << ", " << at.y;
+            }
+        }
+
+        const CReadBack read(folder / u"a.pdf");
+        EXPECT_THAT(read.GetText(), HasSubstr("The first line has a word"));
+        EXPECT_THAT(read.GetText(), HasSubstr("and the second another"));
+        const auto letters = read.GetLetters().letters;
+        EXPECT_NEAR(letters.front().place.left, 100, 2);
+        EXPECT_NEAR(letters.back().place.right, 620, 2);
+    }
+}
+
+TEST(PdfExport, AnyTextCanBeFound) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    const struct {
+        const char16_t* text;
+        /// Its letters from left to right.
+        const char* seen;
+    } lines[] = {{u"<b>&\" (a\\b)", "<b>&\" (a\\b)"},
+                 {u"Größe Ж \u4E2D\u6587", "Größe Ж \u4E2D\u6587"},
+                 {u"\U0001F600 emoji", "\U0001F600 emoji"},
+                 {u"\u05E9\u05DC\u05D5\u05DD 123", "\u05DD\u05D5\u05DC\u05E9 123"},
+                 {u"\u0627\u0644\u0633\u0644\u0627\u0645 45", "\u0645\u0627\u0644\u0633\u0644\u0627 45"}};
+    int number = 0;
+    for (const auto& line : lines) {
+        ++number;
+        page.AddText(number, {{line.text, 100, 100 * number}});
+    }
+    page.AddText(10, {{u"broken \x1 \xD800 text", 100, 700}});
+    CExport pdf;
+    pdf.Run(*document, folder / u"a.pdf");  // and without a picture it is blank
+    const VObj::CString text = CReadBack(folder / u"a.pdf").GetText();
+    for (const auto& line : lines) {
+        EXPECT_THAT(text, HasSubstr(line.seen));
+    }
+    EXPECT_THAT(text, HasSubstr("broken"));
+}
+
+/// What a person has typed, and what must not be read by anybody.
+TEST(PdfExport, HiddenPartsAreGone) {
+    class CHidden final : public Export::IPaintedOverRegionsCallback {
+    public:
+        VObj::CRect rect;
+        VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t) override {
+            const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+            region->SetRect(rect);
+            return {region};
+        }
+        Kavari::CBlockColor GetColor(int32_t) override { return Kavari::CBlockColor::FromChannels(0, 0, 200); }
+        bool KeepsText(int32_t) override { return false; }
+    };
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    const auto text = page.AddParagraph(1, {{u"My secret is safe-", 100, 100}, {u"guarded here", 100, 140}});
+    text->Replace(0, 3, 9, u"SECRET");
+    page.picture = MakeScan(Image::EColorType::Color, {{100, 100, 18}, {100, 140, 12}});
+    const auto hidden = VObj::Make<CHidden>();
+    hidden->rect = {135, 40, 255, 125};
+    CExport pdf;
+    pdf.params.attributes.Add(TPdfExportOptions::DontCreateLinearizedPDF).Add(TPdfExportOptions::WriteTaggedPdf);
+    pdf.Run(*document, folder / u"a.pdf", {pdf.host, nullptr, hidden.Get()});
+    const std::string all = Unpack(folder / u"a.pdf");
+    const auto has = [&](const char* codes) { return all.find(codes) != std::string::npos; };
+    EXPECT_TRUE(has("<004D0079>"));          // "My"
+    EXPECT_TRUE(has("<0068006500720065>"));  // "here"
+    EXPECT_FALSE(has("005300450043"));       // "SEC"
+    EXPECT_FALSE(has("007300650063"));       // "sec"
+    EXPECT_FALSE(has("00670075"));           // "gu" of "safe-guarded"
+    const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+    EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 190, 80) & 0xFF), 200, 20);
+
+    hidden->rect.right = PageSize.width + 1;
+    CExportHost other;
+    EXPECT_RAISES(pdf.Run(*document, folder / u"b.pdf", {other, nullptr, hidden.Get()}),
+                  VObj::ERR_EXPORT_HIDDEN_OUTSIDE_PAGE);
+    EXPECT_FALSE(VObj::FileSystem::AccessFile(folder / u"b.pdf"));
+}
+
+TEST(PdfExport, ImagesAreSavedWithoutALoss) {
+    const Tests::CTestFolder folder;
+    const auto format = Tests::GetImageServices()->GetFormats()->FindFormat(Image::EFileFormat::Pdf);
+    ASSERT_TRUE(format->CanSave() && format->CanSaveSeveralPages());
+    Image::CPdfImageMetadata metadata;
+    metadata.author = u"An author";
+    const auto writer = VObj::As<Image::IPdfImageFileFormat>(format)->OpenWriter(folder / u"a.pdf", metadata);
+    std::mt19937 random(7);
+    VObj::CArray<VObj::CPtr<Image::IImage>> images;
+    for (int i = 0; i < 100; ++i) {
+        // Shapes of all sizes, alike and not; the first two pages are blank and black.
+        const uint32_t seed = random();
+        const int32_t unit = 2 + i % 40;
+        images.push_back(Paint(Image::EColorType::BlackAndWhite, {200 + i, 150 + 2 * i}, [&](int32_t x, int32_t y) {
+            const uint32_t cell = static_cast<uint32_t>(x / unit * 31 + y / unit * 17) * 2654435761U ^ seed;
+            const bool isInk = i == 1 || (i > 0 && cell % 3 == 0 && (x * y + static_cast<int32_t>(cell % 7)) % 11 != 0);
+            return isInk ? 0x000000U : 0xFFFFFFU;
+        }));
+    }
+    images.push_back(Tests::MakeSample(Image::EColorType::Gray, {300, 200}, 300));
+    images.push_back(Tests::MakeSample(Image::EColorType::Color, {300, 200}, 300));
+    for (const auto& image : images) {
+        writer->AddPage(*image, nullptr);
+    }
+    EXPECT_FALSE(VObj::FileSystem::AccessFile(folder / u"a.pdf"));
+    writer->Close();
+
+    EXPECT_EQ(CReadBack(folder / u"a.pdf").Get().GetInformation().author, u"An author");
+    const auto file = Tests::GetImageServices()->Open(folder / u"a.pdf", nullptr);
+    ASSERT_EQ(file->GetPageCount(), std::ssize(images));
+    for (int32_t i = 0; i < file->GetPageCount(); ++i) {
+        const Image::IImage& image = *images[static_cast<std::size_t>(i)];
+        const auto seen = file->GetPageImage(i)->ConvertTo(image.GetColorType());
+        EXPECT_EQ(Tests::MeasureDifference(*seen, image), 0) << "page " << i;
+    }
+}
+
+TEST(PdfExport, NothingIsLeftWhenItEndsHalfWay) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document, Image::EColorType::BlackAndWhite);
+    AddUsualPage(*document, Image::EColorType::BlackAndWhite);
+    // When the very last step fails, the new file is there, whole.
+    const auto isWhole = [&] {
+        const std::string text = Tests::ReadText(folder / u"a.pdf");
+        return text == "old" || (text.starts_with("%PDF") && text.ends_with("%%EOF\n"));
+    };
+    const auto expectOld = [&] {
+        EXPECT_TRUE(isWhole());
+        EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1U);
+        EXPECT_EQ(document->held, 0);
+    };
+    Tests::WriteText(folder / u"a.pdf", "old");
+    const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+    exporter->SetParams(CExport().object);
+    bool wasCancelled = true;
+    for (int call = 1; wasCancelled && !HasFailure(); ++call) {
+        CExportHost host;
+        host.cancelAt = call;
+        wasCancelled = !VObj::Swallow<VObj::CUserException>(
+            [&] { exporter->Export(Export::EFormat::Pdf, *document, folder / u"a.pdf", {host}); });
+        if (wasCancelled) {
+            expectOld();
+            EXPECT_EQ(Tests::ReadText(folder / u"a.pdf"), "old");
+        } else {
+            EXPECT_GT(call, 4);
+        }
+    }
+    Tests::ForEveryFailure([&] { Tests::WriteText(folder / u"a.pdf", "old"); },
+                           [&] {
+                               CExportHost host;
+                               exporter->Export(Export::EFormat::Pdf, *document, folder / u"a.pdf", {host});
+                           },
+                           [&](bool) { EXPECT_TRUE(isWhole()); });
+    VObj::FileSystem::RemoveLeftovers(folder.Path());  // of a disk that refused to delete, too
+    Tests::ForEveryPassingFault([&] { Tests::WriteText(folder / u"a.pdf", "old"); },
+                                [&] {
+                                    CExportHost host;
+                                    exporter->Export(Export::EFormat::Pdf, *document, folder / u"a.pdf", {host});
+                                },
+                                [&](bool hasSucceeded) {
+                                    if (!hasSucceeded) {
+                                        expectOld();
+                                    }
+                                });
+}
+
+/// Runs tasks as another process would: what comes back is a copy.
+class CExecutor final : public Export::IExportTaskExecutor {
+public:
+    explicit CExecutor(CExportedDocument& exported) : document(exported) {}
+
+    void AddTask(VObj::CPtr<Export::IExportPageTask> task) override { tasks.push_back(std::move(task)); }
+    /// The last one first.
+    void CollectResults() override {
+        class CRunning final : public Export::IExportPageTaskCallback {
+            bool IsCancelled() override { return false; }
+        } running;
+        if (tasks.empty()) {
+            return;
+        }
+        const auto task = tasks.back();
+        tasks.pop_back();
+        const auto copy = VObj::As<Export::IExportPageTask>(VObj::DuplicateObject(*task));
+        try {
+            copy->ProcessPage(*document.GetPageData(task->GetPageId()), running);
+            VObj::CopyObject(*copy, *task);
+            task->OnTaskEnded(Export::ETaskOutcome::Completed);
+        } catch (const std::exception& failure) {
+            Kavari::CErrorText error;
+            error.text = VObj::FromUtf8(failure.what());
+            task->SetTaskError(error);
+            task->OnTaskEnded(Export::ETaskOutcome::Failed);
+        }
+    }
+    void WaitForAllTasks() override {
+        while (!tasks.empty()) {
+            CollectResults();
+        }
+    }
+    void WithdrawQueuedTasks() override {
+        for (const auto& task : std::exchange(tasks, {})) {
+            task->OnTaskEnded(Export::ETaskOutcome::Withdrawn);
+        }
+    }
+
+private:
+    CExportedDocument& document;
+    VObj::CArray<VObj::CPtr<Export::IExportPageTask>> tasks;
+};
+
+TEST(PdfExport, EveryWayToAFileGivesTheSameBytes) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    for (int i = 0; i < 5; ++i) {
+        AddUsualPage(*document);
+    }
+    CExport pdf;
+    pdf.Run(*document, folder / u"plain.pdf");
+    const std::string plain = Tests::ReadText(folder / u"plain.pdf");
+    const auto expectSame = [&](const char* way) {
+        EXPECT_TRUE(Tests::ReadText(folder / u"other.pdf") == plain) << way;
+    };
+
+    pdf.params.threadCount = 3;
+    CExportHost host;
+    pdf.Run(*document, folder / u"other.pdf", {host});
+    expectSame("three threads");
+
+    pdf.exporter->SetTaskExecutor(VObj::Make<CExecutor>(*document));
+    CExportHost third;
+    pdf.Run(*document, folder / u"other.pdf", {third});
+    expectSame("other processes");
+    pdf.exporter->SetTaskExecutor(nullptr);
+
+    class CPrepared final : public Export::IProcessedExportTaskSupplier {
+    public:
+        VObj::CMap<Kavari::CPageId, VObj::CPtr<Export::IExportPageTask>> tasks;
+        VObj::CArray<Kavari::CPageId> GetPageIds() override {
+            VObj::CArray<Kavari::CPageId> ids;
+            std::ranges::transform(tasks, std::back_inserter(ids), [](const auto& task) { return task.first; });
+            return ids;
+        }
+        bool HasPage(Kavari::CPageId id) override { return tasks.contains(id); }
+        VObj::CPtr<Export::IExportPageTask> GetPageTask(Kavari::CPageId id) override { return tasks.at(id); }
+    } prepared;
+    for (const Kavari::CPageId id : document->GetAllPageIds()) {
+        CExportHost preparing;
+        const auto task = pdf.exporter->PreparePage(*document->GetPageData(id), preparing);
+        prepared.tasks[id] = VObj::As<Export::IExportPageTask>(VObj::DuplicateObject(*task));
+    }
+    CExportHost fourth;
+    pdf.exporter->ExportPreparedPages(folder / u"other.pdf", prepared, {fourth});
+    expectSame("prepared before");
+
+    // In batches, one of which fails and leaves no trace.
+    const auto part = VObj::Make<CExportedDocument>();
+    pdf.exporter->BeginDocument(folder / u"other.pdf");
+    for (const std::size_t count : {2U, 1U, 2U}) {
+        part->pages.assign(document->pages.begin(), document->pages.begin() + static_cast<std::ptrdiff_t>(count));
+        CExportHost cancelling;
+        cancelling.cancelAt = 2;
+        EXPECT_THROW(pdf.exporter->AddPages(*part, {cancelling}), VObj::CUserException);
+        CExportHost adding;
+        pdf.exporter->AddPages(*part, {adding});
+    }
+    pdf.exporter->EndDocument();
+    expectSame("in batches");
+}
+
+TEST(PdfExport, ProtectsAsItWasTold) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document, Image::EColorType::BlackAndWhite);
+    for (const TPdfEncryptionType type : {TPdfEncryptionType::RC40, TPdfEncryptionType::RCArbitrary,
+                                          TPdfEncryptionType::AES128, TPdfEncryptionType::AES256}) {
+        SCOPED_TRACE(static_cast<int>(type));
+        CExport pdf;
+        pdf.params.security.type = type;
+        pdf.params.security.userPassword.text = u"Größe";
+        pdf.params.security.ownerPassword.text = u"owner";
+        pdf.Run(*document, folder / u"a.pdf");
+        EXPECT_FALSE(CReadBack(folder / u"a.pdf", u"wrong").IsOpen());
+        for (const char16_t* const password : {u"Größe", u"owner"}) {
+            const CReadBack read(folder / u"a.pdf", password);
+            ASSERT_TRUE(read.IsOpen());
+            EXPECT_TRUE(read.Get().IsProtected());
+            EXPECT_THAT(read.GetText(), HasSubstr("The first line has a word"));
+        }
+    }
+
+    // PDF/A allows no protection, which its reader must know.
+    CExport pdf;
+    pdf.params.security.type = TPdfEncryptionType::AES256;
+    pdf.params.security.userPassword.text = u"user";
+    pdf.params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver2b;
+    const Tests::CWarnings warnings;
+    pdf.Run(*document, folder / u"a.pdf");
+    EXPECT_THAT(warnings.texts, ElementsAre(HasSubstr("open to everybody")));
+    EXPECT_FALSE(CReadBack(folder / u"a.pdf").Get().IsProtected());
+}
+
+TEST(PdfExport, RefusesWhatItCannotKeep) {
+    using CChange = void (*)(Export::CPdfParams&);
+    const Tests::CTestFolder folder;
+    Tests::WriteText(folder / u"data.txt", "data");
+    const struct {
+        const char* name;
+        CChange change;
+        const VObj::CError& error = VObj::ERR_EXPORT_NOT_POSSIBLE;
+    } cases[] = {
+        {"files in PDF/A-2",
+         [](auto& params) {
+             params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver2b;
+             params.attachments.push_back({u"data.txt", {}, {}, {}});
+         }},
+        {"an invoice that is no PDF/A-3", [](auto& params) { params.invoice.emplace(); }},
+        {"an invoice without its data",
+         [](auto& params) {
+             params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver3b;
+             params.invoice.emplace();
+         }},
+        {"layers in PDF/A-1",
+         [](auto& params) {
+             params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver1b;
+             params.attributes.Add(TPdfExportOptions::OptionalContentGroups);
+         }},
+        {"another version",
+         [](auto& params) {
+             params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver1b;
+             params.version = Kavari::TPdfExportPdfVersion::Ver17;
+         }},
+        {"metadata in the oldest version",
+         [](auto& params) {
+             params.version = Kavari::TPdfExportPdfVersion::Ver13;
+             params.attributes.Add(TPdfExportOptions::WriteXmpMetadata);
+         }},
+        {"protection that is newer",
+         [](auto& params) {
+             params.version = Kavari::TPdfExportPdfVersion::Ver14;
+             params.security.type = TPdfEncryptionType::AES256;
+         }},
+        {"texts without fonts", [](auto& params) { params.mode = TPdfExportMode::TextAndPictures; },
+         VObj::ERR_EXPORT_NO_FONTS},
+    };
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document, Image::EColorType::BlackAndWhite);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        CExport pdf;
+        test.change(pdf.params);
+        EXPECT_RAISES(pdf.Run(*document, folder / u"a.pdf"), test.error);
+        EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1U);
+    }
+}
+
+TEST(PdfExport, WritesWhatTheOptionsAskFor) {
+    const Tests::CTestFolder folder;
+    Tests::WriteText(folder / u"data.xml", "<invoice/>");
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document);
+    AddUsualPage(*document);
+    const auto addStyled = [&](int number, TextLayout::EStyleRole role, const Tests::CSampleLine& line) {
+        TextLayout::CParagraphStyle style;
+        style.id = Tests::IdOf(90 + number);
+        style.role = role;
+        style.level = 2;
+        document->global->GetStyles()->AddParagraphStyle(style);
+        document->pages[1]->AddParagraph(number, {line}, [&](auto& paragraph) {
+            TextLayout::CCharParams looks = paragraph.params.At(0);
+            looks.style = style.id;
+            paragraph.params = {};
+            paragraph.params.Append(paragraph.GetLength(), looks);
+        });
+    };
+    addStyled(5, TextLayout::EStyleRole::Heading, {u"A heading www.example.org", 100, 400});
+    addStyled(6, TextLayout::EStyleRole::PictureCaption, {u"A cat", 100, 710});
+    document->pages[1]->AddPicture(7, {100, 500, 300, 700});
+    CExport pdf;
+    Export::CPdfParams& params = pdf.params;
+    params.attributes.Add(TPdfExportOptions::DontCreateLinearizedPDF)
+        .Add(TPdfExportOptions::SavePageLabels)
+        .Add(TPdfExportOptions::SaveToPdfUA);
+    params.pdfAVersion = Kavari::TPdfExportPdfAVersion::Ver3a;
+    params.information.title = u"<Title> & more";
+    params.outline.mode = Kavari::TPdfExportOutlineCreationMode::UseHeadings;
+    params.attachments.push_back(
+        {folder / u"data.xml", u"../bill.xml", u"The data", Export::EPdfRelationship::Alternative});
+    params.invoice.emplace();
+    params.paper.mode = Kavari::TPaperSizeExportMode::UserDefined;
+    params.paper.size = {2 * 1440, 2 * 1440};  // the page is 4 inches wide
+    pdf.Run(*document, folder / u"a.pdf");
+
+    const std::string all = Unpack(folder / u"a.pdf");
+    for (const char* const part :
+         {"<pdfaid:part>3</pdfaid:part>", "<pdfaid:conformance>A</pdfaid:conformance>", "&lt;Title&gt; &amp; more",
+          "<pdfuaid:part>1", "/S/H1", "/S/Link", "/S/Figure/Alt<FEFF0041002000630061", "/URI(http://www.example.org)",
+          "/AFRelationship/Alternative", "<zf:ConformanceLevel>BASIC", "/PageLabels<</Nums[0<</S/D/St 1>>]>>",
+          "/Lang(en)", "/MediaBox[0 0 144 144]"}) {
+        EXPECT_TRUE(all.find(part) != std::string::npos) << part;
+    }
+    const CReadBack read(folder / u"a.pdf");
+    const auto outline = read.Get().GetAuxData()->GetDocumentOutline();
+    ASSERT_EQ(outline->GetCount(), 1);
+    EXPECT_EQ(outline->GetAt(0)->GetTitle(), u"A heading www.example.org");
+    EXPECT_EQ(outline->GetAt(0)->GetPageIndex(), 1);
+    const auto files = read.Get().GetEmbeddedFiles();
+    ASSERT_EQ(files.size(), 1U);
+    EXPECT_EQ(files[0]->GetName(), u"ZUGFeRD-invoice.xml");
+    EXPECT_EQ(files[0]->GetData()->ReadToEnd<std::string>(), "<invoice/>");
+    EXPECT_NEAR(read.GetLetters().letters.front().place.left, 50, 2);  // at half the size
+}
+
+TEST(PdfExport, ShowsTextsInRealFonts) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    page.AddParagraph(1, {{u"Office fit Жук \u05E9\u05DC\u05D5\u05DD", 100, 100}});
+    page.AddParagraph(2, {{u"unsure", 100, 300}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.isSuspicious = true;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    page.picture = MakeScan(Image::EColorType::Color, {{100, 100, 20}, {100, 300, 6, 0x800000}}, 0xE0E0E0);
+    CExport pdf;
+    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.params.attributes.Add(TPdfExportOptions::ReplaceUncertainWordsWithImage);
+    for (const TPdfExportMode mode : {TPdfExportMode::TextAndPictures, TPdfExportMode::TextOnImage}) {
+        SCOPED_TRACE(static_cast<int>(mode));
+        pdf.params.mode = mode;
+        CExportHost host;
+        pdf.Run(*document, folder / u"a.pdf", {host});
+        EXPECT_TRUE(host.events.empty());
+        const CReadBack read(folder / u"a.pdf");
+        EXPECT_THAT(read.GetText(), HasSubstr("Office fit Жук \u05DD\u05D5\u05DC\u05E9"));
+        EXPECT_THAT(read.Get().GetFontNames(), ElementsAre(u"LiberationSerif"));
+        const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+        const bool isOnImage = mode == TPdfExportMode::TextOnImage;
+        EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 900, 600) & 0xFF), isOnImage ? 0xE0 : 0xFF, 8);
+        EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 103, 310) >> 16), 0x80, 24);  // cut out of the scan
+    }
+}
+
+TEST(PdfExport, MergesFiles) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document, Image::EColorType::BlackAndWhite);
+    CExport pdf;
+    pdf.params.attributes.Add(TPdfExportOptions::WriteTaggedPdf);
+    pdf.params.outline.mode = Kavari::TPdfExportOutlineCreationMode::WriteExternalOutline;
+    Export::CPdfOutlineNode& node = pdf.params.outline.nodes.emplace_back();
+    node.caption = u"Begin";
+    node.isBold = true;
+    node.page = 0;
+    pdf.Run(*document, folder / u"a.pdf");
+    CExportHost host;
+    pdf.exporter->MergePreparedFiles(folder / u"b.pdf", {folder / u"a.pdf", folder / u"a.pdf"}, host);
+    const CReadBack read(folder / u"b.pdf");
+    EXPECT_EQ(read.Get().GetPageCount(), 2);
+    EXPECT_THAT(read.GetText(1), HasSubstr("The first line has a word"));
+    const auto outline = read.Get().GetAuxData()->GetDocumentOutline();
+    ASSERT_EQ(outline->GetCount(), 2);
+    EXPECT_EQ(outline->GetAt(1)->GetPageIndex(), 1);
+    EXPECT_TRUE(outline->GetAt(1)->IsBold());
+}
+
+}  // namespace
+}  // namespace OcrExport

@@ -1,0 +1,300 @@
+#include "ComposedPages.h"
+
+#include <Synthesis/ITextSynthezer.h>
+#include <VObj/Archive/StoredObjects.h>
+
+namespace Synthesis {
+namespace {
+
+using namespace TextLayout;
+using Tests::IdOf;
+using enum TSynthesisFlag;
+
+constexpr VObj::CUnicodeStringView Body =
+    u"The quick brown fox jumps over the lazy dog while every other\n"
+    u"animal of the forest looks on and wonders what it may be that\n"
+    u"makes him run like this on a warm day in the middle of a long\n"
+    u"and quiet summer.";
+
+class Synthesis : public ::testing::Test {
+protected:
+    const VObj::CPtr<Tests::CComposedDocument> document = VObj::Make<Tests::CComposedDocument>();
+    CSynthesisParams params;
+    const VObj::CPtr<ISynthesisFontFactories> fonts = VObj::Make<ISynthesisFontFactories>();
+
+    Synthesis() {
+        params.flags = {DetectLogicalStructure, DetectRunningTitles, DetectFootnotes, DetectCaptions,
+                        DetectTableOfContent,   DetectLists,         DetectHeadlines};
+    }
+
+    void Run(const Ocr::CProgress& progress = [](int32_t) { return true; }) {
+        VObj::CreateObject<ITextSynthezer>(u"Synthesis.TextSynthezer")->Synthesize(*document, params, *fonts, progress);
+    }
+
+    /// A title above, a heading, a list and a page number, and between them text.
+    void AddChapter(VObj::CUnicodeStringView heading) {
+        constexpr const char16_t* notes[] = {u"1 White ones are said to live in the north.",
+                                             u"1 See the chapter on mice.", u"1 Hunters tell it otherwise.",
+                                             u"1 Owls watch by night."};
+        Tests::CComposedPage& page = document->AddPage();
+        const auto number = VObj::UnicodeStr(document->pages.size());
+        page.MoveTo(40);
+        page.AddBlock(1, u"The Book of Foxes", {.size = 9, .alignment = EAlignment::Center});
+        page.MoveTo(100);
+        page.AddBlock(2, heading, {.size = 20, .isBold = true});
+        page.MoveTo(140);
+        page.BeginBlock(3);
+        page.AddParagraph(Body);
+        page.AddParagraph(u"Of their habits", {.size = 14, .isBold = true});
+        page.AddParagraph(
+            u"The *strong fox* runs _faster than others_ and never looks\nback at the *hunters* who follow.");
+        page.AddParagraph(u"1. They run.", {.left = 90});
+        page.AddParagraph(u"a) They run fast.", {.left = 110});
+        page.AddParagraph(u"2. They sleep.", {.left = 90});
+        page.AddParagraph(Body);
+        page.AddParagraph(Body);
+        page.EndBlock();
+        page.MoveTo(700);
+        page.AddBlock(4, notes[document->pages.size() - 1], {.size = 8});
+        page.MoveTo(800);
+        page.AddBlock(5, number, {.size = 9, .alignment = EAlignment::Center});
+    }
+    Tests::CComposedPage& Page(uint32_t id) { return *document->pages.at({id}); }
+    CParagraph Paragraph(uint32_t page, int block, std::size_t index = 0) {
+        return *Tests::FindText(*Page(page).texts, block)->GetParagraphs().at(index);
+    }
+    CParagraphStyle StyleAt(const CParagraph& paragraph, int32_t index = 0) {
+        const auto style = document->data->GetStyles()->FindCharacterStyle(paragraph.params.At(index).style);
+        return *document->data->GetStyles()->FindParagraphStyle(style->paragraphStyle);
+    }
+    /// All that is stored.
+    VObj::CArray<VObj::CBytes> GetStored() {
+        VObj::CArray<VObj::CBytes> stored{VObj::StoredBytes(*document->data)};
+        for (const auto& [id, page] : document->pages) {
+            stored.push_back(VObj::StoredBytes(*page->texts));
+            stored.push_back(VObj::StoredBytes(*page->structure));
+        }
+        return stored;
+    }
+};
+
+TEST_F(Synthesis, FindsOutWhatParagraphsAre) {
+    AddChapter(u"Chapter 1");
+    AddChapter(u"Chapter 2");
+    AddChapter(u"Chapter 3");
+    Run();
+    const struct {
+        int block;
+        std::size_t paragraph;
+        EStyleRole role;
+        int32_t level;
+        int32_t size;
+        EAlignment alignment;
+        VObj::COptional<int32_t> listLevel;
+    } expected[] = {
+        {1, 0, EStyleRole::RunningTitle, -1, 180, EAlignment::Center, {}},
+        {2, 0, EStyleRole::Heading, 1, 400, EAlignment::Left, {}},
+        {3, 0, EStyleRole::Text, -1, 220, EAlignment::Left, {}},
+        {3, 1, EStyleRole::Heading, 2, 280, EAlignment::Left, {}},
+        {3, 3, EStyleRole::Text, -1, 220, EAlignment::Left, 0},
+        {3, 4, EStyleRole::Text, -1, 220, EAlignment::Left, 1},
+        {3, 5, EStyleRole::Text, -1, 220, EAlignment::Left, 0},
+        {3, 6, EStyleRole::Text, -1, 220, EAlignment::Left, -1},
+        {3, 7, EStyleRole::Text, -1, 220, EAlignment::Left, {}},
+        {4, 0, EStyleRole::Footnote, -1, 160, EAlignment::Left, {}},
+        {5, 0, EStyleRole::RunningTitle, -1, 180, EAlignment::Center, {}},
+    };
+    for (uint32_t page = 1; page <= 3; ++page) {
+        for (const auto& [block, index, role, level, size, alignment, listLevel] : expected) {
+            const CParagraph paragraph = Paragraph(page, block, index);
+            SCOPED_TRACE(VObj::ToUtf8(paragraph.text));
+            EXPECT_EQ(StyleAt(paragraph).role, role);
+            EXPECT_EQ(StyleAt(paragraph).level, level);
+            EXPECT_NEAR(paragraph.params.At(0).size, size, 10);
+            EXPECT_EQ(paragraph.params.At(0).fontName, u"Times New Roman");
+            EXPECT_EQ(paragraph.params.At(0).isBold, role == EStyleRole::Heading);
+            EXPECT_EQ(paragraph.format.alignment, alignment);
+            EXPECT_EQ(paragraph.format.listLevel, listLevel);
+        }
+        const CPageStructureContent& structure = [&] {
+            Page(page).structure->Bind(Page(page).texts, document->data);
+            return Page(page).structure->GetContent();
+        }();
+        ASSERT_EQ(structure.leading.size(), 1u);
+        EXPECT_EQ(structure.leading[0].text, IdOf(1));
+        ASSERT_EQ(structure.trailing.size(), 1u);
+        EXPECT_EQ(structure.trailing[0].text, IdOf(5));
+        EXPECT_EQ(structure.elements.at(0).items.at(0).at(0).text, IdOf(4));
+        EXPECT_EQ(Tests::FindText(*Page(page).texts, 1)->GetTextKind(), ETextKind::RunningTitle);
+        EXPECT_EQ(Tests::FindText(*Page(page).texts, 3)->GetTextKind(), ETextKind::Body);
+    }
+    const CParagraph body = Paragraph(1, 3);
+    EXPECT_EQ(StyleAt(body).id, DefaultStyleId);
+    EXPECT_EQ(body.format.justification, EJustification::LastLineLeft);
+    EXPECT_EQ(body.format.lineSpacing, 1300);
+}
+
+TEST_F(Synthesis, FindsBoldAndItalicWords) {
+    AddChapter(u"Where foxes live");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 3, 2);
+    VObj::CUnicodeString looks;
+    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+        const CCharParams letter = paragraph.params.At(i);
+        looks += letter.isBold ? u'b' : letter.isItalic ? u'i' : u' ';
+        const auto style = document->data->GetStyles()->FindCharacterStyle(letter.style);
+        EXPECT_EQ(style->params.isBold, letter.isBold);
+        EXPECT_EQ(style->params.isItalic, letter.isItalic);
+        EXPECT_EQ(style->paragraphStyle, DefaultStyleId);
+    }
+    const auto lookOf = [&](VObj::CUnicodeStringView word) {
+        const std::size_t begin = paragraph.text.find(word);
+        return looks.substr(begin, word.size() + 1);
+    };
+    EXPECT_EQ(lookOf(u"strong fox"), u"bbbbbbbbbb ");
+    EXPECT_EQ(lookOf(u"faster than others"), u"iiiiiiiiiiiiiiiiii ");
+    EXPECT_EQ(lookOf(u"hunters"), u"bbbbbbb ");
+    EXPECT_EQ(std::ranges::count(looks, u' '), paragraph.GetLength() - 35);
+}
+
+TEST_F(Synthesis, ChangesNothingWhenNothingHasChanged) {
+    AddChapter(u"Where foxes live");
+    AddChapter(u"What foxes eat");
+    AddChapter(u"How foxes hunt");
+    Run();
+    const auto stored = GetStored();
+    Run();
+    EXPECT_EQ(GetStored(), stored);
+
+    AddChapter(u"Why foxes sleep");
+    document->served = {{4}};
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(4, 1)).role, EStyleRole::RunningTitle);
+    EXPECT_EQ(StyleAt(Paragraph(4, 2)).level, 1);
+    EXPECT_EQ(StyleAt(Paragraph(4, 3, 1)).level, 2);
+    EXPECT_EQ(GetStored()[0], stored[0]);
+}
+
+TEST_F(Synthesis, KeepsWhatPeopleHaveDone) {
+    AddChapter(u"Where foxes live");
+    AddChapter(u"What foxes eat");
+    Run();
+    const auto styles = document->data->GetStyles();
+    for (int32_t i = 0; i < styles->GetCount(); ++i) {
+        if (styles->GetAt(i).role == EStyleRole::Heading && styles->GetAt(i).level == 1) {
+            styles->SetStyleName(i, u"Chapter");
+        }
+    }
+    const auto text = Tests::FindText(*Page(1).texts, 3);
+    text->Replace(0, 4, 9, u"swift");
+    CCharParams byHand;
+    byHand.isBold = true;
+    byHand.style = StyleAt(Paragraph(1, 2)).id;
+    text->SetCharParams(0, 4, 9, byHand, {ECharParam::Bold});
+    text->SetCharParams(6, 0, 3, byHand, {ECharParam::Style});
+    CParagraphFormat centered;
+    centered.alignment = EAlignment::Center;
+    text->SetParagraphFormat(0, centered);
+
+    params.fontFormatting.Remove(TFontFormatting::Bold).Remove(TFontFormatting::FontSize);
+    params.flags.Remove(DetectHeadlines);
+    Run();
+    const CParagraph edited = Paragraph(1, 3);
+    EXPECT_TRUE(edited.text.starts_with(u"The swift brown"));
+    EXPECT_TRUE(edited.params.At(4).isBold);
+    EXPECT_FALSE(edited.params.At(9).isBold);
+    EXPECT_EQ(edited.format.alignment, EAlignment::Center);
+    EXPECT_EQ(StyleAt(Paragraph(1, 3, 6)).name, u"Chapter");
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).role, EStyleRole::Text);
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).size, 220);
+    EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).role, EStyleRole::Text);
+}
+
+TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(
+        u"You have to compile what is type-unstable before it can com-\npile on machines whose loader is "
+        u"type-\nunstable.");
+    page.AddParagraph(u"Nobody will ever know the reason why it is so hard to under-\nstand.");
+    page.EndBlock();
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"com\u00AC\npile"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1).text.find(u"type-\nunstable"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 1).text.find(u"under\u00AC\nstand"), VObj::CUnicodeString::npos);
+    const auto stored = GetStored();
+    Run();
+    EXPECT_EQ(GetStored(), stored);
+}
+
+TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
+    constexpr VObj::CUnicodeStringView half =
+        u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody "
+        u"knows what it may\n";
+    for (int i = 0; i < 2; ++i) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, half, {.right = 280});
+        page.MoveTo(100);
+        page.AddBlock(2,
+                      i == 0
+                          ? u"be that makes him run like\nthis on such a warm day in the\nmiddle of a long summer that"
+                          : u"Be that makes him run like\nthis on such a warm day.",
+                      {.left = 310, .right = 518});
+    }
+    Run();
+    EXPECT_TRUE(Paragraph(1, 2).format.goesOn);
+    EXPECT_FALSE(Paragraph(2, 1).format.goesOn);
+    EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
+}
+
+TEST_F(Synthesis, SetsTextsInAllowedFonts) {
+    struct CFactory final : Fonts::IFontFactory {
+        std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return {{u"Georgia"}}; }
+        VObj::CPtr<Fonts::IFont> FindFont(VObj::CUnicodeStringView, Fonts::CFontStyle) override { return nullptr; }
+        VObj::CPtr<Fonts::IFont> FindFontFor(char32_t, Fonts::CFontStyle) override { return nullptr; }
+        void CloseFonts() override {}
+    };
+    fonts->documentFonts = VObj::Make<CFactory>();
+    AddChapter(u"Where foxes live");
+    Run();
+    for (const int block : {1, 2, 3, 4, 5}) {
+        EXPECT_EQ(Paragraph(1, block).params.At(0).fontName, u"Georgia");
+    }
+}
+
+TEST_F(Synthesis, CanBeStoppedAndDoneAgain) {
+    AddChapter(u"Where foxes live");
+    AddChapter(u"What foxes eat");
+    AddChapter(u"How foxes hunt");
+    Run([&](int32_t) { return document->writtenBack.empty(); });
+    EXPECT_EQ(document->writtenBack, (VObj::CArray<Kavari::CPageId>{{1}}));
+    EXPECT_TRUE(document->supplied.empty());
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).role, EStyleRole::Heading);
+    EXPECT_FALSE(StyleAt(Paragraph(1, 2)).name.empty());
+    EXPECT_EQ(Paragraph(2, 2).params.At(0).size, 0);
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).id, StyleAt(Paragraph(3, 2)).id);
+}
+
+TEST_F(Synthesis, LeavesPagesWithoutLettersAlone) {
+    document->AddPage();
+    const auto stored = GetStored();
+    Run();
+    EXPECT_EQ(GetStored(), stored);
+    EXPECT_EQ(document->writtenBack.size(), 1u);
+    document->served.clear();
+    Run();
+    EXPECT_EQ(document->writtenBack.size(), 1u);
+}
+
+TEST_F(Synthesis, GuessesTheSizeOfPagesWithoutAResolution) {
+    AddChapter(u"Where foxes live");
+    AddChapter(u"What foxes eat");
+    Page(2).resolution = -1;
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(2, 2)).id, StyleAt(Paragraph(1, 2)).id);
+    EXPECT_EQ(Paragraph(2, 3).params.At(0).size, 220);
+}
+
+}  // namespace
+}  // namespace Synthesis

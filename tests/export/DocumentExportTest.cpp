@@ -1,0 +1,185 @@
+#include "support/AddedFiles.h"
+#include "support/Expect.h"
+#include "support/PageTexts.h"
+
+#include "Document/Pages/PageLocks.h"
+#include "Foundation/Messages.h"
+
+#include <Export/IExporter.h>
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/ITextExportOptions.h>
+#include <Kavari/IDocumentExporter.h>
+#include <Kavari/IDocumentPageEvents.h>
+#include <Kavari/IIncrementalPdfExporter.h>
+
+namespace Kavari {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using EFormat = TDocumentExportFormat;
+using ESplit = TExportPagesSplitKind;
+
+/// Hears of everything, and can stop at a certain call.
+class CExportHost final : public IProcessingCallback {
+public:
+    void ProcessMessages() override {}
+    bool IsCancelled() override { return callsLeft >= 0 && callsLeft-- == 0; }
+    void SetProgress(int32_t value) override {
+        EXPECT_GE(value, percent);
+        percent = value;
+    }
+    void ReportMessage(const CProcessingMessage& message) override { messages += VObj::ToUtf8(message.text) + "\n"; }
+    void BeginStage() override {}
+    void EndStage() override {}
+
+    /// -1: never stops.
+    int callsLeft = -1;
+    int32_t percent = 0;
+    std::string messages;
+};
+
+class DocumentExport : public testing::Test {
+protected:
+    const Tests::CTestFolder folder;
+    const VObj::CUnicodeString out = folder / u"out";
+    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+    VObj::CPtr<CExportHost> host = VObj::Make<CExportHost>();
+    CDocumentPagesArray pages;
+
+    DocumentExport() { VObj::FileSystem::MakeDir(out); }
+
+    void AddPage(const char16_t* text) {
+        const auto page = Tests::AddPage(*document);
+        const CBatchPagesLock lock(*page);
+        if (text != nullptr) {
+            Tests::AddTextBlock(*page, 1, text);
+            page->SetRecognized({});
+        }
+        pages.push_back(page);
+    }
+    TExportResult Export(EFormat format, VObj::CUnicodeStringView name, ESplit split = ESplit::SingleFile,
+                         bool usesWorkers = false) {
+        host->percent = 0;
+        return document->GetExporter().Export(pages, format, {}, {out + u"/" + VObj::CUnicodeString(name), split, nullptr},
+                                              usesWorkers, host.Get(), nullptr);
+    }
+    IExportOptions& Options() { return *document->GetOptions().GetExportOptions(); }
+    std::string Read(VObj::CUnicodeStringView name) const {
+        return Tests::ReadText(out + u"/" + VObj::CUnicodeString(name));
+    }
+    std::vector<std::string> List() const {
+        std::vector<std::string> names;
+        for (const auto& entry : VObj::FileSystem::List(out)) {
+            names.push_back(VObj::ToUtf8(entry.name));
+        }
+        return names;
+    }
+};
+
+TEST_F(DocumentExport, MakesAFileOfEachFormat) {
+    AddPage(u"Hello & goodbye");
+    constexpr std::pair<EFormat, const char16_t*> formats[] = {
+        {EFormat::Rtf_A, u"a.rtf"}, {EFormat::Rtf_C, u"a.docx"}, {EFormat::XL_B, u"a.xlsx"},
+        {EFormat::Pdf, u"a.pdf"},   {EFormat::Text, u"a.txt"},   {EFormat::Csv, u"a.csv"},
+        {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},
+    };
+    for (const auto& [format, name] : formats) {
+        EXPECT_EQ(Export(format, name), TExportResult::Exported) << VObj::ToUtf8(name) << host->messages;
+        EXPECT_GT(Read(name).size(), 10u);
+        EXPECT_EQ(host->percent, 100);
+    }
+    EXPECT_THAT(Read(u"a.txt"), HasSubstr("Hello & goodbye"));
+    EXPECT_THAT(Read(u"a.html"), HasSubstr("Hello &amp; goodbye"));
+    EXPECT_NE(pages[0]->GetExportEvent()->GetTime(), VObj::CTime());
+}
+
+TEST_F(DocumentExport, DividesPagesAndKeepsTheirOrder) {
+    AddPage(u"one");
+    AddPage(u"two");
+    std::swap(pages[0], pages[1]);
+    Export(EFormat::Text, u"all.txt");
+    const std::string all = Read(u"all.txt");
+    EXPECT_LT(all.find("one"), all.find("two"));
+    Export(EFormat::Text, u"t.txt", ESplit::FilePerPage);
+    EXPECT_THAT(List(), ElementsAre("all.txt", "t - 0001.txt", "t - 0002.txt"));
+    EXPECT_THAT(Read(u"t - 0002.txt"), HasSubstr("two"));
+
+    Options().GetTextOptions()->SetAttributes({TTextExportOptions::AppendToEnd});
+    pages.pop_back();
+    Export(EFormat::Text, u"all.txt");
+    EXPECT_THAT(Read(u"all.txt"), HasSubstr(all));
+    EXPECT_GT(Read(u"all.txt").size(), all.size());
+}
+
+/// At whatever call the user stops, the old file is there as it was, or the new one whole.
+TEST_F(DocumentExport, LeavesEverythingAsItWasWhenItIsStopped) {
+    AddPage(u"one");
+    AddPage(u"two");
+    Tests::WriteText(out + u"/a.txt", "old");
+    host->callsLeft = 0;
+    int stops = 0;
+    for (int calls = 0; calls < 100 && Export(EFormat::Text, u"a.txt") == TExportResult::Stopped;
+         host->callsLeft = ++calls) {
+        EXPECT_EQ(Read(u"a.txt"), "old");
+        EXPECT_THAT(List(), ElementsAre("a.txt"));
+        ASSERT_FALSE(pages[0]->IsLocked());
+        ++stops;
+    }
+    EXPECT_GT(stops, 1);
+    EXPECT_THAT(Read(u"a.txt"), HasSubstr("two"));
+}
+
+TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {
+    AddPage(nullptr);
+    EXPECT_RAISES(Export(EFormat::Text, u"a.txt"), ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
+    EXPECT_THAT(List(), IsEmpty());
+    AddPage(u"text");
+    EXPECT_EQ(Export(EFormat::Text, u"a.txt"), TExportResult::Exported);
+    EXPECT_THAT(host->messages, HasSubstr("never recognised and have no text: 1."));
+}
+
+TEST_F(DocumentExport, RefusesOptionsThatContradictEachOther) {
+    AddPage(u"text");
+    using Option = TPdfExportOptions;
+    IPdfExportOptions& pdf = *Options().GetPdfOptions();
+    const auto attributes = pdf.GetAttributes();
+    pdf.SetAttributes(attributes | VObj::CEnumSet{Option::ZUGFeRDCompliance});
+    EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Stopped);
+    EXPECT_THAT(host->messages, HasSubstr("PDF/A-3"));
+    EXPECT_THAT(List(), IsEmpty());
+
+    // An archive can't be protected: whoever wants both hears of it.
+    pdf.SetAttributes(attributes | VObj::CEnumSet{Option::SaveToPdfA});
+    pdf.GetSecuritySettings()->SetEncryptionType(TPdfEncryptionType::AES256);
+    pdf.GetSecuritySettings()->SetUserPassword(u"secret");
+    EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Exported);
+    EXPECT_THAT(host->messages, HasSubstr("open to everybody"));
+    EXPECT_EQ(Read(u"a.pdf").find("/Encrypt"), std::string::npos);
+}
+
+TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
+    AddPage(u"one");
+    AddPage(u"two");
+    Export(EFormat::Text, u"a.txt");  // synthesises them
+    IIncrementalPdfExporter& exporter = document->GetExporter().GetIncrementalPdfExporter();
+    exporter.Start(out + u"/a.pdf");
+    EXPECT_INTERNAL_ERROR(exporter.Start(out + u"/b.pdf"));
+    host->percent = 0;
+    exporter.AddPages({pages[0]}, host.Get());
+    EXPECT_FALSE(VObj::FileSystem::AccessFile(out + u"/a.pdf"));
+    exporter.AddPages({pages[1]}, nullptr);
+    exporter.Finish();
+    EXPECT_EQ(Tests::GetImageServices()->Open(out + u"/a.pdf", nullptr)->GetPageCount(), 2);
+    EXPECT_THAT(List(), ElementsAre("a.pdf", "a.txt"));
+
+    exporter.Start(out + u"/none.pdf");
+    exporter.Finish();
+    EXPECT_EQ(exporter.GetState(), TIncrementalExportState::Finished);
+    EXPECT_THAT(List(), ElementsAre("a.pdf", "a.txt"));
+}
+
+}  // namespace
+}  // namespace Kavari

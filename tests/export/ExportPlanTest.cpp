@@ -1,0 +1,84 @@
+#include "Export/ExportPlan.h"
+
+#include "support/Documents.h"
+#include "support/Files.h"
+
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+namespace Kavari {
+namespace {
+
+/// Gives each page the file that the test names for it.
+class CNamedSplit final : public IExportPagesSplit {
+public:
+    explicit CNamedSplit(VObj::CArray<VObj::CUnicodeString> fileNames) : names(std::move(fileNames)) {}
+
+    CPagesSplit Split(const CDocumentPagesArray& pages, VObj::CUnicodeStringView) override {
+        CPagesSplit split;
+        for (std::size_t i = 0; i < names.size(); ++i) {
+            split.files.push_back({names[i], i < pages.size() ? CDocumentPagesArray{pages[i]} : CDocumentPagesArray()});
+        }
+        return split;
+    }
+
+private:
+    const VObj::CArray<VObj::CUnicodeString> names;
+};
+
+class ExportPlan : public testing::Test {
+protected:
+    const Tests::CTestFolder folder;
+    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+    const CBatchPagesArray pages{Tests::AddPage(*document), Tests::AddPage(*document), Tests::AddPage(*document)};
+
+    CExportPlan Plan(VObj::CArray<VObj::CUnicodeString> names) const {
+        return PlanExport(*document, *VObj::Make<CNamedSplit>(std::move(names)), pages, u"any");
+    }
+};
+
+TEST_F(ExportPlan, GivesEachFileANameOfItsOwn) {
+    // Names differ by their case alone, or are one behind links; the last file
+    // has no pages.
+    ASSERT_EQ(symlink(".", VObj::ToUtf8(folder / u"link").c_str()), 0);
+    const auto plan =
+        Plan({folder / u"\u00C4.txt", folder / u"x/../\u00E4.TXT", folder / u"link/\u00C4.txt", u"empty"});
+    ASSERT_EQ(plan.files.size(), 3u);
+    EXPECT_EQ(plan.files[0].path, folder / u"\u00C4.txt");
+    EXPECT_EQ(plan.files[1].path, folder / u"\u00E4 - 2.TXT");
+    EXPECT_EQ(plan.files[2].path, folder / u"\u00C4 - 3.txt");
+    EXPECT_EQ(Plan({}).warnings.at(0).text, u"There are no pages to save.");
+}
+
+TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
+    Tests::WriteText(folder / u"real.html", "old");
+    ASSERT_EQ(symlink("real.html", VObj::ToUtf8(folder / u"link.html").c_str()), 0);
+    VObj::FileSystem::MakeDir(folder / u"real_files");
+    Tests::WriteText(folder / u"real_files/1.png", "old");
+    Tests::WriteText(folder / u"real_files/mine.txt", "mine");
+    const auto plan = Plan({folder / u"link.html", folder / u"given up.html"});
+    {
+        CFilesInWork work(*document, plan.files);
+        for (const CExportFile& file : plan.files) {
+            const VObj::CUnicodeString path = work.GetWorkPath(file);
+            work.TakeOldContent(file);
+            Tests::WriteText(path, (VObj::FileSystem::AccessFile(path) ? Tests::ReadText(path) : "") + " and new");
+            VObj::FileSystem::MakeDir(GetSideFolder(path));
+            Tests::WriteText(VObj::FileSystem::MergePath(GetSideFolder(path), u"1.png"), "new");
+        }
+        work.SetReady(plan.files[0]);
+        work.MoveIntoPlace();
+    }
+    EXPECT_EQ(Tests::ReadText(folder / u"link.html"), "old and new");
+    EXPECT_EQ(VObj::FileSystem::GetEntryType(folder / u"link.html"), VObj::FileSystem::EEntryType::Link);
+    EXPECT_EQ(Tests::ReadText(folder / u"real_files/1.png"), "new");
+    EXPECT_EQ(Tests::ReadText(folder / u"real_files/mine.txt"), "mine");
+    EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(),
+              4u);  // the document, too
+}
+
+}  // namespace
+}  // namespace Kavari

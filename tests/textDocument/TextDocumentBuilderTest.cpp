@@ -1,0 +1,70 @@
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "support/Documents.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Files.h"
+#include "support/OperationListener.h"
+#include "support/PageTexts.h"
+
+#include <Kavari/IDocumentProcessor.h>
+#include <Kavari/ITextDocumentOptions.h>
+#include <Text/ITextDocument.h>
+
+/// The structured text of a document, from its pages to whoever reads it.
+namespace {
+
+using namespace Kavari;
+
+class TextDocumentBuilder : public testing::Test {
+protected:
+    const Tests::CTestFolder folder;
+    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+
+    VObj::CPtr<CBatchPage> AddPage(const char16_t* text) const {
+        const auto page = Tests::AddPage(*document);
+        Tests::LockPages({page});
+        Tests::AddTextBlock(*page, 1, text);
+        Tests::UnlockPages({page});
+        return page;
+    }
+    VObj::CString GetText() const {
+        CEntireDocumentData& data = document->EntireDocumentData();
+        const CEntireDocumentDataLock lock(data, false, {});
+        VObj::CUnicodeString text = data.GetTextDocumentData()->GetTextDocument()->GetContent().text;
+        std::ranges::replace(text, u'\u2029', u'|');
+        return VObj::ToUtf8(text);
+    }
+};
+
+TEST_F(TextDocumentBuilder, BuildsAndStoresTheText) {
+    const auto first = AddPage(u"one page");
+    const auto second = AddPage(u"another");
+    document->GetProcessor().BuildTextDocument({second, first}, nullptr);
+    EXPECT_EQ(GetText(), "one page|another|");
+
+    const auto callback = VObj::Make<Tests::CCancellingCallback>();
+    callback->isCancelled = [] { return true; };
+    EXPECT_THROW(document->GetProcessor().BuildTextDocument({first}, callback.Get()), VObj::CUserException);
+    EXPECT_EQ(GetText(), "one page|another|");
+
+    Tests::ForEveryFailure(
+        [&] {
+            document->GetProcessor().BuildTextDocument({first, second}, nullptr);
+        },
+        [&] { document->GetProcessor().BuildTextDocument({second}, nullptr); },
+        [&](bool hasSucceeded) {
+            const VObj::CString text = GetText();
+            EXPECT_TRUE(text == "another|" || (!hasSucceeded && text == "one page|another|")) << text;
+        });
+
+    // The pages learn where their words are.
+    document->GetOptions().GetTextDocumentOptions()->SetAttributes(
+        {TTextDocumentOptions::RunLexicalAnalysis, TTextDocumentOptions::CreateGeometricDataForLexicalTokens});
+    document->GetProcessor().BuildTextDocument({first}, nullptr);
+    EXPECT_EQ(GetText(), "one page|");
+    const auto texts = first->CopyItem<TextLayout::ITextStorage>(TDocumentPageDataType::TextStorage);
+    EXPECT_EQ(texts->GetLexicalTokens().size(), 2U);
+    EXPECT_EQ(Tests::TextsOf(*second), "another");
+}
+
+}  // namespace
