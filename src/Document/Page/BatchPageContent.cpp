@@ -115,7 +115,9 @@ void CBatchPage::UpdateRecognitionState() {
     if (!isWorthKeeping) {
         record.layoutChangeEvent = {};
     }
-    if (isWorthKeeping ? !HasResults(*layout) : wasWorthKeeping) {
+    // Without a recognition, the texts were put in by somebody: the page may be stored before its blocks say so.
+    const bool wasRecognized = !record.recognitionEvent.event.IsEmpty();
+    if (isWorthKeeping ? wasRecognized && !HasResults(*layout) : wasWorthKeeping) {
         record.ResetResults(!isWorthKeeping);
         record.flags = record.flags | (current->flags & PageFlagsOf(WithNeeded(modified)));
     }

@@ -54,7 +54,7 @@ void CPageLocker::LockAndUnlock(CBatchPagesArray toLock, const CBatchPagesArray&
 
     std::ranges::for_each(toLock, [this](const auto& page) { AddLock(*page); });
     VObj::CRollback unlocking(
-        [&] { std::ranges::for_each(toLock, [this](const auto& page) { ReleaseLocks(*page, 1); }); });
+        [&] { std::ranges::for_each(toLock, [this](const auto& page) { TakeBackLock(*page); }); });
     const std::exception_ptr laterFailure =
         TryEach(releases, [this](const CRelease& release) { ReleaseLocks(*release.page, release.count); });
     failure = failure ? failure : laterFailure;
@@ -116,6 +116,14 @@ void CPageLocker::AddLock(CBatchPage& page) {
         std::erase_if(lost, IsPage(page));
     }
     page.AddLock();
+}
+
+/// A lock that nobody else has seen leaves nothing behind.
+void CPageLocker::TakeBackLock(CBatchPage& page) {
+    page.ReleaseLock(1);
+    if (!page.IsLockHeld()) {
+        document.ChangeLocks().RemoveLock(page.GetId());
+    }
 }
 
 void CPageLocker::ReleaseLocks(CBatchPage& page, int32_t count) {

@@ -69,6 +69,7 @@ private:
     void CheckCanBeLocked(const CBatchPagesArray& pages);
     void Owe(const CRelease& release);
     void AddLock(CBatchPage& page);
+    void TakeBackLock(CBatchPage& page);
     void ReleaseLocks(CBatchPage& page, int32_t count);
 };
 

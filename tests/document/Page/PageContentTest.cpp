@@ -195,6 +195,18 @@ TEST_F(PageContent, ResultsGoWithTheLastBlockThatHasAny) {
     EXPECT_EQ(TextsInNewSession(), "four");
 }
 
+/// A host fills a page by hand, in several steps.
+TEST_F(PageContent, TypedTextStaysWhereNothingWasRecognised) {
+    Lock();
+    AddBlock(*page, 1);
+    Texts().SetRecognizedText(IdOf(1), Tests::Recognized({{u"typed"}}), Synthesis::TParagraphExtraction::SingleLines);
+    Unlock();
+    Lock();
+    BlockOf(*page, 1).SetRegion({{10, 20, 200, 40}});
+    Unlock();
+    EXPECT_EQ(TextsInNewSession(), "typed");
+}
+
 TEST_F(PageContent, TellsTheLanguagesThatItWasReadIn) {
     Lock();
     EXPECT_TRUE(page->GetOcrLanguageNames().empty());

@@ -91,6 +91,21 @@ TEST_F(PageLocks, CountOnlyWhenTheyAreStored) {
     EXPECT_EQ(LabelsFor(*other), "1:edited 2:");
 }
 
+/// Two attempts while the disk is full, and then somebody else works on the page.
+TEST_F(PageLocks, ThatFailedHarmNobodyElse) {
+    const auto second = AddPage(*document);
+    const auto other = OpenDocument(folder.Path());
+    {
+        const CFailingFiles fullDisk(0);
+        EXPECT_THROW(Tests::LockPages({page}), VObj::CFileException);
+        EXPECT_THROW(Tests::LockPages({second}), VObj::CFileException);
+    }
+    EXPECT_FALSE(page->IsLockHeld());
+    Tests::SetLabel(other->Pages().GetPages().front(), u"theirs");
+    EXPECT_EQ(LabelsFor(*document), "1:theirs 2:");
+    EXPECT_EQ(LabelsFor(*other), "1:theirs 2:");
+}
+
 TEST_F(PageLocks, OfHostsReachSeveralDocuments) {
     const CTestFolder otherFolder;
     const auto other = CreateDocument(otherFolder.Path());
