@@ -30,10 +30,19 @@ static CPtr<IDocumentPage> FindPage(IDocument& document, const VObj::CUnicodeStr
     return page;
 }
 
+/// "3" or "3-20"
 static CDocumentPagesArray FindPages(IDocument& document, CArguments numbers) {
     CDocumentPagesArray pages;
-    std::ranges::transform(numbers, std::back_inserter(pages),
-                           [&](const VObj::CUnicodeString& number) { return FindPage(document, number); });
+    for (const VObj::CUnicodeString& number : numbers) {
+        const std::size_t end = std::min(number.find(u'-'), number.size());
+        pages.push_back(FindPage(document, number.substr(0, end)));
+        if (end < number.size()) {
+            const int32_t last = FindPage(document, number.substr(end + 1))->GetIndex();
+            for (int32_t next = pages.back()->GetIndex() + 1; next <= last; ++next) {
+                pages.push_back(FindPage(document, VObj::UnicodeStr(next)));
+            }
+        }
+    }
     return pages;
 }
 
@@ -92,6 +101,12 @@ static void Recognize(IDocument& document, CArguments pages) {
     Host::Recognize(document, ChoosePages(document, pages));
 }
 
+static void Export(IDocument& document, CArguments work) {
+    const bool isEach = work.back() == u"--each";
+    const CArguments pages = work.subspan(1, work.size() - (isEach ? 2 : 1));
+    Host::Export(document, ChoosePages(document, pages), work.front(), isEach);
+}
+
 static void Synthesize(IDocument& document, CArguments pages) {
     Host::Synthesize(document, ChoosePages(document, pages));
 }
@@ -142,6 +157,7 @@ constexpr CTask Tasks[] = {
     {u"hold", 1, SIZE_MAX, Hold},
     {u"recognise", 0, SIZE_MAX, Recognize},
     {u"synthesize", 0, SIZE_MAX, Synthesize},
+    {u"export", 1, SIZE_MAX, Export, false, false},
     {u"styles", 0, 0, ShowStyles, false, false},
     {u"text", 0, SIZE_MAX, Show<ShowText>, false, false},
     {u"words", 0, SIZE_MAX, Show<ShowWords>, false, false},

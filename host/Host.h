@@ -38,6 +38,11 @@ void Synthesize(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& 
 /// With how many paragraphs of these pages have each.
 void ShowStyles(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
 
+/// Writes a file, or one for each page; the end of its name says the format. Shows which files it has made. Ctrl-C
+/// leaves everything as it was.
+void Export(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages, const VObj::CUnicodeString& file,
+            bool isEach);
+
 // Pictures of pages
 
 /// Makes pages from files, and tells how it goes. What can't be added is passed over, and an error in the end.

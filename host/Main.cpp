@@ -14,6 +14,7 @@ VOBJ_MODULE();
 
 namespace Host {
 
+static constinit const VObj::TError<0> NotShown{u"HOST_NOT_SHOWN", u"The output could not be written."};
 static constinit const VObj::TError<1> BadArgument{u"HOST_BAD_ARGUMENT",
                                                    u"\"%0\" says nothing that can be done. \"help\" lists what can."};
 
@@ -69,6 +70,8 @@ constexpr const char* Usage =
     "    recognise [PAGE]...     finds the texts of some pages or all; Ctrl-C ends it\n"
     "    synthesize [PAGE]...    finds headings, lists and so on in them, and their fonts\n"
     "    styles                  shows what was found\n"
+    "    export FILE [PAGE]... [--each]\n"
+    "                            writes a PDF, DOCX, ODT, TXT, PNG or other file, as its name ends; or one a page\n"
     "    text [PAGE]...          shows the texts\n"
     "    words [PAGE]...         shows each word with its place and how certain it is\n";
 
@@ -90,6 +93,9 @@ static void Run(CArguments arguments) {
         std::printf("%s", Usage);
     } else {
         RefuseArgument(VObj::JoinStrings(arguments, u" "));
+    }
+    if (std::fflush(stdout) != 0 || std::ferror(stdout) != 0) {
+        VObj::GenerateCheck(NotShown);
     }
 }
 

@@ -1,6 +1,7 @@
 /// Recognises the pages of a document, and shows what was read.
 
 #include "Host.h"
+#include "Progress.h"
 
 #include <Kavari/IDocument.h>
 #include <Kavari/IDocumentProcessor.h>
@@ -14,7 +15,6 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <chrono>
-#include <csignal>
 #include <cstdio>
 #include <map>
 #include <set>
@@ -28,33 +28,6 @@ using VObj::CPtr;
 namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NotRead{u"HOST_NOT_READ", u"Pages that could not be read: %0."};
-
-/// Has Ctrl-C end the work, for a scope, instead of the program. What was done until then stays.
-class CInterruptible {
-public:
-    CInterruptible() { isInterrupted = 0; }
-    CInterruptible(const CInterruptible&) = delete;
-    CInterruptible& operator=(const CInterruptible&) = delete;
-    ~CInterruptible() { std::signal(SIGINT, previous); }
-
-    static bool IsInterrupted() noexcept { return isInterrupted != 0; }
-
-private:
-    static inline volatile std::sig_atomic_t isInterrupted = 0;
-    void (*const previous)(int) = std::signal(SIGINT, [](int) { isInterrupted = 1; });
-};
-
-class CReadingCallback final : public IProcessingCallback {
-public:
-    void ProcessMessages() override {}
-    bool IsCancelled() override { return CInterruptible::IsInterrupted(); }
-    void SetProgress(int32_t) override {}
-    void ReportMessage(const CProcessingMessage& message) override {
-        std::fprintf(stderr, "%s\n", VObj::ToUtf8(message.text).c_str());
-    }
-    void BeginStage() override {}
-    void EndStage() override {}
-};
 
 /// Shows in one line how it goes, and afterwards what went wrong.
 class CReadingListener final : public IDocumentOperationListener {
@@ -112,10 +85,11 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
     operation->AddPages(pages);
     const VObj::CRollback stopping([&] { operation->Stop(); });
     operation->Start(
-        {.callback = VObj::Make<CReadingCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
+        {.callback = VObj::Make<CHostCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
     listener->OnCountsChanged(operation->GetCounts());  // some pages may have come back when it was interrupted
     listener->ShowResult();
+    CInterruptible::Check();
 }
 
 /// The texts of a page, in the order in which they are read.
@@ -136,7 +110,8 @@ static VObj::CArray<CPtr<TextLayout::IText>> GetTexts(IDocumentPage& page) {
 
 void Synthesize(IDocument& document, const CDocumentPagesArray& pages) {
     const CInterruptible interruptible;
-    document.GetProcessor().SynthesizePages(pages, VObj::Make<CReadingCallback>().Get());
+    document.GetProcessor().SynthesizePages(pages, VObj::Make<CHostCallback>().Get());
+    CInterruptible::Check();
 }
 
 static VObj::COptional<TextLayout::CParagraphStyle> FindStyle(IDocument& document,

@@ -86,6 +86,11 @@ TEST(ExampleHost, ReadsPages) {
     OutputOf(document + " add " + scan + " " + scan);
     EXPECT_THAT(OutputOf(document + " recognise 2>&1"), HasSubstr("2 of 2 pages, "));
     EXPECT_THAT(OutputOf(document + " text 2"), testing::StartsWith("A page to begin with\n"));
+    const std::string exported = VObj::ToUtf8(folders.folder / u"letters.txt");
+    EXPECT_EQ(OutputOf(document + " export " + exported + " 1-2"), exported + "\n");
+    EXPECT_THAT(OutputOf("cat " + exported), HasSubstr("A page to begin with"));
+    EXPECT_THAT(OutputOf(document + " export a.nothing 2>&1 || true"), HasSubstr(".docx"));
+    EXPECT_THAT(OutputOf(document + " text > /dev/full 2>&1 || echo failed"), HasSubstr("failed"));
     EXPECT_THAT(OutputOf(document + " words 1"), testing::ContainsRegex("\n  [0-9 ]+[0-9]+%  begin\n"));
 
     // Somebody else is busy with the first page until the second one has been shown.

@@ -3,10 +3,12 @@
 #include "Document/Read/LayoutProcessor.h"
 #include "Layout/LayoutSupport.h"
 #include "engine/DrawnPages.h"
+#include "engine/PdfSamples.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Brisca/IPdfDocumentsCache.h>
 #include <Kavari/IPageAnalysisOptions.h>
 #include <Kavari/Layout/ITableBlock.h>
 
@@ -69,7 +71,7 @@ VObj::CPtr<CImageDocument> DrawPage() {
 struct ReadPages : testing::Test {
     const Tests::CTestFolder folder;
     const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
-    const VObj::CPtr<CBatchPage> page = Tests::AddPicturePage(*document, nullptr, DrawPage());
+    VObj::CPtr<CBatchPage> page = Tests::AddPicturePage(*document, nullptr, DrawPage());
     const VObj::CPtr<CPageSessionHolder> sessions =
         VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(document->GetOptions()));
     CBatchPagesLock lock{*page};
@@ -148,6 +150,25 @@ struct ReadPages : testing::Test {
                                                   Synthesis::TParagraphExtraction::SingleLines);
     }
 };
+
+TEST_F(ReadPages, TakeWhatTheyKeepOfTheirPdfFile) {
+    const VObj::CUnicodeString path = folder / u"a.pdf";
+    Tests::WriteText(path,
+                     Tests::MakePdf({{.content = "BT /F 24 Tf 20 30 Td (M\374ller) Tj ET",
+                                      .font = "/Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding"}}));
+    const auto picture = MakeImageDocument(Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0));
+    const auto file =
+        VObj::CreateObject<Brisca::IPdfDocumentsCache>(u"Brisca.BriscaPdfDocumentsCache")->GetDocumentAuxData(path, {});
+    lock.Release();
+    page = VObj::As<CBatchPage>(document->GetProcessor().AddImageWithAuxData(
+        {.document = picture->GetImageDocument(), .auxData = file, .auxPageIndex = 0}, {}));
+    VObj::FileSystem::Remove(path);
+    const CBatchPagesLock ownLock(*page);
+    ASSERT_TRUE(Analyze());
+    ASSERT_TRUE(Recognize());
+    ASSERT_THAT(GetBlocks(), SizeIs(1));
+    EXPECT_EQ(TextOf(*GetBlocks()[0]), "M\u00FCller");
+}
 
 TEST_F(ReadPages, FindBlocksAndReadThemOnce) {
     ASSERT_TRUE(Analyze());

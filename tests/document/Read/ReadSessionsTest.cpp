@@ -129,6 +129,18 @@ TEST_F(PageSessions, LastAsLongAsThePicture) {
     EXPECT_NE(Open(*page), Open(*page));
 }
 
+TEST_F(PageSessions, PassWordsOnToAnotherRecognizer) {
+    const VObj::CArray<VObj::CUnicodeString> words{u"cog"};
+    document->GetRecognizerSessionHolder().RegisterWordForms(document->GetOptions(), true, words,
+                                                             VObj::CArray<int32_t>{50});
+    auto& options = document->GetOptions();
+    options.SetAttributes(options.GetAttributes() |
+                          VObj::CEnumSet<TDocumentOptions>{TDocumentOptions::UseMultithreadRecognizer});
+    const CPageSessionHolder& changed = document->GetPageSessionHolder();
+    EXPECT_EQ(changed.GetParams().sessionClassName, u"MultithreadRecognizerSessionCreator");
+    EXPECT_EQ(document->GetPageSessionHolder().GetRecognizerSessionHolder().GetDictionaryData().size(), 1u);
+}
+
 TEST_F(PageSessions, KnowThePdfFile) {
     Tests::WriteText(folder / u"a.pdf", Tests::MakePdf({{"0 0 9 9 re f"}}));
     const auto pages = document->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});

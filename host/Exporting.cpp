@@ -1,0 +1,91 @@
+/// Makes files from the pages of a document.
+
+#include "Host.h"
+#include "Progress.h"
+
+#include <Kavari/IDocumentExporter.h>
+
+#include <VObj/Files/FileSystem.h>
+
+#include <algorithm>
+
+namespace Host {
+
+using namespace Kavari;
+namespace FileSystem = VObj::FileSystem;
+
+static constinit const VObj::TError<2> UnknownEnding{
+    u"HOST_UNKNOWN_ENDING", u"The end of \"%0\" says no format. These are known: %1."};
+static constinit const VObj::TError<0> NotExported{u"HOST_NOT_EXPORTED", u"Not all files could be made."};
+
+namespace {
+
+/// The longer endings first.
+constexpr std::pair<VObj::CUnicodeStringView, TDocumentExportFormat> Documents[] = {
+    {u".alto.xml", TDocumentExportFormat::Alto}, {u".pdf", TDocumentExportFormat::Pdf},
+    {u".docx", TDocumentExportFormat::Rtf_C},    {u".odt", TDocumentExportFormat::Rtf_D},
+    {u".rtf", TDocumentExportFormat::Rtf_A},     {u".doc", TDocumentExportFormat::Rtf_B},
+    {u".xlsx", TDocumentExportFormat::XL_B},     {u".xls", TDocumentExportFormat::XL_A},
+    {u".pptx", TDocumentExportFormat::Ppt},      {u".html", TDocumentExportFormat::Html},
+    {u".htm", TDocumentExportFormat::Html},      {u".epub", TDocumentExportFormat::Epub},
+    {u".fb2", TDocumentExportFormat::Ebook},     {u".txt", TDocumentExportFormat::Text},
+    {u".csv", TDocumentExportFormat::Csv},       {u".xml", TDocumentExportFormat::Xml},
+    {u".json", TDocumentExportFormat::Json},     {u".djvu", TDocumentExportFormat::Djvu},
+    {u".xps", TDocumentExportFormat::Xps},
+};
+/// With all colours; the numbers are those of `IImageFormatsInfo`.
+constexpr std::pair<VObj::CUnicodeStringView, int32_t> Pictures[] = {
+    {u".png", 13}, {u".tif", 30}, {u".tiff", 30}, {u".jpg", 7}, {u".jpeg", 7}, {u".jp2", 34}, {u".bmp", 2},
+};
+
+template <class Formats>
+const auto* FindFormat(const Formats& formats, VObj::CUnicodeStringView path) {
+    VObj::CUnicodeString lower(path);
+    std::ranges::transform(lower, lower.begin(),
+                           [](char16_t c) { return c >= u'A' && c <= u'Z' ? static_cast<char16_t>(c + 32) : c; });
+    const auto* const found =
+        std::ranges::find_if(formats, [&](const auto& format) { return lower.ends_with(format.first); });
+    return found != std::end(formats) ? found : nullptr;
+}
+
+VObj::CUnicodeString GetKnownEndings() {
+    VObj::CArray<VObj::CUnicodeString> endings;
+    const auto add = [&](const auto& format) { endings.emplace_back(format.first); };
+    std::ranges::for_each(Documents, add);
+    std::ranges::for_each(Pictures, add);
+    return VObj::JoinStrings(endings, u" ");
+}
+
+}  // namespace
+
+void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file, bool isEach) {
+    const CInterruptible interruptible;
+    const CExportTarget target{FileSystem::CanonicalizePath(file),
+                               isEach ? TExportPagesSplitKind::FilePerPage : TExportPagesSplitKind::SingleFile, nullptr};
+    const auto callback = VObj::Make<CHostCallback>();
+    IDocumentExporter& exporter = document.GetExporter();
+    bool areAllThere = false;
+    VObj::CArray<VObj::CUnicodeString> made;
+    if (const auto* const format = FindFormat(Documents, file)) {
+        for (const CExportFileName& name : exporter.GetExportFileNames(pages, format->second, target)) {
+            made.push_back(name.path);
+        }
+        areAllThere = exporter.Export(pages, format->second, {}, target, pages.size() > 1, callback.Get(), nullptr) ==
+                      TExportResult::Exported;
+    } else if (const auto* const picture = FindFormat(Pictures, file)) {
+        made = exporter.GetImageExportFileNames(pages, target);
+        areAllThere =
+            exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
+    } else {
+        VObj::GenerateCheck(UnknownEnding, file, GetKnownEndings());
+    }
+    CInterruptible::Check();
+    if (!areAllThere) {
+        VObj::GenerateCheck(NotExported);
+    }
+    for (const VObj::CUnicodeString& path : made) {
+        std::printf("%s\n", VObj::ToUtf8(path).c_str());
+    }
+}
+
+}  // namespace Host
