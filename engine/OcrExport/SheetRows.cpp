@@ -53,6 +53,7 @@ void PutCell(VObj::CArray<CSheetRow>& rows, int32_t row, int32_t column, CSheetC
         CSheetCell covered;
         covered.columnCount = cell.columnCount;
         covered.isInTable = cell.isInTable;
+        covered.wraps = cell.wraps;
         covered.isCovered = true;
         rows[below].cells.try_emplace(column, std::move(covered));
     }
@@ -69,7 +70,7 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
         CSheetCell cell = MakeSheetCell(own.content);
         cell.columnCount = own.grid.right - own.grid.left;
         cell.rowCount = own.grid.bottom - own.grid.top;
-        cell.isInTable = true;
+        cell.isInTable = cell.wraps = true;
         PutCell(sheet.rows, first + own.grid.top, own.grid.left, std::move(cell));
     }
     if (table.columns.size() > sheet.columnWidths.size()) {
@@ -189,6 +190,7 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
             place = {place.left, place.top + 1, place.right, place.top + 2};
         }
         taken.push_back(place);
+        piece.cell.wraps = true;
         piece.cell.columnCount = place.right - place.left;
         piece.cell.rowCount = place.bottom - place.top;
         PutCell(sheet.rows, place.top, place.left, std::move(piece.cell));

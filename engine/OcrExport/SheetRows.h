@@ -14,6 +14,8 @@ struct CSheetCell {
     int32_t rowCount = 1;
     /// Whether the cell is a part of a table, and has borders.
     bool isInTable = false;
+    /// Whether its text must stay within it.
+    bool wraps = false;
     /// Whether it only continues one above it.
     bool isCovered = false;
     /// U+000A stands between two paragraphs.

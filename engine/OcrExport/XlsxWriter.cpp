@@ -284,8 +284,7 @@ lxw_format* CXlsxWriter::GetFormat(const CSheetCell& cell, const TextLayout::CCh
                                    const std::string& numberFormat) {
     const bool hasLooks = looks != nullptr && params.format == Kavari::TExcelExportPageFormat::FormattedText;
     const TextLayout::CCharParams shown = hasLooks ? *looks : TextLayout::CCharParams();
-    const bool wraps = cell.isInTable || cell.rowCount > 1 || cell.columnCount > 1;
-    const std::string key = Markup(cell.isInTable, wraps, static_cast<int32_t>(cell.alignment), hasLooks, "|",
+    const std::string key = Markup(cell.isInTable, cell.wraps, static_cast<int32_t>(cell.alignment), hasLooks, "|",
                                    VObj::CUnicodeStringView(shown.fontName), "|", shown.size, "|", shown.isBold,
                                    shown.isItalic, shown.isUnderlined, shown.isStruckOut, shown.isSubscript,
                                    shown.isSuperscript, "|", shown.textColor.value, "|", shown.backgroundColor.value, "|",
@@ -304,7 +303,7 @@ lxw_format* CXlsxWriter::GetFormat(const CSheetCell& cell, const TextLayout::CCh
     if (cell.isInTable) {
         format_set_border(format, LXW_BORDER_THIN);
     }
-    if (wraps) {
+    if (cell.wraps) {
         format_set_text_wrap(format);
         format_set_align(format, LXW_ALIGN_VERTICAL_TOP);
     }

@@ -84,10 +84,15 @@ VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
     const int32_t tallest = page.resolution / (isFine ? 4 : 2);
     const CPix letters(ink ? pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr)
                            : nullptr);
+    // Letters that lean look like none.
+    const double skew = letters ? Image::MeasureSkew(letters.get()).value_or(0) * std::numbers::pi / 180 : 0;
+    const CPix level(skew != 0
+                         ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SHEAR, L_BRING_IN_WHITE, 0, 0)
+                         : pixClone(letters.get()));
     l_float32 up = 0;
     l_float32 left = 0;
     l_int32 side = L_TEXT_ORIENT_UNKNOWN;
-    if (letters != nullptr && pixOrientDetect(letters.get(), &up, &left, 0, 0) == 0) {
+    if (level != nullptr && pixOrientDetect(level.get(), &up, &left, 0, 0) == 0) {
         makeOrientDecision(up, left, 8, 2.5, &side, 0);
     }
     switch (side) {

@@ -42,9 +42,19 @@ CDocumentStyles::CDocumentStyles(const CDocumentFacts& documentFacts, const CDoc
     for (int32_t i = 0; i < collection.GetCount(); ++i) {
         oldStyles.push_back(collection.GetAt(i));
     }
+    const CGroupKey body{EStyleRole::Text, -1, plan.GetClasses().GetBodyIndex()};
+    std::map<CGroupKey, CGroup> groups = GroupParagraphs();
+    MakeStyle(body, groups[body]);
+    groups.erase(body);
+    for (const auto& [key, group] : groups) {
+        MakeStyle(key, group);
+    }
+    TakeOverIds();
+    std::ranges::for_each(styles, [this](const CParagraphStyle& style) { AddCharacterStyles(style); });
+}
+
+std::map<CDocumentStyles::CGroupKey, CDocumentStyles::CGroup> CDocumentStyles::GroupParagraphs() const {
     std::map<CGroupKey, CGroup> groups;
-    const CGroupKey bodyKey{EStyleRole::Text, -1, plan.GetClasses().GetBodyIndex()};
-    groups[bodyKey];
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         CGroup& group = groups[FindGroup(i)];
         group.paragraphs.push_back(i);
@@ -57,13 +67,7 @@ CDocumentStyles::CDocumentStyles(const CDocumentFacts& documentFacts, const CDoc
         format.goesOn = false;
         group.formats[format] += std::ssize(facts.paragraphs[i].lines) - 1;  // a single line tells little
     }
-    MakeStyle(bodyKey, groups[bodyKey]);
-    groups.erase(bodyKey);
-    for (const auto& [key, group] : groups) {
-        MakeStyle(key, group);
-    }
-    TakeOver();
-    std::ranges::for_each(styles, [this](const CParagraphStyle& style) { AddCharacterStyles(style); });
+    return groups;
 }
 
 /// Rare letters get no style of their own, and neither do those that only are bolder or more slanted than the usual
@@ -108,45 +112,56 @@ bool CDocumentStyles::IsLike(const CParagraphStyle& style, const CParagraphStyle
     return old.role == style.role && old.level == style.level && (style.role != EStyleRole::Text || isSameLook);
 }
 
-void CDocumentStyles::TakeOver() {
-    std::set<VObj::CGuid> taken{TextLayout::DefaultStyleId};
-    const auto take = [&](CParagraphStyle& style, const CParagraphStyle& old) {
-        style.id = old.id;
-        style.name = old.name;
-        taken.insert(old.id);
+/// An old style that is as good as this one, which a document that begins anew can't use twice.
+const CParagraphStyle* CDocumentStyles::FindEqual(const CParagraphStyle& style,
+                                                  const std::set<VObj::CGuid>& taken) const {
+    const auto isEqual = [&](const CParagraphStyle& old) {
+        return beginsAnew ? !taken.contains(old.id) && old.role == style.role && old.level == style.level &&
+                                old.params == style.params && old.format == style.format
+                          : IsLike(style, old);
     };
+    const auto found = std::ranges::find_if(oldStyles, isEqual);
+    return found != oldStyles.end() ? &*found : nullptr;
+}
+
+/// An old style that was for the same, with letters of the nearest size.
+const CParagraphStyle* CDocumentStyles::FindNearest(const CParagraphStyle& style,
+                                                    const std::set<VObj::CGuid>& taken) const {
+    const auto distance = [&](const CParagraphStyle& old) { return std::abs(old.params.size - style.params.size); };
+    const CParagraphStyle* nearest = nullptr;
+    for (const CParagraphStyle& old : oldStyles) {
+        const bool isForTheSame = !taken.contains(old.id) && old.role == style.role && old.level == style.level;
+        if (isForTheSame && (nearest == nullptr || distance(old) < distance(*nearest))) {
+            nearest = &old;
+        }
+    }
+    return nearest;
+}
+
+void CDocumentStyles::TakeOverIds() {
     const CParagraphStyle& plain = *FindStyle(oldStyles, TextLayout::DefaultStyleId);
     if (beginsAnew || plain.params.size == 0) {
-        take(styles.front(), plain);
+        styles.front().id = plain.id;
+        styles.front().name = plain.name;
     } else {
         styles.front() = plain;
     }
-    for (CParagraphStyle& style : std::span(styles).subspan(1)) {
-        const auto isEqual = [&](const CParagraphStyle& old) {
-            return beginsAnew ? !taken.contains(old.id) && old.role == style.role && old.level == style.level &&
-                                    old.params == style.params && old.format == style.format
-                              : IsLike(style, old);
-        };
-        const auto equal = std::ranges::find_if(oldStyles, isEqual);
-        if (equal != oldStyles.end()) {
-            take(style, *equal);
+    const std::span others = std::span(styles).subspan(1);
+    std::set<VObj::CGuid> taken{plain.id};
+    for (CParagraphStyle& style : others) {
+        if (const CParagraphStyle* const equal = FindEqual(style, taken)) {
             style = *equal;
+            taken.insert(style.id);
         }
     }
-    for (CParagraphStyle& style : std::span(styles).subspan(1)) {
-        const CParagraphStyle* nearest = nullptr;
-        const auto distance = [&](const CParagraphStyle& old) { return std::abs(old.params.size - style.params.size); };
-        for (const CParagraphStyle& old : oldStyles) {
-            if (style.id.IsNull() && beginsAnew && !taken.contains(old.id) && old.role == style.role &&
-                old.level == style.level && (nearest == nullptr || distance(old) < distance(*nearest))) {
-                nearest = &old;
-            }
+    for (CParagraphStyle& style : others) {
+        if (!style.id.IsNull()) {
+            continue;
         }
-        if (nearest != nullptr) {
-            take(style, *nearest);
-        } else if (style.id.IsNull()) {
-            style.id = VObj::CGuid::Create();
-        }
+        const CParagraphStyle* const nearest = beginsAnew ? FindNearest(style, taken) : nullptr;
+        style.id = nearest != nullptr ? nearest->id : VObj::CGuid::Create();
+        style.name = nearest != nullptr ? nearest->name : VObj::CUnicodeString();
+        taken.insert(style.id);
     }
 }
 

@@ -69,9 +69,14 @@ private:
     std::set<VObj::CGuid> used;
 
     CGroupKey FindGroup(std::size_t paragraph) const;
+    std::map<CGroupKey, CGroup> GroupParagraphs() const;
     void MakeStyle(const CGroupKey& key, const CGroup& group);
     bool IsLike(const TextLayout::CParagraphStyle& style, const TextLayout::CParagraphStyle& old) const;
-    void TakeOver();
+    const TextLayout::CParagraphStyle* FindEqual(const TextLayout::CParagraphStyle& style,
+                                                 const std::set<VObj::CGuid>& taken) const;
+    const TextLayout::CParagraphStyle* FindNearest(const TextLayout::CParagraphStyle& style,
+                                                   const std::set<VObj::CGuid>& taken) const;
+    void TakeOverIds();
     void AddCharacterStyles(const TextLayout::CParagraphStyle& style);
     bool IsKept(const TextLayout::CParagraphStyle& old) const;
     template <class IsKeptStyle, class IsKeptCharacterStyle>

@@ -69,34 +69,27 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
-CParagraphFormat CPageFormats::Find(std::size_t index) const {
-    const CParagraphFacts& paragraph = facts.paragraphs[index];
-    const CColumn column = FindColumn(paragraph);
+/// Against the middle and the right edge of its column; lines that begin at the left one are stretched or not.
+EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) {
     const double em = paragraph.GetSize();
-    const auto& lines = paragraph.lines;
     const double middle = (column.left + column.right) / 2;
     const double width = column.right - column.left;
-    CParagraphFormat format;
-    if (const double spacing = FindLineSpacing(paragraph); spacing != 0) {
-        format.lineSpacing = Round(spacing);
-    }
-    format.spaceBefore = Round(FindSpaceBefore(index, FindLineSpacing(paragraph)));
     const auto isInMiddle = [&](const CLineFacts& line) {
         return std::abs((line.left + line.right) / 2 - middle) < std::max(0.6 * em, 0.015 * width);
     };
     const auto isInside = [&](const CLineFacts& line) { return line.left - column.left > 1.5 * em; };
-    if (std::ranges::all_of(lines, isInMiddle) && std::ranges::any_of(lines, isInside)) {
-        format.alignment = EAlignment::Center;
-        return format;
-    }
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > 0.3 * width;
     };
-    if (std::ranges::all_of(lines, isAtRight)) {
-        format.alignment = paragraph.isMirrored ? EAlignment::Left : EAlignment::Right;
-        return format;
+    if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(paragraph.lines, isInside)) {
+        return EAlignment::Center;
     }
-    format.alignment = paragraph.isMirrored ? EAlignment::Right : EAlignment::Left;
+    return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
+}
+
+void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& column, CParagraphFormat& format) {
+    const double em = paragraph.GetSize();
+    const auto& lines = paragraph.lines;
     const auto isFull = [&](const CLineFacts& line) { return paragraph.GetRight() - line.right < 0.5 * em; };
     const bool isStretched = lines.size() > 1 && std::all_of(lines.begin(), lines.end() - 1, isFull);
     format.justification = isStretched ? EJustification::LastLineLeft : EJustification::None;
@@ -108,6 +101,22 @@ CParagraphFormat CPageFormats::Find(std::size_t index) const {
         format.firstLineIndent = std::abs(step) > 0.4 * em && std::abs(step) < 8 * em ? Round(step) : 0;
     }
     format.indent = left - column.left > 0.6 * em ? Round(left - column.left) : 0;
+}
+
+CParagraphFormat CPageFormats::Find(std::size_t index) const {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const CColumn column = FindColumn(paragraph);
+    const double spacing = FindLineSpacing(paragraph);
+    CParagraphFormat format;
+    format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
+    format.spaceBefore = Round(FindSpaceBefore(index, spacing));
+    format.alignment = FindAlignment(paragraph, column);
+    if (format.alignment == EAlignment::Left) {
+        FindIndents(paragraph, column, format);
+    }
+    if (paragraph.isMirrored && format.alignment != EAlignment::Center) {
+        format.alignment = format.alignment == EAlignment::Left ? EAlignment::Right : EAlignment::Left;
+    }
     return format;
 }
 

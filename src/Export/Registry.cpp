@@ -1,4 +1,5 @@
 #include "Export/BatchExporter.h"
+#include "Export/DebugEntryPoints.h"
 #include "Export/PagesSplits.h"
 #include "Export/Params/PictureParamsConverter.h"
 #include "Export/Task/ExportTask.h"
@@ -10,6 +11,7 @@ namespace Kavari {
 
 static constinit const VObj::CClassEntry exportClasses[] = {
     VObj::Creatable<CBatchExporter>(u"Kavari.DocumentExporter", VObj::EStoredData::Refused),
+    VObj::Singleton<CDebugEntryPoints>(u"Kavari.DebugOptionsClass"),
     VObj::Creatable<CExportTask>(u"Kavari.ExportTask"),
     VObj::Creatable<CPictureParamsConverter>(u"Kavari.PictureParamsConverter", VObj::EStoredData::Refused),
     VObj::Creatable<CTrackChangesIntroPage>(u"Kavari.TrackChangesIntroPage", VObj::EStoredData::Refused),

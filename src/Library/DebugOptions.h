@@ -1,12 +1,14 @@
 #pragma once
 
-#include "Library/DebugEntryPoints.h"
 #include "Library/DocumentDebugOptions.h"
+
+#include <Kavari/IDebugOptions.h>
 
 namespace Kavari {
 
-/// The process's debug options ("Kavari.DebugOptionsClass") and the setups that keep them.
-class CDebugOptions final : public CDebugEntryPoints {
+/// The values of the process's debug options and the setups that keep them. The steps that the options run on documents
+/// come with the class that is registered, in the layer above them.
+class CDebugOptions : public IDebugOptions {
     struct CValues {
         VObj::CEnumSet<TDebugOptions> attributes;
         VObj::COptional<int32_t> forceTextType;

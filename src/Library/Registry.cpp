@@ -1,6 +1,6 @@
 #include "Library/CreatablePropertySet.h"
-#include "Library/DebugOptions.h"
 #include "Library/DefaultOptions.h"
+#include "Library/DocumentDebugOptions.h"
 #include "Library/DocumentOptionProfilesManager.h"
 #include "Library/ImageFormatsInfo.h"
 #include "Library/KavariActualInitParams.h"
@@ -33,7 +33,6 @@ static constinit const VObj::CClassEntry classes[] = {
     // These two are released backwards: the engine options first.
     VObj::Singleton<CKavariLibrary>(u"Kavari.KavariLibrary", VObj::EInstanceLife::UntilModuleRelease),
     EngineOptions(),
-    VObj::Singleton<CDebugOptions>(u"Kavari.DebugOptionsClass"),
     OptionClass<CDocumentDebugOptions>(u"Kavari.DocumentDebugOptions"),
     VObj::Creatable<CImageFormatsInfo>(u"Kavari.ImageFormatsInfo", VObj::EStoredData::Refused),
     VObj::Creatable<CCreatablePropertySet>(u"Kavari.CreatablePropertySet"),

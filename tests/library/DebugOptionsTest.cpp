@@ -90,10 +90,6 @@ TEST_F(DebugOptions, KeepWhatAnotherProcessStored) {
     EXPECT_EQ(Stored("ForceTextType"), "-1");
 }
 
-TEST_F(DebugOptions, RefuseStepsOnDocuments) {
-    EXPECT_RAISES(options->CreateUndoStackPrinter(*options), ERR_KV_GENERIC_TEXT_ERROR);
-}
-
 TEST_F(DebugOptions, OfDocumentsBeginWithTheTemplate) {
     Store(u"CreateImagesOnAdd", u"true");
     const auto record = VObj::CreateObject<IDocumentDebugOptions>(u"Kavari.DocumentDebugOptions");

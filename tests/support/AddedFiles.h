@@ -39,6 +39,11 @@ public:
         selectPages(path, pages);
     }
 
+    VObj::COptional<int32_t> GetStorageMode(const Kavari::CAddPageInfo& page) override {
+        imageFormat = page.imageFormat;
+        return std::nullopt;
+    }
+
     void ProcessMessages() override {}
     bool IsCancelled() override { return isCancelled; }
     void SetProgress(int32_t value) override { percent = value; }
@@ -57,6 +62,8 @@ public:
     std::function<void(VObj::CUnicodeStringView path, VObj::CArray<int32_t>& pages)> selectPages =
         [](VObj::CUnicodeStringView, VObj::CArray<int32_t>&) {};
     VObj::CUnicodeString password;
+    /// Of the page that was described last.
+    Image::EFileFormat imageFormat{};
     bool isCancelled = false;
     std::string progress;
     std::vector<std::string> errors;

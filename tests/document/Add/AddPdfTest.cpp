@@ -146,11 +146,12 @@ TEST_F(AddPdf, ProtectedFilesAskForTheirPassword) {
 
 TEST_F(AddPdf, DrawingsBecomePages) {
     const VObj::CUnicodeString drawing = folder / u"drawing.SVG";
-    Tests::WriteText(drawing,
-                     "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'>"
-                     "<rect width='48' height='48'/></svg>");
+    constexpr const char* content =
+        "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='48' height='48'/></svg>";
+    Tests::WriteText(drawing, content);
     const auto page = VObj::As<CBatchPage>(Add(drawing).at(0));
     EXPECT_EQ(page->GetCreateEvent()->GetCreationKind(), TPageCreationKind::ConvertedSvg);
+    EXPECT_EQ(host->imageFormat, Image::EFileFormat::Svg);
     VObj::FileSystem::Remove(drawing);
     Tests::LockPages({page});
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{300, 150}));
@@ -158,6 +159,7 @@ TEST_F(AddPdf, DrawingsBecomePages) {
     Tests::UnlockPages({page});
 
     const Tests::CWarnings warnings;
+    Tests::WriteText(drawing, content);
     document->GetProcessor().AddImageFilesWithSource({drawing}, u"drawing", VObj::CGuid::Create(), host->GetParams());
     EXPECT_TRUE(warnings.texts.empty());
 
