@@ -107,6 +107,10 @@ static void Export(IDocument& document, CArguments work) {
     Host::Export(document, ChoosePages(document, pages), work.front(), isEach);
 }
 
+static void Pack(IDocument& document, CArguments work) {
+    Host::Pack(document, ChoosePages(document, work.subspan(1)), work.front());
+}
+
 static void Synthesize(IDocument& document, CArguments pages) {
     Host::Synthesize(document, ChoosePages(document, pages));
 }
@@ -158,6 +162,8 @@ constexpr CTask Tasks[] = {
     {u"recognise", 0, SIZE_MAX, Recognize},
     {u"synthesize", 0, SIZE_MAX, Synthesize},
     {u"export", 1, SIZE_MAX, Export, false, false},
+    {u"pack", 1, SIZE_MAX, Pack, false, false},
+    {u"unpack", 1, 1, [](IDocument& document, CArguments work) { Unpack(document, work.front()); }, true},
     {u"styles", 0, 0, ShowStyles, false, false},
     {u"text", 0, SIZE_MAX, Show<ShowText>, false, false},
     {u"words", 0, SIZE_MAX, Show<ShowWords>, false, false},

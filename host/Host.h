@@ -43,6 +43,13 @@ void ShowStyles(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& 
 void Export(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages, const VObj::CUnicodeString& file,
             bool isEach);
 
+// Pages on their way from one document to another
+
+/// Writes a file with all that is known of the pages, and of their sources. Only its owner can read it.
+void Pack(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages, const VObj::CUnicodeString& path);
+/// Fills a document that has no pages from such a file, or leaves it empty.
+void Unpack(Kavari::IDocument& document, const VObj::CUnicodeString& path);
+
 // Pictures of pages
 
 /// Makes pages from files, and tells how it goes. What can't be added is passed over, and an error in the end.

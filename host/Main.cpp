@@ -73,7 +73,9 @@ constexpr const char* Usage =
     "    export FILE [PAGE]... [--each]\n"
     "                            writes a PDF, DOCX, ODT, TXT, PNG or other file, as its name ends; or one a page\n"
     "    text [PAGE]...          shows the texts\n"
-    "    words [PAGE]...         shows each word with its place and how certain it is\n";
+    "    words [PAGE]...         shows each word with its place and how certain it is\n"
+    "    pack FILE [PAGE]...     puts pages into one file, with all that was recognised and their sources\n"
+    "    unpack FILE             makes a document from such a file\n";
 
 static void Run(CArguments arguments) {
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();

@@ -87,7 +87,7 @@ VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
     // Letters that lean look like none.
     const double skew = letters ? Image::MeasureSkew(letters.get()).value_or(0) * std::numbers::pi / 180 : 0;
     const CPix level(skew != 0
-                         ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SHEAR, L_BRING_IN_WHITE, 0, 0)
+                         ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0)
                          : pixClone(letters.get()));
     l_float32 up = 0;
     l_float32 left = 0;

@@ -1,8 +1,9 @@
 #include "Text/ParagraphExtraction.h"
 
-#include "Text/DefaultStyle.h"
 #include "Text/Elements.h"
 #include "Text/ParagraphStarts.h"
+
+#include <TextLayout/StyleNames.h>
 
 #include <cmath>
 

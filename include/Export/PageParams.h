@@ -10,9 +10,9 @@ namespace Export {
 struct CPaper {
     Kavari::TPaperSizeExportMode mode = Kavari::TPaperSizeExportMode::ImageSize;
     /// For `UserDefined`.
-    VObj::CSize size;
+    VObj::CSize size = {};
     /// No page is smaller; 0 by 0 sets no limit.
-    VObj::CSize minSize;
+    VObj::CSize minSize = {};
     Kavari::TExportPageOrientation orientation = Kavari::TExportPageOrientation::Auto;
 
     void Serialize(auto& archive) {

@@ -6,6 +6,8 @@
 #include "Export/DocumentExport.h"
 #include "Export/ImageGroupFileWriter.h"
 #include "Export/IncrementalPdfExporter.h"
+#include "Export/TwoStage/ExportPagePreprocessor.h"
+#include "Export/TwoStage/ExportTaskSupplier.h"
 #include "Foundation/Messages.h"
 
 #include <Image/IImage.h>
@@ -114,6 +116,20 @@ IIncrementalPdfExporter& CBatchExporter::GetIncrementalPdfExporter() {
         incrementalExporter = VObj::Make<CIncrementalPdfExporter>(GetDocument());
     }
     return *incrementalExporter;
+}
+
+void CBatchExporter::ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
+                                           IProcessingCallback* callback) {
+    CBatch& batch = GetDocument();
+    CExportTaskSupplier supplier(source);
+    const VObj::CArray<CExportFile> files{{VObj::CUnicodeString(path), supplier.GetPages()}};
+    CFilesInWork work(batch, files);
+    CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), 0);
+    exporterCallback.CheckCancel();
+    const auto exporter = MakePdfExporter(batch.GetOptions(), callback);
+    exporter->ExportPreparedPages(work.GetWorkPath(files.front()), supplier, {exporterCallback});
+    work.SetReady(files.front());
+    work.MoveIntoPlace();
 }
 
 void CBatchExporter::SetDocument(IDocument& exportedDocument) {

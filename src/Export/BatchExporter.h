@@ -15,6 +15,7 @@
 ///     FileExporter.h           hands the pages of a file to the exporter of its format
 ///     Params/                  what exporters are told, made from the document's options
 ///     Task/                    work on single pages in worker processes
+///     TwoStage/                PDF files from pages that were prepared before
 ///     ImageGroupFileWriter.h   writes pages as images
 ///     RegionPainter.h          paints over what must not be seen
 namespace Kavari {
@@ -42,12 +43,11 @@ public:
     bool IsImageOnlyPdfExport(TDocumentExportFormat format, VObj::CUnicodeStringView optionsText,
                               const IExportOptions* options) override;
     IIncrementalPdfExporter& GetIncrementalPdfExporter() override;
+    void ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
+                               IProcessingCallback* callback) override;
 
     // What needs parts of the library that are not there yet
 
-    void ExportPreprocessedPdf(VObj::CUnicodeStringView, IPreprocessedPageSource&, IProcessingCallback*) override {
-        RaiseUnavailable(u"PDF files in two stages");
-    }
     TExportResult InjectTextLayer(const CDocumentPagesArray&, VObj::CUnicodeStringView, const CInjectTextLayerSettings&,
                                   IProcessingCallback*) override {
         RaiseNoTextLayers();

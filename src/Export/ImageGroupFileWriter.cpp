@@ -3,7 +3,6 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Export/RegionPainter.h"
-#include "Foundation/ForeignCalls.h"
 #include "Foundation/Messages.h"
 #include "Library/KavariOptions.h"
 #include "Options/DocumentMetadata.h"
@@ -24,7 +23,7 @@ CImageGroupFileWriter::CImageGroupFileWriter(CBatch& pagesDocument, int32_t form
                                              Export::IPaintedOverRegionsCallback* paintedOverRegions)
     : document(pagesDocument),
       saveFormat(format),
-      callback(processingCallback),
+      callback(VObj::Make<CStepCallback>(VObj::CPtr(processingCallback), 0, 100)),
       paintedOver(paintedOverRegions),
       formats(VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo")) {}
 
@@ -35,14 +34,8 @@ VObj::CEnumSet<TImageExportResult> CImageGroupFileWriter::Write(const CBatchPage
     }
     const CExportPlan plan = PlanExport(document, split, pages, path);
     CheckFormat(plan);
-    if (callback) {
-        CallForeign([&] {
-            for (const CProcessingMessage& warning : plan.warnings) {
-                callback->ReportMessage(warning);
-            }
-            callback->SetProgress(0);
-        });
-    }
+    std::ranges::for_each(plan.warnings, [this](const auto& warning) { callback->ReportMessage(warning); });
+    callback->SetProgress(0);
     CFilesInWork work(document, plan.files);
     const std::size_t stepCount = plan.GetPageCount();
     bool isStopped = false;
@@ -58,9 +51,7 @@ VObj::CEnumSet<TImageExportResult> CImageGroupFileWriter::Write(const CBatchPage
                             TDocumentDebugOptions::DontDeleteExportResultsOnCancel)) {
         work.MoveIntoPlace();
     }
-    if (callback) {
-        CallForeign([&] { callback->SetProgress(100); });
-    }
+    callback->SetProgress(100);
     return VObj::CEnumSet<TImageExportResult>()
         .Set(TImageExportResult::Cancelled, isCancelled)
         .Set(TImageExportResult::Interrupted, isStopped);
@@ -77,10 +68,8 @@ void CImageGroupFileWriter::CheckFormat(const CExportPlan& plan) const {
 }
 
 bool CImageGroupFileWriter::IsCancelled() const {
-    return callback && CallForeign([this] {
-               callback->ProcessMessages();
-               return callback->IsCancelled();
-           });
+    callback->ProcessMessages();
+    return callback->IsCancelled();
 }
 
 bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount) {
@@ -91,7 +80,7 @@ bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWor
             return false;
         }
         WritePage(*page, index++, *writer);
-        ShowProgress(stepCount);
+        callback->SetProgress(static_cast<int32_t>(++doneSteps * 100 / stepCount));
     }
     writer->Close();
     return true;
@@ -124,14 +113,6 @@ void CImageGroupFileWriter::WritePage(CBatchPage& page, int32_t index, Image::II
         PaintRegions(formats->ConvertImageFor(saveFormat, *picture->GetImage()), paintedOver, index, page.GetIndex());
     const auto params = formats->GetSaveFormatFor(saveFormat, document.GetOptions().GetExportOptions());
     writer.AddPage(*image, params.Get());
-}
-
-void CImageGroupFileWriter::ShowProgress(std::size_t stepCount) {
-    ++doneSteps;
-    if (callback) {
-        const auto percent = static_cast<int32_t>((doneSteps * 100 + stepCount / 2) / stepCount);
-        CallForeign([&] { callback->SetProgress(percent); });
-    }
 }
 
 }  // namespace Kavari

@@ -2,6 +2,7 @@
 
 #include "Document/Batch/Batch.h"
 #include "Export/ExportPlan.h"
+#include "Library/StepCallback.h"
 
 #include <Export/IExporter.h>
 #include <Kavari/IDocumentExporter.h>
@@ -23,7 +24,7 @@ public:
 private:
     CBatch& document;
     const int32_t saveFormat;
-    const VObj::CPtr<IProcessingCallback> callback;
+    const VObj::CPtr<CStepCallback> callback;
     Export::IPaintedOverRegionsCallback* const paintedOver;
     const VObj::CPtr<IImageFormatsInfo> formats;
     std::size_t doneSteps = 0;
@@ -34,7 +35,6 @@ private:
     bool WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
     VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path) const;
     void WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const;
-    void ShowProgress(std::size_t stepCount);
 };
 
 }  // namespace Kavari

@@ -4,6 +4,8 @@
 #include "Export/Params/PictureParamsConverter.h"
 #include "Export/Task/ExportTask.h"
 #include "Export/TrackedChanges.h"
+#include "Export/TwoStage/ExportPagePreprocessor.h"
+#include "Export/TwoStage/ExportPdfFileMerger.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -13,6 +15,9 @@ static constinit const VObj::CClassEntry exportClasses[] = {
     VObj::Creatable<CBatchExporter>(u"Kavari.DocumentExporter", VObj::EStoredData::Refused),
     VObj::Singleton<CDebugEntryPoints>(u"Kavari.DebugOptionsClass"),
     VObj::Creatable<CExportTask>(u"Kavari.ExportTask"),
+    VObj::Creatable<CExportPagePreprocessedData>(),
+    VObj::Creatable<CExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor"),
+    VObj::Creatable<CExportPdfFileMerger>(u"Kavari.ExportPdfFileMerger"),
     VObj::Creatable<CPictureParamsConverter>(u"Kavari.PictureParamsConverter", VObj::EStoredData::Refused),
     VObj::Creatable<CTrackChangesIntroPage>(u"Kavari.TrackChangesIntroPage", VObj::EStoredData::Refused),
     VObj::Creatable<CFileOnBlankPageSplit>(u"Kavari.FileOnBlankPageSplit"),

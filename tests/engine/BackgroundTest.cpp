@@ -216,17 +216,18 @@ TEST_F(Background, ATroubledTaskEndsWithItsReasonAndAllOthersComplete) {
 #endif
     };
     Start(1);
-    executor->SetSilenceLimit(300);
-    for (const auto& [trouble, reason] : cases) {
-        Add(trouble);
-        Add(ETrouble::None);
-    }
     COutcome outcome;
-    outcome.Await(*session, nextId);
-    for (uint32_t id = 0; const auto& [trouble, reason] : cases) {
-        EXPECT_THAT(outcome.errors[id], HasSubstr(reason));
-        EXPECT_TRUE(outcome.completed.contains(id + 1));
-        id += 2;
+    const auto run = [&](ETrouble trouble, int32_t silenceLimit) {
+        executor->SetSilenceLimit(silenceLimit);
+        Add(trouble);
+        outcome.Await(*session, nextId);
+        return nextId - 1;
+    };
+    constexpr int32_t longEnough = 60'000;  // on a busy machine, too
+    for (const auto& [trouble, reason] : cases) {
+        const bool isSilent = trouble == ETrouble::Hang || trouble == ETrouble::Stop;
+        EXPECT_THAT(outcome.errors[run(trouble, isSilent ? 300 : longEnough)], HasSubstr(reason));
+        EXPECT_TRUE(outcome.completed.contains(run(ETrouble::None, longEnough)));
     }
     EXPECT_EQ(executor->GetProcessCount(), 1);
 }

@@ -63,7 +63,8 @@ public:
     /// Cells have the ids from the table's number on; their texts stand in them, "" for none.
     void AddTable(int number, VObj::CArray<int32_t> columns, VObj::CArray<int32_t> rows,
                   const std::vector<std::pair<VObj::CRect, const char16_t*>>& cells) {
-        AddBlock(u"DocumentProcessing.TableBlock", number, {columns.front(), rows.front(), columns.back(), rows.back()});
+        AddBlock(u"DocumentProcessing.TableBlock", number,
+                 {columns.front(), rows.front(), columns.back(), rows.back()});
         TextLayout::CTextTableGrid grid{std::move(columns), std::move(rows), {}};
         int next = number;
         for (const auto& [place, text] : cells) {

@@ -658,6 +658,54 @@ TEST(PdfExport, ShowsTextsInRealFonts) {
     }
 }
 
+/// Pages without their texts. A place that matters lies where the ink is.
+class CImagePages final : public Export::IPageDataSupplier {
+public:
+    explicit CImagePages(CExportedDocument& exported) : document(exported) {}
+    VObj::CArray<Kavari::CPageId> GetAllPageIds() override { return document.GetAllPageIds(); }
+    std::set<Kavari::CPageId> GetPageIds() override { return document.GetPageIds(); }
+    void SupplyPage(Kavari::CPageId id) override { document.SupplyPage(id); }
+    VObj::CPtr<TextLayout::IPageData> GetPageData(Kavari::CPageId id) override { return document.GetPageData(id); }
+    VObj::CArray<Export::CImportantArea> GetImportantAreas(Kavari::CPageId) override { return areas; }
+    void ReleasePage(Kavari::CPageId id) override { document.ReleasePage(id); }
+
+    VObj::CArray<Export::CImportantArea> areas;
+
+private:
+    CExportedDocument& document;
+};
+
+TEST(PdfExport, ImagesStayLegibleWhereItMatters) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    AddUsualPage(*document);
+    CImagePages pages(*document);
+    pages.areas.push_back({{95, 95, 355, 125}, true});
+    CExport pdf;
+    pdf.exporter->ExportImages(pages, folder / u"a.pdf", {pdf.host});
+    EXPECT_EQ(document->held, 0);
+    EXPECT_EQ(CReadBack(folder / u"a.pdf").GetText(), "");
+    const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Gray);
+    EXPECT_LT(Tests::GetPixel(*seen, 103, 110), 10U);   // a bar of six pixels
+    EXPECT_GT(Tests::GetPixel(*seen, 108, 110), 200U);  // and the gap of four behind it
+}
+
+TEST(PdfExport, KeepsTheJpegThatCameIn) {
+    const Tests::CTestFolder folder;
+    const auto jpeg = Tests::GetImageServices()->GetFormats()->FindFormat(Image::EFileFormat::Jpeg);
+    const auto writer = jpeg->OpenWriter(folder / u"a.jpg");
+    writer->AddPage(*Tests::MakeSample(Image::EColorType::Color, PageSize, 300), jpeg->CreateSaveParams(2).Get());
+    writer->Close();
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage(PageSize).picture =
+        MakeDocument(Tests::GetImageServices()->Open(folder / u"a.jpg", nullptr)->GetPageImage(0));
+    CExport pdf;
+    pdf.params.pictures.useMrc = false;
+    pdf.params.pictures.pictures.resolution = {};
+    pdf.Run(*document, folder / u"a.pdf");
+    EXPECT_TRUE(Tests::ReadText(folder / u"a.pdf").find(Tests::ReadText(folder / u"a.jpg")) != std::string::npos);
+}
+
 TEST(PdfExport, MergesFiles) {
     const Tests::CTestFolder folder;
     const auto document = VObj::Make<CExportedDocument>();

@@ -69,9 +69,18 @@ CDocumentGlobalData::CPageIds CBatchDocumentData::GetCurrentPageIds() const {
 }
 
 void CBatchDocumentData::UpdateGlobalDataPages() {
+    SetGlobalDataPages(GetCurrentPageIds());
+}
+
+void CBatchDocumentData::SetGlobalDataPages(CDocumentGlobalData::CPageIds pages) {
     Verify(owner.IsLockedForWriting());
     EnsureLoaded();
-    data.SetPageIds(GetCurrentPageIds());
+    data.SetPageIds(std::move(pages));
+}
+
+const CDocumentGlobalData::CPageIds& CBatchDocumentData::GetGlobalDataPages() {
+    EnsureLoaded();
+    return data.GetPageIds();
 }
 
 bool CBatchDocumentData::AreGlobalDataPagesCurrent() {
@@ -79,7 +88,7 @@ bool CBatchDocumentData::AreGlobalDataPagesCurrent() {
     return data.GetPageIds() == GetCurrentPageIds();
 }
 
-/// What synthesis makes has a generated name.
+/// What synthesis makes has a generated name, and so has the style that every document begins with.
 static bool IsFound(const TextLayout::CParagraphStyle& style) {
     return TextLayout::ParseStyleName(style.name).has_value();
 }
@@ -113,7 +122,13 @@ void CBatchDocumentData::ResetGlobalData() {
 bool CBatchDocumentData::HasFindings() {
     const auto global = GetGlobalData();
     const auto styles = global->GetStyles();
-    return styles->GetCount() > 1 || styles->GetAt(0).params.size != 0 || !global->GetRunningTitles().empty();
+    for (int32_t i = 0; i < styles->GetCount(); ++i) {
+        const TextLayout::CParagraphStyle style = styles->GetAt(i);
+        if (IsFound(style) && (style.id != styles->GetDefaultStyleId() || style.params.size != 0)) {
+            return true;
+        }
+    }
+    return !global->GetRunningTitles().empty();
 }
 
 void CBatchDocumentData::CopyFrom(CBatchDocumentData& other) {

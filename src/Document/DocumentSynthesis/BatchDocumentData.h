@@ -38,6 +38,9 @@ public:
     /// The pages that the data were last made for are the document's pages now. To be called under the lock for
     /// writing.
     void UpdateGlobalDataPages();
+    /// The same for pages that the data were made for elsewhere.
+    void SetGlobalDataPages(CDocumentGlobalData::CPageIds pages);
+    const CDocumentGlobalData::CPageIds& GetGlobalDataPages();
     bool AreGlobalDataPagesCurrent();
     /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To be
     /// called under the lock for writing.

@@ -7,11 +7,11 @@ namespace Kavari {
 using Kind = TImageModificationKind;
 
 CBatchPageImageModificationsExpert CDocumentPageImageInfoImpl::Expert() const {
-    return CBatchPageImageModificationsExpert(ImageModificationsOf(page->GetAttributes().imageModifications));
+    return CBatchPageImageModificationsExpert(ImageModificationsOf(Record().imageModifications));
 }
 
 VObj::CPtr<IDocumentPageSourceImageInfo> CDocumentPageImageInfoImpl::GetSourceImageInfo() const {
-    const auto& info = page->GetAttributes().sourceImageInfo;
+    const auto& info = Record().sourceImageInfo;
     return info ? VObj::Make<CDocumentPageSourceImageInfoImpl>(*info) : nullptr;
 }
 
@@ -38,7 +38,7 @@ bool CDocumentPageImageInfoImpl::IsDeskewed() const {
 }
 
 bool CDocumentPageImageInfoImpl::IsResolutionCorrectedAutomatically() const {
-    const CBatchPageImageModifications& history = ImageModificationsOf(page->GetAttributes().imageModifications);
+    const CBatchPageImageModifications& history = ImageModificationsOf(Record().imageModifications);
     const int32_t first = Expert().FindModification(Kind::CorrectResolution, true);
     if (first < 0) {
         return false;
@@ -110,17 +110,17 @@ bool CDocumentPageImageInfoImpl::IsPdfResolutionDecreased() const {
 // What the picture is like
 
 VObj::COptional<VObj::CSize> CDocumentPageImageInfoImpl::GetImageSize() const {
-    const auto& format = page->GetAttributes().imageFormat;
+    const auto& format = Record().imageFormat;
     return format ? VObj::COptional(format->size) : std::nullopt;
 }
 
 VObj::COptional<int32_t> CDocumentPageImageInfoImpl::GetImageResolution() const {
-    const auto& format = page->GetAttributes().imageFormat;
+    const auto& format = Record().imageFormat;
     return format ? VObj::COptional(format->resolution) : std::nullopt;
 }
 
 VObj::COptional<int32_t> CDocumentPageImageInfoImpl::GetColorType() const {
-    const auto& format = page->GetAttributes().imageFormat;
+    const auto& format = Record().imageFormat;
     return format ? VObj::COptional(format->colorType) : std::nullopt;
 }
 

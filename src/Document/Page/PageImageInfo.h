@@ -30,10 +30,11 @@ private:
     CBatchPageSourceImageInfo info{.size = {}, .resolution = {}, .fileFormat = 0};
 };
 
-/// A view of the page's record, as those of PageViews.h.
+/// A view of the page's record, as those of PageViews.h, or of a record without a page.
 class CDocumentPageImageInfoImpl final : public IDocumentPageImageInfo {
 public:
     explicit CDocumentPageImageInfoImpl(CBatchPage& shownPage) : page(&shownPage) {}
+    explicit CDocumentPageImageInfoImpl(CBatchPageAttributesBase shownRecord) : record(std::move(shownRecord)) {}
 
     VObj::CPtr<IDocumentPageSourceImageInfo> GetSourceImageInfo() const override;
     VObj::CRect GetSplitRect() const override;
@@ -50,7 +51,7 @@ public:
     bool IsModified() const override;
     VObj::COptional<VObj::CSize> GetImageSize() const override;
     VObj::COptional<int32_t> GetImageResolution() const override;
-    VObj::COptional<CImageContent> GetImageContent() const override { return page->GetAttributes().imageContent; }
+    VObj::COptional<CImageContent> GetImageContent() const override { return Record().imageContent; }
     VObj::COptional<int32_t> GetColorType() const override;
     bool IsInverted() const override;
     bool IsFlippedHorizontally() const override;
@@ -63,7 +64,10 @@ public:
 
 private:
     const VObj::CPtr<CBatchPage> page;
+    /// Without a page.
+    const CBatchPageAttributesBase record;
 
+    const CBatchPageAttributesBase& Record() const { return page ? page->GetAttributes() : record; }
     CBatchPageImageModificationsExpert Expert() const;
 };
 

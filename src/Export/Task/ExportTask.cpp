@@ -29,6 +29,7 @@ void CExportTask::PrepareFromPage(CBatchPage& page) {
 }
 
 void CExportTask::Serialize(VObj::CArchive& archive) {
+    VObj::Verify(archive.IsLoading() || pageTask);
     SerializePage(archive);
     archive.Serialize(pageTask);
     archive.Check(static_cast<bool>(pageTask));

@@ -69,7 +69,8 @@ TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
     EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Xps));
     EXPECT_EQ(formats->FindSaveFormat(23), -1);  // a compression that the engine lacks
     EXPECT_FALSE(formats->GetFormatDescriptor(43));
-    EXPECT_INTERNAL_ERROR(formats->GetSaveFormatColorType(32));
+    constexpr int32_t pdf = 32;  // takes images as they are
+    EXPECT_INTERNAL_ERROR(formats->GetSaveFormatColorType(pdf));
     const auto colors = Tests::MakeSample(Image::EColorType::Color);
     for (int32_t index = 0; index < formats->GetSaveFormatCount(); ++index) {
         const int32_t format = formats->GetSaveFormat(index);
@@ -81,7 +82,8 @@ TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
         writer->AddPage(*image, formats->GetSaveFormatFor(format, nullptr).Get());
         writer->Close();
         const auto written = Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0);
-        EXPECT_EQ(written->GetColorType(), formats->GetSaveFormatColorType(format));
+        EXPECT_EQ(written->GetColorType(),
+                  format == pdf ? Image::EColorType::Color : formats->GetSaveFormatColorType(format));
     }
 }
 

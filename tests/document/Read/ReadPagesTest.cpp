@@ -8,6 +8,7 @@
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Kavari/IDocumentProcessor.h>
 #include <Brisca/IPdfDocumentsCache.h>
 #include <Kavari/IPageAnalysisOptions.h>
 #include <Kavari/Layout/ITableBlock.h>

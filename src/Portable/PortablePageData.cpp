@@ -11,9 +11,9 @@
 ///     their identifier        from version 3 on
 ///     source image            part, from version 4 on
 
-#include "Document/Page/PortablePageData.h"
+#include "Portable/PortablePageData.h"
 
-#include "Document/Storage/BatchPageStorageAuxData.h"
+#include "Foundation/Serialization/BufferedObject.h"
 
 namespace Kavari {
 
@@ -22,32 +22,39 @@ namespace {
 constexpr int32_t PortableVersion = 4;
 constexpr int32_t OldestVersion = 2;
 
-void SerializeParts(VObj::CArchive& archive, int32_t version, CPortablePageParts& page, CPortablePageSource& source) {
-    SerializeBufferedObjectRef(archive, page.attributes);
-    SerializeBufferedObjectRef(archive, page.auxData);
-    archive.Serialize(page.auxDataIndex);
-    SerializeBufferedObjectRef(archive, page.imageDocument);
-    SerializeBufferedObjectRef(archive, page.ocrData);
-    SerializeBufferedObjectRef(archive, page.properties);
-    SerializeBufferedObjectRef(archive, source.auxData);
+void SerializePart(VObj::CArchive& archive, CPortablePart& part) {
+    VObj::CPtr<CBufferedObject> buffered = VObj::As<CBufferedObject>(part);
+    archive.Serialize(buffered);
+    part = std::move(buffered);
+}
+
+void SerializeParts(VObj::CArchive& archive, int32_t version, CPortableDocumentPage& page, CPortablePageSource& source) {
+    SerializePart(archive, page.attributes);
+    SerializePart(archive, page.pageAuxData);
+    archive.Serialize(page.documentAuxDataIndex);
+    SerializePart(archive, page.imageDocument);
+    SerializePart(archive, page.ocrData);
+    SerializePart(archive, page.propertySet);
+    SerializePart(archive, source.auxData);
     if (version >= 3) {
         archive.Serialize(source.auxDataId);
     }
     if (version >= 4) {
-        SerializeBufferedObjectRef(archive, source.image);
+        SerializePart(archive, source.image);
     }
 }
 
 }  // namespace
 
-void StorePortablePageData(VObj::CArchive& archive, const CPortablePageParts& page, const CPortablePageSource& source) {
+void StorePortablePageData(VObj::CArchive& archive, const CPortableDocumentPage& page,
+                           const CPortablePageSource& source) {
     VObj::Verify(archive.IsStoring());
-    CPortablePageParts storedPage = page;
+    CPortableDocumentPage storedPage = page;
     CPortablePageSource storedSource = source;
     SerializeParts(archive, archive.SerializeVersion(PortableVersion), storedPage, storedSource);
 }
 
-bool LoadPortablePageData(VObj::CArchive& archive, CPortablePageParts& page, CPortablePageSource& source) {
+bool LoadPortablePageData(VObj::CArchive& archive, CPortableDocumentPage& page, CPortablePageSource& source) {
     VObj::Verify(archive.IsLoading());
     int32_t version = 0;
     try {
@@ -58,7 +65,7 @@ bool LoadPortablePageData(VObj::CArchive& archive, CPortablePageParts& page, CPo
         }
         throw;
     }
-    CPortablePageParts loadedPage = page;
+    CPortableDocumentPage loadedPage = page;
     CPortablePageSource loadedSource = source;
     SerializeParts(archive, version, loadedPage, loadedSource);
     page = std::move(loadedPage);

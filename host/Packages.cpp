@@ -1,0 +1,220 @@
+/// Pages on their way from one document to another, in one file:
+///
+///     version          0
+///     parts            objects, each "Kavari.BufferedObject"
+///     contents         where they lie, see `CContents`
+///     place            int64: where the contents begin
+
+#include "Host.h"
+#include "Progress.h"
+
+#include <Kavari/IPortableDocumentManager.h>
+
+#include <VObj/Archive/Archive.h>
+#include <VObj/Files/ReplacedFile.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Host {
+
+using namespace Kavari;
+using VObj::CArchive;
+
+static constinit const VObj::TError<0> HasPages{u"HOST_HAS_PAGES",
+                                                u"The document has pages. Unpack into a folder of its own."};
+
+namespace {
+
+/// The place of a part in the file; 0 for none.
+using CPlace = int64_t;
+
+struct CPackedPage {
+    CPlace attributes = 0;
+    CPlace imageDocument = 0;
+    CPlace ocrData = 0;
+    CPlace pageAuxData = 0;
+    CPlace propertySet = 0;
+    int32_t documentAuxDataIndex = -1;
+    int32_t sourceImageIndex = -1;
+
+    void Serialize(CArchive& archive) {
+        archive.Serialize(attributes, imageDocument, ocrData, pageAuxData, propertySet, documentAuxDataIndex,
+                          sourceImageIndex);
+    }
+};
+
+struct CContents {
+    CPlace options = 0;
+    CPlace ocrData = 0;
+    VObj::CArray<CPlace> documentAuxData;
+    VObj::CArray<CPlace> sourceImages;
+    VObj::CArray<CPackedPage> pages;
+
+    void Serialize(CArchive& archive) {
+        archive.Serialize(options, ocrData, documentAuxData, sourceImages, pages);
+    }
+};
+
+VObj::CPtr<IPortableDocumentManager> GetManager() {
+    return VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+}
+
+/// Writes one page after the other, so that memory for one is enough.
+class CPacker {
+public:
+    explicit CPacker(CArchive& packageArchive) : archive(packageArchive) {}
+
+    void AddDocument(IDocument& document) {
+        contents.options = Write(manager->CreatePortableDocumentOptions(document));
+        contents.ocrData = Write(manager->CreatePortableDocumentOcrData(document));
+    }
+
+    /// Pages that were made from one source share its file.
+    void AddPage(IDocumentPage& page) {
+        const auto [source, isNew] = sources.emplace(page.GetGuid(), CSource());
+        CPortableDataFlags flags{TPortableDataFlag::SourcePassword};
+        const CSinglePortablePage parts = manager->CreatePortablePageParts(
+            page, TPortableImageMode::Folder, flags.Set(TPortableDataFlag::SourceImages, isNew));
+        Share(source->second.documentAuxData, contents.documentAuxData, parts.sources.documentAuxData);
+        Share(source->second.image, contents.sourceImages, parts.sources.sourceImage);
+        contents.pages.push_back({.attributes = Write(parts.page.attributes),
+                                  .imageDocument = Write(parts.page.imageDocument),
+                                  .ocrData = Write(parts.page.ocrData),
+                                  .pageAuxData = Write(parts.page.pageAuxData),
+                                  .propertySet = Write(parts.page.propertySet),
+                                  .documentAuxDataIndex = source->second.documentAuxData,
+                                  .sourceImageIndex = source->second.image});
+    }
+
+    void Finish() {
+        CPlace place = archive.Position();
+        archive.Serialize(contents, place);
+    }
+
+private:
+    /// Where its parts lie in the contents.
+    struct CSource {
+        int32_t documentAuxData = -1;
+        int32_t image = -1;
+    };
+
+    const VObj::CPtr<IPortableDocumentManager> manager = GetManager();
+    CArchive& archive;
+    CContents contents;
+    VObj::CMap<VObj::CGuid, CSource> sources;
+
+    CPlace Write(const CPortablePart& part) {
+        const CPlace place = part ? archive.Position() : 0;
+        if (part) {
+            archive.WriteObject(part.Get());
+        }
+        return place;
+    }
+
+    void Share(int32_t& index, VObj::CArray<CPlace>& places, const CPortablePart& part) {
+        if (index < 0 && part) {
+            index = static_cast<int32_t>(places.size());
+            places.push_back(Write(part));
+        }
+    }
+};
+
+/// Reads each part when it is asked for.
+class CUnpacker final : public IPortableDocumentPartsProvider {
+public:
+    explicit CUnpacker(const VObj::CUnicodeString& path) : file(path, VObj::EOpen::Read) {
+        archive.SerializeVersion(0);
+        CPlace place = 0;
+        archive.Check(archive.Length() > static_cast<int64_t>(sizeof(place)));
+        archive.Seek(archive.Length() - static_cast<int64_t>(sizeof(place)));
+        archive.Serialize(place);
+        Seek(place);
+        archive.Serialize(contents);
+    }
+
+    /// All but the parts that can be asked for.
+    CPortableDocument GetDocument() {
+        CPortableDocument document;
+        document.options = Read(contents.options);
+        document.ocrData = Read(contents.ocrData);
+        document.documentAuxData.resize(contents.documentAuxData.size());
+        document.sourceImages.resize(contents.sourceImages.size());
+        for (const CPackedPage& packed : contents.pages) {
+            CPortableDocumentPage& page = document.pages.emplace_back();
+            page.documentAuxDataIndex = packed.documentAuxDataIndex;
+            page.sourceImageIndex = packed.sourceImageIndex;
+        }
+        return document;
+    }
+
+    CPortablePart GetPortablePart(int32_t pageIndex, TPortablePagePartKind kind) override {
+        const CPackedPage& page = contents.pages.at(static_cast<std::size_t>(pageIndex));
+        switch (kind) {
+            case TPortablePagePartKind::Attributes:
+                return Read(page.attributes);
+            case TPortablePagePartKind::ImageDocument:
+                return Read(page.imageDocument);
+            case TPortablePagePartKind::OcrData:
+                return Read(page.ocrData);
+            case TPortablePagePartKind::PageAuxData:
+                return Read(page.pageAuxData);
+            case TPortablePagePartKind::DocumentAuxData:
+                return Read(contents.documentAuxData.at(static_cast<std::size_t>(page.documentAuxDataIndex)));
+            case TPortablePagePartKind::SourceImage:
+                return Read(contents.sourceImages.at(static_cast<std::size_t>(page.sourceImageIndex)));
+            case TPortablePagePartKind::PropertySet:
+                return Read(page.propertySet);
+        }
+        return nullptr;
+    }
+
+private:
+    VObj::CFile file;
+    CArchive archive{file, CArchive::EDirection::Loading};
+    CContents contents;
+
+    void Seek(CPlace place) {
+        archive.Check(place > 0 && place < archive.Length());
+        archive.Seek(place);
+    }
+
+    CPortablePart Read(CPlace place) {
+        if (place == 0) {
+            return nullptr;
+        }
+        Seek(place);
+        return archive.ReadObject([](const VObj::IObject& object) {
+            return VObj::GetObjectClassName(object) == u"Kavari.BufferedObject";
+        });
+    }
+};
+
+}  // namespace
+
+void Pack(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& path) {
+    const CInterruptible interruptible;
+    VObj::CReplacedFile file(path);
+    file.MakePrivate();  // it has the passwords of PDF files
+    CArchive archive(file.Content(), CArchive::EDirection::Storing);
+    archive.SerializeVersion(0);
+    CPacker packer(archive);
+    packer.AddDocument(document);
+    for (const auto& page : pages) {
+        CInterruptible::Check();
+        document.GetPages().LockAndUnlockPages({page}, {});
+        const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, {page}); });
+        packer.AddPage(*page);
+    }
+    packer.Finish();
+    archive.Close();
+    file.Commit();
+}
+
+void Unpack(IDocument& document, const VObj::CUnicodeString& path) {
+    if (document.GetPages().GetCount() > 0) {
+        VObj::GenerateCheck(HasPages);
+    }
+    const auto package = VObj::Make<CUnpacker>(path);
+    GetManager()->ImportDocument(document, package->GetDocument(), package.Get());
+}
+
+}  // namespace Host

@@ -1,0 +1,188 @@
+#include "Portable/PortablePageAdder.h"
+
+#include "Document/Add/BatchPageCreator.h"
+#include "Document/Batch/BatchLock.h"
+#include "Document/Pages/BatchPages.h"
+#include "Document/Pages/PageLocks.h"
+#include "Portable/PortableDocumentData.h"
+#include "Portable/PortableImages.h"
+#include "Portable/PortablePageAttributes.h"
+#include "Portable/PortablePageContent.h"
+
+#include <VObj/Files/FileSystem.h>
+#include <VObj/Files/TempFile.h>
+
+namespace Kavari {
+
+using Item = TDocumentPageDataType;
+
+namespace {
+
+template <class T>
+VObj::CPtr<T> OpenIfThere(const CPortablePart& part) {
+    return part ? OpenPart<T>(part) : nullptr;
+}
+
+/// The objects in the parts of a page. All are opened before anything is changed.
+struct CPageContent {
+    VObj::CPtr<CPortablePageAttributes> attributes;
+    VObj::CPtr<CImageDocument> picture;
+    VObj::CPtr<CPortablePageOcrData> ocrData;
+    VObj::CPtr<CPortablePropertySet> properties;
+    // Both or none.
+    VObj::CPtr<CPortablePageAuxData> pageAuxData;
+    VObj::CPtr<CPortableDocumentAuxData> documentAuxData;
+
+    CPageContent(const CPortableDocumentPage& parts, const CPortablePart& documentPart)
+        : attributes(OpenIfThere<CPortablePageAttributes>(parts.attributes)),
+          ocrData(OpenIfThere<CPortablePageOcrData>(parts.ocrData)),
+          properties(OpenIfThere<CPortablePropertySet>(parts.propertySet)),
+          pageAuxData(OpenIfThere<CPortablePageAuxData>(parts.pageAuxData)) {
+        if (pageAuxData) {
+            documentAuxData = OpenPart<CPortableDocumentAuxData>(documentPart);
+        }
+        if (parts.imageDocument) {
+            picture = OpenPart<CPortableImageDocument>(parts.imageDocument)->MakePicture();
+        }
+    }
+
+    /// Of the page's PDF file.
+    CBatchPageAuxData GetAuxDataPlace() const {
+        return {documentAuxData->GetDocumentId(), pageAuxData->GetAuxDataPageIndex()};
+    }
+};
+
+void SetItems(CBatchPage& page, const CPageContent& content) {
+    if (content.ocrData) {
+        page.SetBufferedData(content.ocrData->GetItems());
+    }
+    if (content.properties) {
+        page.SetItem(Item::ShellData, content.properties->GetPropertySet().Get());
+    }
+}
+
+bool HasPageWithId(const CBatch& document, const CUniquePageId& id) {
+    return std::ranges::any_of(document.Pages().GetPages(),
+                               [&](const auto& page) { return page->GetAttributes().uniqueId == id; });
+}
+
+/// Comes last, since every change of the content also changes the record.
+void SetRecord(CBatch& document, CBatchPage& page, const CPortablePageAttributes& attributes, bool haveStylesCome) {
+    const bool lacksStyles = !haveStylesCome && page.GetAttributes().flags.Has(TPageFlag::HasTextStorage) &&
+                             page.GetItem<TextLayout::ITextStorage>(Item::TextStorage)->NeedsStyles();
+    const CUniquePageId& id = attributes.GetUniqueId();
+    const bool isIdFree = !id.IsNull() && !HasPageWithId(document, id);
+    page.Edit([&](CBatchPageAttributes& record) {
+        attributes.ApplyTo(record);
+        if (isIdFree) {
+            record.uniqueId = id;
+        }
+        if (lacksStyles) {
+            record.synthesisEvent.hash = {};
+        }
+    });
+}
+
+CPageCreateData DescribePage(const CPageContent& content) {
+    CPageCreateData data;
+    CBatchPageAttributes record;
+    record.imageFormat = GetImageFormat(*content.picture->GetImageDocument());
+    if (content.attributes) {
+        content.attributes->ApplyTo(record);
+        data.createEvent = record.createEvent;
+        data.sourceGroupId = record.guid;
+    }
+    data.preparedImage.InitFromAttributes(content.picture, record);
+    if (content.pageAuxData && !content.GetAuxDataPlace().IsEmpty()) {
+        data.preparedImage.auxData = content.GetAuxDataPlace();
+        data.auxData = VObj::Make<CBatchPageStorageAuxData>();
+        data.auxData->SetAuxData(content.documentAuxData->GetStored(), content.pageAuxData->GetStored());
+    }
+    return data;
+}
+
+}  // namespace
+
+CBatchPageSourceImageRef CPortableSourceFile::GetReference(CBatch& document, const CPortablePageAttributes& page) {
+    if (!part) {
+        return {};
+    }
+    if (!lock) {
+        Register(document, page.GetSourcePassword());
+    }
+    return {id, std::max(page.GetRecord().createEvent.sourceFileIndex, 0), password};
+}
+
+void CPortableSourceFile::Register(CBatch& document, const VObj::COptional<VObj::CUnicodeString>& pagePassword) {
+    const auto image = OpenPart<CPortableSourceImage>(part);
+    const VObj::CUnicodeString path = image->WriteTempFile(document.GetTempFolder());
+    VObj::CRollback deleting([&] { VObj::FileSystem::RemoveIgnoreErrors(path); });
+    const VObj::CUnicodeString filePassword = pagePassword.value_or(image->GetPassword());
+    const VObj::CGuid fileId =
+        document.ChangeSourceImages().AddFileCopy(path, filePassword, IsPdfFile(path), ESourceFile::Move);
+    deleting.Commit();
+    lock.emplace(document, fileId);
+    id = fileId;
+    password = filePassword;
+}
+
+VObj::CPtr<CBatchPage> AddPortablePage(CBatch& document, const CPortableDocumentPage& parts,
+                                       const CPortablePart& documentAuxData, CPortableSourceFile& sourceFile,
+                                       const IDocumentPage* nextPage, bool haveStylesCome) {
+    const CPageContent content(parts, documentAuxData);
+    CheckPart(parts.imageDocument, CPortableImageDocument::ClassName);  // nothing else must be there
+    CPageCreateData data = DescribePage(content);
+
+    CBatchLock lock(document);
+    CBatchPageCreator creator(document);
+    creator.SetInsertBefore(nextPage);
+    VObj::CPtr<CBatchPage> page;
+    VObj::CRollback removing([&] {
+        if (page) {
+            document.Pages().DeletePages({page});
+        }
+        document.RemoveUnusedSourceImages();
+    });
+    if (content.attributes) {
+        data.sourceImage = sourceFile.GetReference(document, *content.attributes);
+    }
+    page = creator.CreatePage(data);
+    CBatchPagesLock pageLock(*page);
+    VObj::CRollback releasing([&] { pageLock.Release(); });
+    SetItems(*page, content);
+    if (content.attributes) {
+        SetRecord(document, *page, *content.attributes, haveStylesCome);
+    }
+    pageLock.Release();
+    releasing.Commit();
+    lock.Unlock();
+    removing.Commit();
+    return page;
+}
+
+void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData) {
+    const CPageContent content(parts, documentAuxData);
+    if (content.picture) {
+        CPreparedImageInfo image;
+        CBatchPageAttributes record = page.GetAttributes();
+        if (content.attributes) {
+            content.attributes->ApplyTo(record);
+        }
+        image.InitFromAttributes(content.picture, record);
+        page.ApplyImageChange(image, false);
+    }
+    SetItems(page, content);
+    if (content.pageAuxData) {
+        page.SetAuxData(content.documentAuxData->GetStored(), content.pageAuxData->GetStored());
+    }
+    page.Edit([&](CBatchPageAttributes& record) {
+        if (content.attributes) {
+            content.attributes->ApplyTo(record);
+        }
+        if (content.pageAuxData) {
+            record.auxData = content.GetAuxDataPlace();
+        }
+    });
+}
+
+}  // namespace Kavari

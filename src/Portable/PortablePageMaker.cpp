@@ -1,0 +1,116 @@
+#include "Portable/PortablePageMaker.h"
+
+#include "Document/Image/PageProcessingData.h"
+#include "Document/Image/PreparedImageInfo.h"
+#include "Document/Page/BatchPage.h"
+#include "Document/Storage/BatchPageStorageAuxData.h"
+#include "Portable/PortableDocumentData.h"
+#include "Portable/PortableImages.h"
+#include "Portable/PortablePageAttributes.h"
+#include "Portable/PortablePageContent.h"
+
+namespace Kavari {
+
+using Item = TDocumentPageDataType;
+
+CPortablePart MakeImageDocumentPart(CBatchPage& page, TPortableImageMode mode) {
+    if (!VObj::Make<CPageBasedProcessingData>(page)->GetImageLoadData().HasImage()) {
+        return nullptr;
+    }
+    const VObj::CPtr<CImageDocument> picture = page.PrepareImage().imageDocument;
+    return StorePart(VObj::Make<CPortableImageDocument>(*picture, mode).Get());
+}
+
+CPortablePart MakeOcrDataPart(CBatchPage& page) {
+    return StorePart(VObj::Make<CPortablePageOcrData>(page).Get());
+}
+
+CPortablePart MakeAttributesPart(const CBatchPage& page, bool keepsSourcePassword) {
+    return StorePart(VObj::Make<CPortablePageAttributes>(page.GetAttributes(), keepsSourcePassword).Get());
+}
+
+CPortablePart MakeSourceImagePart(const CBatchPage& page, bool keepsPassword) {
+    const CBatchPageAttributes& record = page.GetAttributes();
+    CPortablePart part;
+    if (!record.sourceImage.IsEmpty()) {
+        VObj::WarnAndContinue([&] {
+            const auto image = VObj::Make<CPortableSourceImage>();
+            const VObj::CUnicodeString password = keepsPassword ? record.sourceImage.password : VObj::CUnicodeString();
+            if (image->LoadFromFile(page.GetSourceImagePath(), record.sourceImage.pageIndex,
+                                    record.createEvent.textLayerType, record.createEvent.creationKind, password)) {
+                part = StorePart(image.Get());
+            }
+        });
+    }
+    return part;
+}
+
+CPortablePart CPortablePageMaker::Count(CPortablePart part) {
+    if (part) {
+        byteCount += VObj::As<CBufferedObject>(part)->GetDataSize();
+    }
+    return part;
+}
+
+CPortableDocumentPage CPortablePageMaker::MakePage(CBatchPage& page) {
+    CPortableDocumentPage parts;
+    if (imageMode != TPortableImageMode::None) {
+        parts.imageDocument = Count(MakeImageDocumentPart(page, imageMode));
+    }
+    parts.attributes = Count(MakeAttributesPart(page, flags.Has(TPortableDataFlag::SourcePassword)));
+    AddAuxData(page, parts);
+    if (flags.Has(TPortableDataFlag::SourceImages)) {
+        parts.sourceImageIndex = FindSourceImage(page);
+    }
+    parts.ocrData = Count(MakeOcrDataPart(page));
+    if (const auto shellData = page.GetItemBuffered(Item::ShellData); shellData && shellData->HasObject()) {
+        const auto properties = VObj::As<IPropertySet>(shellData->CreateObject());
+        parts.propertySet = Count(StorePart(VObj::Make<CPortablePropertySet>(*properties).Get()));
+    }
+    return parts;
+}
+
+/// What the page hasn't stored itself comes from its PDF file, if that can be read.
+void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& parts) {
+    if (!page.HasAuxData()) {
+        return;
+    }
+    VObj::CPtr<CBufferedObject> documentPart;
+    VObj::CPtr<CBufferedObject> pagePart;
+    VObj::WarnAndContinue([&] {
+        if (page.GetAttributes().flags.Has(TPageFlag::HasAuxData)) {
+            const auto stored = page.GetItem<CBatchPageStorageAuxData>(Item::AuxData);
+            documentPart = stored->GetDocumentAuxData();
+            pagePart = stored->GetPageAuxData();
+        } else {
+            documentPart = StoreDocumentAuxData(page.GetStorageAuxData());
+            pagePart = VObj::Make<CBufferedObject>(page.GetSourceAuxData().Get());
+        }
+    });
+    if (!documentPart) {
+        return;
+    }
+    const CBatchPageAuxData& place = page.GetAttributes().auxData;
+    const auto [index, isNew] =
+        auxDataIndexes.emplace(place.documentId.Guid(), static_cast<int32_t>(documentAuxData.size()));
+    if (isNew) {
+        documentAuxData.push_back(
+            Count(StorePart(VObj::Make<CPortableDocumentAuxData>(documentPart, place.documentId).Get())));
+    }
+    parts.documentAuxDataIndex = index->second;
+    parts.pageAuxData = Count(StorePart(VObj::Make<CPortablePageAuxData>(pagePart, place.pageIndex).Get()));
+}
+
+int32_t CPortablePageMaker::FindSourceImage(const CBatchPage& page) {
+    const VObj::CGuid& id = page.GetAttributes().sourceImage.id;
+    const auto [index, isNew] = sourceImageIndexes.emplace(id, -1);
+    if (isNew) {
+        if (CPortablePart image = MakeSourceImagePart(page, flags.Has(TPortableDataFlag::SourcePassword))) {
+            index->second = static_cast<int32_t>(sourceImages.size());
+            sourceImages.push_back(Count(std::move(image)));
+        }
+    }
+    return index->second;
+}
+
+}  // namespace Kavari

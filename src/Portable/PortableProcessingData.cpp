@@ -1,0 +1,34 @@
+#include "Portable/PortableProcessingData.h"
+
+#include "Document/Image/PreparedImageInfo.h"
+#include "Portable/PortableImages.h"
+#include "Portable/PortablePageAttributes.h"
+#include "Portable/PortablePageContent.h"
+
+#include <VObj/Modules/ClassRegistry.h>
+
+namespace Kavari {
+
+VObj::CPtr<IPageProcessingData> MakeProcessingData(const CExportPageParts& parts) {
+    const auto picture = OpenPart<CPortableImageDocument>(parts.imageDocument)->MakePicture();
+    CBatchPageAttributes record;
+    record.imageFormat = GetImageFormat(*picture->GetImageDocument());
+    if (parts.attributes) {
+        OpenPart<CPortablePageAttributes>(parts.attributes)->ApplyTo(record);
+    }
+    CPreparedImageInfo image;
+    image.InitFromAttributes(picture, record);
+    const auto ocrData = OpenPart<CPortablePageOcrData>(parts.ocrData);
+    CPageItemObjects items;
+    LayoutDataTypes.ForEach([&](auto type) { items[type] = ocrData->FindObject(type); });
+    return VObj::Make<CDataBasedProcessingData>(CDataBasedProcessingData::CValues{
+        .options = OpenPart<IDocumentOptions>(parts.options, u"Kavari.DocumentOptions"),
+        .debugOptions = VObj::CreateObject<IDocumentDebugOptions>(u"Kavari.DocumentDebugOptions"),
+        .pageId = {},
+        .storedPageId = {},
+        .image = CImageLoadData(CImageLoadData(), image),
+        .items = std::move(items),
+        .processingValue = {}});
+}
+
+}  // namespace Kavari

@@ -1,0 +1,462 @@
+#include "engine/ExportedFiles.h"
+#include "engine/ExportedPages.h"
+#include "engine/Images.h"
+#include "support/Expect.h"
+#include "support/FailingFiles.h"
+#include "support/Warnings.h"
+
+#include <Export/BookParams.h>
+#include <Export/SheetParams.h>
+#include <Export/TextParams.h>
+#include <Export/WordParams.h>
+#include <ImageDocument/IImageDocument.h>
+
+#include <VObj/Errors/ExportErrors.h>
+
+namespace OcrExport {
+namespace {
+
+using Export::EFormat;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using Tests::CExportedDocument;
+using Tests::CExportHost;
+using Tests::CTestFolder;
+using Tests::CXmlElement;
+using Word = Kavari::TRtfExportPageFormat;
+
+template <class Record>
+VObj::CPtr<VObj::IObject> MakeParams(const std::function<void(Record&)>& change = [](Record&) {}) {
+    Record record;
+    change(record);
+    return VObj::Make<VObj::TParams<Record>>(record);
+}
+
+void WriteAs(EFormat format, VObj::CPtr<VObj::IObject> params, CExportedDocument& document,
+             VObj::CUnicodeStringView path, CExportHost& host,
+             Export::IPaintedOverRegionsCallback* paintedOver = nullptr) {
+    const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+    exporter->SetParams(std::move(params));
+    exporter->Export(format, document, path, {host, nullptr, paintedOver});
+    EXPECT_EQ(document.held, 0);
+}
+
+/// A file that was just written, its parts by name; one that is no ZIP file is a part itself.
+std::map<std::string, std::string> Write(EFormat format, VObj::CPtr<VObj::IObject> params, CExportedDocument& document,
+                                         Export::IPaintedOverRegionsCallback* paintedOver = nullptr) {
+    const CTestFolder folder;
+    CExportHost host;
+    WriteAs(format, std::move(params), document, folder / u"file", host, paintedOver);
+    std::map<std::string, std::string> parts{{"file", Tests::ReadText(folder / u"file")}};
+    if (parts["file"].starts_with("PK")) {
+        parts = Tests::ReadZip(folder / u"file");
+    }
+    if (VObj::FileSystem::AccessDir(folder / u"file_files")) {
+        for (const auto& entry : VObj::FileSystem::List(folder / u"file_files")) {
+            parts[VObj::ToUtf8(entry.name)] = Tests::ReadText((folder / u"file_files/") + entry.name);
+        }
+    }
+    return parts;
+}
+
+struct CWrittenFormat {
+    const char* name;
+    EFormat format;
+    /// The part that has the text; empty for one that is no XML.
+    const char* part;
+    std::function<VObj::CPtr<VObj::IObject>()> makeParams;
+};
+
+VObj::CPtr<VObj::IObject> MakeWordParams(Word layout) {
+    return MakeParams<Export::CWordParams>([&](auto& params) {
+        params.layout = layout;
+        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
+    });
+}
+
+std::vector<CWrittenFormat> GetFormats() {
+    std::vector<CWrittenFormat> formats;
+    for (const Word layout : {Word::FormattedStream, Word::Columns, Word::PageLayout, Word::PlainText}) {
+        const auto makeParams = [layout] { return MakeWordParams(layout); };
+        formats.push_back({"DOCX", EFormat::Docx, "word/document.xml", makeParams});
+        formats.push_back({"ODT", EFormat::Odt, "content.xml", makeParams});
+        formats.push_back({"RTF", EFormat::Rtf, "", makeParams});
+    }
+    using Html = Kavari::THtmlExportPageFormat;
+    for (const Html layout : {Html::FormattedStream, Html::PageLayout, Html::ExactCopy, Html::PlainText}) {
+        formats.push_back({"HTML", EFormat::Html, "file", [layout] {
+                               return MakeParams<Export::CHtmlParams>([&](auto& params) { params.layout = layout; });
+                           }});
+    }
+    for (const bool retainsLayout : {false, true}) {
+        formats.push_back({"XLSX", EFormat::Xlsx, "xl/worksheets/sheet1.xml", [retainsLayout] {
+                               return MakeParams<Export::CSheetParams>([&](auto& params) {
+                                   params.attributes.Set(Kavari::TExcelExportOptions::RetainLayout, retainsLayout);
+                                   params.information.creationDate = u"D:20240131120000Z";
+                               });
+                           }});
+    }
+    formats.push_back({"TXT", EFormat::Text, "", [] { return MakeParams<Export::CTextParams>(); }});
+    return formats;
+}
+
+std::string GetText(const CWrittenFormat& format, const std::map<std::string, std::string>& parts) {
+    return *format.part != '\0' ? Tests::ReadXml(parts.at(format.part)).text : parts.at("file");
+}
+
+VObj::CPtr<ImageDocument::IImageDocument> MakePicture(VObj::CSize size) {
+    return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+        ->Create(Tests::MakeSample(Image::EColorType::Color, size, 300), nullptr)
+        .front();
+}
+
+VObj::CPtr<CExportedDocument> MakeStory() {
+    auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"This should encour\u00AC", 100, 100}, {u"agement be.", 100, 130}});
+    page.AddParagraph(2, {{u"<b>&\"}\\ \u05E9\u05DC\u05D5\u05DD \u0001x\xD800", 100, 200}});
+    page.AddPicture(3, {100, 300, 400, 500});
+    page.AddTable(10, {100, 300, 500, 700}, {600, 650, 700},
+                  {{{0, 0, 2, 1}, u"wide"}, {{2, 0, 3, 2}, u"high"}, {{0, 1, 1, 2}, u"7"}, {{1, 1, 2, 2}, u""}});
+    document->AddPage({1200, 1600});  // blank
+    return document;
+}
+
+TEST(ExportWriters, KeepAnyTextAndEveryFileWellFormed) {
+    const auto document = MakeStory();
+    for (const CWrittenFormat& format : GetFormats()) {
+        SCOPED_TRACE(format.name);
+        const auto parts = Write(format.format, format.makeParams(), *document);
+        const std::string text = GetText(format, parts);
+        const bool keepsLines = text.find("encouragement") == std::string::npos;
+        EXPECT_THAT(text, HasSubstr(keepsLines ? "encour-" : "encouragement"));
+        EXPECT_THAT(text, HasSubstr(format.format == EFormat::Rtf ? "<b>&\"\\}\\\\" : "<b>&\"}\\"));
+        EXPECT_THAT(text, HasSubstr(format.format == EFormat::Rtf ? "\\u1513?" : "\u05E9\u05DC\u05D5\u05DD"));
+        EXPECT_THAT(text, HasSubstr("wide"));
+        for (const auto& [name, content] : parts) {
+            if (name.ends_with(".xml") || name.ends_with(".rels") || name.ends_with(".html")) {
+                Tests::ReadXml(content);
+            }
+        }
+    }
+}
+
+TEST(ExportWriters, TablesKeepTheirSpans) {
+    const auto document = MakeStory();
+    const auto flowing = [] { return MakeWordParams(Word::FormattedStream); };
+
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, flowing(), *document)["word/document.xml"]);
+    const auto docxCells = docx.FindAll("w:tc");
+    ASSERT_EQ(docxCells.size(), 5u);
+    EXPECT_EQ(docxCells[0]->FindAll("w:gridSpan").at(0)->Get("w:val"), "2");
+    EXPECT_EQ(docxCells[1]->FindAll("w:vMerge").at(0)->Get("w:val"), "restart");
+    EXPECT_EQ(docxCells[4]->FindAll("w:vMerge").at(0)->Get("w:val"), "continue");
+
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, flowing(), *document)["content.xml"]);
+    const auto odtCells = odt.FindAll("table:table-cell");
+    ASSERT_EQ(odtCells.size(), 4u);
+    EXPECT_EQ(odtCells[0]->Get("table:number-columns-spanned"), "2");
+    EXPECT_EQ(odtCells[1]->Get("table:number-rows-spanned"), "2");
+    EXPECT_EQ(odt.FindAll("table:covered-table-cell").size(), 2u);
+
+    const CXmlElement html = Tests::ReadXml(Write(EFormat::Html, MakeParams<Export::CHtmlParams>(), *document)["file"]);
+    const auto htmlCells = html.FindAll("td");
+    ASSERT_EQ(htmlCells.size(), 4u);
+    EXPECT_EQ(htmlCells[0]->Get("colspan"), "2");
+    EXPECT_EQ(htmlCells[1]->Get("rowspan"), "2");
+
+    const CXmlElement xlsx =
+        Tests::ReadXml(Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document)["xl/worksheets/sheet1.xml"]);
+    std::vector<std::string> merged;
+    std::ranges::transform(xlsx.FindAll("mergeCell"), std::back_inserter(merged),
+                           [](const CXmlElement* cell) { return cell->Get("ref"); });
+    EXPECT_THAT(merged, ElementsAre("A4:B4", "C4:C5"));
+}
+
+TEST(ExportWriters, FailedExportsChangeNothing) {
+    const auto document = MakeStory();
+    for (const CWrittenFormat& format : GetFormats()) {
+        SCOPED_TRACE(format.name);
+        const CTestFolder folder;
+        const VObj::CUnicodeString path = folder / u"file";
+        Tests::WriteText(path, "old");
+        for (int cancelAt = 1;; ++cancelAt) {
+            CExportHost host;
+            host.cancelAt = cancelAt;
+            if (VObj::Swallow<VObj::CUserException>(
+                    [&] { WriteAs(format.format, format.makeParams(), *document, path, host); })) {
+                EXPECT_GT(cancelAt, 3);
+                break;
+            }
+            ASSERT_EQ(Tests::ReadText(path), "old");
+            ASSERT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1u);
+        }
+        EXPECT_NE(Tests::ReadText(path), "old");
+    }
+    // Each way to write files: straight, packed, with a late head, with a side folder.
+    for (const std::size_t index : {0u, 2u, 12u, 16u}) {
+        const CWrittenFormat format = GetFormats()[index];
+        SCOPED_TRACE(format.name);
+        const CTestFolder folder;
+        const VObj::CUnicodeString path = folder / u"file";
+        Tests::ForEveryFailure(
+            [&] {
+                VObj::FileSystem::DelTree(folder / u"file_files");
+                Tests::WriteText(path, "old");
+            },
+            [&] {
+                CExportHost host;
+                WriteAs(format.format, format.makeParams(), *document, path, host);
+            },
+            [&](bool hasSucceeded) { EXPECT_EQ(Tests::ReadText(path) != "old", hasSucceeded); });
+    }
+}
+
+TEST(ExportWriters, HiddenWordsAreInNoPart) {
+    class CHiding final : public Export::IPaintedOverRegionsCallback {
+    public:
+        VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t page) override {
+            if (page != 0) {
+                return {};
+            }
+            const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+            region->SetRects({{165, 205, 170, 210}});
+            return {region};
+        }
+        Kavari::CBlockColor GetColor(int32_t) override { return Kavari::BlackColor; }
+        bool KeepsText(int32_t) override { return false; }
+    };
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"the secret word", 100, 200}});
+    const auto hiding = VObj::Make<CHiding>();
+    for (const CWrittenFormat& format : GetFormats()) {
+        SCOPED_TRACE(format.name);
+        for (const auto& [name, content] : Write(format.format, format.makeParams(), *document, hiding.Get())) {
+            EXPECT_THAT(content, Not(HasSubstr("secret"))) << name;
+        }
+        EXPECT_THAT(GetText(format, Write(format.format, format.makeParams(), *document, hiding.Get())),
+                    HasSubstr("word"));
+    }
+}
+
+TEST(ExportWriters, EqualExportsAreEqualFiles) {
+    const auto document = MakeStory();
+    for (const CWrittenFormat& format : GetFormats()) {
+        EXPECT_EQ(Write(format.format, format.makeParams(), *document),
+                  Write(format.format, format.makeParams(), *document))
+            << format.name;
+    }
+}
+
+TEST(ExportWriters, TextsFlowAcrossPages) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"It was a won\u00AC", 100, 3000}});
+    auto& second = document->AddPage();
+    second.AddText(1, {{u"Page 2", 100, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    second.AddParagraph(2, {{u"derful day.", 100, 200}}, [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const auto write = [&](const std::function<void(Export::CTextParams&)>& change) {
+        return Write(EFormat::Text, MakeParams<Export::CTextParams>(change), *document)["file"];
+    };
+    using enum Kavari::TTextExportOptions;
+    EXPECT_EQ(write([](auto& params) { params.attributes = {}; }), "It was a wonderful day.\n");
+    EXPECT_EQ(write([](auto& params) { params.attributes = {KeepRunningTitles}; }),
+              "Page 2\nIt was a wonderful day.\n");
+    EXPECT_EQ(write([](auto& params) { params.attributes = {UsePageBreaks}; }), "It was a won-\n\fderful day.\n");
+}
+
+TEST(ExportWriters, TextsFollowTheirOptions) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Title", 300, 100}});
+    page.AddParagraph(2, {{u"One line and", 100, 200}, {u"the \u20AC next.", 100, 230}});
+    page.AddTable(10, {100, 300, 500}, {600, 650}, {{{0, 0, 1, 1}, u"a;b"}, {{1, 0, 2, 1}, u"say\"so\""}});
+    using enum Kavari::TTextExportOptions;
+    using Kavari::TExportTextEncodingType;
+    using Kavari::TTextExportFormat;
+    const struct {
+        std::function<void(Export::CTextParams&)> change;
+        std::string expected;
+    } cases[] = {
+        {[](auto&) {}, "Title\nOne line and\nthe € next.\na;b\tsay\"so\"\n"},
+        {[](auto& params) {
+             params.attributes = {ExportParagraphAsOneLine, InsertEmptyLineBetweenParagraphs};
+         },
+         "Title\n\nOne line and the € next.\n\na;b\tsay\"so\"\n"},
+        {[](auto& params) {
+             params.attributes = {WriteBomCharacter, FormatVisually};
+         },
+         "\xEF\xBB\xBF                    Title\nOne line and\nthe € next.\na;b\tsay\"so\"\n"},
+        {[](auto& params) { params.attributes = {ExactCopy}; },
+         "                    Title\n\n\nOne line and\nthe € next.\n\n\n\n\n\na;b                  say\"so\"\n"},
+        {[](auto& params) {
+             params.encoding = TExportTextEncodingType::Simple;
+             params.codePage = 28591;
+         },
+         "Title\nOne line and\nthe ? next.\na;b\tsay\"so\"\n"},
+        {[](auto& params) {
+             params.format = TTextExportFormat::CsvFullLayout;
+             params.separator = u";";
+         },
+         "Title\r\nOne line and the € next.\r\n\"a;b\";\"say\"\"so\"\"\"\r\n"},
+        {[](auto& params) {
+             params.format = TTextExportFormat::CsvTablesOnly;
+             params.separator = u",";
+         },
+         "a;b,\"say\"\"so\"\"\"\r\n"},
+    };
+    for (const auto& [change, expected] : cases) {
+        Tests::CWarnings warnings;
+        const auto params = MakeParams<Export::CTextParams>([&](auto& own) {
+            own.attributes = {};
+            change(own);
+        });
+        EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], expected);
+        EXPECT_EQ(warnings.texts.size(), expected.find('?') != std::string::npos ? 1u : 0u);
+    }
+}
+
+TEST(ExportWriters, TextsAreAppendedInTheOldEncoding) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"\u00FCber", 100, 100}});
+    using namespace std::string_literals;
+    const std::pair<std::string, std::string> cases[] = {
+        {"", "\xEF\xBB\xBF\u00FCber\n"},
+        {"old\n", "old\n\u00FCber\n"},
+        {"\xEF\xBB\xBFold", "\xEF\xBB\xBFold\n\u00FCber\n"},
+        {"\xFF\xFEo\0\n\0"s, "\xFF\xFEo\0\n\0\xFC\0b\0e\0r\0\n\0"s},
+    };
+    for (const auto& [old, expected] : cases) {
+        const CTestFolder folder;
+        Tests::WriteText(folder / u"a.txt", old);
+        CExportHost host;
+        WriteAs(EFormat::Text, MakeParams<Export::CTextParams>([](auto& params) {
+                    params.attributes.Add(Kavari::TTextExportOptions::AppendToEnd);
+                }),
+                *document, folder / u"a.txt", host);
+        EXPECT_EQ(Tests::ReadText(folder / u"a.txt"), expected);
+    }
+}
+
+TEST(ExportWriters, CellsAreNumbersOnlyIfTheyLookTheSame) {
+    const auto document = VObj::Make<CExportedDocument>();
+    const std::pair<const char16_t*, const char*> texts[] = {{u"12", "12"},
+                                                             {u"-1,234.50", "-1234.5"},
+                                                             {u"12.5%", "0.125"},
+                                                             {u"0.5", "0.5"},
+                                                             {u"007", ""},
+                                                             {u"1/2", ""},
+                                                             {u"12,34", ""},
+                                                             {u"1,23,456", ""},
+                                                             {u"1.", ""},
+                                                             {u"-", ""},
+                                                             {u"1,234,567", "1234567"},
+                                                             {u"12345678901234567", ""}};
+    auto& page = document->AddPage();
+    int top = 100;
+    int number = 0;
+    for (const auto& [text, value] : texts) {
+        page.AddParagraph(++number, {{text, 100, top += 50}});
+    }
+    const CXmlElement sheet =
+        Tests::ReadXml(Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document)["xl/worksheets/sheet1.xml"]);
+    const auto cells = sheet.FindAll("c");
+    ASSERT_EQ(cells.size(), std::size(texts));
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        const bool isNumber = *texts[i].second != '\0';
+        EXPECT_EQ(cells[i]->text, isNumber ? texts[i].second : VObj::ToUtf8(texts[i].first));
+        EXPECT_EQ(cells[i]->Get("t") == "inlineStr", !isNumber) << cells[i]->text;
+    }
+}
+
+TEST(ExportWriters, PaperIsAsWanted) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({2480, 3508}).AddParagraph(1, {{u"upright", 200, 200}});
+    document->AddPage({3508, 2480}).AddParagraph(1, {{u"wide", 200, 200}});
+    using Mode = Kavari::TPaperSizeExportMode;
+    using Orientation = Kavari::TExportPageOrientation;
+    const struct {
+        Export::CPaper paper;
+        std::vector<std::string> expected;
+    } cases[] = {
+        {{Mode::ImageSize}, {"11904x16838", "16838x11904"}},
+        {{Mode::AutoFlexible}, {"11909x16834", "16834x11909"}},
+        {{Mode::UserDefined, {10000, 12000}}, {"10000x12000", "12000x10000"}},
+        {{Mode::UserDefined, {10000, 12000}, {}, Orientation::Portrait}, {"10000x12000", "10000x12000"}},
+        {{Mode::MaxImageSize}, {"16838x16838", "16838x16838"}},
+        {{Mode::ImageSize, {}, {15000, 15000}}, {"15000x16838", "16838x15000"}},
+    };
+    for (const auto& [paper, expected] : cases) {
+        const auto params = MakeParams<Export::CWordParams>([&](auto& own) { own.paper = paper; });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        std::vector<std::string> sizes;
+        for (const CXmlElement* const size : docx.FindAll("w:pgSz")) {
+            sizes.push_back(size->Get("w:w") + "x" + size->Get("w:h"));
+        }
+        EXPECT_EQ(sizes, expected);
+        // All that has a place is still on its paper.
+        for (const CXmlElement* const frame : docx.FindAll("w:framePr")) {
+            EXPECT_LT(std::stoi(frame->Get("w:x")), 10000);
+        }
+    }
+}
+
+TEST(ExportWriters, BooksAreSplitAtHeadings) {
+    const auto document = VObj::Make<CExportedDocument>();
+    TextLayout::CParagraphStyle heading;
+    heading.id = Tests::IdOf(99);
+    heading.name = u"Chapter";
+    heading.role = TextLayout::EStyleRole::Heading;
+    heading.level = 1;
+    document->global->GetStyles()->AddParagraphStyle(heading);
+    auto& page = document->AddPage();
+    for (int i = 0; i < 3; ++i) {
+        page.AddParagraph(2 * i + 1,
+                          {{i == 0   ? u"One"
+                            : i == 1 ? u"Two & more"
+                                     : u"Three",
+                            100, 300 * i + 100}},
+                          [&](auto& paragraph) {
+                              TextLayout::CCharParams looks = paragraph.params.At(0);
+                              looks.style = heading.id;
+                              paragraph.params = {};
+                              paragraph.params.Append(paragraph.GetLength(), looks);
+                          });
+        page.AddParagraph(2 * i + 2, {{u"text", 100, 300 * i + 200}});
+    }
+    const auto parts = Write(EFormat::Html, MakeParams<Export::CHtmlParams>([](auto& params) {
+                                 params.partition = Kavari::THtmlExportPartitionMode::Heading1;
+                             }),
+                             *document);
+    ASSERT_EQ(parts.size(), 3u);
+    EXPECT_EQ(Tests::ReadXml(parts.at("file")).FindAll("h1").size(), 1u);
+    std::vector<std::string> links;
+    for (const CXmlElement* const link : Tests::ReadXml(parts.at("file")).FindAll("a")) {
+        links.push_back(link->Get("href") + " " + link->text);
+    }
+    EXPECT_THAT(links,
+                ElementsAre("file_files/part2.html#heading2 Two & more", "file_files/part3.html#heading3 Three"));
+    EXPECT_EQ(Tests::ReadXml(parts.at("part3.html")).FindAll("h1").at(0)->Get("id"), "heading3");
+
+    // The same headings are named styles elsewhere.
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:pStyle").at(0)->Get("w:val"), "Heading1");
+}
+
+TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {
+    const auto document = MakeStory();
+    const CTestFolder folder;
+    CExportHost host;
+    EXPECT_RAISES(WriteAs(EFormat::DjVu, MakeParams<Export::CTextParams>(), *document, folder / u"a", host),
+                  VObj::ERR_EXPORT_NOT_POSSIBLE);
+    EXPECT_INTERNAL_ERROR(WriteAs(EFormat::Docx, MakeParams<Export::CTextParams>(), *document, folder / u"a", host));
+    EXPECT_TRUE(VObj::FileSystem::List(folder.Path()).empty());
+    EXPECT_EQ(host.calls, 0);
+}
+
+}  // namespace
+}  // namespace OcrExport

@@ -1,0 +1,264 @@
+#include "Document/Pages/PageLocks.h"
+#include "Document/Records/ImageModifications.h"
+#include "Portable/PortableDocumentData.h"
+#include "Portable/PortableImages.h"
+#include "Portable/PortablePageAttributes.h"
+#include "Portable/PortablePageContent.h"
+#include "Portable/PortablePart.h"
+#include "support/Damage.h"
+#include "support/Expect.h"
+#include "support/PageTexts.h"
+#include "support/PicturePages.h"
+
+#include <Kavari/IDocumentOptions.h>
+#include <VObj/Archive/StoredObjects.h>
+
+namespace {
+
+using namespace Kavari;
+using namespace Tests;
+using Item = TDocumentPageDataType;
+using Flag = TPortableDataFlag;
+
+VObj::CPtr<IPortableDocumentManager> GetManager() {
+    return VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+}
+
+/// With a turned picture that has a source, two texts, a label and properties of the host.
+VObj::CPtr<CBatchPage> AddFullPage(CBatch& document, const char16_t* label) {
+    const auto source = MakeSample(Image::EColorType::Gray, {700, 400}, 300);
+    auto page = AddPicturePage(document, source.Get());
+    const CBatchPagesLock lock(*page);
+    page->ModifyImage(TImageOperation::RotateClockwise, nullptr);
+    AddTextBlock(*page, 1, u"first");
+    AddTextBlock(*page, 2, u"second");
+    page->SetLabel(label);
+    page->GetShellData()->SetProperty(u"colour", VObj::Make<CCreatablePropertySet>());
+    page->SetMarkEvent(true);
+    return page;
+}
+
+struct CPageState {
+    CBatchPageAttributes record;
+    std::map<Item, VObj::CPtr<CBufferedObject>> items;
+    VObj::CPoint corner;
+    VObj::CSize size;
+};
+
+CPageState GetState(CBatchPage& page) {
+    const CBatchPagesLock lock(page);
+    CPageState state{page.GetAttributes(), {}, {}, GetPictureSize(page)};
+    for (const Item type : {Item::Layout, Item::TextStorage, Item::TextVariantsStorage, Item::PageStructure,
+                            Item::LayoutProperties, Item::PageObjects, Item::OcrLanguagesStorage,
+                            Item::PageStoredData, Item::ShellData}) {
+        state.items[type] = page.GetItemBuffered(type);
+    }
+    state.corner = page.GetImageDocument()->GetCoordinatesConverter()->ToSource(VObj::CPoint{1, 2});
+    return state;
+}
+
+/// What a page has in another document, but for its ids there.
+void ExpectSamePage(CBatchPage& page, CBatchPage& original) {
+    CPageState state = GetState(page);
+    const CPageState expected = GetState(original);
+    EXPECT_EQ(state.record.sourceImage.pageIndex, expected.record.sourceImage.pageIndex);
+    EXPECT_EQ(state.record.sourceImage.password, expected.record.sourceImage.password);
+    EXPECT_EQ(state.record.flags, expected.record.flags);
+    state.record.pageId = expected.record.pageId;
+    state.record.storedId = expected.record.storedId;
+    state.record.sourceImage.id = expected.record.sourceImage.id;
+    state.record.documentDataVersion = expected.record.documentDataVersion;
+    EXPECT_TRUE(state.record == expected.record);
+    EXPECT_EQ(state.corner, expected.corner);
+    EXPECT_EQ(state.size, expected.size);
+    for (const auto& [type, item] : expected.items) {
+        const auto& other = state.items[type];
+        EXPECT_TRUE(item && item->HasObject() ? other && item->IsEqual(*other) : !other || !other->HasObject())
+            << static_cast<int>(type);
+    }
+}
+
+class PortableDocument : public testing::Test {
+protected:
+    const CTestFolder folder;
+    const VObj::CPtr<CBatch> original = CreateDocument(folder / u"original");
+    const VObj::CPtr<CBatch> target = CreateDocument(folder / u"target");
+    const VObj::CPtr<IPortableDocumentManager> manager = GetManager();
+
+    CPortableDocument TakeApart() {
+        return manager->CreatePortablePages(*original, TPortableImageMode::Folder, {Flag::SourceImages}, {});
+    }
+    void Reopen() {
+        target->Close();
+        target->Open(folder / u"target");
+    }
+};
+
+TEST_F(PortableDocument, PageTravelsWhole) {
+    const auto page = AddFullPage(*original, u"letter");
+    for (const bool isStream : {false, true}) {
+        SCOPED_TRACE(isStream);
+        LockPages({page});
+        if (isStream) {
+            VObj::CMemoryFile file;
+            VObj::CArchive storing(file, VObj::CArchive::EDirection::Storing);
+            manager->CreatePortablePage(*page, storing, {Flag::SourceImages});
+            storing.Close();
+            VObj::CArchive loading(file, VObj::CArchive::EDirection::Loading);
+            EXPECT_TRUE(manager->InsertStoredPortablePage(*target, loading, 0));
+        } else {
+            const auto parts =
+                manager->CreatePortablePageParts(*page, TPortableImageMode::Stream, {Flag::SourceImages});
+            EXPECT_TRUE(manager->InsertPortablePage(*target, parts.page, parts.sources, -1));
+        }
+        UnlockPages({page});
+    }
+    Reopen();
+    ASSERT_EQ(LabelsOf(*target), "1:letter 2:letter");
+    auto pages = target->Pages().GetPages();
+    SortPagesByNumber(pages);
+    ExpectSamePage(*pages.back(), *page);
+    EXPECT_NE(pages.front()->GetUniquePageId(), pages.back()->GetUniquePageId());
+    EXPECT_EQ(TextsOf(*pages.front()), "first+second");
+}
+
+TEST_F(PortableDocument, DocumentTravelsWhole) {
+    const auto first = AddFullPage(*original, u"a");
+    const auto second = AddFullPage(*original, u"b");
+    LockPages({second});
+    second->SetSourceImageRef(first->GetAttributes().sourceImage);
+    UnlockPages({second});
+    const CPortableDocument parts = TakeApart();
+    EXPECT_EQ(parts.sourceImages.size(), 1u);
+
+    /// Has what is left out below.
+    class CProvider final : public IPortableDocumentPartsProvider {
+    public:
+        explicit CProvider(const CPortableDocument& wholeDocument) : document(wholeDocument) {}
+        CPortablePart GetPortablePart(int32_t pageIndex, TPortablePagePartKind kind) override {
+            const CPortableDocumentPage& page = document.pages[static_cast<std::size_t>(pageIndex)];
+            switch (kind) {
+                case TPortablePagePartKind::Attributes: return page.attributes;
+                case TPortablePagePartKind::ImageDocument: return page.imageDocument;
+                case TPortablePagePartKind::OcrData: return page.ocrData;
+                case TPortablePagePartKind::PropertySet: return page.propertySet;
+                case TPortablePagePartKind::SourceImage: ++filesAsked; return document.sourceImages.front();
+                default: return nullptr;
+            }
+        }
+        const CPortableDocument& document;
+        int filesAsked = 0;
+    };
+    CPortableDocument frame = parts;
+    frame.sourceImages = {nullptr};
+    for (auto& page : frame.pages) {
+        const int32_t sourceImage = page.sourceImageIndex;
+        page = {};
+        page.sourceImageIndex = sourceImage;
+    }
+    const auto provider = VObj::Make<CProvider>(parts);
+    manager->ImportDocument(*target, frame, provider.Get());
+    EXPECT_EQ(provider->filesAsked, 1);
+    EXPECT_INTERNAL_ERROR(manager->ImportDocument(*target, frame, provider.Get()));
+    Reopen();
+    ASSERT_EQ(LabelsOf(*target), "1:a 2:b");
+    auto pages = target->Pages().GetPages();
+    SortPagesByNumber(pages);
+    ExpectSamePage(*pages.front(), *first);
+    ExpectSamePage(*pages.back(), *second);
+    EXPECT_EQ(pages.front()->GetAttributes().sourceImage, pages.back()->GetAttributes().sourceImage);
+}
+
+TEST_F(PortableDocument, HostileParts) {
+    AddFullPage(*original, u"a");
+    AddFullPage(*original, u"b");
+    const CPortableDocument good = TakeApart();
+    const VObj::CBytes optionsBefore = VObj::StoredBytes(dynamic_cast<VObj::IObject&>(target->GetOptions()));
+
+    const auto makeForeign = [](VObj::CUnicodeStringView className) {
+        VObj::CMemoryFile file(VObj::CBytes(40));
+        auto part = VObj::Make<CBufferedObject>();
+        part->AttachData(file, className);
+        return part;
+    };
+    /// Version 3, an item that names another class than belongs there, and nothing after it.
+    const auto makeItems = [&](VObj::CUnicodeStringView className) {
+        VObj::CMemoryFile file;
+        VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
+        archive.SerializeVersion(3);
+        archive.Serialize(*makeForeign(className));
+        CBufferedObject nothing;
+        for (int i = 0; i < 8; ++i) {
+            archive.Serialize(nothing);
+        }
+        archive.Close();
+        auto part = VObj::Make<CBufferedObject>();
+        part->AttachData(file, CPortablePageOcrData::ClassName);
+        return part;
+    };
+    const std::function<void(CPortableDocument&)> changes[] = {
+        [&](auto& document) { document.pages.back().ocrData = makeItems(u"Kavari.KavariOptions"); },
+        [&](auto& document) { document.pages.back().attributes = makeForeign(u"Kavari.KavariOptions"); },
+        [&](auto& document) { document.pages.back().attributes = makeForeign(CPortablePageAttributes::ClassName); },
+        [&](auto& document) { document.pages.back().imageDocument = nullptr; },
+        [&](auto& document) { document.pages.back().sourceImageIndex = 2; },
+        [&](auto& document) { document.pages.back().documentAuxDataIndex = -2; },
+        [&](auto& document) { document.sourceImages.back() = document.options; },
+        [&](auto& document) { document.options = document.ocrData; },
+        [&](auto& document) { document.ocrData = nullptr; },
+    };
+    int number = 0;
+    for (const auto& change : changes) {
+        SCOPED_TRACE(number++);
+        CPortableDocument bad = good;
+        change(bad);
+        EXPECT_RAISES(manager->ImportDocument(*target, bad, nullptr), VObj::ERR_BAD_ARCHIVE);
+        EXPECT_EQ(target->Pages().GetCount(), 0);
+        EXPECT_EQ(VObj::StoredBytes(dynamic_cast<VObj::IObject&>(target->GetOptions())), optionsBefore);
+    }
+    manager->ImportDocument(*target, good, nullptr);
+    EXPECT_EQ(LabelsOf(*target), "1:a 2:b");
+}
+
+/// The attributes say which file a page came from; without its bytes the new page has no source image.
+TEST_F(PortableDocument, OpensNoFileByItsName) {
+    const auto page = AddFullPage(*original, u"a");
+    WriteText(folder / u"secret.png", "secret");
+    LockPages({page});
+    page->Edit([&](auto& record) {
+        record.createEvent.sourceFilePath = folder / u"secret.png";
+        record.sourceImage.password = u"1234";
+    });
+    const auto parts = manager->CreatePortablePageParts(*page, TPortableImageMode::Folder, {Flag::SourcePassword});
+    const auto plain = manager->CreatePortablePageParts(*page, TPortableImageMode::Folder, {});
+    UnlockPages({page});
+    manager->InsertPortablePage(*target, parts.page, parts.sources, -1);
+    EXPECT_TRUE(target->Pages().GetPages().front()->GetAttributes().sourceImage.IsEmpty());
+    EXPECT_EQ(OpenPart<CPortablePageAttributes>(parts.page.attributes)->GetSourcePassword(), u"1234");
+    EXPECT_FALSE(OpenPart<CPortablePageAttributes>(plain.page.attributes)->GetSourcePassword());
+}
+
+TEST_F(PortableDocument, Budget) {
+    AddFullPage(*original, u"a");
+    EXPECT_RAISES(manager->CreatePortablePages(*original, TPortableImageMode::Folder, {}, 0),
+                  ERR_KV_PORTABLE_DOCUMENT_REACHED_LIMIT);
+    const CPortableDocument parts = manager->CreatePortablePages(*original, TPortableImageMode::None, {}, 1);
+    EXPECT_FALSE(parts.pages.front().imageDocument);
+    EXPECT_TRUE(parts.sourceImages.empty());
+    EXPECT_EQ(parts.pages.front().sourceImageIndex, -1);
+}
+
+TEST_F(PortableDocument, PartsSurviveDamage) {
+    AddFullPage(*original, u"a");
+    const CPortableDocument parts = TakeApart();
+    const CPortableDocumentPage& page = parts.pages.front();
+    ExpectSurvivesDamage(*OpenPart<CPortablePageAttributes>(page.attributes));
+    ExpectSurvivesDamage(*OpenPart<CPortablePropertySet>(page.propertySet));
+    constexpr std::size_t start = 300;  // the items have tests of their own
+    ExpectSurvivesDamage(*OpenPart<CPortablePageOcrData>(page.ocrData), start);
+    ExpectSurvivesDamage(*OpenPart<CPortableDocumentOcrData>(parts.ocrData), start);
+    ExpectSurvivesDamage(CPortablePageAuxData());
+    ExpectSurvivesDamage(CPortableDocumentAuxData());
+}
+
+}  // namespace

@@ -1,0 +1,64 @@
+#include "Export/TwoStage/ExportPagePreprocessor.h"
+#include "Foundation/Serialization/BufferedObject.h"
+#include "support/Expect.h"
+#include "support/PageTexts.h"
+#include "support/PicturePages.h"
+
+#include <Kavari/IDocumentExporter.h>
+#include <Kavari/IDocumentOptions.h>
+#include <PdfService/IPdfServices.h>
+#include <VObj/Archive/StoredObjects.h>
+
+namespace {
+
+using namespace Kavari;
+using namespace Tests;
+
+class CPreparedPages final : public IPreprocessedPageSource {
+public:
+    CDocumentPagesArray GetPages() override { return pages; }
+    VObj::CPtr<VObj::IObject> GetPreprocessedData(IDocumentPage& page) override { return prepared[page.GetId()]; }
+
+    CDocumentPagesArray pages;
+    std::map<CPageId, VObj::CPtr<VObj::IObject>> prepared;
+};
+
+int32_t CountPages(VObj::CUnicodeStringView path) {
+    return GetImageServices()->Open(path, nullptr)->GetPageCount();
+}
+
+TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder / u"document");
+    const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+    const auto preprocessor = VObj::CreateObject<IExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor");
+    const auto source = VObj::Make<CPreparedPages>();
+    for (int i = 0; i < 2; ++i) {
+        const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
+        LockPages({page});
+        AddTextBlock(*page, 1, u"first");
+        const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
+        UnlockPages({page});
+        source->pages.push_back(page);
+        source->prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
+    }
+    const VObj::CUnicodeString path = folder / u"two.pdf";
+    document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr);
+    EXPECT_EQ(CountPages(path), 2);
+
+    const auto merger = VObj::CreateObject<IExportPdfFileMerger>(u"Kavari.ExportPdfFileMerger");
+    const CPortablePart options =
+        VObj::Make<CBufferedObject>(dynamic_cast<VObj::IObject*>(&document->GetOptions()));
+    merger->MergeToPdf(folder / u"four.pdf", {path, path}, options, nullptr);
+    EXPECT_EQ(CountPages(folder / u"four.pdf"), 4);
+
+    // What can't be written leaves the file that is there.
+    const std::string before = ReadText(path);
+    source->prepared[source->pages.back()->GetId()] = options;
+    EXPECT_RAISES(document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr), VObj::ERR_BAD_ARCHIVE);
+    source->pages.push_back(source->pages.front());
+    EXPECT_INTERNAL_ERROR(document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr));
+    EXPECT_EQ(ReadText(path), before);
+}
+
+}  // namespace
