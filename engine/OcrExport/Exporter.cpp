@@ -20,7 +20,18 @@ public:
             const VObj::CArray<CExportedPage>& pages)
         : chooser(paper, MeasurePages(paper, document, pages)) {}
 
-    VObj::CSize Choose(const CPage& page) const { return chooser.Choose(page); }
+    VObj::CSize Choose(const CPage& page, int32_t most, Export::IExporterCallback& callback) const {
+        const VObj::CSize size = chooser.Choose(page);
+        const int32_t longest = std::max(size.width, size.height);
+        if (most == 0 || longest <= most) {
+            return size;
+        }
+        callback.OnEvent(Export::EExportEvent::RtfPageTooBig, VObj::UnicodeStr(page.number));
+        const auto shrink = [&](int32_t length) {
+            return std::max(static_cast<int32_t>(int64_t{length} * most / longest), 1);
+        };
+        return {shrink(size.width), shrink(size.height)};
+    }
 
 private:
     const CPaperChooser chooser;
@@ -65,7 +76,8 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
         CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden);
         SeparateBlocks(page);
         if (papers != nullptr) {
-            FitIntoPaper(page, papers->Choose(page), writing.hasPlaces(*params));
+            FitIntoPaper(page, papers->Choose(page, writing.mostPaper, sources.callback),
+                         writing.hasPlaces(*params));
         }
         writer->AddPage(page);
         ++index;

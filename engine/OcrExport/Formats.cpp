@@ -21,6 +21,15 @@ const typename Writer::Params& GetParams(const VObj::IObject& params) {
 }
 
 template <class Writer>
+constexpr int32_t GetMostPaper() {
+    if constexpr (requires { Writer::MostPaper; }) {
+        return Writer::MostPaper;
+    } else {
+        return 0;
+    }
+}
+
+template <class Writer>
 constexpr CFormat FormatOf(Export::EFormat format) {
     return {
         format,
@@ -32,6 +41,7 @@ constexpr CFormat FormatOf(Export::EFormat format) {
             }
             return paper;
         },
+        GetMostPaper<Writer>(),
         []([[maybe_unused]] const VObj::IObject& params) {
             if constexpr (requires(typename Writer::Params& values) { Writer::HasPlaces(values); }) {
                 return Writer::HasPlaces(GetParams<Writer>(params));

@@ -13,6 +13,8 @@ struct CFormat {
     CReadingRules (*getReadingRules)(const VObj::IObject& params);
     /// Null for a format whose pages have no paper.
     const Export::CPaper* (*getPaper)(const VObj::IObject& params);
+    /// What its sides may have at most, in twentieths of a point; 0 sets no limit.
+    int32_t mostPaper;
     /// Whether things stand at places of the paper, and don't flow.
     bool (*hasPlaces)(const VObj::IObject& params);
     /// That of the side folder, or nothing.

@@ -100,6 +100,8 @@ struct CPage {
     /// Places are those of the page's image, which has this size, or of the scan that it was made from.
     VObj::CSize size;
     int32_t resolution = 300;
+    /// In twentieths of a point; the page's own size unless parameters say otherwise, and then the page fits into it.
+    VObj::CSize paper;
     /// Null for a page without one, which is blank. What was to be hidden is painted over.
     VObj::CPtr<ImageDocument::IImageDocument> picture;
     /// From the scan to the picture; null only when nobody knows.

@@ -168,6 +168,7 @@ CSize CPaperChooser::Settle(CSize size) const {
 }
 
 void FitIntoPaper(CPage& page, CSize paper, bool hasPlaces) {
+    page.paper = paper;
     const auto toPixels = [&](int32_t twips) {
         return static_cast<int32_t>(std::lround(double(twips) * page.resolution / 1440));
     };

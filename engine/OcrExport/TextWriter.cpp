@@ -178,7 +178,8 @@ void CTextWriter::AddExactPage(const CPage& page) {
             const int32_t distance = middleOf(lines[first]) - middleOf(lines[first - 1]);
             constexpr int32_t mostEmptyLines = 5;
             // Lines are about half as far apart again as they are high.
-            for (int32_t i = 1; i <= std::min(distance * 10 / (height * 17) - 1, mostEmptyLines); ++i) {
+            const auto rows = static_cast<int32_t>(std::lround(distance / (1.5 * height)));
+            for (int32_t i = 1; i < std::min(rows, mostEmptyLines + 1); ++i) {
                 AddLine(u"");
             }
         }

@@ -168,7 +168,7 @@ void CWordWriter::EnterSection(CSectionLooks looks) {
 // Text that flows
 
 void CWordWriter::AddFlowingPage(const CPage& page) {
-    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    const CSize paper = page.paper;
     CSectionLooks looks{paper, FitMargins(params.margins, paper), {}, true};
     // Scans of one book differ by a few pixels.
     constexpr int32_t tolerated = 300;
@@ -222,7 +222,7 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 
 /// Each band of the page is a section of its own.
 void CWordWriter::AddColumns(const CPage& page) {
-    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    const CSize paper = page.paper;
     VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
@@ -290,7 +290,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t
 // An exact copy
 
 void CWordWriter::AddPlaces(const CPage& page) {
-    const CSize paper{page.ToTwips(page.size.width), page.ToTwips(page.size.height)};
+    const CSize paper = page.paper;
     constexpr int32_t margin = 360;
     EnterSection({paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock& block : page.blocks) {

@@ -62,6 +62,8 @@ enum class EBreak { Column, Page };
 class CWordWriter : public IFormatWriter, private IFlowReceiver {
 public:
     using Params = Export::CWordParams;
+    /// Word processors know no larger pages: 22 inches.
+    static constexpr int32_t MostPaper = 31680;
     static CReadingRules GetReadingRules(const Params& params);
     static bool HasPlaces(const Params& params) {
         return params.layout == Kavari::TRtfExportPageFormat::PageLayout ||

@@ -132,7 +132,7 @@ VObj::CPtr<IDocumentPage> CPortableDocumentManager::InsertPortablePage(IDocument
     const CBatchPage* const next = isLast ? nullptr : pages[static_cast<std::size_t>(insertIndex)].Get();
     CPortableSourceFile file(sources.sourceImage);
     VObj::CPtr<CBatchPage> added = AddPortablePage(batch, page, sources.documentAuxData, file, next, false);
-    batch.Pages().MakeStoredIdsUnique();
+    MakeStoredIdsUnique(batch);
     return added;
 }
 

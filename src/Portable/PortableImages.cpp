@@ -150,6 +150,7 @@ VObj::CPtr<ImageDocument::IImageDocument> CPortableSourceImage::ExtractToTempFil
 }
 
 void CPortableSourceImage::Serialize(VObj::CArchive& archive) {
+    VObj::Verify(archive.IsLoading() || (bytes && bytes->HasObject()));
     archive.SerializeVersion(0);
     archive.Serialize(bytes, page, textLayer, creation, sourcePassword);
     if (archive.IsLoading()) {

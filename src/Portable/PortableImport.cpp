@@ -39,7 +39,7 @@ void CPortableImport::Run() {
     for (int32_t index = 0; index < std::ssize(source.pages); ++index) {
         AddPage(index);
     }
-    document.Pages().MakeStoredIdsUnique();
+    MakeStoredIdsUnique(document);
     {
         CEntireDocumentData& data = document.EntireDocumentData();
         const CEntireDocumentDataLock lock(data, true, CEntireDocumentDataParts::All());

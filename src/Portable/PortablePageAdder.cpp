@@ -148,16 +148,20 @@ VObj::CPtr<CBatchPage> AddPortablePage(CBatch& document, const CPortableDocument
     }
     page = creator.CreatePage(data);
     CBatchPagesLock pageLock(*page);
-    VObj::CRollback releasing([&] { pageLock.Release(); });
     SetItems(*page, content);
     if (content.attributes) {
         SetRecord(document, *page, *content.attributes, haveStylesCome);
     }
     pageLock.Release();
-    releasing.Commit();
     lock.Unlock();
     removing.Commit();
     return page;
+}
+
+void MakeStoredIdsUnique(CBatch& document) {
+    CBatchLock lock(document);
+    document.Pages().MakeStoredIdsUnique();
+    lock.Unlock();
 }
 
 void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData) {

@@ -33,6 +33,9 @@ VObj::CPtr<CBatchPage> AddPortablePage(CBatch& document, const CPortableDocument
                                        const CPortablePart& documentAuxData, CPortableSourceFile& sourceFile,
                                        const IDocumentPage* nextPage, bool haveStylesCome);
 
+/// To be called once after pages were added.
+void MakeStoredIdsUnique(CBatch& document);
+
 /// Replaces what the parts say of a page that is held, and leaves the rest.
 void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData);
 

@@ -33,9 +33,14 @@ inline const CBufferedObject& CheckPart(const CPortablePart& part, VObj::CUnicod
 /// The object in the part, a new one at each call.
 template <class T>
 VObj::CPtr<T> OpenPart(const CPortablePart& part, VObj::CUnicodeStringView className) {
-    VObj::CPtr<T> object = VObj::As<T>(CheckPart(part, className).CreateObject());
-    VObj::Verify(static_cast<bool>(object));
-    return object;
+    const CBufferedObject& buffered = CheckPart(part, className);
+    try {
+        VObj::CPtr<T> object = VObj::As<T>(buffered.CreateObject());
+        VObj::Verify(static_cast<bool>(object));
+        return object;
+    } catch (const VObj::CFileException&) {  // its bytes end too early
+        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, u"<" + VObj::CUnicodeString(className) + u">");
+    }
 }
 /// The same for the classes of this folder.
 template <class T>

@@ -222,7 +222,7 @@ std::string MakeZip(const std::vector<std::pair<std::string, std::string>>& file
     const auto number = [](std::size_t value, int size) {
         std::string bytes;
         for (int i = 0; i < size; ++i) {
-            bytes += static_cast<char>(value >> 8 * i);
+            bytes += static_cast<char>(i < 8 ? value >> 8 * i : 0);
         }
         return bytes;
     };

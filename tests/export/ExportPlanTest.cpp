@@ -2,6 +2,7 @@
 
 #include "support/Documents.h"
 #include "support/Files.h"
+#include "support/KilledProcess.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -78,6 +79,31 @@ TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
     EXPECT_EQ(Tests::ReadText(folder / u"real_files/mine.txt"), "mine");
     EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(),
               4u);  // the document, too
+}
+
+/// Each file is the old one or the new one, whole.
+TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
+    const auto plan = Plan({folder / u"a.txt", folder / u"b.txt"});
+    Tests::ForEveryKill(
+        [&] {
+            for (const CExportFile& file : plan.files) {
+                Tests::WriteText(file.path, "old");
+            }
+        },
+        [&] {
+            CFilesInWork work(*document, plan.files);
+            for (const CExportFile& file : plan.files) {
+                Tests::WriteText(work.GetWorkPath(file), "new");
+                work.SetReady(file);
+            }
+            work.MoveIntoPlace();
+        },
+        [&](bool hasSucceeded) {
+            for (const CExportFile& file : plan.files) {
+                const std::string text = Tests::ReadText(file.path);
+                EXPECT_TRUE(text == "new" || (text == "old" && !hasSucceeded)) << text;
+            }
+        });
 }
 
 }  // namespace

@@ -29,7 +29,9 @@ VObj::CPtr<CBatchPage> AddFullPage(CBatch& document, const char16_t* label) {
     const auto source = MakeSample(Image::EColorType::Gray, {700, 400}, 300);
     auto page = AddPicturePage(document, source.Get());
     const CBatchPagesLock lock(*page);
+    const CBatchPageSourceImageRef reference = page->GetAttributes().sourceImage;
     page->ModifyImage(TImageOperation::RotateClockwise, nullptr);
+    page->SetSourceImageRef(reference);  // as documents keep it that are told to
     AddTextBlock(*page, 1, u"first");
     AddTextBlock(*page, 2, u"second");
     page->SetLabel(label);
@@ -104,6 +106,7 @@ TEST_F(PortableDocument, PageTravelsWhole) {
             VObj::CArchive storing(file, VObj::CArchive::EDirection::Storing);
             manager->CreatePortablePage(*page, storing, {Flag::SourceImages});
             storing.Close();
+            file.Seek(0);
             VObj::CArchive loading(file, VObj::CArchive::EDirection::Loading);
             EXPECT_TRUE(manager->InsertStoredPortablePage(*target, loading, 0));
         } else {

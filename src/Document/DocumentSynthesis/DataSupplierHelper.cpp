@@ -32,11 +32,13 @@ CBatchPage& CDataSupplierHelper::GetPage(CPageId id) const {
 }
 
 CDataSupplierHelper::CEntry& CDataSupplierHelper::FindEntry(CPageId id) {
-    const auto found = entries.find(id);
-    return found != entries.end()
-               ? found->second
-               : entries.emplace(id, CEntry{VObj::Make<CPageDataImpl>(GetPage(id), ids.contains(id)), nullptr})
-                     .first->second;
+    auto found = entries.find(id);
+    if (found == entries.end()) {
+        CEntry entry;
+        entry.data = VObj::Make<CPageDataImpl>(GetPage(id), ids.contains(id));
+        found = entries.emplace(id, std::move(entry)).first;
+    }
+    return found->second;
 }
 
 CDataSupplierHelper::CEntry& CDataSupplierHelper::FindSupplied(CPageId id) {

@@ -170,36 +170,32 @@ protected:
         copy = std::make_unique<Tests::CTestFolder>(VObj::FileSystem::GetVirtualRootDir());
         CopyFolder(folder / u"document", copy->Path());
     }
-    void Run() const {
-        const auto opened = Tests::OpenDocument(copy->Path());
+    VObj::CPtr<CBatch> Run() const {
+        auto opened = Tests::OpenDocument(copy->Path());
         opened->GetProcessor().SynthesizePages(MakeDocumentPagesArray(opened->Pages().GetPages()), nullptr);
-        opened->Close();
+        return opened;
     }
     void Check() const {
-        {
-            const auto opened = Tests::OpenDocument(copy->Path());
-            EXPECT_EQ(Tests::TextOf(*TextsOf(*opened, 1), 1), "Foxes");
-            EXPECT_EQ(Tests::TextOf(*TextsOf(*opened, 2), 1), "Dogs");
-        }
-        Run();
-        const auto opened = Tests::OpenDocument(copy->Path());
+        const VObj::CPtr<CBatch> opened = Run();
         EXPECT_TRUE(opened->IsDocumentSynthesisCurrent());
+        EXPECT_EQ(Tests::TextOf(*TextsOf(*opened, 1), 1), "Foxes");
+        EXPECT_EQ(Tests::TextOf(*TextsOf(*opened, 2), 1), "Dogs");
+        const auto styles = opened->EntireDocumentData().SynthesisData().GetGlobalData()->GetStyles();
         for (const auto& page : opened->Pages().GetPages()) {
             EXPECT_FALSE(page->IsDocumentSynthesisRequired());
             const auto look = Tests::FindText(*TextsOf(*opened, page->GetIndex()), 1)->GetParagraphs()[0]->params.At(0);
-            EXPECT_TRUE(opened->EntireDocumentData().SynthesisData().GetGlobalData()->GetStyles()->FindCharacterStyle(
-                look.style));
+            EXPECT_TRUE(styles->FindCharacterStyle(look.style));
             EXPECT_NE(look.size, 0);
         }
     }
 };
 
 TEST_F(StoppedSynthesis, GoesOnAfterAKill) {
-    Tests::ForEveryKill([this] { Prepare(); }, [this] { Run(); }, [this](bool) { Check(); });
+    Tests::ForEveryKill([this] { Prepare(); }, [this] { Run()->Close(); }, [this](bool) { Check(); });
 }
 
 TEST_F(StoppedSynthesis, GoesOnAfterAFullDisk) {
-    Tests::ForEveryFailure([this] { Prepare(); }, [this] { Run(); }, [this](bool) { Check(); });
+    Tests::ForEveryFailure([this] { Prepare(); }, [this] { Run()->Close(); }, [this](bool) { Check(); });
 }
 
 TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
