@@ -91,7 +91,8 @@ TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
             }
         },
         [&] {
-            CFilesInWork work(*document, plan.files);
+            const auto own = Tests::OpenDocument(folder / u"document");  // a process can't use its parent's
+            CFilesInWork work(*own, plan.files);
             for (const CExportFile& file : plan.files) {
                 Tests::WriteText(work.GetWorkPath(file), "new");
                 work.SetReady(file);
