@@ -71,7 +71,7 @@ void CDataSupplierHelper::SupplyPage(CPageId id, CPageDataTypes taken,
 
 void CDataSupplierHelper::ReleasePage(CPageId id) {
     CEntry& entry = FindSupplied(id);
-    entry.data->Release();
+    entry.data->Detach();
     entry.translator.reset();
     if (!isKept) {
         GetPage(id).TrySaveAndUnload();

@@ -20,7 +20,7 @@ public:
 
     void Attach(CBatchPageDataTranslator& pageTranslator);
     /// From now on the page is not there.
-    void Release() noexcept { translator = nullptr; }
+    void Detach() noexcept { translator = nullptr; }
 
     bool HasPage() const override { return translator != nullptr; }
     bool IsSuppliedPage() const override { return isInSet; }
