@@ -386,7 +386,8 @@ private:
     }
 
     void TakeStyle(const VObj::CGuid& id, CParagraph& read) const {
-        const auto style = styles != nullptr ? styles->FindParagraphStyle(id) : std::nullopt;
+        const auto ofCharacters = styles != nullptr ? styles->FindCharacterStyle(id) : std::nullopt;
+        const auto style = ofCharacters ? styles->FindParagraphStyle(ofCharacters->paragraphStyle) : std::nullopt;
         if (style) {
             read.style = style->id;
             read.role = style->role;
