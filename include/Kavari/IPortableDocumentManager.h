@@ -91,7 +91,7 @@ public:
     // Into a document
 
     /// Fills a document that has no pages. Without a provider, which may be null, all parts must be there. A failure
-    /// leaves the pages that were added before.
+    /// leaves the document as it was.
     virtual void ImportDocument(IDocument& document, const CPortableDocument& source,
                                 IPortableDocumentPartsProvider* provider) = 0;
     /// Gives a page that is held what the parts say. Its source image stays.
