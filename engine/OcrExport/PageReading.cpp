@@ -386,8 +386,7 @@ private:
     }
 
     void TakeStyle(const VObj::CGuid& id, CParagraph& read) const {
-        const auto ofCharacters = styles != nullptr ? styles->FindCharacterStyle(id) : std::nullopt;
-        const auto style = ofCharacters ? styles->FindParagraphStyle(ofCharacters->paragraphStyle) : std::nullopt;
+        const auto style = styles != nullptr ? styles->FindParagraphStyle(id) : std::nullopt;
         if (style) {
             read.style = style->id;
             read.role = style->role;
