@@ -324,35 +324,43 @@ CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringVi
     return header;
 }
 
-/// Grey and colours with 8 bits, as other programs hand over whole pages. The library makes a call for each pixel; this
-/// takes a tenth of the time. Null for all other forms.
+/// Packed bits, and grey and colours with 8 bits, as other programs hand over whole pages. The library makes a call for
+/// each pixel; this takes a tenth of the time. Null for all other forms.
 static CPix DecodePlainPnm(std::span<const uint8_t> pnm, VObj::CSize size) {
     const std::string head(pnm.begin(),
                            pnm.begin() + static_cast<std::ptrdiff_t>(std::min<std::size_t>(pnm.size(), 64)));
     int kind = 0;
     int highest = 0;
     int headSize = 0;
-    if (std::sscanf(head.c_str(), "P%1d %*d %*d %d%n", &kind, &highest, &headSize) != 2 || (kind != 5 && kind != 6) ||
-        highest != 255) {
+    if (head.starts_with("P4")) {
+        kind = 4;
+        std::sscanf(head.c_str(), "P4 %*d %*d%n", &headSize);
+    } else if (std::sscanf(head.c_str(), "P%1d %*d %*d %d%n", &kind, &highest, &headSize) != 2 || highest != 255) {
         return nullptr;
     }
-    const std::size_t stride = static_cast<std::size_t>(size.width) * (kind == 5 ? 1 : 3);
+    if (kind < 4 || kind > 6 || headSize == 0) {
+        return nullptr;
+    }
+    const auto width = static_cast<std::size_t>(size.width);
+    const std::size_t stride = kind == 4 ? (width + 7) / 8 : kind == 5 ? width : 3 * width;
     const std::size_t start = static_cast<std::size_t>(headSize) + 1;
     if (pnm.size() < start + stride * static_cast<std::size_t>(size.height)) {
         return nullptr;
     }
-    CPix pix = CreatePix(kind == 5 ? EColorType::Gray : EColorType::Color, size);
+    constexpr EColorType types[] = {EColorType::BlackAndWhite, EColorType::Gray, EColorType::Color};
+    CPix pix = CreatePix(types[kind - 4], size);
     const uint8_t* from = pnm.data() + start;
     uint32_t* row = pixGetData(pix.get());
     for (int32_t y = 0; y < size.height; ++y, from += stride, row += pixGetWpl(pix.get())) {
-        if (kind == 5) {
-            std::memcpy(row, from, stride);
-        } else {
+        if (kind == 6) {
             PackColors(from, size.width, row);
+        } else {
+            std::memcpy(row, from, stride);
         }
     }
-    if (kind == 5) {
+    if (kind != 6) {
         pixEndianByteSwap(pix.get());
+        pixSetPadBits(pix.get(), 0);
     }
     return pix;
 }

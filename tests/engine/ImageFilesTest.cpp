@@ -401,6 +401,28 @@ TEST_F(ImageFiles, StripsFitAsWell) {
     }
 }
 
+TEST_F(ImageFiles, PortablePixmaps) {
+    struct CCase {
+        const char* content;
+        EColorType type;
+        uint32_t last;
+    };
+    // 10 x 2 pixels.
+    constexpr CCase cases[] = {
+        {"'P4 0010 0002 ' FF00 0040", BlackAndWhite, 1},
+        {"'P4 # note' 0A '10 2 ' FF00 0040", BlackAndWhite, 1},
+        {"'P5 10 2 255 aaaaaaaaaaaaaaaaaaa' 07", Gray, 7},
+        {"'P6 10 2 255 aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa' 010203", Color, 0x010203},
+    };
+    for (const CCase& test : cases) {
+        WriteFile(folder / u"a", Tests::Bytes(test.content));
+        const auto image = OpenImage(folder / u"a");
+        EXPECT_EQ(image->GetColorType(), test.type) << test.content;
+        EXPECT_EQ(Tests::GetPixel(*image, 9, 1), test.last) << test.content;
+        EXPECT_EQ(image->GetSize(), (VObj::CSize{10, 2}));
+    }
+}
+
 TEST_F(ImageFiles, ResolutionsThatContradictEachOther) {
     struct CCase {
         VObj::CSize told;
