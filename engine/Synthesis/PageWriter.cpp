@@ -114,7 +114,8 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
     const EStyleRole role = plan.Get(index).role;
     const bool isOfOneLook =
         role == EStyleRole::Heading || role == EStyleRole::TableHeading || role == EStyleRole::RunningTitle;
-    const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook;
+    const bool isTurned = facts.TextOf(paragraph).place == ETextPlace::Turned;  // words are as high as they are long
+    const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook && !isTurned;
     const CWordLooks words = hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
                                                       facts.pages[static_cast<std::size_t>(paragraph.page)].scale)
                                       : CWordLooks();

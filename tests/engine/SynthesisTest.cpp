@@ -287,6 +287,25 @@ TEST_F(Synthesis, LeavesPagesWithoutLettersAlone) {
     EXPECT_EQ(document->writtenBack.size(), 1u);
 }
 
+TEST_F(Synthesis, MeasuresTurnedTextsUpright) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    CRecognizedText turned = *page.texts->GetRecognizedText(IdOf(1));
+    const int32_t height = page.GetImageSize().height;
+    for (CRecognizedChar& letter : turned.chars) {
+        const VObj::CRect rect = letter.rect;
+        if (!rect.IsEmpty()) {
+            letter.rect = {rect.top, height - rect.right, rect.bottom, height - rect.left};
+        }
+    }
+    page.texts->SetRecognizedText(IdOf(1), turned, TParagraphExtraction::SingleLines);
+    VObj::As<DocumentProcessing::ITextBlock>(page.layout->root->children[0])->graphic.turn =
+        DocumentProcessing::ETurn::Clockwise;
+    Run();
+    EXPECT_NEAR(Paragraph(1, 1).params.At(0).size, 220, 10);
+    EXPECT_FALSE(Paragraph(1, 1).params.At(0).isBold);
+}
+
 TEST_F(Synthesis, GuessesTheSizeOfPagesWithoutAResolution) {
     AddChapter(u"Where foxes live");
     AddChapter(u"What foxes eat");
