@@ -77,13 +77,15 @@ TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
     EXPECT_EQ(VObj::FileSystem::GetEntryType(folder / u"link.html"), VObj::FileSystem::EEntryType::Link);
     EXPECT_EQ(Tests::ReadText(folder / u"real_files/1.png"), "new");
     EXPECT_EQ(Tests::ReadText(folder / u"real_files/mine.txt"), "mine");
-    EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(),
-              4u);  // the document, too
+    EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 4u);  // the document, too
 }
 
 /// Each file is the old one or the new one, whole.
 TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
-    const auto plan = Plan({folder / u"a.txt", folder / u"b.txt"});
+    // In memory, since much is tried. Only such a document can be used by a forked process, too.
+    const Tests::CTestFolder quick{VObj::FileSystem::GetVirtualRootDir()};
+    const auto inMemory = Tests::CreateDocument(quick / u"document");
+    const auto plan = Plan({quick / u"a.txt", quick / u"b.txt"});
     Tests::ForEveryKill(
         [&] {
             for (const CExportFile& file : plan.files) {
@@ -91,8 +93,7 @@ TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
             }
         },
         [&] {
-            const auto own = Tests::OpenDocument(folder / u"document");  // a process can't use its parent's
-            CFilesInWork work(*own, plan.files);
+            CFilesInWork work(*inMemory, plan.files);
             for (const CExportFile& file : plan.files) {
                 Tests::WriteText(work.GetWorkPath(file), "new");
                 work.SetReady(file);
