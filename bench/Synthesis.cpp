@@ -1,6 +1,7 @@
-/// What synthesis takes beyond loading and storing the pages.
+/// What synthesis, and the structured text of a document, take beyond loading and storing the pages.
 
 #include "Bench.h"
+#include "TextDocument/TextDocumentCreator.h"
 #include "engine/ComposedPages.h"
 
 #include <Synthesis/ITextSynthezer.h>
@@ -68,6 +69,21 @@ const Bench::CSubject synthesis("synthesis", [] {
         std::printf("Synthesise %d pages: %.2f ms a page (5), %.1f MB beside them (50 for 1,000)\n", pageCount,
                     costs.milliseconds, costs.megabytes);
     }
+});
+
+const Bench::CSubject structuredText("structured text", [] {
+    const auto document = VObj::Make<Tests::CComposedDocument>();
+    for (int i = 0; i < 1000; ++i) {
+        AddBookPage(*document);
+    }
+    const auto languages = VObj::CreateObject<Kavari::ILanguageDatabase>(u"LanguageDatabase");
+    const Kavari::CTextDocumentSettings settings{{Kavari::TTextDocumentOptions::RunLexicalAnalysis}, 0};
+    const auto start = std::chrono::steady_clock::now();
+    const Text::CTextDocumentContent content =
+        Kavari::CTextDocumentCreator(*document, settings, *languages, nullptr).Create();
+    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+    std::printf("One text of 1000 pages, %.1f million letters with their words: %.2f s (2)\n",
+                content.GetLength() / 1e6, passed.count());
 });
 
 }  // namespace

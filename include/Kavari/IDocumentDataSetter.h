@@ -2,8 +2,8 @@
 
 #include <Kavari/PageIds.h>
 
-/// How the readers of older programs' documents fill what a document has beside its pages: each document object has both
-/// interfaces. See also IDocumentPageDataSetter.h.
+/// How the readers of older programs' documents fill what a document has beside its pages: each document object has
+/// both interfaces. See also IDocumentPageDataSetter.h.
 namespace TextLayout {
 class IDocumentGlobalData;
 }

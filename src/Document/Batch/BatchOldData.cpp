@@ -37,9 +37,8 @@ void CBatch::SetSourceImages(const VObj::CArray<COldSourceImage>& images) {
         if (isNew && (id->second = GetSourceImages().FindExisting(image.path)).IsNull()) {
             const bool isPdf = IsPdfFile(image.path);
             CBatchSourceImagesCollection& sources = ChangeSourceImages();
-            id->second = image.isReference
-                             ? sources.AddFileReference(image.path, image.password, isPdf)
-                             : sources.AddFileCopy(image.path, image.password, isPdf, ESourceFile::Copy);
+            id->second = image.isReference ? sources.AddFileReference(image.path, image.password, isPdf)
+                                           : sources.AddFileCopy(image.path, image.password, isPdf, ESourceFile::Copy);
         }
         const CDocumentPageLock pageLock(page);
         AsBatchPage(*page).SetSourceImageRef({id->second, image.indexInFile, image.password});

@@ -13,8 +13,8 @@ class CEntireDocumentData;
 
 /// What the texts of a document's pages share (IDocumentSynthesisData.h), for one opening of the document.
 ///
-/// The files in "docdata" have what the last one left who wrote. They are read again under each lock of the document-wide
-/// data, and the styles also by `Refresh`.
+/// The files in "docdata" have what the last one left who wrote. They are read again under each lock of the
+/// document-wide data, and the styles also by `Refresh`.
 class CBatchDocumentData final : public IDocumentSynthesisData {
 public:
     CBatchDocumentData(CBatch& owningDocument, CEntireDocumentData& lockedData) noexcept
@@ -42,8 +42,8 @@ public:
     void SetGlobalDataPages(CDocumentGlobalData::CPageIds pages);
     const CDocumentGlobalData::CPageIds& GetGlobalDataPages();
     bool AreGlobalDataPagesCurrent();
-    /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To be
-    /// called under the lock for writing.
+    /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To
+    /// be called under the lock for writing.
     void ResetGlobalData();
     /// Whether synthesis has left anything there.
     bool HasFindings();

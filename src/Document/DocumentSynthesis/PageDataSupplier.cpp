@@ -14,8 +14,8 @@ CPageDataSupplier::CPageDataSupplier(CBatch& suppliedDocument, CBatchPagesArray 
     : document(suppliedDocument),
       pages(suppliedDocument, std::move(suppliedPages),
             options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory)),
-      collectsImportantAreas(options.GetExportOptions()->GetPdfOptions()->GetAttributes().Has(
-          TPdfExportOptions::CollectPdfExportData)) {}
+      collectsImportantAreas(
+          options.GetExportOptions()->GetPdfOptions()->GetAttributes().Has(TPdfExportOptions::CollectPdfExportData)) {}
 
 void CPageDataSupplier::SupplyPage(CPageId id) {
     pages.SupplyPage(id, {}, document.EntireDocumentData().SynthesisData().GetGlobalData());
