@@ -115,11 +115,10 @@ void SeparateBlocks(CPage& page) {
         for (std::size_t other = 0; other < page.blocks.size(); ++other) {
             CBlock& block = page.blocks[i];
             const VObj::CRect rect = page.blocks[other].rect;
-            const bool reachesAround = other != i && block.content == EContent::Text &&
-                                       rect.left < block.rect.right - tolerated &&
-                                       block.rect.left < rect.right - tolerated &&
-                                       rect.top < block.rect.bottom - tolerated &&
-                                       block.rect.top < rect.bottom - tolerated;
+            const bool reachesAround =
+                other != i && block.content == EContent::Text && rect.left < block.rect.right - tolerated &&
+                block.rect.left < rect.right - tolerated && rect.top < block.rect.bottom - tolerated &&
+                block.rect.top < rect.bottom - tolerated;
             if (!reachesAround) {
                 continue;
             }

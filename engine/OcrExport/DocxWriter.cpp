@@ -14,12 +14,13 @@ using VObj::CSize;
 
 constexpr int64_t MeasuresPerTwip = 635;
 
-constexpr std::string_view DocumentHead =
-    "<w:document xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main' "
+constexpr std::string_view WordNamespaces =
+    " xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main' "
     "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships' "
     "xmlns:wp='http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing' "
     "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
-    "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture'><w:body>";
+    "xmlns:pic='http://schemas.openxmlformats.org/drawingml/2006/picture'>";
+constexpr std::string_view WordType = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
 
 std::string MakeFrame(const CRect& place) {
     // A font that is a little wider than the page's must not break its lines.
@@ -30,10 +31,10 @@ std::string MakeFrame(const CRect& place) {
 
 std::string MakeAlignment(const CParagraphLooks& looks) {
     using TextLayout::EAlignment;
-    return looks.isJustified                          ? "<w:jc w:val='both'/>"
-           : looks.alignment == EAlignment::Center    ? "<w:jc w:val='center'/>"
-           : looks.alignment == EAlignment::Right     ? "<w:jc w:val='right'/>"
-                                                      : "";
+    return looks.isJustified                       ? "<w:jc w:val='both'/>"
+           : looks.alignment == EAlignment::Center ? "<w:jc w:val='center'/>"
+           : looks.alignment == EAlignment::Right  ? "<w:jc w:val='right'/>"
+                                                   : "";
 }
 
 /// The order of the elements is fixed.
@@ -91,7 +92,7 @@ std::string MakeRunText(VObj::CUnicodeStringView text) {
 
 CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerTools)
     : CWordWriter(wordParams, writerTools), zip(writerTools.file) {
-    body << XmlHead << DocumentHead;
+    body << XmlHead << "<w:document" << WordNamespaces << "<w:body>";
     for (const Export::CIntroParagraph& paragraph : wordParams.introPage) {
         tail += "<w:p>";
         for (const Export::CIntroRun& run : paragraph) {
@@ -116,11 +117,18 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
         nextBreak.clear();
     }
     const CRect& margins = looks.margins;
-    sectionLooks = Markup("<w:sectPr><w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='",
-                          looks.paper.width, "' w:h='", looks.paper.height, "'",
-                          looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='",
-                          margins.top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
-                          margins.left, "' w:header='360' w:footer='360' w:gutter='0'/>");
+    const std::string header = MakeTitles(looks.header, true);
+    const std::string footer = MakeTitles(looks.footer, false);
+    sectionLooks =
+        Markup("<w:sectPr>", header, footer, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
+               "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
+               looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='", margins.top,
+               "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='", margins.left, "' w:header='",
+               looks.header.distance, "' w:footer='", looks.footer.distance, "' w:gutter='0'/>");
+    const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+    if (number >= 0 && looks.beginsPage) {
+        sectionLooks += Markup("<w:pgNumType w:start='", number, "'/>");
+    }
     if (!looks.columns.empty()) {
         sectionLooks += Markup("<w:cols w:num='", looks.columns.size(), "' w:equalWidth='0'>");
         for (const CSectionLooks::CColumn& column : looks.columns) {
@@ -131,9 +139,47 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
     sectionLooks += "</w:sectPr>";
 }
 
+std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
+    std::string outer = std::exchange(tail, {});
+    std::string outerBreak = std::exchange(nextBreak, {});
+    const bool wasApart = std::exchange(isApart, true);
+    const bool wasInOtherPart = std::exchange(isInOtherPart, true);
+    add();
+    isInOtherPart = wasInOtherPart;
+    isApart = wasApart;
+    nextBreak = std::move(outerBreak);
+    return std::exchange(tail, std::move(outer));
+}
+
+/// A section without titles would have those of the one before it.
+std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove) {
+    if (running.lines.empty() && titles.empty()) {
+        return "";
+    }
+    std::string content = WriteApart([&] {
+        for (const CParagraph& line : running.lines) {
+            CParagraphLooks looks;
+            looks.titleWidth = GetTextWidth();
+            AddParagraph(line, looks);
+        }
+        tail += running.lines.empty() ? "<w:p/>" : "";
+    });
+    const std::string_view kind = isAbove ? "header" : "footer";
+    const std::string_view element = isAbove ? "w:hdr" : "w:ftr";
+    content = Markup(XmlHead, "<", element, WordNamespaces, content, "</", element, ">");
+    const auto [known, isNew] = titles.try_emplace(std::move(content));
+    if (isNew) {
+        const std::string name = Markup(kind, titles.size(), ".xml");
+        known->second = Relate(kind, name, false);
+        zip.AddText("word/" + name, known->first);
+        types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
+    }
+    return Markup("<w:", kind, "Reference w:type='default' r:id='r", known->second, "'/>");
+}
+
 /// Only the last paragraph of a section holds its looks, so all that stands before the next thing can go.
 void CDocxWriter::BeginNext() {
-    if (!isInTable) {
+    if (!isApart) {
         body << tail;
         tail.clear();
         sectionPlace = std::string::npos;
@@ -151,7 +197,7 @@ void CDocxWriter::CloseSection() {
 void CDocxWriter::AddThinParagraph(std::string_view properties) {
     BeginNext();
     tail += Markup("<w:p><w:pPr>", properties, "<w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/>");
-    if (!isInTable) {
+    if (!isApart) {
         sectionPlace = tail.size();
     }
     tail += "</w:pPr></w:p>";
@@ -167,6 +213,17 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     if (looks.place) {
         tail += MakeFrame(*looks.place);
     }
+    if (looks.item) {
+        const auto list = static_cast<std::size_t>(looks.item->list);
+        if (lists.size() < list) {
+            lists.resize(list, *looks.item);
+        }
+        tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", list, "'/></w:numPr>");
+    }
+    if (looks.titleWidth > 0) {
+        tail += Markup("<w:tabs><w:tab w:val='center' w:pos='", looks.titleWidth / 2, "'/><w:tab w:val='right' w:pos='",
+                       looks.titleWidth, "'/></w:tabs>");
+    }
     const VObj::CUnicodeStringView text = paragraph.runs.empty() ? VObj::CUnicodeStringView() : paragraph.runs[0].text;
     tail += IsRightToLeft(text) ? "<w:bidi/>" : "";
     tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
@@ -176,7 +233,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
                        std::abs(looks.firstLineIndent), "'/>");
     }
     tail += MakeAlignment(looks);
-    if (!isInTable && !looks.place) {
+    if (!isApart && !looks.place) {
         sectionPlace = tail.size();
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});
@@ -192,11 +249,32 @@ std::string CDocxWriter::MakeRun(const CRun& run) {
         looks.fontName.clear();
         looks.size = 0;
     }
-    const std::string text = Markup("<w:r>", MakeRunProperties(looks, IsRightToLeft(run.text)), MakeRunText(run.text),
-                                    "</w:r>");
-    return run.link.empty() ? text
-                            : Markup("<w:hyperlink r:id='r", Relate("hyperlink", Markup(run.link), true), "'>", text,
-                                     "</w:hyperlink>");
+    if (run.note != nullptr) {
+        return MakeNote(*run.note);
+    }
+    const std::string text =
+        Markup("<w:r>", MakeRunProperties(looks, IsRightToLeft(run.text)), MakeRunText(run.text), "</w:r>");
+    return run.isPageNumber ? Markup("<w:fldSimple w:instr=' PAGE '>", text, "</w:fldSimple>")
+           : run.link.empty() || isInOtherPart
+               ? text
+               : Markup("<w:hyperlink r:id='r", Relate("hyperlink", Markup(run.link), true), "'>", text,
+                        "</w:hyperlink>");
+}
+
+std::string CDocxWriter::MakeNote(const CNote& note) {
+    constexpr std::string_view raised = "<w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr>";
+    const int32_t id = ++noteCount;
+    std::string content = WriteApart([&] {
+        for (const CParagraph& paragraph : note.paragraphs) {
+            AddParagraph(paragraph, {});
+        }
+    });
+    const std::size_t first = content.find("</w:pPr>");
+    if (first != content.npos) {
+        content.insert(first + 8, Markup(raised, "<w:footnoteRef/></w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
+    }
+    notes += Markup("<w:footnote w:id='", id, "'>", content, "</w:footnote>");
+    return Markup(raised, "<w:footnoteReference w:id='", id, "'/></w:r>");
 }
 
 std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
@@ -234,10 +312,10 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     }
     tail += "</w:tblGrid>";
     const CTableGrid grid(table);
-    const bool wasInTable = std::exchange(isInTable, true);
+    const bool wasApart = std::exchange(isApart, true);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        tail += Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)],
-                       "'/></w:trPr>");
+        tail +=
+            Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)], "'/></w:trPr>");
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
             const auto first = looks.widths.begin() + column;
             const int32_t width = std::accumulate(first, first + span, 0);
@@ -254,7 +332,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
         tail += "</w:tr>";
     }
     tail += "</w:tbl>";
-    isInTable = wasInTable;
+    isApart = wasApart;
     AddThinParagraph("");  // tables that touch become one
 }
 
@@ -262,8 +340,8 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     const std::string name = Markup("media/picture", relationCount + 1, ".", picture.type);
     zip.AddPlain("word/" + name, {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
     const int32_t id = Relate("image", name, false);
-    const std::string extent = Markup(" cx='", size.width * MeasuresPerTwip, "' cy='", size.height * MeasuresPerTwip,
-                                      "'/>");
+    const std::string extent =
+        Markup(" cx='", size.width * MeasuresPerTwip, "' cy='", size.height * MeasuresPerTwip, "'/>");
     const std::string content = Markup(
         "<wp:docPr id='", id, "' name='Picture ", id,
         "'/><a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/picture'><pic:pic>"
@@ -273,7 +351,7 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
         "</a:xfrm><a:prstGeom prst='rect'><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>");
     BeginNext();
     tail += "<w:p><w:pPr><w:spacing w:before='0' w:after='0'/>";
-    if (!isInTable) {
+    if (!isApart) {
         sectionPlace = tail.size();
     }
     tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), "<w:r><w:drawing>");
@@ -287,7 +365,8 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
             place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV><wp:extent", extent, "<wp:wrapNone/>", content,
             "</wp:anchor>");
     } else {
-        tail += Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
+        tail +=
+            Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
     }
     tail += "</w:drawing></w:r></w:p>";
 }
@@ -305,7 +384,8 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
                             std::max(place->left, 1), "' w:y='", std::max(place->top, 1), "'/>");
     }
     const std::string_view side = isUpright ? "left" : "top";
-    AddThinParagraph(Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"));
+    AddThinParagraph(
+        Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"));
     sectionPlace = place ? std::string::npos : sectionPlace;
 }
 
@@ -319,12 +399,11 @@ int32_t CDocxWriter::Relate(std::string_view kind, std::string target, bool isOu
 /// Headings have styles that word processors know, for their tables of contents.
 std::string CDocxWriter::MakeStyleSheet() {
     const VObj::CUnicodeString& font = GetParams().plainTextFont;
-    std::string sheet = Markup(
-        XmlHead, "<w:styles xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'><w:docDefaults>"
-                 "<w:rPrDefault><w:rPr><w:rFonts w:ascii='",
-        font, "' w:hAnsi='", font, "' w:eastAsia='", font, "' w:cs='", font,
-        "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
-        "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/></w:style>");
+    std::string sheet =
+        Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font, "' w:eastAsia='",
+               font, "' w:cs='", font,
+               "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
+               "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/></w:style>");
     for (int32_t level = 1; level <= 9; ++level) {
         sheet += Markup("<w:style w:type='paragraph' w:styleId='Heading", level, "'><w:name w:val='heading ", level,
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
@@ -336,27 +415,52 @@ std::string CDocxWriter::MakeStyleSheet() {
                         VObj::CUnicodeStringView(GetStyleName(id, name)), "'/><w:basedOn w:val='Normal'/>",
                         style ? MakeRunProperties(style->params, false) : "", "</w:style>");
     }
-    return sheet + "</w:styles>";
+    return sheet;
+}
+
+/// Each list has a numbering of its own, so that it begins as it did on the page.
+std::string CDocxWriter::MakeNumbering() const {
+    std::string numbering;
+    for (std::size_t i = 0; i < lists.size(); ++i) {
+        const CListItem& item = lists[i];
+        constexpr std::string_view formats[] = {"bullet", "decimal", "lowerLetter", "upperLetter"};
+        const bool isBullet = item.numbering == ENumbering::Bullets;
+        numbering += Markup("<w:abstractNum w:abstractNumId='", i, "'><w:lvl w:ilvl='", item.level,
+                            "'><w:start w:val='", item.number, "'/><w:numFmt w:val='",
+                            formats[static_cast<int32_t>(item.numbering)], "'/><w:lvlText w:val='",
+                            VObj::CUnicodeStringView(item.before), isBullet ? "" : Markup("%", item.level + 1),
+                            VObj::CUnicodeStringView(item.after), "'/><w:lvlJc w:val='left'/></w:lvl></w:abstractNum>");
+    }
+    for (std::size_t i = 0; i < lists.size(); ++i) {
+        numbering += Markup("<w:num w:numId='", i + 1, "'><w:abstractNumId w:val='", i, "'/></w:num>");
+    }
+    return numbering;
 }
 
 void CDocxWriter::FinishFile() {
     CloseSection();
     body << tail << sectionLooks << "</w:body></w:document>";
     zip.Add("word/document.xml", body);
-    Relate("styles", "styles.xml", false);
-    Relate("settings", "settings.xml", false);
-    zip.AddText("word/styles.xml", MakeStyleSheet());
-    zip.AddText("word/settings.xml",
-                Markup(XmlHead, "<w:settings xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>",
-                       Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "",
-                       "</w:settings>"));
+    const auto addPart = [&](std::string_view name, std::string_view element, std::string_view content) {
+        Relate(name, Markup(name, ".xml"), false);
+        zip.AddText(Markup("word/", name, ".xml"),
+                    Markup(XmlHead, "<w:", element, WordNamespaces, content, "</w:", element, ">"));
+        types += Markup("<Override PartName='/word/", name, ".xml' ContentType='", WordType, name, "+xml'/>");
+    };
+    addPart("styles", "styles", MakeStyleSheet());
+    addPart("settings", "settings", Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "");
+    if (!lists.empty()) {
+        addPart("numbering", "numbering", MakeNumbering());
+    }
+    if (!notes.empty()) {
+        const std::string separators =
+            "<w:footnote w:type='separator' w:id='-1'><w:p><w:r><w:separator/></w:r></w:p></w:footnote>"
+            "<w:footnote w:type='continuationSeparator' w:id='0'><w:p><w:r><w:continuationSeparator/></w:r></w:p>"
+            "</w:footnote>";
+        addPart("footnotes", "footnotes", separators + notes);
+    }
     zip.AddText("word/_rels/document.xml.rels", Markup(XmlHead, RelationsHead, relations, "</Relationships>"));
-    constexpr std::string_view types = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
-    AddOfficeFrame(zip, "word/document.xml", Markup(types, "document.main+xml"),
-                   Markup("<Override PartName='/word/styles.xml' ContentType='", types,
-                          "styles+xml'/><Override PartName='/word/settings.xml' ContentType='", types,
-                          "settings+xml'/>"),
-                   GetParams().information);
+    AddOfficeFrame(zip, "word/document.xml", Markup(WordType, "document.main+xml"), types, GetParams().information);
     zip.Finish();
 }
 

@@ -31,14 +31,29 @@ private:
     std::string sectionLooks;
     /// Stands at the start of the next paragraph.
     std::string nextBreak;
-    bool isInTable = false;
+    /// Whether what is written stands outside the flow: in a cell, a running title or a note.
+    bool isApart = false;
+    /// Whether that is another file of the package, which has no links.
+    bool isInOtherPart = false;
     /// The targets of links and pictures, which stand in a file of their own.
     std::string relations;
+    std::string types;
     int32_t relationCount = 0;
     /// Named styles by what they are called in the file.
     std::map<VObj::CGuid, std::string> styles;
+    /// Headers and footers by what they say, and their relations.
+    std::map<std::string, int32_t> titles;
+    /// The first item of each list, which says how it is numbered.
+    VObj::CArray<CListItem> lists;
+    std::string notes;
+    int32_t noteCount = 0;
 
     std::string MakeRun(const CRun& run);
+    std::string MakeNote(const CNote& note);
+    /// What `add` writes, outside the flow.
+    std::string WriteApart(const std::function<void()>& add);
+    std::string MakeTitles(const CRunningTitles& running, bool isAbove);
+    std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
     std::string MakeStyleSheet();
     int32_t Relate(std::string_view kind, std::string target, bool isOutside);

@@ -2,8 +2,8 @@
 
 #include "OcrExport/Markup.h"
 
-#include <VObj/Errors/ExportErrors.h>
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Errors/ExportErrors.h>
 
 namespace OcrExport {
 

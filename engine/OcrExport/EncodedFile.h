@@ -14,12 +14,12 @@ enum class EMissing {
     Reference,
 };
 
-/// A text file in one of the encodings that options offer: `Utf16` is little-endian, `Auto` is UTF-8, `Simple` the given
-/// code page.
+/// A text file in one of the encodings that options offer: `Utf16` is little-endian, `Auto` is UTF-8, `Simple` the
+/// given code page.
 class CEncodedFile {
 public:
-    /// With a mark at the start, if it is wanted and the encoding has one. The text goes on behind an old one, which may
-    /// be null; then the encoding is that of the old text's mark, if it has one.
+    /// With a mark at the start, if it is wanted and the encoding has one. The text goes on behind an old one, which
+    /// may be null; then the encoding is that of the old text's mark, if it has one.
     CEncodedFile(VObj::CBaseFile& target, Kavari::TExportTextEncodingType type, uint32_t simpleCodePage, bool hasMark,
                  VObj::CBaseFile* oldText = nullptr, EMissing whatIsMissing = EMissing::QuestionMark);
 

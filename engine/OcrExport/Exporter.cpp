@@ -58,13 +58,9 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
     CSideFolder sideFolder(path, writing.getSideFolder(*params));
     const VObj::CPtr<TextLayout::IDocumentGlobalData> global = document.GetGlobalData();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = global != nullptr ? global->GetStyles() : nullptr;
-    const CWriterTools tools{file.Content(),
-                             sideFolder,
-                             sources.callback,
-                             replaces ? &file.OldContent() : nullptr,
-                             styles.Get(),
-                             styleNames.Get(),
-                             sources.changes};
+    const CWriterTools tools{
+        file.Content(), sideFolder,       sources.callback, replaces ? &file.OldContent() : nullptr,
+        styles.Get(),   styleNames.Get(), sources.changes};
 
     const std::unique_ptr<IFormatWriter> writer = writing.makeWriter(*params, tools);
     const Export::CPaper* const paper = writing.getPaper(*params);
@@ -76,8 +72,7 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
         CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden);
         SeparateBlocks(page);
         if (papers != nullptr) {
-            FitIntoPaper(page, papers->Choose(page, writing.mostPaper, sources.callback),
-                         writing.hasPlaces(*params));
+            FitIntoPaper(page, papers->Choose(page, writing.mostPaper, sources.callback), writing.hasPlaces(*params));
         }
         writer->AddPage(page);
         ++index;

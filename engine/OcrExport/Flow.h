@@ -90,8 +90,8 @@ private:
         return lefts;
     }
     static bool GoesOnBehind(const CPage& page, std::size_t index) {
-        const auto next = std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.blocks.end(),
-                                       IsInFlow);
+        const auto next =
+            std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.blocks.end(), IsInFlow);
         return next != page.blocks.end() && !next->paragraphs.empty() && next->paragraphs.front().format.goesOn;
     }
     static void Join(CParagraph& paragraph, const CParagraph& next) {

@@ -36,14 +36,14 @@ constexpr CFormat FormatOf(Export::EFormat format) {
         [](const VObj::IObject& params) { return Writer::GetReadingRules(GetParams<Writer>(params)); },
         []([[maybe_unused]] const VObj::IObject& params) {
             const Export::CPaper* paper = nullptr;
-            if constexpr (requires(typename Writer::Params& values) { values.paper; }) {
+            if constexpr (requires(typename Writer::Params & values) { values.paper; }) {
                 paper = &GetParams<Writer>(params).paper;
             }
             return paper;
         },
         GetMostPaper<Writer>(),
         []([[maybe_unused]] const VObj::IObject& params) {
-            if constexpr (requires(typename Writer::Params& values) { Writer::HasPlaces(values); }) {
+            if constexpr (requires(typename Writer::Params & values) { Writer::HasPlaces(values); }) {
                 return Writer::HasPlaces(GetParams<Writer>(params));
             } else {
                 return false;
@@ -51,7 +51,7 @@ constexpr CFormat FormatOf(Export::EFormat format) {
         },
         []([[maybe_unused]] const VObj::IObject& params) {
             VObj::CUnicodeString folder;
-            if constexpr (requires(typename Writer::Params& values) { values.sideFolder; }) {
+            if constexpr (requires(typename Writer::Params & values) { values.sideFolder; }) {
                 folder = GetParams<Writer>(params).sideFolder;
             }
             return folder;
@@ -64,12 +64,9 @@ constexpr CFormat FormatOf(Export::EFormat format) {
 
 /// Every format that can be written, but PDF, which has an exporter of its own.
 constexpr CFormat KnownFormats[] = {
-    FormatOf<CDocxWriter>(Export::EFormat::Docx),
-    FormatOf<CHtmlWriter>(Export::EFormat::Html),
-    FormatOf<COdtWriter>(Export::EFormat::Odt),
-    FormatOf<CRtfWriter>(Export::EFormat::Rtf),
-    FormatOf<CTextWriter>(Export::EFormat::Text),
-    FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
+    FormatOf<CDocxWriter>(Export::EFormat::Docx), FormatOf<CHtmlWriter>(Export::EFormat::Html),
+    FormatOf<COdtWriter>(Export::EFormat::Odt),   FormatOf<CRtfWriter>(Export::EFormat::Rtf),
+    FormatOf<CTextWriter>(Export::EFormat::Text), FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
 };
 
 }  // namespace

@@ -78,9 +78,9 @@ CReadingRules CHtmlWriter::GetReadingRules(const Params& params) {
 CHtmlWriter::CHtmlWriter(const Params& htmlParams, const CWriterTools& writerTools)
     : params(htmlParams),
       tools(writerTools),
-      styling(params.version == THtmlExportVersion::Ver50                                          ? EStyling::Attributes
+      styling(params.version == THtmlExportVersion::Ver50                                        ? EStyling::Attributes
               : Has(THtmlExportOptions::AllowCss) && params.version != THtmlExportVersion::Ver32 ? EStyling::Sheet
-                                                                                                   : EStyling::Elements),
+                                                                                                 : EStyling::Elements),
       flow(*this, !Has(THtmlExportOptions::SeparatePages)),
       firstPart(tools.file) {}
 
@@ -91,7 +91,8 @@ void CHtmlWriter::AddPage(const CPage& page) {
     }
     if (params.layout == THtmlExportPageFormat::ExactCopy && styling != EStyling::Elements) {
         AddExactPage(page);
-    } else if (params.layout == THtmlExportPageFormat::PageLayout || params.layout == THtmlExportPageFormat::ExactCopy) {
+    } else if (params.layout == THtmlExportPageFormat::PageLayout ||
+               params.layout == THtmlExportPageFormat::ExactCopy) {
         AddColumnsPage(page);
     } else {
         flow.AddPage(page);
@@ -133,8 +134,8 @@ void CHtmlWriter::AddBlock(const CPage& page, const CBlock& block) {
 }
 
 void CHtmlWriter::AddParagraph(const CParagraph& paragraph, bool isInCell) {
-    const bool isHeading = !isInCell && paragraph.role == TextLayout::EStyleRole::Heading &&
-                           Has(THtmlExportOptions::UseDocumentStructure);
+    const bool isHeading =
+        !isInCell && paragraph.role == TextLayout::EStyleRole::Heading && Has(THtmlExportOptions::UseDocumentStructure);
     const std::string name = isHeading ? Markup("h", std::clamp(paragraph.level, 1, 6)) : "p";
     std::string attributes;
     if (isHeading) {
@@ -149,10 +150,11 @@ void CHtmlWriter::AddParagraph(const CParagraph& paragraph, bool isInCell) {
     }
     if (!IsPlain()) {
         using TextLayout::EAlignment;
-        const std::string_view alignment = paragraph.format.justification != TextLayout::EJustification::None ? "justify"
-                                           : paragraph.format.alignment == EAlignment::Center                 ? "center"
-                                           : paragraph.format.alignment == EAlignment::Right                  ? "right"
-                                                                                                              : "";
+        const std::string_view alignment = paragraph.format.justification != TextLayout::EJustification::None
+                                               ? "justify"
+                                           : paragraph.format.alignment == EAlignment::Center ? "center"
+                                           : paragraph.format.alignment == EAlignment::Right  ? "right"
+                                                                                              : "";
         if (!alignment.empty()) {
             attributes += styling == EStyling::Elements ? Markup(" align='", alignment, "'")
                                                         : MakeLooks(Markup("text-align:", alignment));
@@ -183,15 +185,18 @@ std::string CHtmlWriter::MakeRun(const CRun& run) {
         enclose(looks.isBold, "b");
         const bool hasFonts = !Has(THtmlExportOptions::RestrtictedFontMode);
         if (styling == EStyling::Elements) {
-            std::string font = hasFonts ? Markup(" face='", looks.fontName, "' size='", GetSizeStep(looks.size), "'") : "";
+            std::string font =
+                hasFonts ? Markup(" face='", looks.fontName, "' size='", GetSizeStep(looks.size), "'") : "";
             font += looks.textColor != Kavari::NoColor ? Markup(" color='", MakeWebColor(looks.textColor), "'") : "";
             enclose(!font.empty(), "font", font);
         } else {
             std::string style;
             if (hasFonts) {
                 VObj::CUnicodeString font = looks.fontName;
-                std::erase_if(font, [](char16_t unit) { return unit < u' ' || unit == u'"' || unit == u'\\' || unit == u'<'; });
-                style = Markup("font-family:", VObj::CUnicodeStringView(u"\"" + font + u"\""), ";", MakeFontSize(looks.size));
+                std::erase_if(
+                    font, [](char16_t unit) { return unit < u' ' || unit == u'"' || unit == u'\\' || unit == u'<'; });
+                style = Markup("font-family:", VObj::CUnicodeStringView(u"\"" + font + u"\""), ";",
+                               MakeFontSize(looks.size));
             }
             style += looks.textColor != Kavari::NoColor ? Markup(";color:", MakeWebColor(looks.textColor)) : "";
             style += looks.backgroundColor != Kavari::NoColor
@@ -207,7 +212,7 @@ std::string CHtmlWriter::MakeRun(const CRun& run) {
 
 std::string CHtmlWriter::MakeFontSize(int32_t size) const {
     if (params.fontSizes == THtmlExportFontSizeMode::Standart) {
-        constexpr std::string_view names[] = {"x-small", "small",   "medium",  "large",
+        constexpr std::string_view names[] = {"x-small", "small",    "medium",   "large",
                                               "x-large", "xx-large", "xxx-large"};
         return Markup("font-size:", names[GetSizeStep(size) - 1]);
     }
@@ -260,9 +265,10 @@ void CHtmlWriter::AddPicture(const CPage& page, const CBlock& block, std::string
                            {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
     // Browsers count 96 pixels an inch.
     const auto toPixels = [&](int32_t length) { return std::max(length * 96 / page.resolution, 1); };
-    part += Markup("<img src='", partIndex == 0 ? Markup(VObj::CUnicodeStringView(tools.sideFolder.GetName()), "/") : "",
-                   name, "' width='", toPixels(block.rect.right - block.rect.left), "' height='",
-                   toPixels(block.rect.bottom - block.rect.top), "' alt=''", style, "/>");
+    part +=
+        Markup("<img src='", partIndex == 0 ? Markup(VObj::CUnicodeStringView(tools.sideFolder.GetName()), "/") : "",
+               name, "' width='", toPixels(block.rect.right - block.rect.left), "' height='",
+               toPixels(block.rect.bottom - block.rect.top), "' alt=''", style, "/>");
 }
 
 // Pages that keep their looks
@@ -274,7 +280,8 @@ void CHtmlWriter::AddColumnsPage(const CPage& page) {
         part += hasColumns ? "<table width='100%' border='0' cellspacing='0' cellpadding='6'><tr>\n" : "";
         const int32_t width = std::max(band.columns.back().right - band.columns.front().left, 1);
         for (const CBand::CColumn& column : band.columns) {
-            part += hasColumns ? Markup("<td valign='top' width='", (column.right - column.left) * 100 / width, "%'>\n") : "";
+            part += hasColumns ? Markup("<td valign='top' width='", (column.right - column.left) * 100 / width, "%'>\n")
+                               : "";
             for (const CBlock* const block : column.blocks) {
                 AddBlock(page, *block);
             }
@@ -290,8 +297,8 @@ void CHtmlWriter::AddExactPage(const CPage& page) {
         return Markup("position:absolute;left:", page.ToPoints(rect.left), "pt;top:", page.ToPoints(rect.top), "pt");
     };
     const auto size = [&](const VObj::CRect& rect) {
-        return Markup(";width:", page.ToPoints(rect.right - rect.left), "pt;height:",
-                      page.ToPoints(rect.bottom - rect.top), "pt");
+        return Markup(";width:", page.ToPoints(rect.right - rect.left),
+                      "pt;height:", page.ToPoints(rect.bottom - rect.top), "pt");
     };
     part += Markup("<div style='position:relative;overflow:hidden;background-color:#FFFFFF",
                    size({0, 0, page.size.width, page.size.height}), "'>\n");
@@ -305,7 +312,8 @@ void CHtmlWriter::AddExactPage(const CPage& page) {
                                page.ToPoints(line.rect.left), "pt;top:", top, "pt'>");
                 for (const auto& run : line.params.GetRuns()) {
                     const auto begin = static_cast<std::size_t>(run.begin);
-                    part += MakeRun({line.text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.value, {}});
+                    part +=
+                        MakeRun({line.text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.value, {}});
                 }
                 part += "</div>\n";
             }

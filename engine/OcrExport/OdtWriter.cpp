@@ -11,7 +11,7 @@ namespace {
 using VObj::CRect;
 using VObj::CSize;
 
-constexpr std::string_view Namespaces =
+constexpr std::string_view OdfNamespaces =
     " xmlns:office='urn:oasis:names:tc:opendocument:xmlns:office:1.0' "
     "xmlns:style='urn:oasis:names:tc:opendocument:xmlns:style:1.0' "
     "xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' "
@@ -65,8 +65,9 @@ std::string MakeTextProperties(const TextLayout::CCharParams& params) {
     add(params.isItalic, " fo:font-style='italic' style:font-style-complex='italic'");
     add(params.isSmallCapitals, " fo:font-variant='small-caps'");
     add(params.isStruckOut, " style:text-line-through-style='solid'");
-    add(params.isUnderlined, " style:text-underline-style='solid' style:text-underline-width='auto' "
-                             "style:text-underline-color='font-color'");
+    add(params.isUnderlined,
+        " style:text-underline-style='solid' style:text-underline-width='auto' "
+        "style:text-underline-color='font-color'");
     add(params.isSubscript, " style:text-position='sub 58%'");
     add(params.isSuperscript && !params.isSubscript, " style:text-position='super 58%'");
     if (params.textColor != Kavari::NoColor) {
@@ -118,20 +119,38 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
     CloseSection();
     if (looks.beginsPage) {
         const CRect& margins = looks.margins;
-        const std::string page = Markup(
-            " fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='", InPoints(looks.paper.height),
-            "' style:print-orientation='", looks.paper.width > looks.paper.height ? "landscape" : "portrait",
-            "' fo:margin-left='", InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right),
-            "' fo:margin-top='", InPoints(margins.top), "' fo:margin-bottom='", InPoints(margins.bottom), "'");
-        const auto known = pageStyles.try_emplace(page, static_cast<int32_t>(pageStyles.size()) + 1).first;
+        // The room of running titles is a part of the text's, and ends where that begins.
+        const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
+            const int32_t height = margin - titles.distance;
+            return titles.lines.empty() || height <= 0
+                       ? std::string()
+                       : Markup("<style:", kind, "-style><style:header-footer-properties svg:height='",
+                                InPoints(height), "' fo:margin='0pt'/></style:", kind, "-style>");
+        };
+        const std::string header = style("header", looks.header, margins.top);
+        const std::string footer = style("footer", looks.footer, margins.bottom);
+        const std::string page =
+            Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
+                   InPoints(looks.paper.height), "' style:print-orientation='",
+                   looks.paper.width > looks.paper.height ? "landscape" : "portrait", "' fo:margin-left='",
+                   InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right), "' fo:margin-top='",
+                   InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
+                   InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'/>", header, footer);
+        std::string titles =
+            header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
+        titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
+        const auto known =
+            pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first;
         nextMaster = Markup(" style:master-page-name='Page", known->second, "'");
     }
     if (!looks.columns.empty()) {
         if (!nextMaster.empty()) {
             AddThinParagraph("");
         }
-        std::string columns = Markup("<style:section-properties text:dont-balance-text-columns='true'><style:columns "
-                                     "fo:column-count='", looks.columns.size(), "'>");
+        std::string columns = Markup(
+            "<style:section-properties text:dont-balance-text-columns='true'><style:columns "
+            "fo:column-count='",
+            looks.columns.size(), "'>");
         int32_t before = 0;
         for (const CSectionLooks::CColumn& column : looks.columns) {
             const int32_t after = column.gap / 2;
@@ -144,6 +163,26 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
                        ++sectionCount, "'>");
         isInColumns = true;
     }
+}
+
+std::string COdtWriter::WriteApart(const std::function<void()>& add) {
+    std::string outer = std::exchange(text, {});
+    std::string outerMaster = std::exchange(nextMaster, {});
+    const std::string_view outerBreak = std::exchange(nextBreak, "");
+    add();
+    nextBreak = outerBreak;
+    nextMaster = std::move(outerMaster);
+    return std::exchange(text, std::move(outer));
+}
+
+std::string COdtWriter::MakeTitles(const CRunningTitles& running) {
+    return WriteApart([&] {
+        for (const CParagraph& line : running.lines) {
+            CParagraphLooks looks;
+            looks.titleWidth = GetTextWidth();
+            AddParagraph(line, looks);
+        }
+    });
 }
 
 void COdtWriter::CloseSection() {
@@ -162,9 +201,8 @@ void COdtWriter::AddBreak(EBreak kind) {
 }
 
 void COdtWriter::AddThinParagraph(std::string_view content) {
-    const std::string properties =
-        Markup("<style:paragraph-properties", ThinProperties, std::exchange(nextBreak, ""),
-               "/><style:text-properties fo:font-size='1pt'/>");
+    const std::string properties = Markup("<style:paragraph-properties", ThinProperties, std::exchange(nextBreak, ""),
+                                          "/><style:text-properties fo:font-size='1pt'/>");
     text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})), "'>",
                    content, "</text:p>");
 }
@@ -179,7 +217,15 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         attributes += std::exchange(nextMaster, {});
         properties += std::exchange(nextBreak, "");
     }
-    const std::string style = GetStyle("paragraph", Markup("<style:paragraph-properties", properties, "/>"), attributes);
+    const std::string tabs =
+        looks.titleWidth == 0
+            ? ""
+            : Markup("<style:tab-stops><style:tab-stop style:type='center' style:position='",
+                     InPoints(looks.titleWidth / 2), "'/><style:tab-stop style:type='right' style:position='",
+                     InPoints(looks.titleWidth), "'/></style:tab-stops>");
+    const std::string style = GetStyle(
+        "paragraph", Markup("<style:paragraph-properties", properties, ">", tabs, "</style:paragraph-properties>"),
+        attributes);
     const bool isHeading = looks.headingLevel > 0;
     std::string written = isHeading ? Markup("<text:h text:outline-level='", looks.headingLevel, "'") : "<text:p";
     written += Markup(" text:style-name='", style, "'>");
@@ -187,11 +233,64 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         written += MakeRun(run);
     }
     written += isHeading ? "</text:h>" : "</text:p>";
+    if (looks.item) {
+        written = AddToList(*looks.item, std::move(written));
+    }
     if (looks.place) {
         frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "</draw:text-box>"));
     } else {
         text += written;
     }
+}
+
+/// Each item is a list that continues the one of the first item.
+std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
+    const auto list = static_cast<std::size_t>(item.list);
+    if (lists.size() < list) {
+        lists.resize(list, item);
+    }
+    const std::string begin = Markup("<text:list text:style-name='List", list,
+                                     item.isFirst ? "' xml:id='list" : "' text:continue-list='list", list, "'>");
+    for (int32_t level = 0; level <= item.level; ++level) {
+        written = Markup(level < item.level ? "<text:list>" : begin, "<text:list-item>", written,
+                         "</text:list-item></text:list>");
+    }
+    return written;
+}
+
+std::string COdtWriter::MakeListStyles() const {
+    std::string styles;
+    for (std::size_t i = 0; i < lists.size(); ++i) {
+        const CListItem& item = lists[i];
+        constexpr std::string_view formats[] = {"", "1", "a", "A"};
+        const bool isBullet = item.numbering == ENumbering::Bullets;
+        const std::string_view element = isBullet ? "text:list-level-style-bullet" : "text:list-level-style-number";
+        styles +=
+            Markup("<text:list-style style:name='List", i + 1, "'><", element, " text:level='", item.level + 1, "'");
+        styles += isBullet ? Markup(" text:bullet-char='", VObj::CUnicodeStringView(item.after), "'")
+                           : Markup(" style:num-format='", formats[static_cast<int32_t>(item.numbering)],
+                                    "' text:start-value='", item.number, "' style:num-prefix='",
+                                    VObj::CUnicodeStringView(item.before), "' style:num-suffix='",
+                                    VObj::CUnicodeStringView(item.after), "'");
+        // Where it stands is said by its paragraph.
+        styles += Markup(
+            "><style:list-level-properties text:list-level-position-and-space-mode='label-alignment'>"
+            "<style:list-level-label-alignment text:label-followed-by='listtab'/>"
+            "</style:list-level-properties></",
+            element, "></text:list-style>");
+    }
+    return styles;
+}
+
+std::string COdtWriter::MakeNote(const CNote& note) {
+    const std::string content = WriteApart([&] {
+        for (const CParagraph& paragraph : note.paragraphs) {
+            AddParagraph(paragraph, {});
+        }
+    });
+    ++noteCount;
+    return Markup("<text:note text:id='note", noteCount, "' text:note-class='footnote'><text:note-citation>", noteCount,
+                  "</text:note-citation><text:note-body>", content, "</text:note-body></text:note>");
 }
 
 std::string COdtWriter::GetParent(const CParagraphLooks& looks) {
@@ -214,30 +313,33 @@ std::string COdtWriter::MakeRun(const CRun& run) {
         looks.fontName.clear();
         looks.size = 0;
     }
+    if (run.note != nullptr) {
+        return MakeNote(*run.note);
+    }
     const std::string properties = MakeTextProperties(looks);
-    std::string written = MakeOdtText(run.text);
+    std::string written = run.isPageNumber ? "<text:page-number text:select-page='current'/>" : MakeOdtText(run.text);
     if (!properties.empty()) {
-        written = Markup("<text:span text:style-name='",
-                         GetStyle("text", Markup("<style:text-properties", properties, "/>")), "'>", written,
-                         "</text:span>");
+        written =
+            Markup("<text:span text:style-name='", GetStyle("text", Markup("<style:text-properties", properties, "/>")),
+                   "'>", written, "</text:span>");
     }
     return run.link.empty() ? written
-                            : Markup("<text:a xlink:type='simple' xlink:href='", VObj::CUnicodeStringView(run.link), "'>",
-                                     written, "</text:a>");
+                            : Markup("<text:a xlink:type='simple' xlink:href='", VObj::CUnicodeStringView(run.link),
+                                     "'>", written, "</text:a>");
 }
 
 // What has a place
 
 /// Counted from the page's corner, whatever the frame holds on to.
 std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border) {
-    const std::string style = GetStyle(
-        "graphic",
-        Markup("<style:graphic-properties style:wrap='run-through' style:run-through='foreground' "
-               "style:vertical-pos='from-top' style:vertical-rel='page' style:horizontal-pos='from-left' "
-               "style:horizontal-rel='page' fo:padding='0pt' fo:margin='0pt' fo:border='none' "
-               "fo:background-color='transparent'",
-               border, "/>"),
-        " style:parent-style-name='Frame'");
+    const std::string style =
+        GetStyle("graphic",
+                 Markup("<style:graphic-properties style:wrap='run-through' style:run-through='foreground' "
+                        "style:vertical-pos='from-top' style:vertical-rel='page' style:horizontal-pos='from-left' "
+                        "style:horizontal-rel='page' fo:padding='0pt' fo:margin='0pt' fo:border='none' "
+                        "fo:background-color='transparent'",
+                        border, "/>"),
+                 " style:parent-style-name='Frame'");
     // A font that is a little wider than the page's must not break its lines.
     const int32_t width = (place.right - place.left) * 21 / 20 + 20;
     ++frameCount;
@@ -251,24 +353,26 @@ void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPl
     const std::string name = Markup("Pictures/picture", pictureNames.size() + 1, ".", picture.type);
     zip.AddPlain(name, {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
     pictureNames.push_back(name);
-    const std::string image = Markup("<draw:image xlink:href='", name,
-                                     "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
+    const std::string image =
+        Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
     if (place) {
         frames += MakeFrame(*place, image);
         return;
     }
     const std::string properties = Markup("<style:paragraph-properties fo:margin-top='0pt' fo:margin-bottom='0pt'",
                                           std::exchange(nextBreak, ""), "/>");
-    text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
-                   "'><draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
-                   InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
+    text +=
+        Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
+               "'><draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
+               InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
 }
 
 void COdtWriter::AddSeparator(CSize size, const CPlace& place) {
     const bool isUpright = size.height > size.width;
     if (place) {
-        frames += MakeFrame(*place, "<draw:text-box><text:p/></draw:text-box>",
-                            isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
+        frames +=
+            MakeFrame(*place, "<draw:text-box><text:p/></draw:text-box>",
+                      isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
     } else if (!isUpright) {
         const std::string properties =
             Markup("<style:paragraph-properties", ThinProperties, " fo:border-top='0.75pt solid #000000'/>");
@@ -283,10 +387,10 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     const int32_t width = std::accumulate(looks.widths.begin(), looks.widths.end(), 0);
     std::string outer = std::exchange(text, {});
     std::string master = std::exchange(nextMaster, {});  // not for a paragraph in a cell
-    text = Markup("<table:table table:style-name='",
-                  GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width),
-                                           "' table:align='left'/>")),
-                  "'>");
+    text = Markup(
+        "<table:table table:style-name='",
+        GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width), "' table:align='left'/>")),
+        "'>");
     for (const int32_t columnWidth : looks.widths) {
         text += Markup("<table:table-column table:style-name='",
                        GetStyle("table-column", Markup("<style:table-column-properties style:column-width='",
@@ -294,7 +398,9 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
                        "'/>");
     }
     const std::string cellStyle =
-        GetStyle("table-cell", "<style:table-cell-properties fo:border='0.5pt solid #000000' fo:padding='3pt'/>");
+        GetStyle("table-cell",
+                 "<style:table-cell-properties fo:border='0.5pt solid #000000' fo:padding-left='4pt' "
+                 "fo:padding-right='4pt' fo:padding-top='0pt' fo:padding-bottom='0pt'/>");
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += Markup("<table:table-row table:style-name='",
@@ -331,23 +437,30 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
 
 // The file
 
+std::string COdtWriter::MakeAutomaticStyles() const {
+    std::string styles;
+    for (const auto& [style, number] : looksStyles) {
+        styles += Markup("<style:style style:name='a", number, "'", style);
+    }
+    return styles;
+}
+
 std::string COdtWriter::MakeStyleSheet() {
     TextLayout::CCharParams usual;
     usual.fontName = GetParams().plainTextFont;
     usual.size = 200;
-    std::string sheet = Markup(XmlHead, "<office:document-styles", Namespaces,
+    std::string sheet = Markup(XmlHead, "<office:document-styles", OdfNamespaces,
                                "><office:styles><style:default-style style:family='paragraph'><style:text-properties",
                                MakeTextProperties(usual),
-                               Has(Kavari::TRtfExportOptions::WordsAutoHyphenation)
-                                   ? " fo:hyphenate='true'"
-                                   : "",
+                               Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
                                "/></style:default-style>"
                                "<style:style style:name='Standard' style:family='paragraph' style:class='text'/>"
                                "<style:style style:name='Frame' style:family='graphic'/>");
     for (int32_t level = 1; level <= 9; ++level) {
-        sheet += Markup("<style:style style:name='Heading_20_", level, "' style:display-name='Heading ", level,
-                        "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='",
-                        level, "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
+        sheet +=
+            Markup("<style:style style:name='Heading_20_", level, "' style:display-name='Heading ", level,
+                   "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='", level,
+                   "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
     }
     for (const auto& [id, name] : namedStyles) {
         sheet += Markup("<style:style style:name='", name, "' style:display-name='",
@@ -356,12 +469,13 @@ std::string COdtWriter::MakeStyleSheet() {
     }
     sheet += "</office:styles><office:automatic-styles>";
     for (const auto& [page, number] : pageStyles) {
-        sheet += Markup("<style:page-layout style:name='Layout", number, "'><style:page-layout-properties", page,
-                        "/></style:page-layout>");
+        sheet += Markup("<style:page-layout style:name='Layout", number, "'>", page.first, "</style:page-layout>");
     }
-    sheet += "</office:automatic-styles><office:master-styles>";
+    // Running titles look for theirs here.
+    sheet += MakeAutomaticStyles() + "</office:automatic-styles><office:master-styles>";
     for (const auto& [page, number] : pageStyles) {
-        sheet += Markup("<style:master-page style:name='Page", number, "' style:page-layout-name='Layout", number, "'/>");
+        sheet += Markup("<style:master-page style:name='Page", number, "' style:page-layout-name='Layout", number, "'>",
+                        page.second, "</style:master-page>");
     }
     return sheet + "</office:master-styles></office:document-styles>";
 }
@@ -369,11 +483,8 @@ std::string COdtWriter::MakeStyleSheet() {
 void COdtWriter::FinishFile() {
     CloseSection();
     CZipText head;
-    head << Markup(XmlHead, "<office:document-content", Namespaces, "><office:automatic-styles>");
-    for (const auto& [style, number] : looksStyles) {
-        head << Markup("<style:style style:name='a", number, "'", style);
-    }
-    head << "</office:automatic-styles><office:body><office:text>";
+    head << Markup(XmlHead, "<office:document-content", OdfNamespaces, "><office:automatic-styles>",
+                   MakeAutomaticStyles(), MakeListStyles(), "</office:automatic-styles><office:body><office:text>");
     body << "</office:text></office:body></office:document-content>";
     body.Prepend(head);
     zip.Add("content.xml", body);
@@ -386,16 +497,18 @@ void COdtWriter::FinishFile() {
     const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
         return value ? Markup("<", element, ">", MakeIsoDate(*value), "</", element, ">") : "";
     };
-    zip.AddText("meta.xml",
-                Markup(XmlHead, "<office:document-meta", Namespaces, "><office:meta>",
-                       entry("meta:generator", information.producer), entry("dc:title", information.title),
-                       entry("dc:subject", information.subject), entry("dc:creator", information.author),
-                       entry("meta:keyword", information.keywords), date("meta:creation-date", information.creationDate),
-                       date("dc:date", information.modificationDate), "</office:meta></office:document-meta>"));
-    std::string manifest = Markup(
-        XmlHead, "<manifest:manifest xmlns:manifest='urn:oasis:names:tc:opendocument:xmlns:manifest:1.0' "
-                 "manifest:version='1.2'><manifest:file-entry manifest:full-path='/' "
-                 "manifest:media-type='application/vnd.oasis.opendocument.text'/>");
+    zip.AddText(
+        "meta.xml",
+        Markup(XmlHead, "<office:document-meta", OdfNamespaces, "><office:meta>",
+               entry("meta:generator", information.producer), entry("dc:title", information.title),
+               entry("dc:subject", information.subject), entry("dc:creator", information.author),
+               entry("meta:keyword", information.keywords), date("meta:creation-date", information.creationDate),
+               date("dc:date", information.modificationDate), "</office:meta></office:document-meta>"));
+    std::string manifest =
+        Markup(XmlHead,
+               "<manifest:manifest xmlns:manifest='urn:oasis:names:tc:opendocument:xmlns:manifest:1.0' "
+               "manifest:version='1.2'><manifest:file-entry manifest:full-path='/' "
+               "manifest:media-type='application/vnd.oasis.opendocument.text'/>");
     for (const char* const name : {"content.xml", "styles.xml", "meta.xml"}) {
         manifest += Markup("<manifest:file-entry manifest:full-path='", name, "' manifest:media-type='text/xml'/>");
     }

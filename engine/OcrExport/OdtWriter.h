@@ -30,8 +30,12 @@ private:
     std::string frames;
     /// Styles of the content by what they say, and those that pages have.
     std::map<std::string, int32_t> looksStyles;
-    std::map<std::string, int32_t> pageStyles;
+    /// The second text is that of the running titles.
+    std::map<std::pair<std::string, std::string>, int32_t> pageStyles;
     std::map<VObj::CGuid, std::string> namedStyles;
+    /// The first item of each list, which says how it is numbered.
+    VObj::CArray<CListItem> lists;
+    int32_t noteCount = 0;
     /// What the next paragraph's style begins with: another kind of page, or a break.
     std::string nextMaster;
     std::string_view nextBreak;
@@ -44,6 +48,13 @@ private:
     std::string GetStyle(std::string_view family, std::string_view properties, std::string_view attributes = "");
     std::string GetParent(const CParagraphLooks& looks);
     std::string MakeRun(const CRun& run);
+    std::string MakeNote(const CNote& note);
+    /// What `add` writes, outside the flow.
+    std::string WriteApart(const std::function<void()>& add);
+    std::string MakeTitles(const CRunningTitles& running);
+    std::string MakeListStyles() const;
+    std::string MakeAutomaticStyles() const;
+    std::string AddToList(const CListItem& item, std::string written);
     std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "");
     void AddThinParagraph(std::string_view content);
     void CloseSection();

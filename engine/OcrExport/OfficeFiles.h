@@ -2,7 +2,8 @@
 
 #include "OcrExport/Markup.h"
 
-#include <Kavari/BlockColor.h>
+#include <Kavari/ExportEnums.h>
+#include <TextLayout/Paragraph.h>
 
 #include <chrono>
 #include <ctime>
@@ -21,6 +22,19 @@ inline std::string MakeColor(Kavari::CBlockColor color) {
         hex += digits[channel & 15];
     }
     return hex;
+}
+
+/// The ground that is written behind a text.
+inline Kavari::CBlockColor ChooseBackground(const TextLayout::CCharParams& params, Kavari::TBackgroundColorMode mode) {
+    using Kavari::TBackgroundColorMode;
+    const bool hasLightText = params.textColor != Kavari::NoColor && params.textColor.IsLight();
+    if (params.backgroundColor == Kavari::NoColor || mode == TBackgroundColorMode::DontSave ||
+        (mode == TBackgroundColorMode::ColorForInverted && !hasLightText)) {
+        return Kavari::NoColor;
+    }
+    return mode != TBackgroundColorMode::BlackWhite ? params.backgroundColor
+           : params.backgroundColor.IsLight()       ? Kavari::WhiteColor
+                                                    : Kavari::BlackColor;
 }
 
 /// Which way a text is written: that of its first letter.
@@ -53,7 +67,8 @@ inline std::time_t GetTime(VObj::CUnicodeStringView pdfDate) {
     date += least.substr(date.size());
     const auto number = [](std::string_view text, std::size_t at, std::size_t length) {
         int value = 0;
-        std::from_chars(text.data() + std::min(at, text.size()), text.data() + std::min(at + length, text.size()), value);
+        std::from_chars(text.data() + std::min(at, text.size()), text.data() + std::min(at + length, text.size()),
+                        value);
         return value;
     };
     std::tm time{};

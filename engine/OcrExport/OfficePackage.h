@@ -20,8 +20,8 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
     };
     const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
         return !value ? std::string()
-                      : Markup("<dcterms:", element, " xsi:type='dcterms:W3CDTF'>", MakeIsoDate(*value), "</dcterms:",
-                               element, ">");
+                      : Markup("<dcterms:", element, " xsi:type='dcterms:W3CDTF'>", MakeIsoDate(*value),
+                               "</dcterms:", element, ">");
     };
     zip.AddText("docProps/core.xml",
                 Markup(XmlHead,
@@ -44,20 +44,21 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
                        "Type='http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties' "
                        "Target='docProps/core.xml'/><Relationship Id='r3' Type='",
                        RelationKinds, "extended-properties' Target='docProps/app.xml'/></Relationships>"));
-    zip.AddText("[Content_Types].xml",
-                Markup(XmlHead,
-                       "<Types xmlns='http://schemas.openxmlformats.org/package/2006/content-types'>"
-                       "<Default Extension='rels' "
-                       "ContentType='application/vnd.openxmlformats-package.relationships+xml'/>"
-                       "<Default Extension='xml' ContentType='application/xml'/>"
-                       "<Default Extension='jpeg' ContentType='image/jpeg'/>"
-                       "<Default Extension='png' ContentType='image/png'/>"
-                       "<Default Extension='bmp' ContentType='image/bmp'/><Override PartName='/",
-                       mainPart, "' ContentType='", mainType, "'/>", overrides,
-                       "<Override PartName='/docProps/core.xml' "
-                       "ContentType='application/vnd.openxmlformats-package.core-properties+xml'/>"
-                       "<Override PartName='/docProps/app.xml' "
-                       "ContentType='application/vnd.openxmlformats-officedocument.extended-properties+xml'/></Types>"));
+    zip.AddText(
+        "[Content_Types].xml",
+        Markup(XmlHead,
+               "<Types xmlns='http://schemas.openxmlformats.org/package/2006/content-types'>"
+               "<Default Extension='rels' "
+               "ContentType='application/vnd.openxmlformats-package.relationships+xml'/>"
+               "<Default Extension='xml' ContentType='application/xml'/>"
+               "<Default Extension='jpeg' ContentType='image/jpeg'/>"
+               "<Default Extension='png' ContentType='image/png'/>"
+               "<Default Extension='bmp' ContentType='image/bmp'/><Override PartName='/",
+               mainPart, "' ContentType='", mainType, "'/>", overrides,
+               "<Override PartName='/docProps/core.xml' "
+               "ContentType='application/vnd.openxmlformats-package.core-properties+xml'/>"
+               "<Override PartName='/docProps/app.xml' "
+               "ContentType='application/vnd.openxmlformats-officedocument.extended-properties+xml'/></Types>"));
 }
 
 }  // namespace OcrExport

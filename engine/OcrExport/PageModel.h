@@ -10,12 +10,18 @@
 /// other formats. Lengths of fonts and paragraphs are twentieths of a point.
 namespace OcrExport {
 
+struct CNote;
+
 /// Characters that look alike. Their size and font are always known.
 struct CRun {
     VObj::CUnicodeString text;
     TextLayout::CCharParams params;
     /// The address that they lead to; mostly empty.
-    VObj::CUnicodeString link;
+    VObj::CUnicodeString link = {};
+    /// The footnote that they are the mark of; mostly null (Notes.h).
+    std::shared_ptr<const CNote> note = nullptr;
+    /// Whether they are the page's number in a running title (RunningTitles.h).
+    bool isPageNumber = false;
 };
 
 struct CWord {
@@ -61,6 +67,10 @@ struct CParagraph {
     bool breaksWord = false;
     /// As the block says.
     bool isAside = false;
+};
+
+struct CNote {
+    VObj::CArray<CParagraph> paragraphs;
 };
 
 enum class EContent { Text, Table, Picture, Separator };

@@ -173,6 +173,24 @@ int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
     return static_cast<int32_t>(end);
 }
 
+/// Whether a separator belongs to a table or underlines a line of text.
+bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
+    const CRect& rect = separator.rect;
+    return std::ranges::any_of(blocks, [&](const CBlock& block) {
+        if (block.content == EContent::Table) {
+            return Touches(rect, block.rect);
+        }
+        return std::ranges::any_of(block.paragraphs, [&](const CParagraph& paragraph) {
+            return std::ranges::any_of(paragraph.lines, [&](const CLine& line) {
+                const int32_t height = line.rect.bottom - line.rect.top;
+                const int32_t depth = rect.top - line.words.front().baseline;
+                return depth >= -height / 8 && depth < height / 2 && rect.left >= line.rect.left - height &&
+                       rect.right <= line.rect.right + height;
+            });
+        });
+    });
+}
+
 class CPageReader {
 public:
     CPageReader(TextLayout::IPageData& pageData, const CReadingRules& readingRules,
@@ -193,6 +211,15 @@ public:
         FindAsides();
         VObj::CArray<CBlock> found;
         Read(layout->root->children, found);
+        if (rules.filtersSeparators) {
+            VObj::CArray<CBlock> wanted;
+            for (const CBlock& block : found) {
+                if (block.content != EContent::Separator || !IsPartOfOther(block, found)) {
+                    wanted.push_back(block);
+                }
+            }
+            found = std::move(wanted);
+        }
         if (rules.takesAsidesLast) {
             std::ranges::stable_partition(found, [](const CBlock& block) { return !block.isAside; });
         }
@@ -386,7 +413,8 @@ private:
     }
 
     void TakeStyle(const VObj::CGuid& id, CParagraph& read) const {
-        const auto style = styles != nullptr ? styles->FindParagraphStyle(id) : std::nullopt;
+        const auto ofCharacters = styles != nullptr ? styles->FindCharacterStyle(id) : std::nullopt;
+        const auto style = ofCharacters ? styles->FindParagraphStyle(ofCharacters->paragraphStyle) : std::nullopt;
         if (style) {
             read.style = style->id;
             read.role = style->role;

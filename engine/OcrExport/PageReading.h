@@ -13,6 +13,8 @@ struct CReadingRules {
     bool keepsPictures = true;
     bool keepsRunningTitles = true;
     bool keepsSeparators = false;
+    /// Without those that belong to tables or underline a text.
+    bool filtersSeparators = false;
     bool keepsColors = true;
     /// Otherwise a hyphen that a word has only at the end of a line is gone without a trace.
     bool keepsSoftHyphens = false;

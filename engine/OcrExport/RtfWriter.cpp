@@ -65,7 +65,9 @@ void CRtfWriter::BeginSection(const CSectionLooks& looks) {
     text += Markup("\\sectd", looks.beginsPage ? "\\sbkpage" : "\\sbknone", "\\pgwsxn", looks.paper.width, "\\pghsxn",
                    looks.paper.height, looks.paper.width > looks.paper.height ? "\\lndscpsxn" : "", "\\marglsxn",
                    margins.left, "\\margrsxn", margins.right, "\\margtsxn", margins.top, "\\margbsxn", margins.bottom,
-                   "\\headery360\\footery360");
+                   "\\headery", looks.header.distance, "\\footery", looks.footer.distance);
+    const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+    text += number >= 0 && looks.beginsPage ? Markup("\\pgnstarts", number, "\\pgnrestart") : "";
     if (!looks.columns.empty()) {
         text += Markup("\\cols", looks.columns.size());
         for (std::size_t i = 0; i < looks.columns.size(); ++i) {
@@ -73,8 +75,20 @@ void CRtfWriter::BeginSection(const CSectionLooks& looks) {
             text += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
         }
     }
-    text += "\n";
+    text += "\n" + MakeTitles(looks.header, "header") + MakeTitles(looks.footer, "footer");
     body.Write(std::exchange(text, {}));
+}
+
+/// A section without titles would have those of the one before it.
+std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word) {
+    std::string outer = std::exchange(text, {});
+    for (const CParagraph& line : titles.lines) {
+        CParagraphLooks looks;
+        looks.titleWidth = GetTextWidth();
+        AddParagraph(line, looks);
+    }
+    text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
+    return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
 }
 
 void CRtfWriter::AddBreak(EBreak kind) {
@@ -90,15 +104,29 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1, "\\keepn");
     } else if (!looks.style.IsNull()) {
         const auto firstOwn = 10;
-        text += Markup("\\s", firstOwn + styles.try_emplace(looks.style, static_cast<int32_t>(styles.size())).first->second);
+        text += Markup("\\s",
+                       firstOwn + styles.try_emplace(looks.style, static_cast<int32_t>(styles.size())).first->second);
     }
     text += !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text) ? "\\rtlpar" : "";
-    text += looks.isJustified                          ? "\\qj"
-            : looks.alignment == EAlignment::Center    ? "\\qc"
-            : looks.alignment == EAlignment::Right     ? "\\qr"
-                                                       : "";
-    text += Markup("\\li", looks.indent, "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa",
-                   looks.spaceAfter, looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+    text += looks.isJustified                       ? "\\qj"
+            : looks.alignment == EAlignment::Center ? "\\qc"
+            : looks.alignment == EAlignment::Right  ? "\\qr"
+                                                    : "";
+    text +=
+        Markup("\\li", looks.indent, "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
+               looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+    if (looks.titleWidth > 0) {
+        text += Markup("\\tqc\\tx", looks.titleWidth / 2, "\\tqr\\tx", looks.titleWidth, " ");
+    }
+    if (looks.item) {
+        const auto list = static_cast<std::size_t>(looks.item->list);
+        if (lists.size() < list) {
+            lists.resize(list, *looks.item);
+        }
+        // The marker is there once more for readers that know no lists.
+        text += Markup("\\ls", list, "\\ilvl", looks.item->level, " {\\listtext ",
+                       MakeRtfText(looks.item->MakeMarker()), "\\tab}");
+    }
     for (const CRun& run : paragraph.runs) {
         text += MakeRun(run);
     }
@@ -127,9 +155,25 @@ std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {
     return looks;
 }
 
+std::string CRtfWriter::MakeNote(const CNote& note) {
+    constexpr std::string_view mark = "{\\super\\chftn}";
+    std::string outer = std::exchange(text, {});
+    const bool wasInTable = std::exchange(isInTable, false);
+    for (const CParagraph& paragraph : note.paragraphs) {
+        AddParagraph(paragraph, {});
+    }
+    isInTable = wasInTable;
+    std::string content = std::exchange(text, std::move(outer));
+    content.erase(content.rfind("\\par"));
+    return Markup(mark, "{\\footnote\\pard\\plain", mark, " ", content, "}");
+}
+
 std::string CRtfWriter::MakeRun(const CRun& run) {
+    if (run.note != nullptr) {
+        return MakeNote(*run.note);
+    }
     const std::string written = Markup("{", MakeLooks(run.params), IsRightToLeft(run.text) ? "\\rtlch" : "", " ",
-                                       MakeRtfText(run.text), "}");
+                                       run.isPageNumber ? "\\chpgn " : MakeRtfText(run.text), "}");
     if (run.link.empty()) {
         return written;
     }
@@ -148,11 +192,11 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     if (looks.place) {
         // In a text box: not every reader has tables at places.
         const CRect& place = *looks.place;
-        text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop", place.top,
-                       "\\shpright", place.left + rightOf(grid.GetColumnCount()) + 120, "\\shpbottom", place.bottom,
-                       "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
-        for (const char* const property : {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0",
-                                           "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
+        text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop",
+                       place.top, "\\shpright", place.left + rightOf(grid.GetColumnCount()) + 120, "\\shpbottom",
+                       place.bottom, "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
+        for (const char* const property :
+             {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0", "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
             text += Markup("{\\sp{\\sn ", property, "}}");
         }
         text += "{\\shptxt ";
@@ -212,6 +256,35 @@ void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
     }
 }
 
+/// Each list has a numbering of its own, so that it begins as it did on the page.
+std::string CRtfWriter::MakeLists() const {
+    std::string tables;
+    std::string overrides;
+    for (std::size_t i = 0; i < lists.size(); ++i) {
+        const CListItem& item = lists[i];
+        constexpr int32_t formats[] = {23, 0, 4, 3};
+        const bool isBullet = item.numbering == ENumbering::Bullets;
+        const VObj::CUnicodeString& before = item.before;
+        // The text's length goes before it, and the number's place in it is told apart.
+        const auto length = static_cast<int32_t>(before.size() + item.after.size()) + (isBullet ? 0 : 1);
+        const auto hex = [](int32_t value) { return Markup("\\'0", value); };
+        const std::string level =
+            Markup("{\\listlevel\\levelnfc", formats[static_cast<int32_t>(item.numbering)],
+                   "\\leveljc0\\levelfollow0\\levelstartat", item.number, "{\\leveltext", hex(length),
+                   MakeRtfText(before), isBullet ? "" : hex(item.level), MakeRtfText(item.after), ";}{\\levelnumbers",
+                   isBullet ? "" : hex(static_cast<int32_t>(before.size()) + 1), ";}}");
+        tables += Markup("{\\list\\listtemplateid", i + 1);
+        for (int32_t depth = 0; depth <= 8; ++depth) {
+            tables += depth == item.level
+                          ? level
+                          : "{\\listlevel\\levelnfc255\\leveljc0\\levelstartat1{\\leveltext\\'00;}{\\levelnumbers;}}";
+        }
+        tables += Markup("\\listid", i + 1, "}");
+        overrides += Markup("{\\listoverride\\listid", i + 1, "\\listoverridecount0\\ls", i + 1, "}");
+    }
+    return lists.empty() ? "" : Markup("{\\*\\listtable", tables, "}\n{\\*\\listoverridetable", overrides, "}\n");
+}
+
 std::string CRtfWriter::MakeHead() const {
     std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl";
     VObj::CArray<const VObj::CUnicodeString*> names(fonts.size());
@@ -240,7 +313,7 @@ std::string CRtfWriter::MakeHead() const {
         std::erase(name, u';');
         head += Markup("{\\s", number + 10, "\\sbasedon0 ", MakeRtfText(name), ";}");
     }
-    head += "}\n{\\info";
+    head += "}\n" + MakeLists() + "{\\info";
     const Export::CDocumentInformation& information = GetParams().information;
     const auto add = [&](std::string_view word, VObj::CUnicodeStringView value) {
         head += value.empty() ? "" : Markup("{\\", word, " ", MakeRtfText(value), "}");
@@ -249,8 +322,7 @@ std::string CRtfWriter::MakeHead() const {
     add("subject", information.subject);
     add("author", information.author);
     add("keywords", information.keywords);
-    return head + "}\n" +
-           (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
+    return head + "}\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 
 void CRtfWriter::FinishFile() {

@@ -32,8 +32,13 @@ private:
     bool hasSection = false;
     bool hasFrames = false;
     bool isInTable = false;
+    /// The first item of each list, which says how it is numbered.
+    VObj::CArray<CListItem> lists;
 
     std::string MakeRun(const CRun& run);
+    std::string MakeNote(const CNote& note);
+    std::string MakeTitles(const CRunningTitles& titles, std::string_view word);
+    std::string MakeLists() const;
     std::string MakeLooks(const TextLayout::CCharParams& params);
     int32_t GetFont(const VObj::CUnicodeString& name);
     int32_t GetColor(Kavari::CBlockColor color);

@@ -168,7 +168,8 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
         rows.Add(piece.rect.bottom);
     }
     // A character's width, and half a line.
-    const int32_t tolerated = attributes.Has(TExcelExportOptions::ReduceGrid) ? page.resolution / 10 : page.resolution / 25;
+    const int32_t tolerated =
+        attributes.Has(TExcelExportOptions::ReduceGrid) ? page.resolution / 10 : page.resolution / 25;
     columns.Settle(tolerated);
     rows.Settle(page.resolution / 12);
 
@@ -214,7 +215,8 @@ CSheetRows MakeSheetRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> 
 
 VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
     const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-    constexpr VObj::CUnicodeStringView withPoints[] = {u"English", u"Chinese", u"Japanese", u"Korean", u"Hebrew", u"Thai"};
+    constexpr VObj::CUnicodeStringView withPoints[] = {u"English", u"Chinese", u"Japanese",
+                                                       u"Korean",  u"Hebrew",  u"Thai"};
     const bool hasPoint = language.empty() || std::ranges::any_of(withPoints, [&](VObj::CUnicodeStringView name) {
                               return language.starts_with(name);
                           });
@@ -248,7 +250,8 @@ VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CU
         return std::nullopt;
     }
     CShownNumber number;
-    number.value = VObj::Value<double>(digits + (decimals.empty() ? u"" : u"." + VObj::CUnicodeString(decimals))).value_or(0);
+    number.value =
+        VObj::Value<double>(digits + (decimals.empty() ? u"" : u"." + VObj::CUnicodeString(decimals))).value_or(0);
     number.value = (isNegative ? -number.value : number.value) / (isPercentage ? 100 : 1);
     number.format = isGrouped ? "#,##0" : "0";
     number.format += decimals.empty() ? "" : "." + std::string(decimals.size(), '0');

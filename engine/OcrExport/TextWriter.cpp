@@ -12,9 +12,8 @@ namespace {
 using Kavari::TTextExportOptions;
 
 VObj::CUnicodeString JoinRuns(const CParagraph& paragraph) {
-    return VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) -> const VObj::CUnicodeString& {
-        return run.text;
-    });
+    return VObj::JoinStrings(paragraph.runs, u"",
+                             [](const CRun& run) -> const VObj::CUnicodeString& { return run.text; });
 }
 
 /// The usual width of a character; never 0.
@@ -95,8 +94,8 @@ void CTextWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace& p
         return;
     }
     const bool isHeading = params.showsStructure && paragraph.role == TextLayout::EStyleRole::Heading;
-    const bool isApart = Has(TTextExportOptions::InsertEmptyLineBetweenParagraphs) || isHeading ||
-                         std::exchange(isBehindHeading, false);
+    const bool isApart =
+        Has(TTextExportOptions::InsertEmptyLineBetweenParagraphs) || isHeading || std::exchange(isBehindHeading, false);
     if (isApart && hasText) {
         AddLine(u"");
     }
@@ -189,7 +188,8 @@ void CTextWriter::AddExactPage(const CPage& page) {
         VObj::CUnicodeString row;
         for (; first < end; ++first) {
             for (const CWord& word : lines[first]->words) {
-                const auto column = static_cast<std::size_t>(std::max(std::lround((word.rect.left - left) / width), 0L));
+                const auto column =
+                    static_cast<std::size_t>(std::max(std::lround((word.rect.left - left) / width), 0L));
                 row.resize(std::max(column, row.empty() ? 0 : row.size() + 1), u' ');
                 row.append(lines[first]->text, static_cast<std::size_t>(word.begin),
                            static_cast<std::size_t>(word.end - word.begin));

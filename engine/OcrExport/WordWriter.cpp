@@ -2,6 +2,7 @@
 
 #include "OcrExport/Columns.h"
 #include "OcrExport/Markup.h"
+#include "OcrExport/Notes.h"
 
 #include <cmath>
 
@@ -53,8 +54,8 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     if (const auto steps = static_cast<int32_t>(paragraph.lines.size()) - 1; steps > 0 && last > first) {
         measures.lineDistance = std::max(page.ToTwips(last - first) / steps, measures.size);
     }
-    measures.top = std::max(
-        page.ToTwips(first) + static_cast<int32_t>(measures.size * depth) - measures.lineDistance, 0);
+    measures.top =
+        std::max(page.ToTwips(first) + static_cast<int32_t>(measures.size * depth) - measures.lineDistance, 0);
     return measures;
 }
 
@@ -79,8 +80,8 @@ TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
     auto written = TextLayout::CCharParamSet::All();
     const bool isPlain = params.layout == TRtfExportPageFormat::PlainText;
     const auto take = [&](ECharParam param, Kavari::TFontFlagSaveMode mode) {
-        written.Set(param, mode == Kavari::TFontFlagSaveMode::Save ||
-                               (mode == Kavari::TFontFlagSaveMode::Auto && !isPlain));
+        written.Set(param,
+                    mode == Kavari::TFontFlagSaveMode::Save || (mode == Kavari::TFontFlagSaveMode::Auto && !isPlain));
     };
     take(ECharParam::Bold, params.bold);
     take(ECharParam::Italic, params.italic);
@@ -104,8 +105,8 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
-    rules.keepsSeparators =
-        has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
+    rules.keepsSeparators = has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
+    rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
     rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);
     rules.keepsSoftHyphens = !has(TRtfExportOptions::RemoveSoftHyphens);
     rules.findsLinks = params.writesLinks;
@@ -168,34 +169,68 @@ void CWordWriter::EnterSection(CSectionLooks looks) {
 // Text that flows
 
 void CWordWriter::AddFlowingPage(const CPage& page) {
-    const CSize paper = page.paper;
-    CSectionLooks looks{paper, FitMargins(params.margins, paper), {}, true};
+    CSectionLooks looks{page.paper, FitMargins(params.margins, page.paper), {}, true};
+    const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
+    const int32_t textLeft = toPixels(looks.margins.left);
+    const int32_t textRight = page.size.width - toPixels(looks.margins.right);
+    looks.header = ReadTitles(page, true, textLeft, textRight, true);
+    looks.footer = ReadTitles(page, false, textLeft, textRight, true);
     // Scans of one book differ by a few pixels.
     constexpr int32_t tolerated = 300;
-    const bool isNew = !section || std::abs(section->paper.width - paper.width) > tolerated ||
-                       std::abs(section->paper.height - paper.height) > tolerated;
+    const auto hasTitles = [](const CSectionLooks& own) {
+        return !own.header.lines.empty() || !own.footer.lines.empty();
+    };
+    const bool isNew = !section || std::abs(section->paper.width - page.paper.width) > tolerated ||
+                       std::abs(section->paper.height - page.paper.height) > tolerated;
     if (isNew) {
         flow.Finish();
         EnterSection(std::move(looks));
-    } else if (params.keepsPageBreaks) {
-        flow.Finish();
-        AddBreak(EBreak::Page);
+    } else {
+        if (params.keepsPageBreaks) {
+            flow.Finish();
+            AddBreak(EBreak::Page);
+        }
+        if (!hasTitles(*section) && hasTitles(looks) && !nextSection) {
+            looks.beginsPage = false;
+            nextSection = std::move(looks);
+        }
     }
-    flow.AddPage(page);
+    CPage content = WithoutTitles(page);
+    if (Has(TRtfExportOptions::UseDocumentStructure)) {
+        AttachNotes(content);
+    }
+    flow.AddPage(content);
 }
 
 void CWordWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) {
+    if (nextSection) {
+        EnterSection(*std::exchange(nextSection, std::nullopt));
+    }
     CParagraphLooks looks = GetLooks(paragraph);
     if (!IsPlain()) {
         constexpr int32_t usualDistance = 120;
         looks.spaceAfter = usualDistance;
         looks.spaceBefore = looks.headingLevel > 0 ? 2 * usualDistance : 0;
     }
-    AddParagraph(paragraph, looks);
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (looks.item) {
+        constexpr int32_t indent = 360;
+        looks.spaceAfter = 0;
+        looks.indent = indent * (looks.item->level + 1);
+        AddItem(paragraph, std::move(looks), indent);
+    } else {
+        AddParagraph(paragraph, looks);
+    }
 }
 
 void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
     AddNonText(page, block, textWidth, std::nullopt);
+}
+
+void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth) {
+    looks.firstLineIndent = -markerWidth;
+    RemoveBeginning(item.runs, looks.item->markerLength);
+    AddParagraph(item, looks);
 }
 
 CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
@@ -221,8 +256,8 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 // Columns
 
 /// Each band of the page is a section of its own.
-void CWordWriter::AddColumns(const CPage& page) {
-    const CSize paper = page.paper;
+void CWordWriter::AddColumns(const CPage& wholePage) {
+    const CPage page = WithoutTitles(wholePage);
     VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
@@ -233,13 +268,15 @@ void CWordWriter::AddColumns(const CPage& page) {
         left = std::min(left, band.columns.front().left);
         right = std::max(right, band.columns.back().right);
     }
+    const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
+    const CRunningTitles footer = ReadTitles(wholePage, false, left, right, false);
     constexpr int32_t lowestText = 360;
     const CRect margins{std::max(page.ToTwips(left), 0), std::max(page.ToTwips(bands.front().top), 0),
-                        std::max(paper.width - page.ToTwips(right), 0), lowestText};
+                        std::max(page.paper.width - page.ToTwips(right), 0), lowestText};
     int32_t bottom = bands.front().top;
     bool beginsPage = true;
     for (const CBand& band : bands) {
-        CSectionLooks looks{paper, margins, {}, std::exchange(beginsPage, false)};
+        CSectionLooks looks{page.paper, margins, {}, std::exchange(beginsPage, false), header, footer};
         for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
             const CBand::CColumn& column = band.columns[i];
             const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
@@ -282,7 +319,17 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t
             looks.indent = std::max(page.ToTwips(others - columnLeft), 0);
             looks.firstLineIndent = std::max(page.ToTwips(first - others), -looks.indent);
         }
-        AddParagraph(paragraph, looks);
+        looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+        if (looks.item) {
+            const CLine& first = paragraph.lines.front();
+            const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), first.chars.size() - 1);
+            const int32_t marker = first.rect.left;
+            const int32_t text = std::max(first.chars[textBegin].rect.left, marker + 1);
+            looks.indent = std::max(page.ToTwips(text - columnLeft), 1);
+            AddItem(paragraph, std::move(looks), page.ToTwips(text - marker));
+        } else {
+            AddParagraph(paragraph, looks);
+        }
         bottom = std::max(bottom, measures.rect.bottom);
     }
 }
@@ -290,9 +337,8 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t
 // An exact copy
 
 void CWordWriter::AddPlaces(const CPage& page) {
-    const CSize paper = page.paper;
     constexpr int32_t margin = 360;
-    EnterSection({paper, {margin, margin, margin, margin}, {}, true});
+    EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock& block : page.blocks) {
         if (block.content != EContent::Text) {
             AddNonText(page, block, 0, ToTwips(page, block.rect));
@@ -315,9 +361,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     const CRect rect = ToTwips(page, block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
     const double scale = width > 0 && own.width > width ? double(width) / own.width : 1;
-    const auto scaled = [&](int32_t length) {
-        return std::max(static_cast<int32_t>(std::lround(length * scale)), 1);
-    };
+    const auto scaled = [&](int32_t length) { return std::max(static_cast<int32_t>(std::lround(length * scale)), 1); };
     switch (block.content) {
         case EContent::Table: {
             CTableLooks looks{place, {}, {}};
@@ -332,8 +376,8 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
         }
         case EContent::Picture:
             if (page.picture != nullptr && params.pictures) {
-                AddPicture(PackPicture(page, block.onPicture, *params.pictures), {scaled(own.width), scaled(own.height)},
-                           place);
+                AddPicture(PackPicture(page, block.onPicture, *params.pictures),
+                           {scaled(own.width), scaled(own.height)}, place);
             }
             break;
         case EContent::Separator:

@@ -2,7 +2,9 @@
 
 #include "OcrExport/Flow.h"
 #include "OcrExport/FormatWriter.h"
+#include "OcrExport/Lists.h"
 #include "OcrExport/PackedPicture.h"
+#include "OcrExport/RunningTitles.h"
 #include "OcrExport/Tables.h"
 
 #include <Export/WordParams.h>
@@ -24,10 +26,8 @@ struct CSectionLooks {
     /// None, or at least two.
     VObj::CArray<CColumn> columns;
     bool beginsPage = true;
-
-    friend bool operator==(const CSectionLooks& a, const CSectionLooks& b) {
-        return a.paper == b.paper && a.margins == b.margins && a.columns.empty() && b.columns.empty();
-    }
+    CRunningTitles header = {};
+    CRunningTitles footer = {};
 };
 
 /// Where on its page something stands; nothing in the flow of the text.
@@ -47,6 +47,10 @@ struct CParagraphLooks {
     int32_t headingLevel = 0;
     /// Null for none.
     VObj::CGuid style;
+    /// Its marker is no part of the paragraph.
+    VObj::COptional<CListItem> item;
+    /// Of a running title, whose tabs lead to the middle and the end; 0 for any other text.
+    int32_t titleWidth = 0;
 };
 
 struct CTableLooks {
@@ -78,6 +82,8 @@ protected:
 
     const Params& GetParams() const noexcept { return params; }
     const CWriterTools& GetTools() const noexcept { return tools; }
+    /// Of the section that begins or is open, in twentieths of a point.
+    int32_t GetTextWidth() const noexcept { return textWidth; }
     /// What users call a style of the document.
     VObj::CUnicodeString GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const;
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
@@ -101,7 +107,10 @@ private:
     const Params params;
     const CWriterTools tools;
     CFlow flow;
+    CListReader lists;
     VObj::COptional<CSectionLooks> section;
+    /// Begins with the next paragraph: titles that have come up, which pages from there on will have.
+    VObj::COptional<CSectionLooks> nextSection;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
 
@@ -115,6 +124,7 @@ private:
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place);
     void EnterSection(CSectionLooks looks);
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
+    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
 };
 
 }  // namespace OcrExport

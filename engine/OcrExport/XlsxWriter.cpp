@@ -32,8 +32,8 @@ uint8_t GetPaperCode(TXLSXPaperSize paper, const CPage& page) {
                                                                 {20160, TXLSXPaperSize::Legal},
                                                                 {23811, TXLSXPaperSize::A3}};
     const int32_t length = page.ToTwips(std::max(page.size.width, page.size.height));
-    const auto* const nearest = std::ranges::min_element(
-        longSides, {}, [&](const auto& entry) { return std::abs(entry.first - length); });
+    const auto* const nearest =
+        std::ranges::min_element(longSides, {}, [&](const auto& entry) { return std::abs(entry.first - length); });
     return PaperCodes[static_cast<int32_t>(nearest->second)];
 }
 
@@ -132,8 +132,7 @@ void CXlsxWriter::AddPage(const CPage& page) {
 void CXlsxWriter::BeginSheet(const CPage& page) {
     CloseSheet();
     ++sheetCount;
-    const std::string name =
-        HasSheetForEachPage() ? Markup("Page ", page.number) : Markup("Sheet", sheetCount);
+    const std::string name = HasSheetForEachPage() ? Markup("Page ", page.number) : Markup("Sheet", sheetCount);
     sheet = workbook_add_worksheet(book, name.c_str());
     if (sheet == nullptr) {
         throw VObj::CMemoryException();
@@ -284,11 +283,11 @@ lxw_format* CXlsxWriter::GetFormat(const CSheetCell& cell, const TextLayout::CCh
                                    const std::string& numberFormat) {
     const bool hasLooks = looks != nullptr && params.format == Kavari::TExcelExportPageFormat::FormattedText;
     const TextLayout::CCharParams shown = hasLooks ? *looks : TextLayout::CCharParams();
-    const std::string key = Markup(cell.isInTable, cell.wraps, static_cast<int32_t>(cell.alignment), hasLooks, "|",
-                                   VObj::CUnicodeStringView(shown.fontName), "|", shown.size, "|", shown.isBold,
-                                   shown.isItalic, shown.isUnderlined, shown.isStruckOut, shown.isSubscript,
-                                   shown.isSuperscript, "|", shown.textColor.value, "|", shown.backgroundColor.value, "|",
-                                   numberFormat);
+    const std::string key =
+        Markup(cell.isInTable, cell.wraps, static_cast<int32_t>(cell.alignment), hasLooks, "|",
+               VObj::CUnicodeStringView(shown.fontName), "|", shown.size, "|", shown.isBold, shown.isItalic,
+               shown.isUnderlined, shown.isStruckOut, shown.isSubscript, shown.isSuperscript, "|",
+               shown.textColor.value, "|", shown.backgroundColor.value, "|", numberFormat);
     const auto [known, isNew] = formats.try_emplace(key);
     if (!isNew) {
         return known->second;
@@ -327,10 +326,9 @@ lxw_format* CXlsxWriter::GetFormat(const CSheetCell& cell, const TextLayout::CCh
         if (shown.textColor != Kavari::NoColor) {
             format_set_font_color(format, toColor(shown.textColor));
         }
-        if (shown.backgroundColor != Kavari::NoColor &&
-            params.backgroundColors != Kavari::TBackgroundColorMode::DontSave) {
+        if (const auto ground = ChooseBackground(shown, params.backgroundColors); ground != Kavari::NoColor) {
             format_set_pattern(format, LXW_PATTERN_SOLID);
-            format_set_fg_color(format, toColor(shown.backgroundColor));
+            format_set_fg_color(format, toColor(ground));
         }
     }
     return format;
@@ -345,7 +343,8 @@ void CXlsxWriter::AddPicture(const CPage& page, const CSheetCell& cell, uint16_t
     VObj::CFile file(VObj::FromUtf8(path), VObj::EOpen::CreateNew);
     file.Write(picture.bytes.data(), picture.bytes.size());
     file.Close();
-    // The library has forgotten how high the rows are, and takes them to be as usual. So the picture ends with its rows.
+    // The library has forgotten how high the rows are, and takes them to be as usual. So the picture ends with its
+    // rows.
     constexpr double usualRow = 20;
     constexpr double usualResolution = 96;
     const VObj::CRect& rect = cell.picture->rect;

@@ -62,7 +62,8 @@ private:
     void AddCell(const CPage& page, const CSheetCell& cell, uint16_t column);
     void AddText(const CSheetCell& cell, uint16_t column);
     void AddPicture(const CPage& page, const CSheetCell& cell, uint16_t column);
-    lxw_format* GetFormat(const CSheetCell& cell, const TextLayout::CCharParams* looks, const std::string& numberFormat);
+    lxw_format* GetFormat(const CSheetCell& cell, const TextLayout::CCharParams* looks,
+                          const std::string& numberFormat);
     void MergeRange(const CSheetCell& cell, uint16_t column);
     void SetProperties();
 };

@@ -29,8 +29,8 @@ struct CWordParams {
 
     VObj::CEnumSet<Kavari::TRtfExportOptions> attributes{
         Kavari::TRtfExportOptions::KeepTextAndBackgroundColor, Kavari::TRtfExportOptions::KeepRunningTitles,
-        Kavari::TRtfExportOptions::RemoveSoftHyphens, Kavari::TRtfExportOptions::KeepSeparators,
-        Kavari::TRtfExportOptions::UseDocumentStructure, Kavari::TRtfExportOptions::WriteStyles};
+        Kavari::TRtfExportOptions::RemoveSoftHyphens,          Kavari::TRtfExportOptions::KeepSeparators,
+        Kavari::TRtfExportOptions::UseDocumentStructure,       Kavari::TRtfExportOptions::WriteStyles};
     Kavari::TRtfExportPageFormat layout = Kavari::TRtfExportPageFormat::PageLayout;
     /// Each page of the document begins a new one.
     bool keepsPageBreaks = true;

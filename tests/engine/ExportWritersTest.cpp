@@ -412,6 +412,14 @@ TEST(ExportWriters, PaperIsAsWanted) {
     }
 }
 
+/// A style of that role for the whole paragraph.
+void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
+    TextLayout::CCharParams looks = paragraph.params.At(0);
+    looks.style = style;
+    paragraph.params = {};
+    paragraph.params.Append(paragraph.GetLength(), looks);
+}
+
 TEST(ExportWriters, BooksAreSplitAtHeadings) {
     const auto document = VObj::Make<CExportedDocument>();
     TextLayout::CParagraphStyle heading;
@@ -427,12 +435,7 @@ TEST(ExportWriters, BooksAreSplitAtHeadings) {
                             : i == 1 ? u"Two & more"
                                      : u"Three",
                             100, 300 * i + 100}},
-                          [&](auto& paragraph) {
-                              TextLayout::CCharParams looks = paragraph.params.At(0);
-                              looks.style = heading.id;
-                              paragraph.params = {};
-                              paragraph.params.Append(paragraph.GetLength(), looks);
-                          });
+                          [&](auto& paragraph) { SetStyle(paragraph, heading.id); });
         page.AddParagraph(2 * i + 2, {{u"text", 100, 300 * i + 200}});
     }
     const auto parts = Write(EFormat::Html, MakeParams<Export::CHtmlParams>([](auto& params) {
@@ -453,6 +456,87 @@ TEST(ExportWriters, BooksAreSplitAtHeadings) {
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
     EXPECT_EQ(docx.FindAll("w:pStyle").at(0)->Get("w:val"), "Heading1");
+}
+
+/// A running title, a list that begins with 3, and a note.
+VObj::CPtr<CExportedDocument> MakeBook() {
+    auto document = VObj::Make<CExportedDocument>();
+    TextLayout::CParagraphStyle note;
+    note.id = Tests::IdOf(90);
+    note.role = TextLayout::EStyleRole::Footnote;
+    document->global->GetStyles()->AddParagraphStyle(note);
+    auto& page = document->AddPage();
+    page.AddText(1, {{u"My book", 1000, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    page.AddText(2, {{u"41", 2200, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const auto makeItem = [](TextLayout::CParagraph& paragraph) { paragraph.format.listLevel = 0; };
+    page.AddParagraph(3, {{u"3. three", 200, 300}}, makeItem);
+    page.AddParagraph(4, {{u"4. four", 200, 350}}, makeItem);
+    page.AddParagraph(5, {{u"known7 facts", 200, 500}}, [](TextLayout::CParagraph& paragraph) {
+        const TextLayout::CCharParams looks = paragraph.params.At(0);
+        TextLayout::CCharParams raised = looks;
+        raised.isSuperscript = true;
+        paragraph.params = {};
+        paragraph.params.Append(5, looks);
+        paragraph.params.Append(1, raised);
+        paragraph.params.Append(6, looks);
+    });
+    page.AddParagraph(6, {{u"7 to few", 200, 3000}}, [&](auto& paragraph) { SetStyle(paragraph, note.id); });
+    page.structure = VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
+    page.structure->Bind(page.texts, document->global);
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}}}}, {}, {}});
+    return document;
+}
+
+TEST(ExportWriters, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
+    const auto document = MakeBook();
+    const auto params = [] { return MakeWordParams(Word::FormattedStream); };
+
+    auto docx = Write(EFormat::Docx, params(), *document);
+    const CXmlElement docxBody = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_EQ(docxBody.text, "threefourknown facts");
+    EXPECT_EQ(docxBody.FindAll("w:numId").size(), 2u);
+    EXPECT_EQ(docxBody.FindAll("w:footnoteReference").size(), 1u);
+    EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).text, " to few");
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "My book41");
+    const CXmlElement numbering = Tests::ReadXml(docx["word/numbering.xml"]);
+    EXPECT_EQ(numbering.FindAll("w:start").at(0)->Get("w:val"), "3");
+    EXPECT_EQ(numbering.FindAll("w:lvlText").at(0)->Get("w:val"), "%1.");
+
+    auto odt = Write(EFormat::Odt, params(), *document);
+    const CXmlElement odtBody = Tests::ReadXml(odt["content.xml"]);
+    EXPECT_EQ(odtBody.text, "threefourknown1to fewfacts");
+    EXPECT_EQ(odtBody.FindAll("text:list-level-style-number").at(0)->Get("text:start-value"), "3");
+    EXPECT_EQ(odtBody.FindAll("text:note-body").at(0)->text, "to few");
+    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "My book");
+
+    const std::string rtf = Write(EFormat::Rtf, params(), *document)["file"];
+    for (const char* const part : {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote"}) {
+        EXPECT_THAT(rtf, HasSubstr(part));
+    }
+
+    // Where everything has its place, the page looks as it did.
+    const CXmlElement copy =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    EXPECT_EQ(copy.text, "My book413. three4. fourknown7 facts7 to few");
+}
+
+TEST(ExportWriters, SeparatorsThatBelongToOthersAreLeftOut) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"underlined", 100, 100}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {100, 123, 200, 125});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {100, 400, 900, 403});
+    page.AddTable(10, {100, 500}, {600, 650}, {{{0, 0, 1, 1}, u"cell"}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {100, 620, 500, 623});
+    using enum Kavari::TRtfExportOptions;
+    for (const bool filters : {false, true}) {
+        const auto params = MakeParams<Export::CWordParams>([&](auto& own) {
+            own.attributes = {KeepSeparators};
+            own.attributes.Set(FilterSeparators, filters);
+        });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("w:pBdr").size(), filters ? 1u : 3u);
+    }
 }
 
 TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {

@@ -94,9 +94,12 @@ public:
     int32_t GetImageResolution() override { return 300; }
     VObj::CSize GetImageSize() override { return size; }
     VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
+    VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return structure; }
 
     VObj::CSize size;
     VObj::CPtr<ImageDocument::IImageDocument> picture;
+    /// Null: all texts belong to the main flow.
+    VObj::CPtr<TextLayout::IPageStructure> structure;
     VObj::CPtr<DocumentProcessing::ILayout> layout =
         VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
 };

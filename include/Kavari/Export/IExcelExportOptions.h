@@ -4,6 +4,7 @@
 
 namespace Kavari {
 
+/// The switch `WriteSharedStringTable` has no effect: texts stand in their cells.
 class IExcelExportOptions : public IExportFormatOptions<TExcelExportOptions> {
 public:
     KAVARI_OPTION(TExcelFileFormat, FileFormat);

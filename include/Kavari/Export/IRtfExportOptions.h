@@ -8,7 +8,8 @@
 
 namespace Kavari {
 
-/// For all word-processing formats.
+/// For all word-processing formats. `KeepLineNumbersEditableCopy` has no effect, since numbers beside lines stay text in
+/// any case; nor has `BackgroundColorMode`.
 class IRtfExportOptions : public IExportFormatOptions<TRtfExportOptions> {
 public:
     // How characters that were recognised with doubt are marked.
