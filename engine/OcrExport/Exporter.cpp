@@ -4,8 +4,12 @@
 #include "OcrExport/DocumentPages.h"
 #include "OcrExport/Formats.h"
 #include "OcrExport/PdfExporter.h"
+#include "OcrExport/Selection.h"
 
-#include <VObj/Errors/ExportErrors.h>
+#include <Export/BookParams.h>
+#include <Export/TextParams.h>
+#include <Export/WordParams.h>
+
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
 
@@ -35,6 +39,52 @@ public:
 
 private:
     const CPaperChooser chooser;
+};
+
+/// What a selection is written as.
+struct CClipboardWriting {
+    Export::EFormat format;
+    VObj::CPtr<VObj::IObject> params;
+    /// How many bytes end the last line, which nobody has selected.
+    int32_t lineEnd = 0;
+};
+CClipboardWriting GetClipboardWriting(Export::EClipboardFormat format) {
+    if (format == Export::EClipboardFormat::Rtf) {
+        Export::CWordParams params;
+        params.layout = Kavari::TRtfExportPageFormat::FormattedStream;
+        params.pictures = std::nullopt;
+        return {Export::EFormat::Rtf, VObj::Make<Export::IRTFExportParams>(params)};
+    }
+    if (format == Export::EClipboardFormat::Html) {
+        Export::CHtmlParams params;
+        params.pictures = std::nullopt;
+        return {Export::EFormat::Html, VObj::Make<Export::IHTMLExportParams>(params)};
+    }
+    const bool isUtf16 = format == Export::EClipboardFormat::UnicodeText;
+    VObj::Verify(isUtf16 || format == Export::EClipboardFormat::Text);
+    Export::CTextParams params;
+    params.attributes.Set(Kavari::TTextExportOptions::WriteBomCharacter, isUtf16);
+    params.attributes.Add(Kavari::TTextExportOptions::ExportParagraphAsOneLine);
+    params.encoding = isUtf16 ? Kavari::TExportTextEncodingType::Utf16 : Kavari::TExportTextEncodingType::Utf8;
+    return {Export::EFormat::Text, VObj::Make<Export::ITextExportParams>(params), isUtf16 ? 2 : 1};
+}
+
+/// A selection is written at once, so nobody needs to hear more than whether it may go on.
+class CClipboardCallback final : public Export::IExporterCallback {
+public:
+    explicit CClipboardCallback(Kavari::IProcessingCallback& hostCallback) : callback(hostCallback) {}
+
+    void OnProgress(uint32_t percent) override {
+        callback.ProcessMessages();
+        if (callback.IsCancelled()) {
+            VObj::ThrowUserException();
+        }
+        callback.SetProgress(static_cast<int32_t>(percent));
+    }
+    void OnEvent(Export::EExportEvent, VObj::CUnicodeStringView) override {}
+
+private:
+    Kavari::IProcessingCallback& callback;
 };
 
 }  // namespace
@@ -84,9 +134,24 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
     file.Commit();
 }
 
-void CExporter::ExportToClipboard(Export::EClipboardFormat, VObj::CUnicodeStringView, DocumentProcessing::ILayout&,
-                                  Kavari::IProcessingCallback&, const VObj::CArray<Export::CClipboardItem>&, uint32_t) {
-    VObj::GenerateCheck(VObj::ERR_EXPORT_NOT_POSSIBLE, u"A selection", u"there is no writer for it.");
+void CExporter::ExportToClipboard(Export::EClipboardFormat format, VObj::CUnicodeStringView path,
+                                  DocumentProcessing::ILayout& layout, Kavari::IProcessingCallback& callback,
+                                  const VObj::CArray<Export::CClipboardItem>& items, uint32_t) {
+    const CClipboardWriting selection = GetClipboardWriting(format);
+    const CFormat& writing = GetFormat(selection.format);
+    CClipboardCallback progress(callback);
+    progress.OnProgress(0);
+    const CPage page = ReadSelection(layout, items, writing.getReadingRules(*selection.params));
+    VObj::CReplacedFile file(path);
+    CSideFolder sideFolder(path, {});
+    const auto writer = writing.makeWriter(*selection.params, {file.Content(), sideFolder, progress});
+    writer->AddPage(page);
+    writer->Finish();
+    if (!page.blocks.empty()) {
+        file.Content().SetLength(file.Content().GetLength() - selection.lineEnd);
+    }
+    progress.OnProgress(100);
+    file.Commit();
 }
 
 }  // namespace OcrExport

@@ -4,8 +4,6 @@
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/Params.h>
-#include <TextLayout/IPageStructure.h>
-#include <TextLayout/ITextVariantsStorage.h>
 
 #include <VObj/Errors/ExportErrors.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -193,24 +191,21 @@ bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
 
 class CPageReader {
 public:
-    CPageReader(TextLayout::IPageData& pageData, const CReadingRules& readingRules,
+    CPageReader(const CPageTexts& pageTexts, const CReadingRules& readingRules,
                 const TextLayout::IStyleCollection* documentStyles, VObj::CArray<CRect> hidden, int32_t pageResolution)
-        : data(pageData),
-          texts(data.GetTextStorage()),
-          readings(readingRules.takesReadings ? data.GetTextVariantsStorage() : nullptr),
+        : data(pageTexts),
           rules(readingRules),
           styles(documentStyles),
           hiddenTexts(std::move(hidden)),
           resolution(pageResolution) {}
 
     VObj::CArray<CBlock> Read() {
-        const auto layout = data.GetLayout();
-        if (layout == nullptr || texts == nullptr) {
+        if (data.layout == nullptr || data.texts == nullptr) {
             return {};
         }
         FindAsides();
         VObj::CArray<CBlock> found;
-        Read(layout->root->children, found);
+        Read(data.layout->root->children, found);
         if (rules.filtersSeparators) {
             VObj::CArray<CBlock> wanted;
             for (const CBlock& block : found) {
@@ -227,9 +222,7 @@ public:
     }
 
 private:
-    TextLayout::IPageData& data;
-    const VObj::CPtr<TextLayout::ITextStorage> texts;
-    const VObj::CPtr<TextLayout::ITextVariantsStorage> readings;
+    const CPageTexts& data;
     const CReadingRules& rules;
     const TextLayout::IStyleCollection* const styles;
     const VObj::CArray<CRect> hiddenTexts;
@@ -237,11 +230,10 @@ private:
     VObj::CMap<VObj::CGuid, VObj::CArray<TextLayout::CStructureEntry>> asides;
 
     void FindAsides() {
-        const auto structure = data.GetPageStructureForRead();
-        if (structure == nullptr || !structure->IsReady()) {
+        if (data.structure == nullptr || !data.structure->IsReady()) {
             return;
         }
-        for (const TextLayout::CStructureElement& element : structure->GetContent().elements) {
+        for (const TextLayout::CStructureElement& element : data.structure->GetContent().elements) {
             for (const auto& item : element.items) {
                 for (const TextLayout::CStructureEntry& entry : item) {
                     asides[entry.text].push_back(entry);
@@ -327,7 +319,7 @@ private:
     }
 
     void ReadElement(const VObj::CGuid& id, CBlock& read) const {
-        const VObj::CPtr<TextLayout::IPageElement> element = texts->FindElement(id);
+        const VObj::CPtr<TextLayout::IPageElement> element = data.texts->FindElement(id);
         if (const auto table = VObj::As<TextLayout::ITextTable>(element)) {
             ReadTable(table->GetGrid(), read);
         } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
@@ -475,10 +467,10 @@ private:
         for (int32_t i = lineStart + word.begin; i < lineStart + word.end; i = source.params.GetRun(i).end) {
             word.isDoubtful = word.isDoubtful || source.params.GetRun(i).value.isSuspicious;
         }
-        if (readings == nullptr || place.text == nullptr) {
+        if (data.readings == nullptr || place.text == nullptr) {
             return;
         }
-        const TextLayout::CReadings& others = readings->GetReadings(place.text->id);
+        const TextLayout::CReadings& others = data.readings->GetReadings(place.text->id);
         const auto take = [&](const VObj::CArray<TextLayout::CReading>& from, int32_t end,
                               VObj::CArray<TextLayout::CReading>& to) {
             using TextLayout::CReading;
@@ -614,6 +606,12 @@ CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRul
     return page;
 }
 
+VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
+                                const TextLayout::IStyleCollection* styles, int32_t resolution,
+                                VObj::CArray<CRect> hidden) {
+    return CPageReader(source, rules, styles, std::move(hidden), resolution).Read();
+}
+
 CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
                const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden) {
     CPage page = ReadPicture(data, number, rules, hidden);
@@ -623,7 +621,10 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
             hiddenTexts.insert(hiddenTexts.end(), fill.region->GetRects().begin(), fill.region->GetRects().end());
         }
     }
-    page.blocks = CPageReader(data, rules, styles, std::move(hiddenTexts), page.resolution).Read();
+    const CPageTexts source{data.GetLayout(), data.GetTextStorage(),
+                            rules.takesReadings ? data.GetTextVariantsStorage() : nullptr,
+                            data.GetPageStructureForRead()};
+    page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts));
     if (rules.usesScanPlaces && page.converter != nullptr) {
         CScanPlaces(*page.converter).Apply(page);
     }

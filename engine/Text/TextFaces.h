@@ -10,6 +10,7 @@ class TFace : public Interface {
 public:
     TFace(CTextStorage& usedStorage, const VObj::CGuid& elementId) : storage(&usedStorage), id(elementId) {}
 
+    ITextStorage& GetStorage() const override { return *storage; }
     VObj::CGuid GetId() const override { return id; }
     EElementKind GetKind() const override { return Kind; }
     bool IsDeleted() const override { return ValueOf<Value>(storage->Find(id)) == nullptr; }

@@ -24,10 +24,11 @@ enum class EElementKind : int32_t { Text = 0, Table = 1, Picture = 2, Barcode = 
 enum class ETextKind : int32_t { Body = 0, RunningTitle = 3, Signature = 13 };
 
 /// What a storage has for one block, seen through a small object that keeps the storage alive. Once the storage has
-/// nothing under the id any more, or something of another kind, everything but the first three questions is an internal
+/// nothing under the id any more, or something of another kind, everything but the first four questions is an internal
 /// error.
 class IPageElement : public virtual VObj::IObject {
 public:
+    virtual ITextStorage& GetStorage() const = 0;
     virtual VObj::CGuid GetId() const = 0;
     virtual EElementKind GetKind() const = 0;
     virtual bool IsDeleted() const = 0;

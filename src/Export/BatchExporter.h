@@ -18,6 +18,8 @@
 ///     TwoStage/                PDF files from pages that were prepared before
 ///     ImageGroupFileWriter.h   writes pages as images
 ///     RegionPainter.h          paints over what must not be seen
+///
+/// Selections on a page go their own way, through ClipboardExporter.h.
 namespace Kavari {
 
 /// See IDocumentExporter.h. It belongs to its document.

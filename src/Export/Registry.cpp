@@ -1,4 +1,5 @@
 #include "Export/BatchExporter.h"
+#include "Export/ClipboardExporter.h"
 #include "Export/DebugEntryPoints.h"
 #include "Export/PagesSplits.h"
 #include "Export/Params/PictureParamsConverter.h"
@@ -13,6 +14,7 @@ namespace Kavari {
 
 static constinit const VObj::CClassEntry exportClasses[] = {
     VObj::Creatable<CBatchExporter>(u"Kavari.DocumentExporter", VObj::EStoredData::Refused),
+    VObj::Creatable<CClipboardExporter>(u"Kavari.ClipboardExporter", VObj::EStoredData::Refused),
     VObj::Singleton<CDebugEntryPoints>(u"Kavari.DebugOptionsClass"),
     VObj::Creatable<CExportTask>(u"Kavari.ExportTask"),
     VObj::Creatable<CExportPagePreprocessedData>(),

@@ -539,6 +539,35 @@ TEST(ExportWriters, SeparatorsThatBelongToOthersAreLeftOut) {
     }
 }
 
+TEST(ExportWriters, SelectionsHaveNothingElse) {
+    class CHost final : public Kavari::IProcessingCallback {
+        void ProcessMessages() override {}
+        bool IsCancelled() override { return false; }
+        void SetProgress(int32_t) override {}
+        void ReportMessage(const Kavari::CProcessingMessage&) override {}
+        void BeginStage() override {}
+        void EndStage() override {}
+    } host;
+    const auto document = MakeStory();
+    Tests::CExportedPage& page = *document->pages.front();
+    const auto element = [&](int number) { return page.texts->FindElement(Tests::IdOf(number)); };
+    const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+    const auto select = [&](const VObj::CArray<Export::CClipboardItem>& items) {
+        const CTestFolder folder;
+        exporter->ExportToClipboard(Export::EClipboardFormat::Text, folder / u"a", *page.layout, host, items, 0);
+        EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1u);
+        return Tests::ReadText(folder / u"a");
+    };
+    EXPECT_EQ(select({{element(1), 0, 5, 0, 11, {}}, {element(1), 0, 12, 0, 27, {}}}), "should\nencouragement");
+    // The lower right part: what begins above goes on there.
+    EXPECT_EQ(select({{element(10), 0, 0, 0, 0, {1, 1, 3, 2}}}), "\thigh");
+    const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
+    table->AddColumnLine(300);
+    table->GetCell(1, 0).content->id = Tests::IdOf(12);
+    EXPECT_EQ(select({{element(12), 0, 0, 0, 2, {}}}), "hi");
+    EXPECT_INTERNAL_ERROR(select({{element(1), 0, 5, 0, 99, {}}}));
+}
+
 TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {
     const auto document = MakeStory();
     const CTestFolder folder;

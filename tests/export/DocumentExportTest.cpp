@@ -9,6 +9,7 @@
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/Export/ITextExportOptions.h>
+#include <Kavari/IClipboardExporter.h>
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IIncrementalPdfExporter.h>
@@ -19,6 +20,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using EFormat = TDocumentExportFormat;
 using ESplit = TExportPagesSplitKind;
 
@@ -158,6 +160,25 @@ TEST_F(DocumentExport, RefusesOptionsThatContradictEachOther) {
     EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("open to everybody"));
     EXPECT_EQ(Read(u"a.pdf").find("/Encrypt"), std::string::npos);
+}
+
+TEST_F(DocumentExport, GivesClipboardsWhatIsSelected) {
+    AddPage(u"one two three");
+    const CDocumentPageLock lock(pages[0]);
+    const auto text = pages[0]->GetTextStorage()->FindElement(Tests::IdOf(1));
+    const auto exporter = VObj::CreateObject<IClipboardExporter>(u"Kavari.ClipboardExporter");
+    EXPECT_INTERNAL_ERROR(exporter->Prepare({}, *pages[0]->GetLayout(), host, 0));
+    exporter->Prepare({{text, 0, 4, 0, 7, {}}}, *pages[0]->GetLayout(), host, 0);
+    const auto get = [&](TClipboardDataKind kind) {
+        const VObj::CBytes data = exporter->GetClipboardData(kind);
+        return std::string(data.begin(), data.end());
+    };
+    EXPECT_EQ(get(TClipboardDataKind::Text), std::string("two\0", 4));
+    EXPECT_EQ(get(TClipboardDataKind::UnicodeText), std::string("t\0w\0o\0\0\0", 8));
+    EXPECT_THAT(get(TClipboardDataKind::Rtf), AllOf(testing::StartsWith("{\\rtf"), HasSubstr("two")));
+    EXPECT_THAT(get(TClipboardDataKind::Html), AllOf(HasSubstr("two"), Not(HasSubstr("three"))));
+    host->callsLeft = 0;
+    EXPECT_EQ(get(TClipboardDataKind::Html), "");
 }
 
 TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
