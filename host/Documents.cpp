@@ -18,7 +18,8 @@ namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NoSuchPage{u"HOST_NO_SUCH_PAGE", u"There is no page %0."};
 static constinit const VObj::TError<1> NoDocument{u"HOST_NO_DOCUMENT", u"There is no document in \"%0\"."};
-static constinit const VObj::TError<1> FolderInUse{u"HOST_FOLDER_IN_USE", u"\"%0\" is not empty."};
+static constinit const VObj::TError<1> FolderInUse{
+    u"HOST_FOLDER_IN_USE", u"\"%0\" is not empty. A new document needs a folder of its own."};
 static constinit const VObj::TError<1> PagesInUse{u"HOST_PAGES_IN_USE",
                                                   u"Pages that others are working on, which aren't shown: %0."};
 
@@ -170,11 +171,14 @@ constexpr CTask Tasks[] = {
 };
 
 static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder, const CTask& task) {
-    const bool isNew = !FileSystem::AccessDir(folder) || FileSystem::List(folder).empty();
+    const bool isInUse = FileSystem::AccessDir(folder) && !FileSystem::List(folder).empty();
+    // Of a damaged document only a part may be there.
+    const bool isNew = !isInUse || (FileSystem::List(folder, u"header.*").empty() &&
+                                    !FileSystem::AccessDir(FileSystem::MergePath(folder, u"data")));
     if (isNew && !task.makesDocument) {
         VObj::GenerateCheck(NoDocument, folder);
     }
-    if (!isNew && task.name == u"new") {
+    if (isInUse && (isNew || task.name == u"new")) {
         VObj::GenerateCheck(FolderInUse, folder);
     }
     auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
@@ -190,11 +194,19 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
         RefuseArgument(VObj::JoinStrings(work, u" "));
     }
     const CPtr<IDocument> document = OpenDocument(FileSystem::CanonicalizePath(folder), *task);
-    task->run(*document, arguments);
-    if (task->listsPages) {
-        List(*document);
+    const auto end = [&] {
+        if (task->listsPages) {
+            List(*document);
+        }
+        document->Close();
+    };
+    try {
+        task->run(*document, arguments);
+    } catch (const VObj::CCheckException&) {
+        end();  // some of it may have been done
+        throw;
     }
-    document->Close();
+    end();
 }
 
 }  // namespace Host

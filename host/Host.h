@@ -16,7 +16,8 @@ void ChangeEngineOptions(CArguments changes);
 
 // Document options in files. The extension says which format: "bin", "xml" or "json".
 
-/// Loads a file, if there is one, makes the changes KEY=VALUE and profile=NAME, saves them and shows every setting.
+/// Loads a file, if there is one, makes the changes KEY=VALUE and profile=NAME, saves them and shows what they changed.
+/// Without changes it shows every setting, and for "languages" the names of all languages.
 void ChangeOptionsFile(const VObj::CUnicodeString& path, CArguments changes);
 /// Shows what only the first file says, and what only the second.
 void CompareOptionsFiles(const VObj::CUnicodeString& first, const VObj::CUnicodeString& second);
@@ -28,7 +29,7 @@ void ShowSample();
 
 /// Reads pages, several at a time in worker processes, and shows how it goes and what went wrong. Ctrl-C ends it.
 void Recognize(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages);
-/// Headings and items of lists as in Markdown, once the page is synthesised.
+/// Headings and items of lists as in Markdown, once the page is synthesised; rows of tables as lines.
 void ShowText(Kavari::IDocumentPage& page);
 /// Each with its place, from left to bottom, and how certain its least certain letter is.
 void ShowWords(Kavari::IDocumentPage& page);
@@ -52,7 +53,7 @@ void Unpack(Kavari::IDocument& document, const VObj::CUnicodeString& path);
 
 // Pictures of pages
 
-/// Makes pages from files, and tells how it goes. What can't be added is passed over, and an error in the end.
+/// Makes pages from files, or from all in a folder, and tells how it goes. What can't be added is passed over, and an error in the end.
 void AddFiles(Kavari::IDocument& document, CArguments files);
 /// "rotate 90 deskew undo": one after the other; "undo" takes back the one before it. The page must be held.
 void EditPicture(Kavari::IDocumentPage& page, CArguments edits);

@@ -2,15 +2,25 @@
 
 #include <Kavari/IDocumentOptionProfilesManager.h>
 #include <Kavari/IDocumentOptionsSupport.h>
+#include <Kavari/ILanguageDatabase.h>
+#include <Kavari/IOcrLanguage.h>
+#include <Kavari/IOcrOptions.h>
+#include <Ocr/ILanguageModels.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <cstdio>
+#include <map>
+#include <numeric>
 
 namespace Host {
 
 using namespace VObj;
 using namespace Kavari;
+
+static constinit const TError<2> UnknownLanguage{
+    u"HOST_UNKNOWN_LANGUAGE",
+    u"There is no language \"%0\". Perhaps you mean %1; \"options FILE languages\" lists all."};
 
 namespace {
 
@@ -86,6 +96,55 @@ CDebugOptionOutput Ask(IDocumentOptions& options, const CDebugOptionRequest& req
     return output;
 }
 
+/// How many letters have to be put in, left out or exchanged to make one text of the other; case doesn't count.
+std::size_t GetDistance(CUnicodeStringView a, CUnicodeStringView b) {
+    const auto lower = [](char16_t letter) { return letter >= u'A' && letter <= u'Z' ? letter + 32 : letter; };
+    CArray<std::size_t> row(b.size() + 1);
+    std::iota(row.begin(), row.end(), 0);
+    for (const char16_t letter : a) {
+        std::size_t diagonal = row[0]++;
+        for (std::size_t i = 0; i < b.size(); ++i) {
+            const std::size_t exchanged = diagonal + (lower(letter) != lower(b[i]) ? 1 : 0);
+            diagonal = row[i + 1];
+            row[i + 1] = std::min({exchanged, row[i] + 1, diagonal + 1});
+        }
+    }
+    return row.back();
+}
+
+/// The options take any name, since languages may be made later. Here it can only be a mistake.
+void CheckLanguages(IDocumentOptions& options) {
+    const IStdLanguages& languages = *options.GetLanguageDatabase()->GetStdLanguages();
+    for (const CUnicodeString& name : options.GetOcrOptions()->GetLanguage().GetLanguageNames()) {
+        if (languages.Find(name) >= 0) {
+            continue;
+        }
+        std::multimap<std::size_t, CUnicodeString> nearest;
+        for (int32_t i = 0; i < languages.GetCount(); ++i) {
+            const CUnicodeString known = languages.GetAt(i)->GetName();
+            nearest.emplace(GetDistance(name, known), known);
+        }
+        const CUnicodeString& first = nearest.begin()->second;
+        GenerateCheck(UnknownLanguage, name, first + u" or " + std::next(nearest.begin())->second);
+    }
+}
+
+void PrintLanguages(IDocumentOptions& options) {
+    const auto models = CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels");
+    const IStdLanguages& languages = *options.GetLanguageDatabase()->GetStdLanguages();
+    for (int32_t i = 0; i < languages.GetCount(); ++i) {
+        const IStdLanguage& language = *languages.GetAt(i);
+        const auto* const simple = dynamic_cast<const IStdSimpleLanguage*>(&language);
+        const Ocr::CLanguageModel* const model =
+            simple != nullptr ? models->FindModel(simple->GetLanguageId()) : nullptr;
+        if (language.IsAvailable()) {
+            std::printf("%s\n", ToUtf8(language.GetName()).c_str());
+        } else if (model != nullptr) {
+            std::printf("%s  # needs the package %s\n", ToUtf8(language.GetName()).c_str(), model->package.c_str());
+        }
+    }
+}
+
 /// Every key with its value, as they can be given to this host again.
 void PrintSettings(IDocumentOptions& options) {
     const CDebugOptionOutput described = Ask(options, {.mode = TDebugOptionMode::Describe, .value = {}, .path = {}});
@@ -110,11 +169,29 @@ void PrintSettings(IDocumentOptions& options) {
     }
 }
 
+void PrintDifferences(const CKeyValues& before, const CKeyValues& after) {
+    const auto without = [](CKeyValues pairs, const CKeyValues& others) {
+        std::erase_if(pairs, [&](const CKeyValue& pair) { return std::ranges::find(others, pair) != others.end(); });
+        return pairs;
+    };
+    Print("- ", without(before, after));
+    Print("+ ", without(after, before));
+}
+
 }  // namespace
 
 void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
     const auto options =
         FileSystem::AccessFile(path) ? LoadOptions(path) : CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
+    if (changes.empty()) {
+        PrintSettings(*options);
+        return;
+    }
+    if (changes.size() == 1 && changes.front() == u"languages") {
+        PrintLanguages(*options);
+        return;
+    }
+    const CKeyValues before = options->GetChangedKeyValues();
     for (const CUnicodeString& argument : changes) {
         const CKeyValue change = ReadPair(argument);
         if (change.key == u"profile") {
@@ -123,22 +200,16 @@ void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
         } else {
             Apply(*options, change, u"Kavari.Options.");
         }
+        if (change.key.find(u".Language.Names") != change.key.npos) {
+            CheckLanguages(*options);
+        }
     }
-    if (!changes.empty()) {
-        Support()->SaveOptions(*options, path, FormatOf(path));
-    }
-    PrintSettings(*options);
+    Support()->SaveOptions(*options, path, FormatOf(path));
+    PrintDifferences(before, options->GetChangedKeyValues());
 }
 
 void CompareOptionsFiles(const CUnicodeString& first, const CUnicodeString& second) {
-    const CKeyValues changes = LoadOptions(first)->GetChangedKeyValues();
-    const CKeyValues otherChanges = LoadOptions(second)->GetChangedKeyValues();
-    const auto without = [](CKeyValues pairs, const CKeyValues& others) {
-        std::erase_if(pairs, [&](const CKeyValue& pair) { return std::ranges::find(others, pair) != others.end(); });
-        return pairs;
-    };
-    Print("- ", without(changes, otherChanges));
-    Print("+ ", without(otherChanges, changes));
+    PrintDifferences(LoadOptions(first)->GetChangedKeyValues(), LoadOptions(second)->GetChangedKeyValues());
 }
 
 }  // namespace Host

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <functional>
+#include <iostream>
 
 namespace Host {
 
@@ -26,7 +27,7 @@ namespace {
 constexpr VObj::TError<1> NotAdded{u"HOST_NOT_ADDED", u"Files that could not be added: %0."};
 constexpr VObj::TError<1> NoPreview{u"HOST_NO_PREVIEW", u"Page %0 has no picture that can be shown."};
 
-/// Shows how far it is, and what can't be added. Passwords are typed in.
+/// Shows how far it is, and what can't be added. Passwords are typed in, or are the lines of the standard input.
 class CAddingCallback final : public IDocumentAddImagesCallback {
 public:
     ~CAddingCallback() override {
@@ -45,11 +46,13 @@ public:
         errorCount += message.kind == EMessageKind::Error ? 1 : 0;
     }
     bool RequestPassword(VObj::CUnicodeStringView fileName, VObj::CUnicodeString& password, bool, int32_t) override {
-        if (!isTerminal || isatty(STDIN_FILENO) == 0) {
-            return false;
+        std::string typed;
+        if (isatty(STDIN_FILENO) == 0) {
+            std::getline(std::cin, typed);
+        } else if (const char* const line = getpass(("Password for " + VObj::ToUtf8(fileName) + ": ").c_str())) {
+            typed = line;
         }
-        const char* const typed = getpass(("Password for " + VObj::ToUtf8(fileName) + ": ").c_str());
-        password = VObj::FromUtf8(typed != nullptr ? typed : "");
+        password = VObj::FromUtf8(typed);
         return !password.empty();
     }
 
@@ -104,6 +107,8 @@ CStep TakeStep(CArguments& words) {
         return [](IDocumentPage&, Undo::CUndoManager& history) {
             if (history.CanUndo()) {
                 history.Undo();
+            } else {
+                std::fprintf(stderr, "There is nothing to undo: only edits of the same command can be.\n");
             }
         };
     }
@@ -125,8 +130,20 @@ void ShowEvent(const char* name, const CPtr<IDocumentPageEvent>& event) {
 }  // namespace
 
 void AddFiles(IDocument& document, CArguments files) {
+    namespace FileSystem = VObj::FileSystem;
     VObj::CArray<VObj::CUnicodeString> paths;
-    std::ranges::transform(files, std::back_inserter(paths), VObj::FileSystem::CanonicalizePath);
+    for (const VObj::CUnicodeString& file : files) {
+        const VObj::CUnicodeString path = FileSystem::CanonicalizePath(file);
+        if (!FileSystem::AccessDir(path)) {
+            paths.push_back(path);
+            continue;
+        }
+        for (const FileSystem::CEntry& entry : FileSystem::List(path)) {
+            if (!entry.isFolder && !entry.name.starts_with(u'.')) {
+                paths.push_back(FileSystem::MergePath(path, entry.name));
+            }
+        }
+    }
     const auto callback = VObj::Make<CAddingCallback>();
     document.GetProcessor().AddImageFiles(paths, {.addImagesCallback = callback});
     if (callback->errorCount > 0) {

@@ -154,14 +154,46 @@ static VObj::CUnicodeString MarkOf(IDocument& document, const TextLayout::CParag
                                 u' ');
 }
 
-void ShowText(IDocumentPage& page) {
-    for (const auto& text : GetTexts(page)) {
+/// The lines of a text, a barcode's text, or the rows of a table with tabs between their cells.
+static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VObj::CGuid& element) {
+    VObj::CArray<VObj::CUnicodeString> lines;
+    const auto found = page.GetTextStorage()->FindElement(element);
+    if (const auto text = VObj::As<TextLayout::IText>(found)) {
         for (const auto& paragraph : text->GetParagraphs()) {
-            VObj::CUnicodeString line = MarkOf(page.GetDocument(), *paragraph) + paragraph->text;
-            std::ranges::replace(line, u'\u00AC', u'-');  // a hyphen that only the line's end asked for
+            lines.push_back(MarkOf(page.GetDocument(), *paragraph) + paragraph->text);
+            std::ranges::replace(lines.back(), u'\u00AC', u'-');  // a hyphen that only the line's end asked for
+        }
+    } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(found)) {
+        lines.push_back(barcode->GetText());
+    } else if (const auto table = VObj::As<TextLayout::ITextTable>(found)) {
+        const TextLayout::CTextTableGrid grid = table->GetGrid();
+        for (const TextLayout::CTextTableCell& cell : grid.cells) {
+            cell.grid.left == 0 ? lines.emplace_back() : lines.back() += u'\t';
+            lines.back() += VObj::JoinStrings(GetLines(page, cell.content), u" ");
+        }
+    }
+    return lines;
+}
+
+void ShowText(IDocumentPage& page) {
+    bool isEmpty = true;
+    // Cells come with their tables.
+    const auto blocks = page.GetLayout()->GetRootContainer().FindBlocks(
+        GetAllBlockTypesAndSearchFlags(), [](const IBlock& block) {
+            const IBlock* const parent = block.GetParentBlock();
+            return parent == nullptr || parent->GetType() != TBlockType::Table;
+        });
+    for (const IBlock* const block : blocks) {
+        const VObj::CArray<VObj::CUnicodeString> lines = GetLines(page, block->GetId().Guid());
+        for (const VObj::CUnicodeString& line : lines) {
             std::printf("%s\n", VObj::ToUtf8(line).c_str());
         }
-        std::printf("\n");
+        std::printf("%s", lines.empty() ? "" : "\n");
+        isEmpty = isEmpty && lines.empty();
+    }
+    if (isEmpty) {
+        const bool isRead = page.GetRecognizeEvent() && !page.GetRecognizeEvent()->GetUserName().empty();
+        std::fprintf(stderr, "Page %d %s.\n", page.GetIndex(), isRead ? "has no text" : "was not recognised yet");
     }
 }
 

@@ -20,7 +20,9 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     const std::string json = VObj::ToUtf8(folders.folder / u"a.json");
     const std::string xml = VObj::ToUtf8(folders.folder / u"b.xml");
     OutputOf("kavari-host options " + json + " profile=SmallDrafts");
-    const std::string settings = OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3");
+    EXPECT_EQ(OutputOf("kavari-host options " + json + " Kavari.Options.RecognizerThreadsCount=3"),
+              "+ Kavari.Options.RecognizerThreadsCount=3\n");
+    const std::string settings = OutputOf("kavari-host options " + json);
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.RecognizerThreadsCount=3  # -1: not set\n"));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.SpeedQualityMode=Fast  # Accurate, Normal, "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.TextBlockOptions.Attributes[*]=false  # "));
@@ -43,13 +45,17 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
          {std::string("optoins a.json"), std::string("UserName=Ann"), std::string("Kavari.Library.Colour=red"),
           "options " + file + " Kavari.Options.RecognizerThreadsCount=3 Kavari.Options.Colour=red",
           "options " + file + " Kavari.Options.EmptyPageDetectionOptions.LeftMargin=1000",
-          "options " + file + " profile=Draughts", "compare " + file + " " + file, "document " + document + "s",
+          "options " + file + " profile=Draughts",
+          "options " + file + " Kavari.Options.OcrOptions.Language.Names[german]=true", "compare " + file + " " + file, "document " + document + "s",
           "document " + document + " delte 1", "document " + document + " move 1", "document " + document + " hold 1",
           "document " + document + " new", "document " + document + " add missing.tif"}) {
         EXPECT_THAT(OutputOf("kavari-host " + arguments + " 2>&1 && echo succeeded || true"),
                     testing::AllOf(HasSubstr("error: "), testing::Not(HasSubstr("succeeded"))))
             << arguments;
     }
+    EXPECT_THAT(OutputOf("kavari-host options " + file + " Kavari.Options.OcrOptions.Language.Names=Germann 2>&1 || true"),
+                HasSubstr("Perhaps you mean German"));
+    EXPECT_THAT(OutputOf("kavari-host options " + file + " languages"), HasSubstr("\nEnglish\n"));
     EXPECT_FALSE(VObj::FileSystem::AccessFile(folders.folder / u"a.json"));
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"documents"));
 }
@@ -61,7 +67,10 @@ TEST(ExampleHost, WorksOnADocument) {
         VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"),
         folders.folder / u"scan.png");
     const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
-    EXPECT_EQ(OutputOf(document + " add " + scan + " " + scan), "1: " + scan + "\n2: " + scan + "\n");
+    // A folder stands for its files. What can be added is, and is shown.
+    EXPECT_EQ(OutputOf(document + " add " + VObj::ToUtf8(folders.folder / u"") + " missing.tif " + scan + " 2>/dev/null || true"),
+              "1: " + scan + "\n2: " + scan + "\n");
+    EXPECT_THAT(OutputOf(document + " text 1 2>&1"), HasSubstr("Page 1 was not recognised yet."));
     EXPECT_EQ(OutputOf(document + " delete 1"), "2: " + scan + "\n");
     EXPECT_THAT(OutputOf(document + " move 2 99 2>&1 || true"), HasSubstr("error: There is no page 99."));
     EXPECT_EQ(OutputOf(document + " move 2 0"), "1: " + scan + "\n");
