@@ -282,12 +282,14 @@ TEST_F(MultiFileFile, SurvivesDamage) {
 TEST_F(MultiFileFile, StartsAnewBesideADamagedHeaderFile) {
     Store({{7, "old"}});
     std::string stored = Content(header);
-    ++stored[0];
-    Tests::WriteText(header, stored);
+    Tests::WriteText(header, "\x01\xFE\xFF\xFF\xFF and what version 1 holds");
     EXPECT_RAISES(Store({{1, "new"}}), VObj::ERR_BAD_ARCHIVE_VERSION);
-    EXPECT_EQ(Content(header), stored);
-    --stored[0];
-    Tests::WriteText(header, stored);
+    EXPECT_EQ(Content(header), "\x01\xFE\xFF\xFF\xFF and what version 1 holds");
+    Tests::WriteText(header, "\x01" + stored.substr(1));  // a damaged byte is no version
+    Store({{7, "old"}});
+    EXPECT_EQ(Content(header)[0], '\0');
+    stored = Content(header);
+    const std::string streams = Content(data);
 
     CMultiFileFile other;  // goes on with what it knows of the old files
     EXPECT_EQ(Load(other), (Streams{{7, "old"}}));
@@ -300,7 +302,7 @@ TEST_F(MultiFileFile, StartsAnewBesideADamagedHeaderFile) {
     Store(other, {{2, "other"}});
     EXPECT_EQ(Load(), (Streams{{1, "new"}, {2, "other"}}));
     EXPECT_EQ(Content(header + u".damaged"), stored);
-    EXPECT_EQ(Content(data + u".damaged"), "old");
+    EXPECT_EQ(Content(data + u".damaged"), streams);
 }
 
 TEST_F(MultiFileFile, StartsAnewWhereverThatStoppedBefore) {

@@ -119,6 +119,13 @@ void CLoggedFile::Close() {
     }
 }
 
+void CLoggedFile::BringToRest() {
+    Verify(isLocked && isWritable && changes.empty());
+    if (log.IsOpen()) {
+        Checkpoint();
+    }
+}
+
 /// False when there is no file any more.
 bool CLoggedFile::LockToClose() {
     for (int attempt = 1;; ++attempt) {

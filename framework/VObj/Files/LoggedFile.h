@@ -49,6 +49,9 @@ public:
     /// Makes all writes since the last commit permanent together. After a failure it may be called
     /// again.
     void Commit();
+    /// Brings the file itself up to date now and removes the log. It must be locked for writing, which it stays, with
+    /// nothing left to commit. After a failure nothing committed is lost.
+    void BringToRest();
     /// Brings the file itself up to date and removes the log, if this object ever locked the file for
     /// writing; waits up to a second for others who hold it. After a failure nothing committed is
     /// lost, the file is unlocked, and `Close` may be called again.

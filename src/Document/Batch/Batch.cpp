@@ -219,6 +219,14 @@ CBatchSourceImagesCollection& CBatch::ChangeSourceImages() {
     return Parts().sourceImages;
 }
 
+void CBatch::RemoveStaleLocks() {
+    for (const CPageId id : ChangeLocks().RemoveStaleLocks()) {
+        if (CBatchPage* const page = parts->pages->GetPageById(id)) {
+            VObj::WarnAndContinue([&] { parts->pages->FollowStoredItems(*page); });
+        }
+    }
+}
+
 void CBatch::CleanUpLater(std::function<void()> cleanUp) {
     if (Parts().header) {
         parts->header->CleanUpLater(std::move(cleanUp));
@@ -296,7 +304,7 @@ void CBatch::AcquireFolderExclusive() {
     CBatchFolderGuard guard(Parts().folderLock);
     parts->folderLock.CheckNotConcurrentlyAccessed();
     CBatchLock lock(*this);
-    ChangeLocks().RemoveStaleLocks();
+    RemoveStaleLocks();
     lock.Unlock();
     parts->folderLock.Enter();
 }

@@ -110,6 +110,8 @@ public:
     /// The same to be changed. The document must be locked and its header not being read.
     CBatchLocks& ChangeLocks();
     CBatchSourceImagesCollection& ChangeSourceImages();
+    /// Removes the locks of all sessions that have ended. The document must be locked.
+    void RemoveStaleLocks();
     /// Runs the clean-up of data that the header no longer names, once that is certain: until the next checkpoint a
     /// system that crashes may come back to a header that still does. Failures are warnings; a process that is killed
     /// leaves the data behind.
@@ -192,6 +194,7 @@ private:
     enum class EOldDocument { Replaced, Refused };
     void Create(const VObj::CUnicodeString& path, EOldDocument oldDocument);
     void StoreNewHeader();
+    void ReplaceOldDocument();
     void SettleFolder();
     void DeleteContent();
     // BatchConversion.cpp
@@ -220,6 +223,7 @@ private:
     void SerializeLocks(VObj::CArchive& archive);
     void CheckOldVersion();
     void ForgetHeader();
+    bool IsHeaderOfThisVersion();
 
     void OnBeforeChange(VObj::IObject& source) override;
     void OnAfterChange(VObj::IObject& source) override;

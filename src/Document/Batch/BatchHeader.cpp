@@ -17,6 +17,8 @@
 #include "Document/Records/DocumentVersion.h"
 #include "Library/KavariOptions.h"
 
+#include <VObj/Files/FileSystem.h>
+
 #include <algorithm>
 
 namespace Kavari {
@@ -38,6 +40,18 @@ void SerializeSignature(CArchive& archive) {
     if (!std::ranges::equal(stored, Signature)) {
         GenerateCheck(ERR_KV_BAD_BATCH_HEADER, archive.Name());
     }
+}
+
+bool IsOfThisVersion(VObj::CBaseFile& header) {
+    const VObj::CRollback returning([&, position = header.GetPosition()] { header.Seek(position); });
+    int32_t version = 0;
+    VObj::Swallow<VObj::CException>([&] {
+        header.Seek(0);
+        CArchive archive(header, CArchive::EDirection::Loading);
+        SerializeSignature(archive);
+        version = SerializeDocumentVersion(archive);
+    });
+    return version == DocumentVersion;
 }
 
 /// Sets a flag for a scope.
@@ -166,6 +180,9 @@ void CBatch::ReadHeader() {
         SerializeHeader(archive);
     } catch (const VObj::CCheckException& exception) {
         headerState = EHeaderState::Damaged;
+        if (!IsDamage(exception) && IsHeaderOfThisVersion()) {
+            GenerateCheck(ERR_KV_BAD_BATCH_HEADER, parts->header->Content().GetFileName());
+        }
         if (exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
             GenerateCheck(ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION, parts->header->Content().GetFileName());
         }
@@ -208,6 +225,9 @@ void CBatch::SerializeHeader(CArchive& archive) {
     const int32_t version = SerializeDocumentVersion(archive);
     parts->isOfOldVersion = version != DocumentVersion;
     if (parts->isOfOldVersion) {
+        if (IsHeaderOfThisVersion()) {
+            GenerateCheck(ERR_KV_BAD_BATCH_HEADER, archive.Name());
+        }
         CheckOldVersion();
     }
     parts->sourceImages.Serialize(archive);
@@ -236,6 +256,23 @@ void CBatch::SerializeLocks(CArchive& archive) {
             parts->pages->OnForeignLock(*page);
         }
     }
+}
+
+/// Whether a header that seems to be of another version is just damaged. What says so has no checksum, but a copy as
+/// long as the file is at rest.
+bool CBatch::IsHeaderOfThisVersion() {
+    if (IsOfThisVersion(parts->header->Content())) {
+        return true;
+    }
+    const VObj::CUnicodeString copyPath = CBatchHeaderFile::CopyPathIn(place.workingFolder);
+    bool isCopyOfThisVersion = false;
+    if (parts->header->IsAtRest() && VObj::FileSystem::AccessFile(copyPath)) {
+        VObj::Swallow<VObj::CException>([&] {
+            VObj::CFile copy(copyPath, VObj::EOpen::Read, VObj::EBelongs::ToFolder);
+            isCopyOfThisVersion = IsOfThisVersion(copy);
+        });
+    }
+    return isCopyOfThisVersion;
 }
 
 /// A document of another version is brought to this one, as long as nobody else has it open.

@@ -11,6 +11,24 @@ namespace Kavari {
 namespace FileSystem = VObj::FileSystem;
 using VObj::EOpen;
 
+namespace {
+
+/// False when the disk is full. Whatever else is in the way is raised.
+template <class Step>
+bool FindsRoom(Step&& step) {
+    try {
+        std::forward<Step>(step)();
+        return true;
+    } catch (const VObj::CFileException& exception) {
+        if (exception.Cause() != VObj::EFileCause::DiskFull) {
+            throw;
+        }
+        return false;
+    }
+}
+
+}  // namespace
+
 CBatchHeaderFile::CBatchHeaderFile(const CBatchPlace& documentPlace, std::function<void()> atCheckpoint)
     : place(documentPlace), onCheckpoint(std::move(atCheckpoint)), file(PathIn(place.workingFolder), [this] {
           onCheckpoint();
@@ -75,7 +93,11 @@ void CBatchHeaderFile::SetKnown() {
 }
 
 void CBatchHeaderFile::Commit() {
-    file.Commit();
+    if (!FindsRoom([this] { file.Commit(); })) {
+        FileSystem::RemoveIgnoreErrors(CopyPathIn(place.workingFolder));
+        file.Commit();
+        VObj::WarnAndContinue([this] { file.BringToRest(); });  // there is room for the next change, then
+    }
     SetKnown();
     cleanUps.insert(cleanUps.end(), newCleanUps.begin(), newCleanUps.end());
     newCleanUps.clear();
@@ -96,10 +118,17 @@ void CBatchHeaderFile::CleanUp() {
 }
 
 void CBatchHeaderFile::KeepCopy() {
-    VObj::CReplacedFile copy(CopyPathIn(place.workingFolder), VObj::EBelongs::ToFolder);
-    file.Seek(0);
-    CopyRest(file, copy.Content());
-    copy.Commit();
+    const VObj::CUnicodeString path = CopyPathIn(place.workingFolder);
+    const auto keep = [&] {
+        VObj::CReplacedFile copy(path, VObj::EBelongs::ToFolder);
+        file.Seek(0);
+        CopyRest(file, copy.Content());
+        copy.Commit();
+    };
+    if (!FindsRoom(keep)) {
+        FileSystem::RemoveIgnoreErrors(path);
+        FindsRoom(keep);
+    }
 }
 
 }  // namespace Kavari

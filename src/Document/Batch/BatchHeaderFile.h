@@ -8,7 +8,8 @@ namespace Kavari {
 
 /// "header.bin", which holds the tables of a document on disk. Whoever has taken it has the document to himself.
 ///
-/// At each checkpoint the file gets a copy, "header.copy", to fall back on when it is damaged.
+/// At each checkpoint the file gets a copy, "header.copy", to fall back on when it is damaged. On a full disk it goes
+/// without: the copy's room is there for changes, so that pages can be read, and deleted to make more.
 class CBatchHeaderFile {
 public:
     /// `atCheckpoint` is called before the file on the disk comes to rely on the document's other files.
@@ -43,6 +44,8 @@ public:
     void Forget() noexcept { revision.reset(); }
 
     VObj::CBaseFile& Content() noexcept { return file; }
+    /// Whether the file holds what its copy should, too.
+    bool IsAtRest() const noexcept { return file.IsAtRest(); }
     void Commit();
 
     /// To be done once no crash can bring back a content from before the next commit, or from before now when the file

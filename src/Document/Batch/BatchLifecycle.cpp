@@ -28,6 +28,11 @@ void LeaveFolder(const VObj::CUnicodeString& folder) {
     }
 }
 
+bool HasOldContent(const VObj::CUnicodeString& folder) {
+    return FileSystem::AccessFile(CBatchHeaderFile::PathIn(folder)) ||
+           FileSystem::AccessFile(CBatchHeaderFile::CopyPathIn(folder)) || !DocumentFolder::ListContent(folder).empty();
+}
+
 }  // namespace
 
 void CBatch::Create(VObj::CUnicodeStringView folder) {
@@ -62,39 +67,38 @@ void CBatch::Create(const VObj::CUnicodeString& path, EOldDocument oldDocument) 
         parts->folderLock.CheckNotConcurrentlyAccessed();
         SettleFolder();
         checkOldDocument();
-        StoreNewHeader();
-        DocumentFolder::RemoveContent(path);
-        if (parts->pages->GetNextId() != CPageId()) {
-            VObj::WarnAndContinue([this] { parts->pages->StartIdsAnew(); });
-        }
+        HasOldContent(path) ? ReplaceOldDocument() : StoreNewHeader();
     }
     state = EState::Ready;
     resetting.Commit();
     removing.Commit();
 }
 
-/// Replaces the header by that of an empty document. When this returns, no crash brings an old one back.
 void CBatch::StoreNewHeader() {
-    const VObj::CUnicodeString path = CBatchHeaderFile::PathIn(place.workingFolder);
-    const bool isNew = !FileSystem::AccessFile(path);
-    VObj::CRollback removing([&] {
+    VObj::CRollback removing([this] {
         parts->header.reset();
-        if (isNew) {
-            VObj::CLoggedFile::Remove(path);
-        }
+        VObj::CLoggedFile::Remove(CBatchHeaderFile::PathIn(place.workingFolder));
     });
     parts->header->TakeNew();
-    // Should this be cut short, the old document's pages must not be taken for lost ones of the new.
-    CBatchSynchronizer synchronizer(*this);
-    synchronizer.SkipIds(synchronizer.FindUnnamedData());
     WriteHeader();
-    if (isNew && !HasTracesOfDocument(place.workingFolder)) {
-        parts->header->GiveBack();
-    } else {
-        parts->header->Close();
-        FileSystem::RemoveIgnoreErrors(VObj::CLoggedFile::DamagedLogPath(path));  // of the old document
-    }
+    parts->header->GiveBack();
     removing.Commit();
+}
+
+/// Puts an empty document in the old one's place. When this returns, no crash brings that one back.
+void CBatch::ReplaceOldDocument() {
+    CIncomingDocument incoming(place.folder);
+    VObj::CRollback closing([this] {
+        parts->header.reset();
+        place.workingFolder = place.folder;
+    });
+    StoreHeaderIn(incoming.GetFolder());
+    incoming.MoveIn();
+    place.workingFolder = place.folder;
+    parts->MakeHeader(place);
+    FileSystem::RemoveIgnoreErrors(VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(place.folder)));
+    closing.Commit();
+    incoming.Stay();
 }
 
 /// Brings to an end what killed processes have begun in the folder. Called by whoever has just got hold of it: only now
@@ -155,7 +159,7 @@ void CBatch::OpenContent() {
         isRepaired = true;
         lock.Lock(*this);
     }
-    ChangeLocks().RemoveStaleLocks();
+    RemoveStaleLocks();
     LoadUserData();
     if (!isRepaired) {
         RemoveUnusedSourceImages();

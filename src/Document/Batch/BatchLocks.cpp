@@ -146,7 +146,7 @@ void CBatchLocks::RemoveLock(const CBatchLockKey& key) {
     record.MarkChanged();
 }
 
-void CBatchLocks::RemoveStaleLocks() {
+VObj::CArray<CPageId> CBatchLocks::RemoveStaleLocks() {
     std::map<VObj::CUnicodeString, bool> hasEnded{{GetSessionId(), false}};
     const auto isStale = [&](const CBatchEvent& holder) {
         const auto [session, isNew] = hasEnded.try_emplace(holder.User().sessionId);
@@ -165,6 +165,7 @@ void CBatchLocks::RemoveStaleLocks() {
     if (std::erase_if(records, [&](const auto& lock) { return isStale(lock.second); }) > 0 || !free.empty()) {
         record.MarkChanged();
     }
+    return free;
 }
 
 bool CBatchLocks::HasEnded(const VObj::CUnicodeString& sessionId) const {

@@ -79,8 +79,9 @@ public:
     void AddLock(const CBatchLockKey& key);
     /// This session must hold it.
     void RemoveLock(const CBatchLockKey& key);
-    /// Removes the locks of all sessions that have ended. Each session is looked for once.
-    void RemoveStaleLocks();
+    /// Removes the locks of all sessions that have ended, and answers the pages among them. Each session is looked for
+    /// once.
+    VObj::CArray<CPageId> RemoveStaleLocks();
 
     /// Reads or writes the table; answers the pages whose lock others took, gave back or passed on since.
     VObj::CArray<CPageId> Serialize(VObj::CArchive& archive);

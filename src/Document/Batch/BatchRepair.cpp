@@ -55,7 +55,7 @@ void CBatch::RepairHeader() {
         parts->pages->DetachAllPages();
         headerState = EHeaderState::Clean;
     }
-    ChangeLocks().RemoveStaleLocks();
+    RemoveStaleLocks();
     CBatchSynchronizer(*this).RestoreFromFolders();
     ForgetHeader();
     WriteHeader();

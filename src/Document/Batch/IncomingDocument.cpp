@@ -53,7 +53,8 @@ void MoveDocument(const CUnicodeString& from, const CUnicodeString& to) {
             MoveEntry(path, FileSystem::MergePath(to, FileSystem::GetNameExt(path)), false);
         }
     }
-    VObj::SystemCalls::SyncFolderOf(CBatchHeaderFile::PathIn(to));
+    // All is there, and a crash may only take back the last step.
+    VObj::WarnAndContinue([&] { VObj::SystemCalls::SyncFolderOf(CBatchHeaderFile::PathIn(to)); });
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ void CEntireDocumentData::Lock(bool forWriting, CEntireDocumentDataParts parts) 
         GiveBackOwedLock();
         CBatchLocks& locks = document.ChangeLocks();
         if (locks.IsLocked(key)) {
-            locks.RemoveStaleLocks();
+            document.RemoveStaleLocks();
         }
         if (locks.IsLocked(key)) {
             VObj::GenerateCheck(ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED);

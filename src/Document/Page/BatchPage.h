@@ -19,9 +19,6 @@ class CImageDocumentContainer;
 struct CPageCreateData;
 struct CPreparedImageInfo;
 
-/// Items by their kinds, in stored form. Null, or an object that holds nothing, stands for an item that is not there.
-using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedObject>>;
-
 /// What recognition says of a page beside its layout and texts.
 struct CPageRecognitionResult {
     VObj::CEnumSet<TBlockType> blockTypes;
@@ -254,8 +251,9 @@ public:
     /// Deletes what the synthesis made of the text; with `resetText` also what it made the letters look like.
     void DeletePageStructure(bool resetText);
 
-    /// Stores what has changed. Each item is stored as a whole or as it was before; those that could not be are still
-    /// in memory, and the failure is raised.
+    /// Stores what has changed. The picture is stored as a whole or as it was before, and so are the layout, the texts
+    /// and all that was found with them, together; what could not be stored is still in memory, and the failure is
+    /// raised.
     void Save();
     /// What `Save` would store or remove.
     CPageDataTypes GetModifiedDataTypes() const noexcept { return modified; }
@@ -331,6 +329,8 @@ private:
     bool isRestoreDataOutdated = false;
     /// Whether the record was compared with the stored picture since the page was locked.
     bool isStoredImageKnown = false;
+    /// Whether the stored texts are of no use to the stored layout, once that was looked up since the page was locked.
+    mutable VObj::COptional<bool> areTextsForeign;
     /// Whether the loaded picture only stands in the place of the page's.
     bool isImagePlaceholder = false;
 
@@ -356,6 +356,7 @@ private:
     VObj::CPtr<VObj::IObject> LoadItem(TDocumentPageDataType type);
     VObj::CPtr<VObj::IObject> ReadItem(TDocumentPageDataType type) const;
     bool NeedsCompletion(TDocumentPageDataType type) const;
+    bool HasTextsOfOtherLayout() const;
     void CompleteItem(TDocumentPageDataType type, VObj::IObject& object) const;
     static VObj::CPtr<VObj::IObject> MakeEmptyItem(TDocumentPageDataType type, const CBatchPageAttributes& record);
     VObj::CPtr<VObj::IObject> MakeCopy(TDocumentPageDataType type);
@@ -379,6 +380,7 @@ private:
 
     // BatchPageStoring.cpp
     void StoreItems();
+    void OnStored(CPageDataTypes types);
     bool HasRestoreData() const;
     bool IsInUse(TDocumentPageDataType type) const;
 

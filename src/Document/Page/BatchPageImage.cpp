@@ -289,9 +289,13 @@ void CBatchPage::FollowStoredImage() {
     ReadUnlessDamaged([&] { description = GetDataStorage().LoadImageDescription(); });
     if (description && *description != CPageImageDescription::Of(GetAttributes())) {
         CBatchPageAttributes record = GetAttributes();
+        if (!CBatchPageImageModificationsExpert::FitSameLayout(ImageModificationsOf(record.imageModifications),
+                                                               ImageModificationsOf(description->modifications))) {
+            record.ResetResults(true);
+        }
+        record.flags.Remove(TPageFlag::HasPageStoredData);  // where the page lay in the old picture
         record.imageFormat = description->format;
         record.imageModifications = description->modifications;
-        record.ResetResults(true);
         Commit(std::move(record), EUndo::None);
     }
 }

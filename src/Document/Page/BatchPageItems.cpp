@@ -21,6 +21,8 @@
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <set>
+
 namespace Kavari {
 
 using VObj::Verify;
@@ -49,6 +51,18 @@ VObj::CPtr<T> Cast(VObj::IObject& object) {
 
 bool AreBarcodesProhibited() {
     return GetKavariOptions()->GetAttributes().Has(TKavariOptions::BarcodesProhibited);
+}
+
+bool AreTextsForeign(ILayout& layout, TextLayout::ITextStorage& texts) {
+    bool isTextMissing = false;
+    std::set<VObj::CGuid> blocks;
+    for (const IBlock* const block : layout.GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
+        const VObj::CGuid id = block->GetId().Guid();
+        blocks.insert(id);
+        isTextMissing |= block->GetType() == TBlockType::Text && block->IsRecognized() && !texts.FindElement(id);
+    }
+    const auto isForeign = [&](const auto& element) { return !blocks.contains(element->GetId()); };
+    return isTextMissing && std::ranges::any_of(texts.GetElements(), isForeign);
 }
 
 template <class Change>
@@ -206,7 +220,8 @@ bool CBatchPage::NeedsCompletion(Type type) const {
         return false;
     }
     if (type == Type::Layout) {
-        return flags.Has(TPageFlag::EmptyLayout) || !flags.Has(TPageFlag::HasTextStorage) || AreBarcodesProhibited();
+        return flags.Has(TPageFlag::EmptyLayout) || !flags.Has(TPageFlag::HasTextStorage) || AreBarcodesProhibited() ||
+               HasTextsOfOtherLayout();
     }
     return type == Type::TextStorage && flags.Has(TPageFlag::ResetText);
 }
@@ -228,9 +243,27 @@ void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
     if (current->flags.Has(TPageFlag::EmptyLayout)) {
         layout->GetRootContainer().DeleteAll();
     }
-    if (!current->flags.Has(TPageFlag::HasTextStorage)) {
+    if (!current->flags.Has(TPageFlag::HasTextStorage) || HasTextsOfOtherLayout()) {
         ResetLayoutRecognition(*layout);
     }
+}
+
+/// A lost power supply may take the newest layout or the newest texts, and older versions stored one after the other.
+/// Then there are blocks that seem to be recognised, but have no texts, and texts of blocks that are not there.
+bool CBatchPage::HasTextsOfOtherLayout() const {
+    if (!current->flags.Has(TPageFlag::HasTextStorage) || loadedItems.contains(Type::Layout) ||
+        loadedItems.contains(Type::TextStorage)) {
+        return false;
+    }
+    if (!areTextsForeign || !IsLockHeld()) {
+        areTextsForeign = false;
+        VObj::Swallow<VObj::CException>([this] {  // whoever wants what is damaged hears of it
+            const auto layout = GetDataStorage().GetItem<ILayout>(Type::Layout);
+            const auto texts = GetDataStorage().GetItem<TextLayout::ITextStorage>(Type::TextStorage);
+            areTextsForeign = AreTextsForeign(*layout, *texts);
+        });
+    }
+    return *areTextsForeign;
 }
 
 /// The item of a page that has none. An empty layout covers the whole picture.
@@ -494,6 +527,7 @@ void CBatchPage::ReplaceItem(Type type, const VObj::CPtr<CBufferedObject>& item,
 /// The objects live on with whoever has them.
 void CBatchPage::Unload() noexcept {
     isStoredImageKnown = false;
+    areTextsForeign.reset();
     isImagePlaceholder = false;
     // What was made on top of another item comes after it.
     while (!loadedItems.empty()) {

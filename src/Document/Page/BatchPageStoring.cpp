@@ -26,30 +26,35 @@ void CBatchPage::Save() {
 }
 
 void CBatchPage::StoreItems() {
-    const auto store = [this](Type type) {
-        if (type == Type::Image) {
+    constexpr CPageDataTypes image{Type::Image};
+    // The picture comes first, since it tells whether the layout still fits.
+    if (modified.Has(Type::Image)) {
+        if (current->flags.Has(TPageFlag::HasImage)) {
             StoreImage(GetDataStorage());
         } else {
-            GetDataStorage().SetItemBuffered(type, *FindItem(type));
+            GetDataStorage().Remove(image);
         }
-        if (type == Type::ShellData) {
-            RememberShellData();
-        }
-        stored.Add(type);
-        modified.Remove(type);
-        UpdatePersisted();
-    };
-    const CPageDataTypes changed = modified & PageDataTypesOf(current->flags);
-    // The picture comes first, since it tells whether the layout still fits. In the order of their kinds no other item
-    // is ever stored without one that it needs.
-    (changed & CPageDataTypes{Type::Image}).ForEach(store);
-    (changed - CPageDataTypes{Type::Image}).ForEach(store);
-    if (!modified.IsEmpty()) {
-        GetDataStorage().Remove(modified);
-        stored = stored - modified;
-        modified = {};
-        UpdatePersisted();
+        OnStored(image);
     }
+    const auto store = [this](CPageDataTypes types) {
+        CBufferedPageItems items;
+        types.ForEach([&](Type type) { items[type] = FindItem(type); });
+        if (!items.empty()) {
+            GetDataStorage().SetItemsBuffered(items);
+            OnStored(types);
+        }
+    };
+    store(modified & GetJointStorageDataTypes());
+    store(modified);
+}
+
+void CBatchPage::OnStored(CPageDataTypes types) {
+    if (types.Has(Type::ShellData)) {
+        RememberShellData();
+    }
+    stored = (stored - types) | (types & PageDataTypesOf(current->flags));
+    modified = modified - types;
+    UpdatePersisted();
 }
 
 bool CBatchPage::TrySaveAndUnload() {

@@ -7,6 +7,7 @@
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageRenumbering.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
+#include "Foundation/Damage.h"
 #include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -376,6 +377,17 @@ void CBatchPages::AdoptItems(CBatchPage& page, CPageDataTypes items) {
     page.SetAttributesUnlocked(record);
 }
 
+void CBatchPages::FollowStoredItems(CBatchPage& page) {
+    CBatchPageAttributes record = page.GetAttributes();
+    CPageDataTypes items = PageDataTypesOf(record.flags);
+    (items & GetJointStorageDataTypes()).ForEach([&](TDocumentPageDataType type) {
+        ReadUnlessDamaged([&] { items.Set(type, jointStorage->Has(GetPageItem(type).storedAs, page.GetId())); });
+    });
+    record.flags = record.flags - PageFlagsOf(PageDataTypesOf(record.flags) - WithoutUseless(items));
+    record.synthesisEvent.hash = {};  // its texts may have been read anew
+    page.SetAttributesUnlocked(record);
+}
+
 void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {
     Verify(document.GetLockCount() > 0 && !HasLockedPages());
     numbers.ChangeIds(newIds);
@@ -477,13 +489,6 @@ void CBatchPages::SkipIds(CPageId last) {
         numbers.AddPage(last, GetLastPageNumber() + 1);
         numbers.RemovePage(last);
     }
-}
-
-void CBatchPages::StartIdsAnew() {
-    CBatchLock lock(document);
-    Verify(pages.empty());
-    numbers.Reset();
-    lock.Unlock();
 }
 
 std::set<VObj::CGuid> CBatchPages::GetUsedSourceImages() const {

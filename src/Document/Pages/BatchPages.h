@@ -107,6 +107,8 @@ public:
     void RestorePage(CPageId id, CPageDataTypes items);
     /// Gives a page items that were found on disk, though its record does not name them.
     void AdoptItems(CBatchPage& page, CPageDataTypes items);
+    /// For a page whose holder was killed: he may have stored items of which the header doesn't know.
+    void FollowStoredItems(CBatchPage& page);
     /// Gives pages other ids, all at once. Their data have been moved already, and nobody holds a page.
     void RemapPageIds(const std::map<CPageId, CPageId>& newIds);
     /// After pages came from elsewhere: gives a stored id of its own to each that has another one's.
@@ -130,8 +132,6 @@ public:
     CPageId GetNextId() const noexcept { return numbers.GetNextId(); }
     /// No new page gets this id or one below it.
     void SkipIds(CPageId last);
-    /// Takes that back while there are no pages and no data of any.
-    void StartIdsAnew();
     /// The source images that pages refer to.
     std::set<VObj::CGuid> GetUsedSourceImages() const;
 

@@ -156,7 +156,7 @@ void CPageLocker::CheckNotLockedByOthers(const CBatchPagesArray& pages) {
         Verify(page->IsDeleted() || &page->GetDocument() == &document);
     }
     if (std::ranges::any_of(pages, isLockedByOther)) {
-        document.ChangeLocks().RemoveStaleLocks();
+        document.RemoveStaleLocks();
         if (std::ranges::any_of(pages, isLockedByOther)) {
             VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_LOCKED, GetKavariOptions()->GetProgramName());
         }

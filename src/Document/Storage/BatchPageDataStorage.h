@@ -3,11 +3,16 @@
 #include "Document/Records/PageDataTypes.h"
 #include "Foundation/Serialization/BufferedObject.h"
 
+#include <map>
+
 namespace Kavari {
 
 struct CBatchPageAttributesBase;
 struct CPageImage;
 struct CPageImageDescription;
+
+/// Items by their kinds, in stored form. Null, or an object that holds nothing, stands for an item that is not there.
+using CBufferedPageItems = std::map<TDocumentPageDataType, VObj::CPtr<CBufferedObject>>;
 
 /// Where the data of one page are kept. Each call goes to the disk, and what it writes is there as a whole when it
 /// returns, or the old item still is.
@@ -20,6 +25,9 @@ public:
     virtual VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) = 0;
     /// Stores the item, which must hold an object. Restore data and images are internal errors.
     virtual void SetItemBuffered(TDocumentPageDataType type, const CBufferedObject& item) = 0;
+    /// Stores several items, or removes them. Those that are kept together for all pages change as one: whatever stops
+    /// the call, the page has the old ones or the new.
+    virtual void SetItemsBuffered(const CBufferedPageItems& items) = 0;
 
     /// The part of the page's record by which it can be found again without its document. Raises the file error when
     /// it is not there.

@@ -198,6 +198,24 @@ void CBatchPageFileDataStorage::SetItemBuffered(TDocumentPageDataType type, cons
     }
 }
 
+void CBatchPageFileDataStorage::SetItemsBuffered(const CBufferedPageItems& items) {
+    CBatchPagesJointDataStorage::CItems together;
+    for (const auto& [type, object] : items) {
+        const CPageItem& item = GetObjectItem(type);
+        const bool isThere = object && object->HasObject();
+        if (IsJoint(item)) {
+            together[item.storedAs] = isThere ? object : nullptr;
+        } else if (isThere) {
+            SetItemBuffered(type, *object);
+        } else {
+            Remove({type});
+        }
+    }
+    if (!together.empty()) {
+        joint->Write(page, together);
+    }
+}
+
 CBatchPageAttributesBase CBatchPageFileDataStorage::LoadRestoreAttributes() {
     CBatchPageAttributesBase attributes;
     ReadFile(GetPageItem(TStorageInternalDataType::Restore), [&](CArchive& archive) { archive.Serialize(attributes); });
@@ -335,14 +353,14 @@ void CBatchPageFileDataStorage::TakeFile(const CPageItem& item, const CBatchPage
 }
 
 void CBatchPageFileDataStorage::Remove(CPageDataTypes types) {
-    CStorageInternalDataTypes inFiles = StorageInternalDataTypesOf(types);
-    if (joint) {
-        const CStorageInternalDataTypes together = StorageInternalDataTypesOf(types & GetJointStorageDataTypes());
-        joint->Delete(page, together);
-        inFiles = inFiles - together;
-    }
-    if (!inFiles.IsEmpty()) {
+    const CStorageInternalDataTypes together =
+        joint ? StorageInternalDataTypesOf(types & GetJointStorageDataTypes()) : CStorageInternalDataTypes();
+    // On a full disk the files make room for what the containers have to note.
+    if (const auto inFiles = StorageInternalDataTypesOf(types) - together; !inFiles.IsEmpty()) {
         RemoveFiles(inFiles);
+    }
+    if (!together.IsEmpty()) {
+        joint->Delete(page, together);
     }
 }
 

@@ -23,6 +23,7 @@ public:
 
     VObj::CPtr<CBufferedObject> GetItemBuffered(TDocumentPageDataType type) override;
     void SetItemBuffered(TDocumentPageDataType type, const CBufferedObject& item) override;
+    void SetItemsBuffered(const CBufferedPageItems& items) override;
     CBatchPageAttributesBase LoadRestoreAttributes() override;
     void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override;
     CPageImage LoadImage() override;

@@ -1,5 +1,19 @@
 /// A container (MultiFileFile.cpp) for each kind of item: STEM.hdr with the table and STEM.dat with the items. A page's
 /// id is the number of its stream, which holds what the item's `Serialize` wrote.
+///
+/// Items that belong together lie in several containers, each of which is changed by itself. So they are replaced in
+/// three steps, and a process that is killed leaves the page between two of them:
+///
+///   1. The new items are stored beside the old ones, in streams of their own (`NewOf`). Nobody looks at them.
+///   2. The container of layouts gets the new layout and, in one commit with it, a stream that names the kinds of the
+///      other new items. From here on these are the page's.
+///   3. Each of them takes the place of the old one, and that stream goes.
+///
+/// The stream of step 2 is
+///
+///     version    0
+///     replaced   the kinds whose new streams count, a bit for each
+///     removed    the kinds whose new streams say that the page has no such item any more; they are empty
 
 #include "Document/Storage/BatchPagesJointDataStorage.h"
 
@@ -11,6 +25,67 @@ namespace Kavari {
 namespace FileSystem = VObj::FileSystem;
 using VObj::EOpen;
 using VObj::Verify;
+
+namespace {
+
+/// Where step 2 is made.
+constexpr auto Decisive = TStorageInternalDataType::Layout;
+
+/// The stream of a page's new item. No page has such an id: they are counted up from 0, and a few passing ones down
+/// from the last. So the first two bits tell what a stream is.
+constexpr uint32_t NewOf(CPageId page) {
+    return page.value ^ 0x80000000;
+}
+constexpr CPageId PageOf(uint32_t stream) {
+    return {stream >> 30 == 2 ? stream ^ 0x80000000 : stream};
+}
+
+/// For streams that are no objects.
+constexpr const char16_t* StreamName = u"replacement";
+
+VObj::CPtr<CBufferedObject> MakeStream(VObj::CBytes bytes) {
+    VObj::CMemoryFile file(std::move(bytes));
+    auto stream = VObj::Make<CBufferedObject>();
+    stream->AttachData(file, StreamName);
+    return stream;
+}
+
+void RemoveIfThere(CMultiFileDataAccessor& container, uint32_t stream) {
+    if (container.Has(stream)) {
+        container.Remove(stream);
+    }
+}
+
+}  // namespace
+
+struct CBatchPagesJointDataStorage::CReplacement {
+    CStorageInternalDataTypes replaced;
+    CStorageInternalDataTypes removed;
+
+    CStorageInternalDataTypes Types() const noexcept { return replaced | removed; }
+
+    void Serialize(VObj::CArchive& archive) {
+        archive.SerializeVersion(0);
+        archive.Serialize(replaced, removed);
+    }
+    void Store(CMultiFileDataAccessor& container, CPageId page) {
+        VObj::CMemoryFile file;
+        VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
+        archive.Serialize(*this);
+        archive.Close();
+        container.WriteObject(NewOf(page), *MakeStream(file.Detach()));
+    }
+    /// Empty when nothing is being replaced.
+    static CReplacement Load(CMultiFileDataAccessor& container, CPageId page) {
+        CReplacement replacement;
+        if (container.Has(NewOf(page))) {
+            VObj::CMemoryFile file(*container.ReadObject(NewOf(page), StreamName)->GetData(), StreamName);
+            VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+            archive.Serialize(replacement);
+        }
+        return replacement;
+    }
+};
 
 /// Opens the container of a kind; false when there is none to be read or changed.
 bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, EOpen mode) {
@@ -28,9 +103,24 @@ bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorag
     return true;
 }
 
+/// The stream that holds a page's item, in the open container of its kind; nothing when the page has none.
+VObj::COptional<uint32_t> CBatchPagesJointDataStorage::FindStream(const CMultiFileDataAccessor& container,
+                                                                  TStorageInternalDataType type, CPageId page) {
+    if (type != Decisive && container.Has(NewOf(page))) {
+        const CReplacement replacement = FindReplacement(page);
+        if (replacement.replaced.Has(type)) {
+            return NewOf(page);
+        }
+        if (replacement.removed.Has(type)) {
+            return std::nullopt;
+        }
+    }
+    return container.Has(page.value) ? VObj::COptional(page.value) : std::nullopt;
+}
+
 bool CBatchPagesJointDataStorage::Has(TStorageInternalDataType type, CPageId page) {
     CMultiFileDataAccessor container;
-    return Open(container, type, EOpen::Read) && container.Has(page.value);
+    return Open(container, type, EOpen::Read) && FindStream(container, type, page);
 }
 
 VObj::CArray<CPageId> CBatchPagesJointDataStorage::FindPages(TStorageInternalDataType type) {
@@ -38,7 +128,9 @@ VObj::CArray<CPageId> CBatchPagesJointDataStorage::FindPages(TStorageInternalDat
     VObj::CArray<CPageId> pages;
     if (Open(container, type, EOpen::Read)) {
         for (const uint32_t id : container.GetIds()) {
-            pages.push_back({id});
+            if (FindStream(container, type, PageOf(id)) == id) {
+                pages.push_back(PageOf(id));
+            }
         }
     }
     return pages;
@@ -46,8 +138,11 @@ VObj::CArray<CPageId> CBatchPagesJointDataStorage::FindPages(TStorageInternalDat
 
 VObj::CPtr<CBufferedObject> CBatchPagesJointDataStorage::Read(TStorageInternalDataType type, CPageId page) {
     CMultiFileDataAccessor container;
-    const bool isThere = Open(container, type, EOpen::Read) && container.Has(page.value);
-    return isThere ? container.ReadObject(page.value, GetPageItem(type).className) : nullptr;
+    if (!Open(container, type, EOpen::Read)) {
+        return nullptr;
+    }
+    const VObj::COptional<uint32_t> stream = FindStream(container, type, page);
+    return stream ? container.ReadObject(*stream, GetPageItem(type).className) : nullptr;
 }
 
 void CBatchPagesJointDataStorage::Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item) {
@@ -55,17 +150,94 @@ void CBatchPagesJointDataStorage::Write(TStorageInternalDataType type, CPageId p
     CMultiFileDataAccessor container;
     Open(container, type, EOpen::UpdateOrCreate);
     container.WriteObject(page.value, item);
+    if (type != Decisive) {
+        RemoveIfThere(container, NewOf(page));
+    }
     container.Close();
 }
 
-void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes types) {
-    types.ForEach([&](auto type) {
+void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
+    if (items.size() == 1) {
+        const auto& [type, item] = *items.begin();
+        item ? Write(type, page, *item) : Delete(page, {type});
+        return;
+    }
+    FinishReplacement(page);
+    CReplacement replacement;
+    for (const auto& [type, item] : items) {
+        if (type != Decisive && (item || Has(type, page))) {
+            CMultiFileDataAccessor container;
+            Open(container, type, EOpen::UpdateOrCreate);
+            container.WriteObject(NewOf(page), item ? *item : *MakeStream({}));
+            container.Close();
+            (item ? replacement.replaced : replacement.removed).Add(type);
+        }
+    }
+    CMultiFileDataAccessor container;
+    Open(container, Decisive, EOpen::UpdateOrCreate);
+    if (const auto decisive = items.find(Decisive); decisive != items.end()) {
+        if (decisive->second) {
+            container.WriteObject(page.value, *decisive->second);
+        } else {
+            RemoveIfThere(container, page.value);
+        }
+    }
+    if (!replacement.Types().IsEmpty()) {
+        replacement.Store(container, page);
+    }
+    container.Close();
+    // All is stored. What may fail now, the page's next change does first.
+    VObj::Swallow<VObj::CException>([&] { FinishReplacement(page); });
+}
+
+CBatchPagesJointDataStorage::CReplacement CBatchPagesJointDataStorage::FindReplacement(CPageId page) {
+    CMultiFileDataAccessor container;
+    return Open(container, Decisive, EOpen::Read) ? CReplacement::Load(container, page) : CReplacement();
+}
+
+void CBatchPagesJointDataStorage::FinishReplacement(CPageId page) {
+    const CReplacement replacement = FindReplacement(page);
+    if (replacement.Types().IsEmpty()) {
+        return;
+    }
+    replacement.Types().ForEach([&](auto type) {
         CMultiFileDataAccessor container;
-        if (Open(container, type, EOpen::Update) && container.Has(page.value)) {
-            container.Remove(page.value);
+        if (!Open(container, type, EOpen::Update) || !container.Has(NewOf(page))) {
+            return;  // done
+        }
+        if (replacement.replaced.Has(type)) {
+            container.Rename(NewOf(page), page.value);
+        } else {
+            RemoveIfThere(container, page.value);
+            container.Remove(NewOf(page));
+        }
+        container.Close();
+    });
+    CMultiFileDataAccessor container;
+    Open(container, Decisive, EOpen::Update);
+    container.Remove(NewOf(page));
+    container.Close();
+}
+
+/// Layouts come last: by them it is known which of the others count.
+void CBatchPagesJointDataStorage::Delete(CPageId page, CStorageInternalDataTypes types) {
+    constexpr CStorageInternalDataTypes decisive{Decisive};
+    (types - decisive).ForEach([&](auto type) {
+        CMultiFileDataAccessor container;
+        if (Open(container, type, EOpen::Update)) {
+            RemoveIfThere(container, page.value);
+            RemoveIfThere(container, NewOf(page));
             container.Close();
         }
     });
+    CMultiFileDataAccessor container;
+    if (types.Has(Decisive) && Open(container, Decisive, EOpen::Update)) {
+        RemoveIfThere(container, page.value);
+        if (types.Includes(CReplacement::Load(container, page).Types())) {
+            RemoveIfThere(container, NewOf(page));
+        }
+        container.Close();
+    }
 }
 
 void CBatchPagesJointDataStorage::DeleteAll() {

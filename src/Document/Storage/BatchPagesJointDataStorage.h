@@ -25,6 +25,10 @@ public:
     VObj::CPtr<CBufferedObject> Read(TStorageInternalDataType type, CPageId page);
     /// Makes the folder when it is missing.
     void Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item);
+    /// Null removes an item.
+    using CItems = std::map<TStorageInternalDataType, VObj::CPtr<CBufferedObject>>;
+    /// Replaces several items of a page as one: whatever stops this, the page has all the old ones or all the new.
+    void Write(CPageId page, const CItems& items);
     /// Removes those that are there.
     void Delete(CPageId page, CStorageInternalDataTypes types);
     /// Removes all items of all pages, and the folder unless somebody keeps other files there.
@@ -39,7 +43,13 @@ private:
     const CStorageInternalDataTypes kinds;
     std::map<TStorageInternalDataType, CMultiFileFile> containers;
 
+    struct CReplacement;
+
     bool Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, VObj::EOpen mode);
+    VObj::COptional<uint32_t> FindStream(const CMultiFileDataAccessor& container, TStorageInternalDataType type,
+                                         CPageId page);
+    CReplacement FindReplacement(CPageId page);
+    void FinishReplacement(CPageId page);
 };
 
 }  // namespace Kavari

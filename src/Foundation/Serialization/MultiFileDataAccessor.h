@@ -23,6 +23,7 @@ public:
     bool Has(uint32_t id) const { return Container().Has(id); }
     VObj::CArray<uint32_t> GetIds() const { return Container().GetIds(); }
     void Remove(uint32_t id) { Container().Remove(id); }
+    void Rename(uint32_t from, uint32_t to) { Container().Rename(from, to); }
     VObj::CPtr<CBufferedObject> ReadObject(uint32_t id, VObj::CUnicodeStringView className) {
         return Container().ReadObject(id, className);
     }

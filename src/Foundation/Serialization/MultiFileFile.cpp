@@ -1,6 +1,7 @@
-/// The header file holds a version, 0, and the stream table (MultiFileFileHeader.cpp). The data file
-/// holds the regions of the table's entries, one after the other, each with its stream at the start.
-/// It is never shortened, and what lies behind a stream means nothing.
+/// The header file holds a version, 0, and the stream table (MultiFileFileHeader.cpp). A later version will be
+/// followed by its complement, as int32, so that no damage passes for one. The data file holds the regions of
+/// the table's entries, one after the other, each with its stream at the start. It is never shortened, and what
+/// lies behind a stream means nothing.
 ///
 /// A stream is always written to a free region, and the one it leaves stays as it is until the header
 /// file is at rest. So whichever of its states the header file returns to after a failure, the data
@@ -26,6 +27,16 @@ constexpr int64_t SmallestRegion = 512;
 constexpr std::size_t ExpandedStep = 1 << 20;
 /// When streams have left so much space, the header file is brought to rest to have it back.
 constexpr int64_t LargestSizeLeft = 16 << 20;
+
+/// A version that is not 0 and has no complement is a damaged 0.
+void ReadVersion(CArchive& archive) {
+    const int32_t version = archive.ReadSmallValue();
+    constexpr int64_t complementSize = sizeof(int32_t);
+    if (version != 0 && archive.Remaining() >= complementSize && archive.Load<int32_t>() == ~version) {
+        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE_VERSION, archive.Name());
+    }
+    archive.Seek(1);
+}
 
 /// Room for a stream that may grow by a fifth.
 int64_t GrowthSize(int64_t size) {
@@ -155,8 +166,15 @@ void CMultiFileFile::LoadTable(EOpen mode) {
         return;  // whoever made the files has stored nothing yet
     }
     CArchive archive(*header, CArchive::EDirection::Loading);
-    archive.SerializeVersion(0);
-    table.Serialize(archive);
+    ReadVersion(archive);
+    try {
+        table.Serialize(archive);
+    } catch (const VObj::CCheckException& exception) {
+        if (exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
+            archive.RaiseBadArchive();
+        }
+        throw;
+    }
     if (!isKnown && header->IsAtRest()) {
         table.ReuseRegions();
     }
@@ -264,6 +282,11 @@ VObj::CArray<uint32_t> CMultiFileFile::GetIds() const {
 void CMultiFileFile::Remove(uint32_t id) {
     Verify(IsOpen() && isWritable);
     table.FreeEntry(id);
+}
+
+void CMultiFileFile::Rename(uint32_t from, uint32_t to) {
+    Verify(IsOpen() && isWritable);
+    table.RenameStream(from, to);
 }
 
 VObj::CMemoryFile CMultiFileFile::ReadStream(uint32_t id) {

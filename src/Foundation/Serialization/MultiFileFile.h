@@ -46,6 +46,8 @@ public:
     VObj::CArray<uint32_t> GetIds() const;
     /// The stream must be there.
     void Remove(uint32_t id);
+    /// Gives a stream, which must be there, another id, in the place of the one that has it.
+    void Rename(uint32_t from, uint32_t to);
 
     /// The stream must be there.
     VObj::CMemoryFile ReadStream(uint32_t id);

@@ -90,6 +90,18 @@ void CMultiFileFileHeader::AssignId(int index, uint32_t id, int64_t used) {
     slots.MarkChanged(index);
 }
 
+void CMultiFileFileHeader::RenameStream(uint32_t from, uint32_t to) {
+    const int index = Find(from);
+    Verify(index >= 0 && to != FreeId && to != from);
+    if (Find(to) >= 0) {
+        FreeEntry(to);
+    }
+    ids.erase(from);
+    ids.emplace(to, index);
+    Entry(index).id = to;
+    slots.MarkChanged(index);
+}
+
 void CMultiFileFileHeader::FreeEntry(uint32_t id) {
     const int index = Find(id);
     Verify(index >= 0);

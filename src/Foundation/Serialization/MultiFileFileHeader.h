@@ -45,6 +45,8 @@ public:
     int AppendEntry(int64_t allocated);
     /// Gives the region of a free entry to a stream, which leaves the one it had.
     void AssignId(int index, uint32_t id, int64_t used);
+    /// Gives a stream another id, in the place of the one that had it. An unknown id is an internal error.
+    void RenameStream(uint32_t from, uint32_t to);
     /// Removes a stream; an unknown id is an internal error.
     void FreeEntry(uint32_t id);
 

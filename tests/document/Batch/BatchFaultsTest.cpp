@@ -7,9 +7,11 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
+#include "support/KilledProcess.h"
 #include "support/LostPower.h"
 #include "support/OtherProcess.h"
 #include "support/PageItems.h"
+#include "support/PageTexts.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
@@ -77,20 +79,70 @@ TEST_F(BatchFaults, AFullDiskLeavesTheOldStateOrTheNew) {
 
 TEST_F(BatchFaults, AFullDiskAtCreation) {
     const VObj::CUnicodeString path = folder / u"document";
-    const auto create = [&] { CreateDocument(path)->Close(); };
-    Tests::ForEveryFailure([&] { VObj::FileSystem::DelTree(path); }, create,
+    Tests::ForEveryFailure([&] { VObj::FileSystem::DelTree(path); }, [&] { CreateDocument(path)->Close(); },
                            [&](bool hasSucceeded) {
                                if (hasSucceeded || VObj::FileSystem::AccessFile(path + u"/header.bin")) {
                                    EXPECT_EQ(StoredLabels(path), "");
                                }
                            });
-    Tests::ForEveryFailure(
-        [&] {
-            MakeTwoPages();
-            document->Close();
-        },
-        create,
-        [&](bool hasSucceeded) { EXPECT_THAT(StoredLabels(path), AnyOf("", hasSucceeded ? "" : "1:one 2:two")); });
+}
+
+TEST_F(BatchFaults, ANewDocumentReplacesTheOldOneAsAWhole) {
+    const VObj::CUnicodeString path = folder / u"document";
+    const auto prepare = [this] {
+        MakeTwoPages();
+        document->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(1));
+        document->Close();
+    };
+    const auto create = [&] { CreateDocument(path); };
+    const auto check = [&](bool hasSucceeded) {
+        const Tests::CWarnings expected;
+        const auto found = OpenDocument(path);
+        const std::string labels = LabelsOf(*found);
+        EXPECT_THAT(labels, AnyOf("", hasSucceeded ? "" : "1:one 2:two"));
+        EXPECT_EQ(found->GetUserProperties().HasProperties(), !labels.empty());
+        found->Close();
+    };
+    Tests::ForEveryKill(prepare, create, check);
+    Tests::ForEveryFailure(prepare, create, [&](bool hasSucceeded) {
+        check(hasSucceeded);
+        EXPECT_EQ(StoredLabels(path), hasSucceeded ? "" : "1:one 2:two");
+    });
+}
+
+/// Reading a page again gives it other blocks, and the texts are known by them.
+TEST_F(BatchFaults, ALayoutAndItsTextsAreStoredTogether) {
+    using Type = TDocumentPageDataType;
+    const VObj::CUnicodeString path = folder / u"document";
+    const auto read = [](const VObj::CPtr<CBatchPage>& page, int block, const char16_t* text) {
+        Tests::LockPages({page});
+        page->DeleteLayout();
+        Tests::AddTextBlock(*page, block, text);
+        Tests::UnlockPages({page});
+    };
+    const auto prepare = [&] {
+        MakeTwoPages();
+        Tests::LockPages({Page(0)});
+        Page(0)
+            ->GetItem<IPropertySet>(Type::LayoutProperties)
+            ->SetProperty(u"old", VObj::Make<Tests::CStoredNumber>(1));
+        Page(0)->MarkItemChanged(Type::LayoutProperties);
+        Tests::UnlockPages({Page(0)});
+        read(Page(0), 1, u"old");
+        document->Close();
+    };
+    const auto readAgain = [&] { read(OpenDocument(path)->Pages().GetPages().front(), 2, u"new"); };
+    const auto check = [&](bool hasSucceeded) {
+        const auto found = OpenDocument(path);
+        const VObj::CPtr<CBatchPage> page = found->Pages().GetPages().front();
+        EXPECT_THAT(Tests::TextsOf(*page), AnyOf("new", hasSucceeded ? "new" : "old"));
+        read(page, 3, u"later");
+        EXPECT_EQ(Tests::TextsOf(*page), "later");
+        found->Close();
+        EXPECT_EQ(Tests::TextsOf(*OpenDocument(path)->Pages().GetPages().front()), "later");
+    };
+    Tests::ForEveryKill(prepare, readAgain, check);
+    Tests::ForEveryFailure(prepare, readAgain, check);
 }
 
 TEST_F(BatchFaults, ADamagedHeaderIsReplacedByItsCopy) {
@@ -130,15 +182,9 @@ TEST_F(BatchFaults, NoChangedByteCostsAPage) {
         damaged[i] = static_cast<char>(damaged[i] ^ 0x11);
         Tests::WriteText(memory / u"header.bin", damaged);
         const Tests::CWarnings expected;
-        try {
-            const auto opened = OpenDocument(memory.Path());
-            EXPECT_EQ(opened->GetPages().GetCount(), 2);
-            opened->Close();
-        } catch (const VObj::CCheckException& exception) {
-            // It looks like one of another version, which is not to be repaired.
-            EXPECT_TRUE(exception.Is(ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION) ||
-                        exception.Is(ERR_KV_BATCH_NOT_SUPPORTED) || exception.Is(ERR_KV_BATCH_DAMAGED));
-        }
+        const auto opened = OpenDocument(memory.Path());
+        EXPECT_EQ(opened->GetPages().GetCount(), 2);
+        opened->Close();
     }
 }
 

@@ -5,8 +5,10 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
+#include "support/FullDisk.h"
 #include "support/KilledProcess.h"
 #include "support/OtherProcess.h"
+#include "support/PicturePages.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
@@ -208,6 +210,30 @@ TEST_F(BatchFolder, WithoutRoomADocumentCanBeReadAndDeleted) {
     EXPECT_EQ(LabelsOf(*document), "1:old");
     document->Delete();
     EXPECT_FALSE(VObj::FileSystem::AccessDir(path));
+}
+
+TEST_F(BatchFolder, DeletedPagesMakeRoomOnAFullDisk) {
+    {
+        const auto document = CreateDocument(path);
+        for (int i = 0; i < 3; ++i) {
+            Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({900, 700}));
+        }
+        document->Close();
+    }
+    const Tests::CWarnings expected;
+    const Tests::CFullDisk disk(path);
+    const auto document = OpenDocument(path);
+    for (int i = 0; i < 50; ++i) {
+        const auto read = document->Pages().GetPages().back();
+        Tests::LockPages({read});
+        EXPECT_EQ(Tests::GetPictureSize(*read), VObj::CSize(900, 700));
+        Tests::UnlockPages({read});
+    }
+    const auto pictureSize = static_cast<int64_t>(Tests::ReadText(path + u"/0001/Image/image.dat").size());
+    document->GetPages().DeletePages({document->GetPages().FindPage(1)});
+    EXPECT_GE(disk.GetBytesLeft(), pictureSize);
+    document->Close();
+    EXPECT_EQ(LabelsOf(*OpenDocument(path)), "2: 3:");
 }
 
 TEST_F(BatchFolder, AnotherSessionsPolicyIsItsOwn) {

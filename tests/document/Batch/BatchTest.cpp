@@ -163,6 +163,7 @@ void OpenVersion(const CTestFolder& folder, char version) {
     std::string header = Tests::ReadText(folder / u"header.bin");
     header.at(versionPlace) = version;
     Tests::WriteText(folder / u"header.bin", header);
+    Tests::WriteText(folder / u"header.copy", header);  // or the version would count as damaged
     OpenDocument(folder.Path())->Close();
 }
 

@@ -55,6 +55,16 @@ public:
         damaged.Remove(type);
         items[type] = VObj::As<CBufferedObject>(VObj::DuplicateObject(item));
     }
+    void SetItemsBuffered(const CBufferedPageItems& newItems) override {
+        for (const auto& [type, item] : newItems) {
+            if (item && refused.Has(type)) {
+                SetItemBuffered(type, *item);  // raises before anything has changed
+            }
+        }
+        for (const auto& [type, item] : newItems) {
+            item ? SetItemBuffered(type, *item) : Remove({type});
+        }
+    }
     CBatchPageAttributesBase LoadRestoreAttributes() override { return restoreData.value(); }
     void SaveRestoreAttributes(const CBatchPageAttributesBase& attributes) override {
         ++writes;
@@ -257,9 +267,9 @@ TEST_F(BatchPage, KeepsInMemoryWhatCannotBeStored) {
     storage->refused = {Type::TextStorage};
     EXPECT_THROW(page->ReleaseLock(1), VObj::CFileException);
     EXPECT_EQ(page->GetLockCount(), 1);
-    EXPECT_EQ(page->GetModifiedDataTypes(), CPageDataTypes({Type::TextStorage, Type::AuxData}));
+    EXPECT_EQ(page->GetModifiedDataTypes(), CPageDataTypes({Type::Layout, Type::TextStorage, Type::AuxData}));
     EXPECT_EQ(StoredItem(Type::Layout) + ItemOf(Type::TextStorage) + StoredItem(Type::TextStorage),
-              "layout 2text 2text 1");
+              "layout 1text 2text 1");
     EXPECT_FALSE(page->GetPersistedAttributes().flags.Has(TPageFlag::HasAuxData));
     {
         const Tests::CWarnings warnings;

@@ -3,6 +3,7 @@
 #include "Document/Storage/FolderCopy.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
+#include "support/KilledProcess.h"
 #include "support/OtherProcess.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
@@ -330,6 +331,35 @@ TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
         UnlockPages({found});
         left->Close();
     }
+}
+
+TEST_F(CPagePictures, LayoutStaysWhenOnlyTonesWereChangedByAKilledProcess) {
+    LockPages({page});
+    Tests::AddBlock(*page, 1);
+    UnlockPages({page});
+    page = nullptr;
+    document->Close();
+    const VObj::CUnicodeString older = folder / u"older";
+    const auto change = [&] {
+        const auto opened = Tests::OpenDocument(older);
+        const auto changed = opened->Pages().GetPages().front();
+        LockPages({changed});
+        changed->ModifyImage(TImageOperation::Invert, nullptr);
+        UnlockPages({changed});
+    };
+    const auto prepare = [&] {
+        VObj::FileSystem::DelTree(older);
+        CopyFolder(folder / u"document", older);
+    };
+    Tests::ForEveryKill(prepare, change, [&](bool) {
+        const auto left = Tests::OpenDocument(older);
+        const auto found = left->Pages().GetPages().front();
+        LockPages({found});
+        EXPECT_EQ(GetPictureSize(*found), Wide);
+        EXPECT_EQ(CountBlocks(*found), 1);
+        UnlockPages({found});
+        left->Close();
+    });
 }
 
 TEST_F(CPagePictures, FullDiskLeavesOnePictureWithItsRecord) {

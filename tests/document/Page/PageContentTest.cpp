@@ -135,6 +135,21 @@ TEST_F(PageContent, OtherContentGoesIntoTheSameObjects) {
     EXPECT_EQ(TextsInNewSession(), "one+two");
 }
 
+/// As older versions left a page when they were killed, or a system that lost its power.
+TEST_F(PageContent, BlocksWithoutTheirTextsAreNotRecognised) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    const auto older = page->GetItemBuffered(Type::Layout);
+    page->DeleteLayout();
+    AddTextBlock(*page, 2, u"two");
+    Unlock();
+    page->GetDataStorage().SetItemBuffered(Type::Layout, *older);
+    EXPECT_FALSE(page->CopyItem<ILayout>(Type::Layout)->GetBlockById(CGuidBasedIdentifier(IdOf(1)))->IsRecognized());
+    Lock();
+    EXPECT_FALSE(BlockOf(*page, 1).IsRecognized());
+    Unlock();
+}
+
 TEST_F(PageContent, DamagedContentReplacesNothing) {
     Lock();
     AddTextBlock(*page, 1, u"one");
