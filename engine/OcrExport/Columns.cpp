@@ -72,12 +72,11 @@ VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
     above.paragraphs.assign(std::make_move_iterator(block.paragraphs.begin()), std::make_move_iterator(firstBelow));
     block.paragraphs.erase(block.paragraphs.begin(), firstBelow);
     for (CBlock* const half : {&above, &block}) {
+        half->outline.clear();
         half->rect = half->paragraphs.front().lines.front().rect;
         for (const CParagraph& paragraph : half->paragraphs) {
             for (const CLine& line : paragraph.lines) {
-                half->rect = {std::min(half->rect.left, line.rect.left), std::min(half->rect.top, line.rect.top),
-                              std::max(half->rect.right, line.rect.right),
-                              std::max(half->rect.bottom, line.rect.bottom)};
+                Unite(half->rect, line.rect);
             }
         }
     }

@@ -120,7 +120,9 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
         const CHiddenParts hidden = GetHiddenParts(sources.paintedOver, index);
         CSuppliedPage supplied(document, exported.id);
         CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden);
-        SeparateBlocks(page);
+        if (!rules.keepsBlocks) {
+            SeparateBlocks(page);
+        }
         if (papers != nullptr) {
             FitIntoPaper(page, papers->Choose(page, writing.mostPaper, sources.callback), writing.hasPlaces(*params));
         }

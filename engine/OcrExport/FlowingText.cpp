@@ -110,6 +110,12 @@ CCharParams CLooks::GetShown(const CCharParams& params) const {
     return shown;
 }
 
+bool BreaksWord(const TextLayout::CParagraph& paragraph, int32_t lineEnd) {
+    return lineEnd > 0 && JoinAt(paragraph.text, static_cast<std::size_t>(lineEnd),
+                                 IsSynthesised(paragraph.params.GetRun(lineEnd - 1).value))
+                              .dropsHyphen;
+}
+
 VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules) {
     const VObj::CUnicodeStringView text = paragraph.text;
     CRunMaker maker(looks, rules);

@@ -13,6 +13,9 @@ inline bool IsSynthesised(const TextLayout::CCharParams& params) {
     return params.size > 0;
 }
 
+/// Whether the hyphen before the end of a line, or of the text, is there only because the word goes on.
+bool BreaksWord(const TextLayout::CParagraph& paragraph, int32_t lineEnd);
+
 /// How characters of a paragraph are written.
 class CLooks {
 public:

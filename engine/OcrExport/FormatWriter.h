@@ -19,6 +19,15 @@ struct CWriterTools {
     const TextLayout::IStyleCollection* styles = nullptr;
     Export::IStyleNameSupport* styleNames = nullptr;
     Export::ITrackedChanges* changes = nullptr;
+
+    /// That of a paragraph style; empty when nobody has named it.
+    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const {
+        if (styleNames != nullptr) {
+            return styleNames->GetStyleNameById(id);
+        }
+        const auto style = styles != nullptr ? styles->FindParagraphStyle(id) : std::nullopt;
+        return style ? style->name : VObj::CUnicodeString();
+    }
 };
 
 /// Writes a file of one format. Pages come in their order and are gone afterwards.

@@ -1,11 +1,14 @@
 #include "OcrExport/Formats.h"
 
+#include "OcrExport/AltoWriter.h"
 #include "OcrExport/DocxWriter.h"
 #include "OcrExport/HtmlWriter.h"
+#include "OcrExport/JsonWriter.h"
 #include "OcrExport/OdtWriter.h"
 #include "OcrExport/RtfWriter.h"
 #include "OcrExport/TextWriter.h"
 #include "OcrExport/XlsxWriter.h"
+#include "OcrExport/XmlWriter.h"
 
 #include <VObj/Errors/ExportErrors.h>
 
@@ -64,9 +67,11 @@ constexpr CFormat FormatOf(Export::EFormat format) {
 
 /// Every format that can be written, but PDF, which has an exporter of its own.
 constexpr CFormat KnownFormats[] = {
-    FormatOf<CDocxWriter>(Export::EFormat::Docx), FormatOf<CHtmlWriter>(Export::EFormat::Html),
-    FormatOf<COdtWriter>(Export::EFormat::Odt),   FormatOf<CRtfWriter>(Export::EFormat::Rtf),
-    FormatOf<CTextWriter>(Export::EFormat::Text), FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
+    FormatOf<CAltoWriter>(Export::EFormat::Alto), FormatOf<CDocxWriter>(Export::EFormat::Docx),
+    FormatOf<CHtmlWriter>(Export::EFormat::Html), FormatOf<COdtWriter>(Export::EFormat::Odt),
+    FormatOf<CRtfWriter>(Export::EFormat::Rtf),   FormatOf<CTextWriter>(Export::EFormat::Text),
+    FormatOf<CXlsxWriter>(Export::EFormat::Xlsx), FormatOf<CJsonWriter>(Export::EFormat::Json),
+    FormatOf<CXmlWriter>(Export::EFormat::Xml),
 };
 
 }  // namespace

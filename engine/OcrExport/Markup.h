@@ -82,5 +82,10 @@ std::string Markup(const Parts&... parts) {
     (AppendMarkup(markup, parts), ...);
     return markup;
 }
+/// The same behind what is there already.
+template <class... Parts>
+void AddMarkup(std::string& markup, const Parts&... parts) {
+    (AppendMarkup(markup, parts), ...);
+}
 
 }  // namespace OcrExport

@@ -33,6 +33,8 @@ struct CWord {
     int32_t baseline = 0;
     /// Whether any of its characters is.
     bool isDoubtful = false;
+    /// That of its characters on average, from 0 to 100; what somebody has typed is certain.
+    int32_t confidence = 100;
     /// Its name in the language database; empty for a word that somebody has typed.
     VObj::CUnicodeString language;
 };
@@ -50,6 +52,8 @@ struct CLine {
     VObj::CRect rect;
     /// That of the letters as they are seen.
     int32_t size = 0;
+    /// Whether the last hyphen is there only because the word goes on in the next line.
+    bool breaksWord = false;
 };
 
 /// The same text twice: as it flows and as it stands.
@@ -80,7 +84,11 @@ struct CTableCell;
 /// A block of the page. Which fields count follows from what it is.
 struct CBlock {
     EContent content = EContent::Text;
+    /// That of the layout's block, which may have become several here.
+    VObj::CGuid id;
     VObj::CRect rect;
+    /// Its corners, clockwise, if it is no upright rectangle.
+    VObj::CArray<VObj::CPoint> outline;
     /// The same on the page's picture, whichever places were asked for.
     VObj::CRect onPicture;
     /// How texts and pictures are turned.
@@ -121,6 +129,15 @@ struct CPage {
     double ToPoints(double pixels) const { return pixels * 72 / resolution; }
     int32_t ToTwips(int32_t pixels) const { return static_cast<int32_t>(int64_t{pixels} * 1440 / resolution); }
 };
+
+inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {
+    if (rect.IsEmpty()) {
+        rect = other;
+    } else if (!other.IsEmpty()) {
+        rect = {std::min(rect.left, other.left), std::min(rect.top, other.top), std::max(rect.right, other.right),
+                std::max(rect.bottom, other.bottom)};
+    }
+}
 
 /// Visits the texts of blocks, also those of table cells.
 template <class Visit>

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <set>
 
 namespace OcrExport {
@@ -23,15 +24,6 @@ using VObj::CRect;
 
 bool Touches(const CRect& a, const CRect& b) {
     return !a.IsEmpty() && !b.IsEmpty() && a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
-void Unite(CRect& rect, const CRect& other) {
-    if (rect.IsEmpty()) {
-        rect = other;
-    } else if (!other.IsEmpty()) {
-        rect = {std::min(rect.left, other.left), std::min(rect.top, other.top), std::max(rect.right, other.right),
-                std::max(rect.bottom, other.bottom)};
-    }
 }
 
 /// Of two middle values the lesser one.
@@ -93,11 +85,18 @@ private:
     VObj::CArray<CRect> feet;
 };
 
+/// What stands between two words of a line.
+constexpr VObj::CUnicodeStringView Blanks = u" \t";
+
+bool IsBlank(char16_t unit) {
+    return Blanks.find(unit) != Blanks.npos;
+}
+
 /// Gives characters without a place the room between their neighbours, blanks excepted.
 void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const CRect& room) {
     const auto isPlaced = [&](std::size_t i) { return !chars[i].rect.IsEmpty(); };
     for (std::size_t i = 0; i < chars.size(); ++i) {
-        if (isPlaced(i) || text[i] == u' ') {
+        if (isPlaced(i) || IsBlank(text[i])) {
             continue;
         }
         std::size_t end = i;
@@ -135,11 +134,22 @@ struct CPlacedText {
 };
 
 CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room) {
-    CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size())};
+    constexpr CRecognizedChar typed{{}, 100, false};
+    CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size(), typed)};
     for (const auto& run : paragraph.places.GetRuns()) {
-        if (run.value.text != nullptr) {
-            std::copy_n(run.value.text->chars.begin() + run.value.position, run.end - run.begin,
-                        placed.chars.begin() + run.begin);
+        for (int32_t i = run.begin; run.value.text != nullptr && i < run.end; ++i) {
+            const auto source = static_cast<std::size_t>(run.value.position + i - run.begin);
+            const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
+            CRecognizedChar& character = placed.chars[static_cast<std::size_t>(i)];
+            character.rect = run.value.text->chars[source].rect;
+            if (unit == run.value.text->text[source] || unit == LineHyphen) {  // else somebody has corrected it
+                character.confidence = run.value.text->chars[source].confidence;
+            }
+        }
+    }
+    for (const auto& run : paragraph.params.GetRuns()) {
+        for (int32_t i = run.begin; i < run.end; ++i) {
+            placed.chars[static_cast<std::size_t>(i)].isDoubtful = run.value.isSuspicious;
         }
     }
     const VObj::CUnicodeStringView text = paragraph.text;
@@ -158,7 +168,7 @@ CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room
 int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
     constexpr VObj::CUnicodeStringView hyphens = u"-\u00AC\u00AD";
     const auto isBlank = [&](std::size_t i) {
-        return text[i] == u' ' ||
+        return IsBlank(text[i]) ||
                (TextLayout::IsLineEnd(text[i]) && (i == 0 || hyphens.find(text[i - 1]) == hyphens.npos));
     };
     const auto isIdeograph = [&](std::size_t i) {
@@ -169,6 +179,28 @@ int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
         ++end;
     }
     return static_cast<int32_t>(end);
+}
+
+/// None for a rectangle. What lies between two parts of a region that stand side by side is taken in.
+VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
+    VObj::CArray<CRect> bands;
+    for (const CRect& rect : region.GetRects()) {
+        if (!bands.empty() && rect.top < bands.back().bottom) {
+            Unite(bands.back(), rect);
+        } else {
+            bands.push_back(rect);
+        }
+    }
+    VObj::CArray<VObj::CPoint> outline;
+    if (bands.size() > 1) {
+        for (const CRect& band : bands) {
+            outline.insert(outline.end(), {{band.right, band.top}, {band.right, band.bottom}});
+        }
+        for (const CRect& band : std::views::reverse(bands)) {
+            outline.insert(outline.end(), {{band.left, band.bottom}, {band.left, band.top}});
+        }
+    }
+    return outline;
 }
 
 /// Whether a separator belongs to a table or underlines a line of text.
@@ -260,6 +292,7 @@ private:
     /// Notes may stand in one block with the text above them.
     static CBlock TakeAside(CBlock& block) {
         CBlock aside;
+        aside.id = block.id;
         aside.turn = block.turn;
         aside.isAside = true;
         const auto first = std::ranges::stable_partition(
@@ -295,7 +328,9 @@ private:
 
     CBlock Read(const IBlock& block) const {
         CBlock read;
+        read.id = block.id;
         read.rect = read.onPicture = block.region->GetBoundingRect();
+        read.outline = MakeOutline(*block.region);
         read.turn = GetTurn(block);
         switch (block.GetKind()) {
             case EBlockKind::RasterPicture:
@@ -348,6 +383,7 @@ private:
             const auto column = [&](int32_t i) { return grid.columns[static_cast<std::size_t>(i)]; };
             const auto row = [&](int32_t i) { return grid.rows[static_cast<std::size_t>(i)]; };
             CTableCell& own = read.cells.emplace_back(CTableCell{cell.grid, {}});
+            own.content.id = cell.content;
             own.content.rect = own.content.onPicture = {column(cell.grid.left), row(cell.grid.top),
                                                         column(cell.grid.right), row(cell.grid.bottom)};
             ReadElement(cell.content, own.content);
@@ -385,6 +421,7 @@ private:
             const auto end = static_cast<int32_t>(std::find_if(text.begin() + from, text.end(), TextLayout::IsLineEnd) -
                                                   text.begin());
             if (CLine line = ReadLine(visible, from, end, block); !line.words.empty()) {
+                line.breaksWord = BreaksWord(visible.paragraph, end);
                 read.lines.push_back(std::move(line));
                 places.emplace_back(from, end);
             }
@@ -444,16 +481,19 @@ private:
         const bool isUpright = block.turn != ETurn::Clockwise && block.turn != ETurn::CounterClockwise;
         const CLineMeasure measure(line, isUpright);
         line.size = static_cast<int32_t>(std::lround(measure.GetSize() * 1440 / resolution));
-        for (std::size_t at = line.text.find_first_not_of(u' '); at != line.text.npos;) {
-            const std::size_t end = std::min(line.text.find(u' ', at), line.text.size());
+        for (std::size_t at = line.text.find_first_not_of(Blanks); at != line.text.npos;) {
+            const std::size_t end = std::min(line.text.find_first_of(Blanks, at), line.text.size());
             CWord& word = line.words.emplace_back();
             word.begin = static_cast<int32_t>(at);
             word.end = static_cast<int32_t>(end);
+            int32_t confidence = 0;
             for (std::size_t i = at; i < end; ++i) {
                 Unite(word.rect, line.chars[i].rect);
+                confidence += line.chars[i].confidence;
             }
+            word.confidence = confidence / (word.end - word.begin);
             word.baseline = measure.GetBaseline(word.rect);
-            at = line.text.find_first_not_of(u' ', end);
+            at = line.text.find_first_not_of(Blanks, end);
         }
     }
 
@@ -534,6 +574,11 @@ public:
     explicit CScanPlaces(const Image::ICoordinatesConverter& pageConverter) : converter(pageConverter) {}
 
     void Apply(CPage& page) const {
+        const VObj::CPoint start = converter.ToSource(VObj::CPoint{});
+        const VObj::CPoint end = converter.ToSource(VObj::CPoint{page.size.width, page.size.height});
+        const double scale =
+            std::hypot(end.x - start.x, end.y - start.y) / std::hypot(page.size.width, page.size.height);
+        page.resolution = std::max(static_cast<int32_t>(std::lround(page.resolution * scale)), 1);
         page.size = converter.GetSourceSize().value_or(page.size);
         Apply(page.blocks);
     }
@@ -546,6 +591,26 @@ private:
             rect = converter.ToSource(rect);
         }
     }
+    /// A rectangle stays one unless the page stood askew.
+    void ApplyToOutline(CBlock& block) const {
+        const CRect& rect = block.rect;
+        const bool wasRectangle = block.outline.empty();
+        if (wasRectangle) {
+            block.outline = {
+                {rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}};
+        }
+        for (VObj::CPoint& point : block.outline) {
+            point = converter.ToSource(point);
+        }
+        const auto isUpright = [](const VObj::CPoint& from, const VObj::CPoint& to) {
+            constexpr int32_t rounding = 2;
+            return std::min(std::abs(from.x - to.x), std::abs(from.y - to.y)) <= rounding;
+        };
+        if (wasRectangle && isUpright(block.outline[0], block.outline[1]) &&
+            isUpright(block.outline[1], block.outline[2])) {
+            block.outline.clear();
+        }
+    }
     void Apply(std::span<CBlock> blocks) const {
         for (CBlock& block : blocks) {
             for (int32_t& column : block.columns) {
@@ -554,6 +619,7 @@ private:
             for (int32_t& row : block.rows) {
                 row = converter.ToSource(VObj::CPoint{block.rect.left, row}).y;
             }
+            ApplyToOutline(block);
             Apply(block.rect);
             for (CTableCell& cell : block.cells) {
                 Apply(std::span(&cell.content, 1));

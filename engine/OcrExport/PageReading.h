@@ -22,6 +22,8 @@ struct CReadingRules {
     bool keepsSoftHyphens = false;
     bool tablesOnly = false;
     bool findsLinks = true;
+    /// A text that runs around another block stays one block.
+    bool keepsBlocks = false;
     /// Footnotes and the like come behind all else.
     bool takesAsidesLast = false;
     /// Places are those of the scan, before it was straightened or cropped.

@@ -150,13 +150,7 @@ void CWordWriter::Finish() {
 }
 
 VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const {
-    VObj::CUnicodeString name;
-    if (tools.styleNames != nullptr) {
-        name = tools.styleNames->GetStyleNameById(id);
-    } else if (tools.styles != nullptr) {
-        const auto style = tools.styles->FindParagraphStyle(id);
-        name = style ? style->name : u"";
-    }
+    VObj::CUnicodeString name = tools.GetStyleName(id);
     return name.empty() ? VObj::FromUtf8(otherwise) : name;
 }
 

@@ -67,7 +67,7 @@ struct CAltoParams {
 
     VObj::CEnumSet<Kavari::TAltoExportOptions> attributes;
     Kavari::TAltoExportVersion version = Kavari::TAltoExportVersion::Ver42;
-    /// The smallest pieces of text whose places are written.
+    /// The smallest pieces of text whose places are written; those of characters since version 4.0.
     Kavari::TAltoExportCoordinatesParticularity particularity = Kavari::TAltoExportCoordinatesParticularity::Words;
     Kavari::TAltoMeasurementUnit unit = Kavari::TAltoMeasurementUnit::Pixel;
     Kavari::TFontMode fonts = Kavari::TFontMode::Full;

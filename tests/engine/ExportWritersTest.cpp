@@ -13,6 +13,9 @@
 
 #include <VObj/Errors/ExportErrors.h>
 
+#include <libxml/xmlschemas.h>
+#include <nlohmann/json.hpp>
+
 namespace OcrExport {
 namespace {
 
@@ -98,11 +101,42 @@ std::vector<CWrittenFormat> GetFormats() {
                            }});
     }
     formats.push_back({"TXT", EFormat::Text, "", [] { return MakeParams<Export::CTextParams>(); }});
+    formats.push_back({"ALTO", EFormat::Alto, "file", [] { return MakeParams<Export::CAltoParams>(); }});
+    formats.push_back({"XML", EFormat::Xml, "file", [] {
+                           return MakeParams<Export::CXmlParams>([](auto& params) {
+                               params.attributes = VObj::CEnumSet<Kavari::TXmlExportOptions>::All();
+                               params.pictures = Export::CPictureParams();
+                           });
+                       }});
+    formats.push_back({"JSON", EFormat::Json, "", [] { return MakeParams<Export::CJsonParams>(); }});
     return formats;
 }
 
+std::string GetLines(const nlohmann::json& json) {
+    std::string text;
+    for (const auto& [name, value] : json.items()) {
+        text += json.is_object() && json.contains("words") && name == "text" ? value.get<std::string>() : "";
+        text += value.is_structured() ? GetLines(value) : "";
+    }
+    return text;
+}
+
+/// Some formats have their texts in attributes.
 std::string GetText(const CWrittenFormat& format, const std::map<std::string, std::string>& parts) {
-    return *format.part != '\0' ? Tests::ReadXml(parts.at(format.part)).text : parts.at("file");
+    if (format.format == EFormat::Json) {
+        return GetLines(nlohmann::json::parse(parts.at("file")));
+    }
+    if (*format.part == '\0') {
+        return parts.at("file");
+    }
+    const CXmlElement content = Tests::ReadXml(parts.at(format.part));
+    std::string text = content.text;
+    for (const auto& [name, attribute] : {std::pair("String", "CONTENT"), {"HYP", "CONTENT"}, {"line", "text"}}) {
+        for (const CXmlElement* const element : content.FindAll(name)) {
+            text += element->Get(attribute);
+        }
+    }
+    return text;
 }
 
 VObj::CPtr<ImageDocument::IImageDocument> MakePicture(VObj::CSize size) {
@@ -566,6 +600,215 @@ TEST(ExportWriters, SelectionsHaveNothingElse) {
     table->GetCell(1, 0).content->id = Tests::IdOf(12);
     EXPECT_EQ(select({{element(12), 0, 0, 0, 2, {}}}), "hi");
     EXPECT_INTERNAL_ERROR(select({{element(1), 0, 5, 0, 99, {}}}));
+}
+
+/// A word that a line's end breaks, doubtful letters, a table and a picture.
+VObj::CPtr<CExportedDocument> MakeReadPage() {
+    auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddParagraph(1, {{u"to encour\u00AC", 100, 100}, {u"age", 100, 130}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        paragraph.params = {};
+        paragraph.params.Append(2, looks);
+        looks.isBold = true;
+        paragraph.params.Append(paragraph.GetLength() - 2, looks);
+    });
+    page.AddTable(10, {100, 300}, {600, 650}, {{{0, 0, 1, 1}, u"7"}});
+    page.AddPicture(20, {100, 800, 300, 900});
+    return document;
+}
+
+TEST(ExportWriters, AltoHasPlacesAsSmallAsWanted) {
+    const auto document = MakeReadPage();
+    const auto write = [&](const std::function<void(Export::CAltoParams&)>& change) {
+        const std::string file = Write(
+            EFormat::Alto, MakeParams<Export::CAltoParams>([&](auto& params) { change(params); }), *document)["file"];
+        // Whatever is referred to is there.
+        const CXmlElement alto = Tests::ReadXml(file).children.at(0);
+        std::set<std::string> ids;
+        for (const char* const name : {"TextStyle", "ParagraphStyle", "TextBlock", "ComposedBlock", "Illustration"}) {
+            for (const CXmlElement* const element : alto.FindAll(name)) {
+                EXPECT_TRUE(ids.insert(element->Get("ID")).second);
+            }
+        }
+        for (const char* const name : {"TextLine", "String"}) {
+            for (const CXmlElement* const element : alto.FindAll(name)) {
+                EXPECT_TRUE(element->Get("STYLEREFS").empty() || ids.contains(element->Get("STYLEREFS")));
+            }
+        }
+        return file;
+    };
+    using enum Kavari::TAltoExportOptions;
+    using Kavari::TAltoExportCoordinatesParticularity;
+    using Kavari::TAltoExportVersion;
+    using Kavari::TAltoMeasurementUnit;
+    using Kavari::TFontMode;
+    const struct {
+        std::function<void(Export::CAltoParams&)> change;
+        std::vector<const char*> expected;
+        const char* unexpected;
+    } cases[] = {
+        {[](auto& params) { params.fonts = TFontMode::Plain; },
+         {"ns-v4#' SCHEMAVERSION='4.2'>", "<MeasurementUnit>pixel<",
+          "<String HPOS='130' VPOS='100' WIDTH='60' HEIGHT='20' CONTENT='encour' SUBS_TYPE='HypPart1' "
+          "SUBS_CONTENT='encourage'/>\n<HYP HPOS='190' VPOS='100' WIDTH='10' CONTENT='-'/>",
+          "<SP HPOS='120' VPOS='100' WIDTH='10'/>", "CONTENT='age' SUBS_TYPE='HypPart2' SUBS_CONTENT='encourage'",
+          "TYPE='table' HPOS='100' VPOS='600' WIDTH='200' HEIGHT='50'>",
+          "<Illustration ID='block4' HPOS='100' VPOS='800' WIDTH='200' HEIGHT='100'>"},
+         "STYLE"},
+        {[](auto&) {}, {"<TextStyle ID='T2' FONTFAMILY='Times New Roman' FONTSIZE='10' FONTSTYLE='bold'/>"}, "WC="},
+        {[](auto& params) { params.fonts = TFontMode::Restricted; }, {"CONTENT='encour' STYLE='bold'"}, "TextStyle"},
+        {[](auto& params) {
+             params.version = TAltoExportVersion::Ver20;
+             params.particularity = TAltoExportCoordinatesParticularity::Chars;
+         },
+         {"ns-v2#'>"},
+         "<Glyph"},
+        {[](auto& params) {
+             params.particularity = TAltoExportCoordinatesParticularity::Chars;
+             params.attributes = {WriteWordConfidence};
+         },
+         {"<Glyph HPOS='110' VPOS='100' WIDTH='10' HEIGHT='20' CONTENT='o' GC='0.9'/>", "WC='0.9'"},
+         "CONTENT='-' GC"},
+        {[](auto& params) { params.particularity = TAltoExportCoordinatesParticularity::Lines; },
+         {"<TextLine HPOS='100' VPOS='130'", "<String HPOS='100' VPOS='100' WIDTH='100' HEIGHT='20' CONTENT='encour'"},
+         "HPOS='130'"},
+        {[](auto& params) {
+             params.particularity = TAltoExportCoordinatesParticularity::Page;
+             params.unit = TAltoMeasurementUnit::Inch1200;
+         },
+         {"<MeasurementUnit>inch1200<", "<String HPOS='0' VPOS='0' WIDTH='4800' HEIGHT='6400'"},
+         "HPOS='400'"},
+        {[](auto& params) {
+             params.attributes = {RetainParagraphProperties, ShrinkNestedRects};
+             params.unit = TAltoMeasurementUnit::Mm10;
+         },
+         {"<ParagraphStyle ID='P1' ALIGN='Left' LEFT='0' FIRSTLINE='0'/>", "STYLEREFS='P1'>",
+          "<TextBlock ID='block3' HPOS='89' VPOS='512' WIDTH='8' HEIGHT='17'>"},
+         "WIDTH='169' HEIGHT='42'><TextLine"},
+    };
+    for (const auto& [change, expected, unexpected] : cases) {
+        const std::string alto = write(change);
+        for (const char* const part : expected) {
+            EXPECT_THAT(alto, HasSubstr(part));
+        }
+        EXPECT_THAT(alto, Not(HasSubstr(unexpected)));
+    }
+}
+
+/// The page was made from a scan of twice its resolution that stood askew.
+TEST(ExportWriters, PlacesAreThoseOfTheScanIfWanted) {
+    const auto document = MakeReadPage();
+    document->pages[0]->converter =
+        VObj::CreateObject<Image::ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
+            ->CreateProjection({2500, 3300}, {0.5, 0.02, 0, -0.02, 0.5, 0, 0, 0, 1});
+    using enum Kavari::TAltoExportOptions;
+    const auto write = [&](VObj::CEnumSet<Kavari::TAltoExportOptions> attributes) {
+        return Write(EFormat::Alto,
+                     MakeParams<Export::CAltoParams>([&](auto& params) { params.attributes = attributes; }),
+                     *document)["file"];
+    };
+    EXPECT_THAT(write({AllowNonrectangularPolygons}), Not(HasSubstr("Shape")));
+    EXPECT_THAT(write({WriteOriginalImageCoordinates}), Not(HasSubstr("Shape")));
+    const std::string alto = write({WriteOriginalImageCoordinates, AllowNonrectangularPolygons});
+    EXPECT_THAT(alto, HasSubstr("WIDTH='2500' HEIGHT='3300'"));
+    EXPECT_THAT(alto, HasSubstr("<Shape><Polygon POINTS='192,208 392,216 388,316 188,308'/></Shape>"));
+}
+
+/// What the published schema has against a file; nothing for a valid one.
+std::string FindSchemaErrors(const std::string& xml) {
+    const std::string schemaPath = VObj::ToUtf8(VObj::FileSystem::GetBinariesDir() + u"/Kavari.Pages.xsd");
+    std::string errors;
+    const auto take = [](void* text, xmlErrorPtr error) {
+        *static_cast<std::string*>(text) += std::to_string(error->line) + ": " + error->message;
+    };
+    xmlSchemaParserCtxtPtr parser = xmlSchemaNewParserCtxt(schemaPath.c_str());
+    xmlSchemaSetParserStructuredErrors(parser, take, &errors);
+    xmlSchemaPtr schema = xmlSchemaParse(parser);
+    xmlSchemaFreeParserCtxt(parser);
+    if (schema == nullptr) {
+        return "no schema: " + errors;
+    }
+    xmlSchemaValidCtxtPtr validation = xmlSchemaNewValidCtxt(schema);
+    xmlSchemaSetValidStructuredErrors(validation, take, &errors);
+    xmlDocPtr document = xmlReadMemory(xml.data(), static_cast<int>(xml.size()), nullptr, nullptr, 0);
+    if (xmlSchemaValidateDoc(validation, document) != 0 && errors.empty()) {
+        errors = "invalid";
+    }
+    xmlFreeDoc(document);
+    xmlSchemaFreeValidCtxt(validation);
+    xmlSchemaFree(schema);
+    return errors;
+}
+
+TEST(ExportWriters, XmlTellsWhatItsSwitchesSay) {
+    using Kavari::TXmlExportOptions;
+    const auto document = MakeReadPage();
+    auto& page = *document->pages[0];
+    page.picture = MakePicture(page.size);
+    page.converter = VObj::CreateObject<Image::ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
+                         ->CreateProjection({2500, 3300}, {0.5, 0.02, 0, -0.02, 0.5, 0, 0, 0, 1});
+    TextLayout::CParagraphStyle heading;
+    heading.id = Tests::IdOf(99);
+    heading.name = u"Chapter";
+    heading.role = TextLayout::EStyleRole::Heading;
+    heading.level = 1;
+    document->global->GetStyles()->AddParagraphStyle(heading);
+    page.AddParagraph(30, {{u"One\ttwo \u20AC?", 100, 1000}},
+                      [&](auto& paragraph) { SetStyle(paragraph, heading.id); });
+    page.variants->SetReadings(Tests::IdOf(30), {{{0, u"0", 60}, {8, u"C", 50}}, {{0, u"Ono", 40}}});
+
+    const auto write = [&](VObj::CEnumSet<TXmlExportOptions> attributes) {
+        const auto parts = Write(EFormat::Xml, MakeParams<Export::CXmlParams>([&](auto& params) {
+                                     params.attributes = attributes;
+                                     if (attributes.Has(TXmlExportOptions::KeepPictures)) {
+                                         params.pictures = Export::CPictureParams();
+                                     }
+                                 }),
+                                 *document);
+        EXPECT_EQ(FindSchemaErrors(parts.at("file")), "");
+        EXPECT_EQ(parts.size(), attributes.Has(TXmlExportOptions::KeepPictures) ? 2u : 1u);
+        return parts.at("file");
+    };
+    const auto all = VObj::CEnumSet<TXmlExportOptions>::All();
+    const std::string whole = write(all);
+    for (const auto& [value, name] : VObj::EnumInfo<TXmlExportOptions>::Names) {
+        auto others = all;
+        others.Remove(value);
+        EXPECT_EQ(write(others) == whole, value == TXmlExportOptions::WritePagesByElements) << VObj::ToUtf8(name);
+    }
+    EXPECT_THAT(whole, HasSubstr("<paragraph role='Heading' level='1' style='Chapter'>"));
+    EXPECT_THAT(whole, HasSubstr("<line text='One&#9;two \u20AC?'"));
+    EXPECT_THAT(whole, HasSubstr("<reading text='Ono' quality='40'/>"));
+    EXPECT_THAT(write({}),
+                HasSubstr("<line text='One    two \u20AC?' left='100' top='1000' right='200' bottom='1020'>\n"
+                          "<word text='One' left='100' top='1000' right='130' bottom='1020'/>\n"));
+}
+
+TEST(ExportWriters, JsonTellsTheSame) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({1200, 1600}).AddParagraph(1, {{u"\"a\"", 100, 100}});
+    document->AddPage({600, 800});
+    const auto write = [&](VObj::CEnumSet<Kavari::TJsonExportOptions> attributes) {
+        return Write(EFormat::Json, MakeParams<Export::CJsonParams>([&](auto& params) {
+                         params = {attributes, u"me", u"1"};
+                     }),
+                     *document)["file"];
+    };
+    using enum Kavari::TJsonExportOptions;
+    const std::string pretty = write({PrettyPrintFormatting, WriteSymbolFormatting});
+    EXPECT_THAT(pretty, HasSubstr(R"({"producer": "me", "version": "1", "pages": [
+  {"number": 1, "width": 1200, "height": 1600, "resolution": 300, "blocks": [
+    {"kind": "text", "left": 100, "top": 100, "right": 130, "bottom": 120, "paragraphs": [
+      {"lines": [
+        {"text": "\"a\"", "left": 100, "top": 100, "right": 130, "bottom": 120, "runs": [
+          {"text": "\"a\"", "font": "Times New Roman", "size": 10}
+        ], "words": [)"));
+    EXPECT_THAT(pretty, HasSubstr(R"("height": 800, "resolution": 300, "blocks": []})"));
+    const std::string compact = write({WriteSymbolFormatting});
+    EXPECT_EQ(nlohmann::json::parse(pretty), nlohmann::json::parse(compact));
+    EXPECT_LT(compact.size(), pretty.size());
+    EXPECT_THAT(write({}), Not(HasSubstr("Times")));
 }
 
 TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {

@@ -93,11 +93,13 @@ public:
     VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() override { return picture; }
     int32_t GetImageResolution() override { return 300; }
     VObj::CSize GetImageSize() override { return size; }
+    VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override { return converter; }
     VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return structure; }
 
     VObj::CSize size;
     VObj::CPtr<ImageDocument::IImageDocument> picture;
+    VObj::CPtr<Image::ICoordinatesConverter> converter;
     /// Null: all texts belong to the main flow.
     VObj::CPtr<TextLayout::IPageStructure> structure;
     VObj::CPtr<DocumentProcessing::ILayout> layout =

@@ -86,7 +86,8 @@ TEST_F(DocumentExport, MakesAFileOfEachFormat) {
     constexpr std::pair<EFormat, const char16_t*> formats[] = {
         {EFormat::Rtf_A, u"a.rtf"}, {EFormat::Rtf_C, u"a.docx"}, {EFormat::XL_B, u"a.xlsx"},
         {EFormat::Pdf, u"a.pdf"},   {EFormat::Text, u"a.txt"},   {EFormat::Csv, u"a.csv"},
-        {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},
+        {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},  {EFormat::Alto, u"a.alto.xml"},
+        {EFormat::Xml, u"a.xml"},   {EFormat::Json, u"a.json"},
     };
     for (const auto& [format, name] : formats) {
         EXPECT_EQ(Export(format, name), TExportResult::Exported) << VObj::ToUtf8(name) << host->messages;
