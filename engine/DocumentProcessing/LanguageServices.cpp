@@ -1,8 +1,10 @@
 #include "DocumentProcessing/LanguageServices.h"
 
 #include <Lorvane/Params.h>
+#include <Ocr/IRecognizerSession.h>
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Errors/RecognitionErrors.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
 
@@ -41,6 +43,15 @@ TTextGraphicsType GetScript(const Kavari::CRecognitionLanguage& language) {
     return script != std::end(Scripts) ? script->type : TTextGraphicsType::Universal;
 }
 
+/// Whether a variable of the recogniser only changes how it reads. Others make it write or read files, open windows for
+/// whoever develops it, or load no model, after which reading ends the process.
+bool IsHarmless(std::string_view variable) {
+    constexpr std::string_view others[] = {"file",    "write",  "save",  "dump",        "create",     "show",
+                                           "display", "editor", "debug", "interactive", "config_only"};
+    return std::ranges::none_of(others,
+                                [&](std::string_view part) { return variable.find(part) != std::string_view::npos; });
+}
+
 }  // namespace
 
 VObj::CArray<int32_t> CLanguageServices::GetTextGraphicsTypes(const Recognizer::CRecognizerParams& params) {
@@ -62,10 +73,26 @@ VObj::CEnumSet<Recognizer::TRecognizerTextType> CLanguageServices::GetTextTypes(
                                  : params.textTypes;
 }
 
-void CParamsScriptInterpreter::Run(VObj::CUnicodeStringView script, Recognizer::CRecognizerParams&) {
-    if (!VObj::Trim(script).empty()) {
-        VObj::GenerateCheck(VObj::ERR_PARAMS_SCRIPT_NOT_SUPPORTED, script);
+void CParamsScriptInterpreter::Run(VObj::CUnicodeStringView script, Recognizer::CRecognizerParams& params) {
+    VObj::CMap<VObj::CString, VObj::CString> variables;
+    int32_t number = 0;
+    for (const VObj::CUnicodeString& text : VObj::SplitString(script, u"\n", VObj::EEmptyParts::Keep)) {
+        ++number;
+        const VObj::CUnicodeStringView line = VObj::Trim(text);
+        if (line.empty()) {
+            continue;
+        }
+        const std::size_t nameEnd = std::min(line.find_first_of(VObj::WhiteSpace), line.size());
+        VObj::CString name = VObj::ToUtf8(line.substr(0, nameEnd));
+        VObj::CString value = VObj::ToUtf8(VObj::Trim(line.substr(nameEnd)));
+        // The recogniser is asked only now, since it takes a while to load.
+        if (!IsHarmless(name) ||
+            !VObj::CreateObject<Ocr::IRecognizerInfo>(u"TypographicRecognizerInfo")->IsVariable(name, value)) {
+            VObj::GenerateCheck(VObj::ERR_PARAMS_SCRIPT_LINE, VObj::UnicodeStr(number), line);
+        }
+        variables.insert_or_assign(std::move(name), std::move(value));
     }
+    params.variables = std::move(variables);
 }
 
 }  // namespace DocumentProcessing

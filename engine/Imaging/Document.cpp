@@ -99,6 +99,7 @@ CDescription DescribeEdited(const IImageDocument& document, const Image::IImage&
     description.size = image.GetSize();
     description.isUnchanged = false;
     if (fromOld != nullptr && !fromOld->KeepsCoordinates()) {
+        description.report.isUpright = false;
         const auto chain =
             VObj::CreateObject<Image::ICompoundCoordinatesConverter>(u"Image.CompoundCoordinatesConverter");
         chain->Append(*description.converter);

@@ -166,9 +166,11 @@ void CPage::SetUpright(const VObj::CPtr<Image::IImageInfo>& source) {
         Turn(EPreprocessing::CorrectOrientation, *chosen);
     } else if (const EPageTurn* const known = settings.Find(settings.params.sourceTurn)) {
         Turn(EPreprocessing::CorrectOrientation, *known);
+        report.isUpright = true;
     } else if (IsWanted(EPreprocessing::CorrectOrientation)) {
         const auto found = Analyze()->DetectOrientation({}, {}, GetRecognizerParams(), nullptr);
         Turn(EPreprocessing::CorrectOrientation, ToPageTurn(found.value_or(DocumentProcessing::ETurn::None)));
+        report.isUpright = found.has_value();
     }
 }
 

@@ -22,8 +22,8 @@ static int64_t GetBytesPerPixel(EColorType type) {
 }
 
 void CheckSize(EColorType type, int64_t width, int64_t height, VObj::CUnicodeStringView name) {
-    constexpr int64_t mostBytes = int64_t{1} << 30;
-    constexpr int64_t longestRow = int64_t{1} << 24;  // the library takes no other
+    constexpr int64_t longestRow = int64_t{1} << 24;  // the library takes no longer one, and no more bytes than these
+    const int64_t mostBytes = type == EColorType::Color ? INT32_MAX : int64_t{1} << 30;
     if (width <= 0 || height <= 0) {
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
     }

@@ -14,8 +14,8 @@ using CSharedPix = std::shared_ptr<PIX>;
 /// Takes over what a function made. It answers null when memory is short; that is raised.
 CPix Checked(PIX* made);
 
-/// Raises ERR_IMAGE_TOO_LARGE for pixels that would take more than 1 GB. Black and white counts like grey, which
-/// previews and analysis make of it.
+/// Raises ERR_IMAGE_TOO_LARGE for colours that would take more than 2 GB, and greys of more than 1 GB. Black and white
+/// counts like grey, which previews and analysis make of it.
 void CheckSize(EColorType type, int64_t width, int64_t height, VObj::CUnicodeStringView name);
 /// To be called when a library that doesn't tell why made nothing of a picture: raises CMemoryException when there is
 /// no room for it, and ERR_IMAGE_NOT_READABLE otherwise.

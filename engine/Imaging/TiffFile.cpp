@@ -24,7 +24,9 @@ struct CTiffFile::CLayout {
     uint16_t resolutionUnit = RESUNIT_INCH;
     float horizontalResolution = 0;
     float verticalResolution = 0;
-    bool isTiled = false;
+    /// None where the page isn't cut into tiles.
+    uint32_t tileWidth = 0;
+    uint32_t tileHeight = 0;
 
     bool IsOneTone() const {
         return samples == 1 && (photometric == PHOTOMETRIC_MINISWHITE || photometric == PHOTOMETRIC_MINISBLACK);
@@ -34,11 +36,14 @@ struct CTiffFile::CLayout {
     }
     bool IsOnItsSide() const { return orientation >= 5; }
     bool IsJpegColor() const { return compression == COMPRESSION_JPEG && photometric == PHOTOMETRIC_YCBCR; }
-    /// Whether its rows can be taken as the library gives them.
+    bool IsTiled() const { return tileHeight > 0; }
+    /// Whether its rows can be taken as the library gives them, or put together from those of tiles.
     bool HasPlainRows() const {
+        constexpr int64_t largestTile = 1 << 28;
         const bool isColor = samples == 3 && (photometric == PHOTOMETRIC_RGB || IsJpegColor());
-        return ((IsOneTone() && bits == 1) || ((IsOneTone() || isColor) && bits == 8)) && !isTiled &&
-               planes == PLANARCONFIG_CONTIG && sampleFormat == SAMPLEFORMAT_UINT;
+        return ((IsOneTone() && bits == 1) || ((IsOneTone() || isColor) && bits == 8)) &&
+               planes == PLANARCONFIG_CONTIG && sampleFormat == SAMPLEFORMAT_UINT && tileWidth % 8 == 0 &&
+               int64_t{tileWidth} * tileHeight <= largestTile;
     }
 };
 
@@ -117,6 +122,50 @@ void InvertRow(uint32_t* words, std::size_t count) {
 }
 
 }  // namespace
+
+/// The rows of a page, to be read from the first to the last.
+class CTiffFile::CRows {
+public:
+    CRows(TIFF* source, const CLayout& pageLayout)
+        : tiff(source),
+          layout(pageLayout),
+          size(TIFFScanlineSize(source)),
+          rows(GetSize() * (layout.IsTiled() ? std::min(layout.tileHeight, layout.height) : 1)) {}
+
+    std::size_t GetSize() const { return static_cast<std::size_t>(size); }
+    /// Null for a row that cannot be read.
+    const uint8_t* Read(uint32_t y) {
+        if (!layout.IsTiled()) {
+            return TIFFReadScanline(tiff, rows.data(), y) >= 0 ? rows.data() : nullptr;
+        }
+        const uint32_t row = y % layout.tileHeight;
+        return row > 0 || ReadTiles(y) ? rows.data() + row * GetSize() : nullptr;
+    }
+
+private:
+    TIFF* const tiff;
+    const CLayout& layout;
+    const tmsize_t size;
+    /// Those of the tiles beside each other, or one.
+    VObj::CBytes rows;
+
+    bool ReadTiles(uint32_t top) {
+        const tmsize_t tileRow = TIFFTileRowSize(tiff);
+        VObj::CBytes tile(static_cast<std::size_t>(TIFFTileSize(tiff)));
+        uint32_t x = 0;
+        for (tmsize_t left = 0; left < size; left += tileRow, x += layout.tileWidth) {
+            if (tileRow == 0 || TIFFReadTile(tiff, tile.data(), x, top, 0, 0) < 0) {
+                return false;
+            }
+            // Tiles at the right and the lower edge reach beyond the page.
+            const tmsize_t count = std::min(layout.tileHeight, layout.height - top);
+            for (tmsize_t y = 0; y < count; ++y) {
+                std::copy_n(tile.begin() + y * tileRow, std::min(tileRow, size - left), rows.begin() + y * size + left);
+            }
+        }
+        return true;
+    }
+};
 
 int CTiffFile::OnError(TIFF*, void* self, const char*, const char*, va_list) {
     ++static_cast<CTiffFile*>(self)->errors;
@@ -200,7 +249,10 @@ CTiffFile::CLayout CTiffFile::GetLayout() const {
     TIFFGetFieldDefaulted(source, TIFFTAG_RESOLUTIONUNIT, &layout.resolutionUnit);
     TIFFGetField(source, TIFFTAG_XRESOLUTION, &layout.horizontalResolution);
     TIFFGetField(source, TIFFTAG_YRESOLUTION, &layout.verticalResolution);
-    layout.isTiled = TIFFIsTiled(source) != 0;
+    if (TIFFIsTiled(source) != 0) {
+        TIFFGetField(source, TIFFTAG_TILEWIDTH, &layout.tileWidth);
+        TIFFGetField(source, TIFFTAG_TILELENGTH, &layout.tileHeight);
+    }
     constexpr uint32_t most = INT32_MAX;
     CheckSize(layout.HasPlainRows() ? layout.GetType() : EColorType::Color, std::min(layout.width, most),
               std::min(layout.height, most), file.GetFileName());
@@ -254,18 +306,18 @@ CPix CTiffFile::ReadRows(const CLayout& layout, int32_t toleratedLines) {
     }
     CPix pix = CreatePix(layout.GetType(), {static_cast<int32_t>(layout.width), static_cast<int32_t>(layout.height)});
     const auto words = static_cast<std::size_t>(pixGetWpl(pix.get()));
-    const auto rowSize = static_cast<std::size_t>(TIFFScanlineSize(tiff.get()));
-    if (rowSize > words * 4) {
+    CRows rows(tiff.get(), layout);
+    if (rows.GetSize() > words * 4) {
         RaiseNotReadable();
     }
-    VObj::CBytes row(rowSize);
     // Each row of these stands on the one before, so that all is lost behind a fault. Elsewhere only a row that cannot
     // be read at all counts.
     const bool isChained = layout.compression == COMPRESSION_CCITTFAX4;
     for (uint32_t y = 0; y < layout.height; ++y) {
         uint32_t* const target = pixGetData(pix.get()) + y * words;
         const int32_t errorsBefore = errors;
-        if (TIFFReadScanline(tiff.get(), row.data(), y) < 0 || (isChained && errors != errorsBefore)) {
+        const uint8_t* const row = rows.Read(y);
+        if (row == nullptr || (isChained && errors != errorsBefore)) {
             if (layout.height - y > static_cast<uint32_t>(std::max(toleratedLines, 0))) {
                 RaiseNotReadable();
             }
@@ -274,10 +326,10 @@ CPix CTiffFile::ReadRows(const CLayout& layout, int32_t toleratedLines) {
             break;
         }
         if (!layout.IsOneTone()) {
-            PackColors(row.data(), static_cast<int32_t>(layout.width), target);
+            PackColors(row, static_cast<int32_t>(layout.width), target);
             continue;
         }
-        std::memcpy(target, row.data(), rowSize);
+        std::memcpy(target, row, rows.GetSize());
         SwapRow(target, words);
         const bool isLowBlack = layout.photometric == PHOTOMETRIC_MINISBLACK;
         if (isLowBlack == (layout.bits == 1)) {

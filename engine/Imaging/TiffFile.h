@@ -40,6 +40,7 @@ public:
 
 private:
     struct CLayout;
+    class CRows;
 
     VObj::CBaseFile& file;
     std::unique_ptr<TIFF, void (*)(TIFF*)> tiff;

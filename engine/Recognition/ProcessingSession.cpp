@@ -96,17 +96,23 @@ const CCleanPage& CPage::GetClean() {
     return *clean;
 }
 
-const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
-    if (!straight) {
-        GetClean();
-        std::optional<int32_t> quarters;
-        if (!clean->isEmpty && AreLettersKnown(params)) {
+int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
+    if (!quarters && !GetClean().isEmpty) {
+        if (AreLettersKnown(params)) {
             quarters = FindQuarters(*clean);
         }
-        if (!clean->isEmpty && !quarters && GetOrientation()) {  // asked last, as it takes ten times as long
+        if (!quarters && GetOrientation()) {  // asked last, as it takes ten times as long
             quarters = GetOrientation()->quarters;
         }
-        straight = StraightenPage(*clean, quarters.value_or(0));
+    }
+    return *(quarters = quarters.value_or(0));
+}
+
+const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
+    if (!straight) {
+        const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
+        GetClean();
+        straight = StraightenPage(*clean, turn);
     }
     return *straight;
 }
@@ -206,7 +212,7 @@ VObj::COptional<ETurn> CProcessingSession::DetectOrientation(const CExtractions&
     if (page.GetClean().isEmpty || !report.GoOn(50)) {
         return std::nullopt;
     }
-    const ETurn turn = ToTurn(page.GetStraight(recognizerParams).placement.GetQuarters());
+    const ETurn turn = ToTurn(page.FindTurn(recognizerParams));
     report.GoOn(100);
     const bool isProhibited = (turn == ETurn::Clockwise && params.prohibitClockwise) ||
                               (turn == ETurn::CounterClockwise && params.prohibitCounterClockwise) ||

@@ -20,8 +20,10 @@ public:
     const ImageDocument::IImageDocument& GetDocument() const { return *document; }
     Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
     const CCleanPage& GetClean();
-    /// Upright and level. Which way up a text stands is told by its script, so the languages matter; they do so for the
-    /// first call.
+    /// How many quarters clockwise set the page upright. That is told by the script of its text, so the languages
+    /// matter; they do so for the first call.
+    int32_t FindTurn(const Recognizer::CRecognizerParams& params);
+    /// Upright and level. Nothing is looked for on a picture that was set upright before.
     const CStraightPage& GetStraight(const Recognizer::CRecognizerParams& params);
     /// Null for a page without one.
     const CFileText* GetFileText(const Recognizer::CRecognizerParams& params);
@@ -37,6 +39,7 @@ private:
     const VObj::CPtr<VObj::IObject> source;
     const VObj::CPtr<Ocr::IRecognizerSession> recognizer;
     std::optional<CCleanPage> clean;
+    std::optional<int32_t> quarters;
     std::optional<CStraightPage> straight;
     std::optional<std::optional<Ocr::COrientation>> orientation;
     /// Null once it turned out that there is none.

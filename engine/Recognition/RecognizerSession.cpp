@@ -298,9 +298,12 @@ const CRecognizerSession::CReading& CRecognizerSession::Prepare(uint32_t id, int
     reading.setup.folder = GetModels()->GetFolder();
     AddModels(reading, script);
     reading.setup.words = JoinWords(params);
-    reading.setup.otherReadings = params.values->speed == Recognizer::TRecognizerSpeed::Accurate ? 5
-                                  : params.values->speed == Recognizer::TRecognizerSpeed::Fast   ? 1
-                                                                                                 : 2;
+    // How often a line is read anew for what else its letters may be, which also tells what is doubtful.
+    const char* const otherReadings = params.values->speed == Recognizer::TRecognizerSpeed::Accurate ? "5"
+                                      : params.values->speed == Recognizer::TRecognizerSpeed::Fast   ? "1"
+                                                                                                     : "2";
+    reading.setup.variables = params.values->variables;
+    reading.setup.variables.insert({{"lstm_choice_mode", "2"}, {"lstm_choice_iterations", otherReadings}});
     return params.readings.emplace(script, std::move(reading)).first->second;
 }
 
@@ -401,7 +404,7 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     if (!GetModels()->IsInstalled({"osd", "tesseract-ocr-osd"})) {
         return std::nullopt;  // hosts may bring the models of their languages only
     }
-    const CEngineLease engine({GetModels()->GetFolder(), {"osd"}, {}, 0, tesseract::OEM_TESSERACT_ONLY});
+    const CEngineLease engine({GetModels()->GetFolder(), {"osd"}, {}, {}, tesseract::OEM_TESSERACT_ONLY});
     engine->SetPage(page, {0, 0, page.pixels.size.width, page.pixels.size.height}, tesseract::PSM_OSD_ONLY);
     const VObj::COptional<COrientation> found = engine->DetectOrientation();
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;

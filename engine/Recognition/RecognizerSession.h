@@ -70,6 +70,9 @@ public:
     /// The character itself.
     VObj::CArray<VObj::CUnicodeString> GetCharacterTexts(char32_t code) const override;
     void SetCacheFactor(double factor) override { SetEngineCacheFactor(factor); }
+    bool IsVariable(const VObj::CString& name, const VObj::CString& value) const override {
+        return IsEngineVariable(name, value);
+    }
 };
 
 }  // namespace Recognition

@@ -151,12 +151,17 @@ CTextEngine::CTextEngine(const CEngineSetup& setup) {
     // Without any, an engine is made, and reading ends the process.
     VObj::Verify(!models.empty());
     MakeSilent(api);
+    // Some are read only now, and only so they hold for all models.
     std::vector<std::string> names;
     std::vector<std::string> values;
+    for (const auto& [name, value] : setup.variables) {
+        names.push_back(name);
+        values.push_back(value);
+    }
     std::unique_ptr<CWordsFile> words;
     if (!setup.words.empty()) {
         words = std::make_unique<CWordsFile>(setup.words);
-        names.emplace_back("user_words_file");  // is read only now
+        names.emplace_back("user_words_file");
         values.push_back(words->GetPath());
     }
     const int result = api.Init(setup.folder.c_str(), models.c_str(), setup.kind, nullptr, 0, &names, &values, false);
@@ -169,9 +174,6 @@ CTextEngine::CTextEngine(const CEngineSetup& setup) {
         })) {
         VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
     }
-    // Other readings also tell what is doubtful.
-    api.SetVariable("lstm_choice_mode", "2");
-    api.SetVariable("lstm_choice_iterations", std::to_string(setup.otherReadings).c_str());
     ReleaseEnginesAtExit();
 }
 
@@ -248,6 +250,28 @@ CEngineLease::~CEngineLease() {
 void SetEngineCacheFactor(double factor) {
     const double processors = std::max(std::thread::hardware_concurrency(), 1U);
     SetCacheLimit(static_cast<std::size_t>(std::ceil(std::clamp(factor, 0.0, 16.0) * processors)));
+}
+
+bool IsEngineVariable(const VObj::CString& name, const VObj::CString& value) {
+    // Has the variables and no models. Never destroyed, as it is asked until the process ends.
+    static const tesseract::TessBaseAPI& api = *[] {
+        auto* const made = new tesseract::TessBaseAPI;
+        MakeSilent(*made);
+        return made;
+    }();
+    int integer = 0;
+    bool isSet = false;
+    double number = 0;
+    if (api.GetIntVariable(name.c_str(), &integer)) {
+        return VObj::Value<int32_t>(VObj::FromUtf8(value)).has_value();
+    }
+    if (api.GetBoolVariable(name.c_str(), &isSet)) {
+        return VObj::Value<bool>(VObj::FromUtf8(value)).has_value();
+    }
+    if (api.GetDoubleVariable(name.c_str(), &number)) {
+        return VObj::Value<double>(VObj::FromUtf8(value)).has_value();
+    }
+    return api.GetStringVariable(name.c_str()) != nullptr;
 }
 
 }  // namespace Recognition

@@ -16,8 +16,8 @@ struct CEngineSetup {
     VObj::CArray<VObj::CString> models;
     /// Those that are known beside the models' dictionaries, one a line.
     VObj::CString words;
-    /// How often a line is read anew for what else its letters may be.
-    int32_t otherReadings = 2;
+    /// The engine's own, by name.
+    VObj::CMap<VObj::CString, VObj::CString> variables;
     /// The model of orientations is of an older kind than those of languages.
     tesseract::OcrEngineMode kind = tesseract::OEM_LSTM_ONLY;
 
@@ -85,5 +85,8 @@ private:
 
 /// How many engines are kept while nobody uses them, against one for each processor.
 void SetEngineCacheFactor(double factor);
+
+/// Whether engines have a variable of this name that may have this value.
+bool IsEngineVariable(const VObj::CString& name, const VObj::CString& value);
 
 }  // namespace Recognition

@@ -7,8 +7,9 @@ namespace DocumentProcessing {
 /// "DocumentProcessing.ParamsScriptInterpreter"
 class IParamsScriptInterpreter : public virtual VObj::IObject {
 public:
-    /// An empty script changes nothing. There is no language of scripts: any other raises
-    /// ERR_PARAMS_SCRIPT_NOT_SUPPORTED.
+    /// Each line of a script has the name of one of the recogniser's own variables, blanks and a value. A line with an
+    /// unknown name, a value that doesn't fit, or a variable that makes the recogniser write files or open windows
+    /// raises ERR_PARAMS_SCRIPT_LINE; the parameters then stay as they are.
     virtual void Run(VObj::CUnicodeStringView script, Recognizer::CRecognizerParams& params) = 0;
 };
 

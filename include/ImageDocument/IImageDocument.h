@@ -18,11 +18,17 @@ struct CPreprocessingReport {
     VObj::rational skewAngle;
     /// What `CorrectOrientation` did; a turn that the camera told is another step.
     EPageTurn turn{};
+    /// Whether it is known that the text stands upright, so that nobody needs to look again.
+    bool isUpright = false;
 
     bool IsStretchedTwice() const { return steps.Has(EPreprocessing::StretchLowResolution); }
+    /// Version 1, the fields. Version 0 ended with the turn.
     void Serialize(VObj::CArchive& archive) {
-        archive.SerializeVersion(0);
+        const int32_t version = archive.SerializeVersion(1);
         archive.Serialize(steps, skewAngle, turn);
+        if (version >= 1) {
+            archive.Serialize(isUpright);
+        }
     }
     friend bool operator==(const CPreprocessingReport&, const CPreprocessingReport&) = default;
 };

@@ -102,6 +102,8 @@ public:
     virtual VObj::CArray<VObj::CUnicodeString> GetCharacterTexts(char32_t code) const = 0;
     /// How much the process keeps ready between pages, against the usual amount; 0 for nothing.
     virtual void SetCacheFactor(double factor) = 0;
+    /// Whether the recogniser has a variable of this name that may have this value.
+    virtual bool IsVariable(const VObj::CString& name, const VObj::CString& value) const = 0;
 };
 
 }  // namespace Ocr

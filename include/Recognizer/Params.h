@@ -52,13 +52,18 @@ struct CRecognizerParams {
     int32_t cellsCount = -1;
     TRecognizerFieldMarking fieldMarking = TRecognizerFieldMarking::SimpleText;
     THandwritingMethod handwritingMethod = THandwritingMethod::Auto;
+    /// The recogniser's own variables, by their names, which go before all else.
+    VObj::CMap<VObj::CString, VObj::CString> variables;
 
-    /// Version 0, the fields.
+    /// Version 1, the fields. Version 0 had no variables.
     void Serialize(VObj::CArchive& archive) {
-        archive.SerializeVersion(0);
+        const int32_t version = archive.SerializeVersion(1);
         archive.Serialize(flags, textTypes, forcedTextType, speed, userPatternPath, trainingFontName, trainingFontSize,
                           languages, suspiciousHighlightLevel, caseRecognitionMode, writingStyle, cellsCount,
                           fieldMarking, handwritingMethod);
+        if (version >= 1) {
+            archive.Serialize(variables);
+        }
     }
     friend bool operator==(const CRecognizerParams&, const CRecognizerParams&) = default;
 };

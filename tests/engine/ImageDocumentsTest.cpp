@@ -183,6 +183,15 @@ TEST_F(ImageDocuments, PreparedAsWanted) {
         VObj::CreateObject<IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")->Create(page, &turned).front();
     EXPECT_EQ(upright->GetSize(), (VObj::CSize{1600, 1200}));
     EXPECT_EQ(upright->GetReport().turn, EPageTurn::Clockwise);
+    EXPECT_FALSE(upright->GetReport().isUpright);  // whoever chose the turn may be wrong
+
+    turned.values.turn = {};
+    turned.values.sourceTurn.Add({}, {}, EPageTurn::Clockwise);
+    const auto known =
+        VObj::CreateObject<IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")->Create(page, &turned).front();
+    const auto editor = VObj::CreateObject<IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor");
+    EXPECT_TRUE(editor->Invert(known)->GetReport().isUpright);
+    EXPECT_FALSE(editor->Rotate(known, {90, 1}, Kavari::WhiteColor)->GetReport().isUpright);
 }
 
 TEST_F(ImageDocuments, SharedBetweenThreads) {

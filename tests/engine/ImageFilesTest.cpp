@@ -122,12 +122,9 @@ TEST_F(ImageFiles, SeveralPages) {
     }
 }
 
-struct CTiffPart {
-    uint8_t kind;
-    uint8_t width;
-};
-/// Grey pictures of one row. The kind tells whether one is a page (0, 2), a reduced copy (1) or a mask (4).
-VObj::CBytes MakeTiff(const std::vector<CTiffPart>& parts) {
+using CTiffTags = std::vector<std::pair<uint32_t, uint32_t>>;
+/// A directory for each picture, without pixels.
+VObj::CBytes MakeTiff(const std::vector<CTiffTags>& pictures) {
     VObj::CBytes file = Tests::Bytes("'II' 2A00 08000000");
     const auto add = [&](std::initializer_list<std::size_t> numbers) {
         for (const std::size_t number : numbers) {
@@ -137,27 +134,29 @@ VObj::CBytes MakeTiff(const std::vector<CTiffPart>& parts) {
         }
     };
     constexpr std::size_t isLong = 4 << 16;
-    for (const CTiffPart& part : parts) {
-        const std::pair<std::size_t, std::size_t> tags[] = {{254, part.kind}, {256, part.width}, {257, 1},
-                                                            {258, 8},         {259, 1},          {262, 1},
-                                                            {273, 2},         {278, 1},          {279, part.width}};
-        file.insert(file.end(), {std::size(tags), 0});
+    for (const CTiffTags& tags : pictures) {
+        file.insert(file.end(), {static_cast<uint8_t>(tags.size()), 0});
         for (const auto& [tag, value] : tags) {
             add({tag | isLong, 1, value});
         }
-        add({&part == &parts.back() ? 0 : file.size() + 4});
+        add({&tags == &pictures.back() ? 0 : file.size() + 4});
     }
     return file;
 }
 
+/// A grey picture of one row. The kind tells whether it is a page (0, 2), a reduced copy (1) or a mask (4).
+CTiffTags TiffRow(uint32_t kind, uint32_t width) {
+    return {{254, kind}, {256, width}, {257, 1}, {258, 8}, {259, 1}, {262, 1}, {273, 2}, {278, 1}, {279, width}};
+}
+
 TEST_F(ImageFiles, ReducedCopiesInATiffAreNoPages) {
     struct CCase {
-        std::vector<CTiffPart> parts;
+        std::vector<CTiffTags> parts;
         std::vector<int32_t> widths;
     };
     const CCase cases[] = {
-        {{{1, 5}, {0, 50}, {1, 6}, {2, 60}, {4, 60}}, {50, 60}},
-        {{{1, 5}, {1, 6}}, {5, 6}},
+        {{TiffRow(1, 5), TiffRow(0, 50), TiffRow(1, 6), TiffRow(2, 60), TiffRow(4, 60)}, {50, 60}},
+        {{TiffRow(1, 5), TiffRow(1, 6)}, {5, 6}},
     };
     for (const CCase& test : cases) {
         WriteFile(folder / u"a.tif", MakeTiff(test.parts));
@@ -170,8 +169,53 @@ TEST_F(ImageFiles, ReducedCopiesInATiffAreNoPages) {
     }
 }
 
+TEST_F(ImageFiles, TilesOfATiffAreJoined) {
+    // Black and white, 18 x 17 pixels in tiles of 16 x 16: a frame along the edges of the page. A tile takes 32 bytes,
+    // and its places stand behind them.
+    constexpr uint32_t tiles = 8 + 2 + 9 * 12 + 4;
+    VObj::CBytes file = MakeTiff({{{256, 18},
+                                   {257, 17},
+                                   {258, 1},
+                                   {259, 1},
+                                   {262, 0},
+                                   {322, 16},
+                                   {323, 16},
+                                   {324, tiles + 4 * 32},
+                                   {325, tiles + 4 * 32 + 16}}});
+    ASSERT_EQ(file.size(), tiles);
+    file[tiles - 4 - 2 * 12 + 4] = 4;  // of both there are four
+    file[tiles - 4 - 12 + 4] = 4;
+    const auto add = [&](std::initializer_list<uint16_t> rows, int count = 1) {
+        for (int i = 0; i < count; ++i) {
+            for (const uint16_t row : rows) {
+                file.insert(file.end(), {static_cast<uint8_t>(row >> 8), static_cast<uint8_t>(row)});
+            }
+        }
+    };
+    add({0xFFFF});
+    add({0x8000}, 15);
+    add({0xC000});
+    add({0x4000}, 15);
+    add({0xFFFF});
+    add({0}, 15);
+    add({0xC000});
+    add({0}, 15);
+    for (const uint32_t number : {tiles, tiles + 32, tiles + 64, tiles + 96, 32U, 32U, 32U, 32U}) {
+        file.insert(file.end(), {static_cast<uint8_t>(number), static_cast<uint8_t>(number >> 8), 0, 0});
+    }
+    WriteFile(folder / u"a.tif", file);
+    const auto image = OpenImage(folder / u"a.tif");
+    ASSERT_EQ(image->GetColorType(), BlackAndWhite);
+    ASSERT_EQ(image->GetSize(), (VObj::CSize{18, 17}));
+    for (int32_t y = 0; y < 17; ++y) {
+        for (int32_t x = 0; x < 18; ++x) {
+            EXPECT_EQ(Tests::GetPixel(*image, x, y), x % 17 == 0 || y % 16 == 0) << x << ' ' << y;
+        }
+    }
+}
+
 TEST_F(ImageFiles, ANoteAboutPdfMakesNoPdfFile) {
-    VObj::CBytes file = MakeTiff({{0, 5}});
+    VObj::CBytes file = MakeTiff({TiffRow(0, 5)});
     const VObj::CBytes note = Tests::Bytes("'%PDF-1.7'");
     file.insert(file.end(), note.begin(), note.end());
     WriteFile(folder / u"a.tif", file);

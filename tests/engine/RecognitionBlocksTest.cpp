@@ -3,7 +3,6 @@
 
 #include <DocumentProcessing/Blocks.h>
 #include <DocumentProcessing/ILanguageServices.h>
-#include <DocumentProcessing/IParamsScriptInterpreter.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Errors/RecognitionErrors.h>
@@ -116,10 +115,6 @@ TEST(RecognitionBlocks, LanguagesTellTheirScripts) {
     EXPECT_EQ(services->ChooseTextGraphicsType({2, 2}), 2);
     EXPECT_EQ(services->ChooseTextGraphicsType({2, 0}), -1);
     EXPECT_EQ(services->ChooseTextGraphicsType({}), -1);
-
-    const auto scripts = VObj::CreateObject<IParamsScriptInterpreter>(u"DocumentProcessing.ParamsScriptInterpreter");
-    scripts->Run(u" \n", params);
-    EXPECT_RAISES(scripts->Run(u"speed = 1", params), VObj::ERR_PARAMS_SCRIPT_NOT_SUPPORTED);
 }
 
 }  // namespace

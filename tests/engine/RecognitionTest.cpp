@@ -2,6 +2,7 @@
 #include "engine/FakePageData.h"
 #include "support/Expect.h"
 
+#include <DocumentProcessing/IParamsScriptInterpreter.h>
 #include <DocumentProcessing/IProcessingSession.h>
 #include <Ocr/IRecognizerSession.h>
 
@@ -559,6 +560,35 @@ TEST(Recognition, KnowsParametersAgain) {
     EXPECT_RAISES(session->ReadCharacter(*image, 300, session->GetParamsId(params)), VObj::ERR_RECOGNIZER_NO_MODEL);
     params.languages = {};
     EXPECT_RAISES(session->ReadCharacter(*image, 300, session->GetParamsId(params)), VObj::ERR_RECOGNIZER_NO_LANGUAGE);
+}
+
+TEST(Recognition, FollowsScripts) {
+    const auto scripts = VObj::CreateObject<IParamsScriptInterpreter>(u"DocumentProcessing.ParamsScriptInterpreter");
+    Tests::CDrawnPage page({500, 300});
+    page.Write("80158", 200, 160);
+    CWork work(page);
+    scripts->Run(u"\r\n tessedit_char_whitelist \t BIOS\r\nlanguage_model_penalty_case 0.2", work.params.recognizer);
+    const Recognizer::CRecognizerParams followed = work.params.recognizer;
+    EXPECT_EQ(followed.variables.size(), 2u);
+
+    for (const auto& [script, number] : {std::pair{u"invert_threshold 0\n\nspeed 1", "Line 3"},
+                                         {u"invert_threshold high", "Line 1"},
+                                         {u"tessedit_write_params_to_file /tmp/variables", "Line 1"},
+                                         {u"textord_show_blobs 1", "Line 1"}}) {
+        EXPECT_RAISES(scripts->Run(script, work.params.recognizer), VObj::ERR_PARAMS_SCRIPT_LINE);
+        try {
+            scripts->Run(script, work.params.recognizer);
+        } catch (const VObj::CException& raised) {
+            EXPECT_THAT(raised.what(), testing::StartsWith(number));
+        }
+    }
+    EXPECT_EQ(work.params.recognizer, followed);
+
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::MatchesRegex("[BIOS]+"));
+    scripts->Run(u"", work.params.recognizer);
+    EXPECT_EQ(work.params.recognizer, English());
 }
 
 }  // namespace

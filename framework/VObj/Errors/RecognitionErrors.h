@@ -11,7 +11,8 @@ extern VOBJ_API const TError<2> ERR_RECOGNIZER_NO_MODEL;
 extern VOBJ_API const TError<1> ERR_RECOGNIZER_UNKNOWN_LANGUAGE;
 extern VOBJ_API const TError<0> ERR_RECOGNIZER_NO_LANGUAGE;
 extern VOBJ_API const TError<0> ERR_RECOGNITION_FAILED;
-/// There is no language of scripts for recognition parameters. %0 is the script.
-extern VOBJ_API const TError<1> ERR_PARAMS_SCRIPT_NOT_SUPPORTED;
+/// A line of a script for recognition parameters that names none, or gives it a value that it can't have. %0 is the
+/// line's number, from 1 on, %1 the line.
+extern VOBJ_API const TError<2> ERR_PARAMS_SCRIPT_LINE;
 
 }  // namespace VObj
