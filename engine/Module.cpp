@@ -53,6 +53,7 @@ static constexpr const char16_t* PdfClasses[] = {
     u"PdfService.Finishing",
     u"PdfService.IPageTypeDetector",
     u"PdfService.Reading",
+    u"PdfService.TextLayers",
 };
 
 static constexpr const char16_t* ExportClasses[] = {

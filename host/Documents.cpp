@@ -108,6 +108,10 @@ static void Export(IDocument& document, CArguments work) {
     Host::Export(document, ChoosePages(document, pages), work.front(), isEach);
 }
 
+static void Inject(IDocument& document, CArguments work) {
+    Host::Inject(document, ChoosePages(document, work.subspan(1)), work.front());
+}
+
 static void Pack(IDocument& document, CArguments work) {
     Host::Pack(document, ChoosePages(document, work.subspan(1)), work.front());
 }
@@ -163,6 +167,7 @@ constexpr CTask Tasks[] = {
     {u"recognise", 0, SIZE_MAX, Recognize},
     {u"synthesize", 0, SIZE_MAX, Synthesize},
     {u"export", 1, SIZE_MAX, Export, false, false},
+    {u"inject", 1, SIZE_MAX, Inject, false, false},
     {u"pack", 1, SIZE_MAX, Pack, false, false},
     {u"unpack", 1, 1, [](IDocument& document, CArguments work) { Unpack(document, work.front()); }, true},
     {u"styles", 0, 0, ShowStyles, false, false},

@@ -88,4 +88,18 @@ void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
     }
 }
 
+void Inject(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file) {
+    const CInterruptible interruptible;
+    const VObj::CUnicodeString path = FileSystem::CanonicalizePath(file);
+    CInjectTextLayerSettings settings;
+    settings.usesWorkers = pages.size() > 1;
+    const TExportResult result =
+        document.GetExporter().InjectTextLayer(pages, path, settings, VObj::Make<CHostCallback>().Get());
+    CInterruptible::Check();
+    if (result != TExportResult::Exported) {
+        VObj::GenerateCheck(NotExported);
+    }
+    std::printf("%s\n", VObj::ToUtf8(path).c_str());
+}
+
 }  // namespace Host

@@ -43,6 +43,8 @@ void ShowStyles(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& 
 /// leaves everything as it was.
 void Export(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages, const VObj::CUnicodeString& file,
             bool isEach);
+/// Writes the PDF file that the pages come from, with their texts in it.
+void Inject(Kavari::IDocument& document, const Kavari::CDocumentPagesArray& pages, const VObj::CUnicodeString& file);
 
 // Pages on their way from one document to another
 

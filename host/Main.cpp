@@ -74,6 +74,8 @@ constexpr const char* Usage =
     "    styles                  shows what was found\n"
     "    export FILE [PAGE]... [--each]\n"
     "                            writes a PDF, DOCX, ODT, TXT, PNG or other file, as its name ends; or one a page\n"
+    "    inject FILE.pdf [PAGE]...\n"
+    "                            puts the texts into a copy of the PDF file that the pages come from\n"
     "    text [PAGE]...          shows the texts\n"
     "    words [PAGE]...         shows each word with its place and how certain it is\n"
     "    pack FILE [PAGE]...     puts pages into one file, with all that was recognised and their sources\n"

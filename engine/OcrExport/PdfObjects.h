@@ -44,6 +44,14 @@ std::string PdfText(const Parts&... parts) {
     return text;
 }
 
+/// A number that others are multiplied by. With two digits, what lies far away would be off by points.
+inline std::string PdfFactor(double factor) {
+    char digits[32];
+    constexpr double most = 1e9;
+    const double written = std::isfinite(factor) ? std::clamp(factor, -most, most) : 0;
+    return {digits, std::to_chars(digits, std::end(digits), written, std::chars_format::fixed, 6).ptr};
+}
+
 inline std::string PdfHex(std::string_view bytes) {
     constexpr std::string_view digits = "0123456789ABCDEF";
     std::string hex;

@@ -17,11 +17,98 @@ using DocumentProcessing::ETurn;
 using Kavari::TPdfExportMode;
 using Kavari::TPdfExportOptions;
 
-/// Where a word's letters begin, and how far they go from there.
+/// Where a word's letters begin on the page's image, and where they go from there. Seen upright, `up` is up.
+struct CWordRun {
+    VObj::CPoint start;
+    VObj::CPoint along;
+    VObj::CPoint up;
+    int32_t length = 0;
+};
+
+CWordRun FindRun(const CWord& word, ETurn turn) {
+    const VObj::CRect& rect = word.rect;
+    switch (turn) {
+        case ETurn::Clockwise:
+            return {{rect.right, rect.bottom}, {0, -1}, {-1, 0}, rect.bottom - rect.top};
+        case ETurn::CounterClockwise:
+            return {{rect.left, rect.top}, {0, 1}, {1, 0}, rect.bottom - rect.top};
+        case ETurn::UpsideDown:
+            return {{rect.right, rect.top}, {-1, 0}, {0, 1}, rect.right - rect.left};
+        default:
+            return {{rect.left, word.baseline}, {1, 0}, {0, -1}, rect.right - rect.left};
+    }
+}
+
+/// The same in the file.
 struct CWordPlace {
     double x = 0;
     double y = 0;
     double width = 0;
+    /// The four numbers that turn what is drawn.
+    std::string direction;
+};
+
+/// The scan that the page's image was made from, perhaps straightened and cropped. Letters have the same size on both.
+class CScan {
+public:
+    /// The page must have a converter that knows the scan's size.
+    explicit CScan(const CPage& page) : converter(*page.converter), size(*converter.GetSourceSize()) {
+        reach = page.resolution;
+        pixelSize = page.ToPoints(1) / Map({0, page.size.height / 2}, {1, 0}, std::max(page.size.width, 1)).GetLength();
+    }
+
+    double GetPixelSize() const { return pixelSize; }
+    double GetWidth() const { return pixelSize * size.width; }
+    double GetHeight() const { return pixelSize * size.height; }
+
+    CWordPlace Find(const CWordRun& run) const {
+        // A short word says little of where its line goes.
+        const int32_t distance = std::max(run.length, reach);
+        const CStep along = Map(run.start, run.along, distance);
+        const CStep up = Map(run.start, run.up, distance);
+        const CStep direction = Straighten(along);
+        const VObj::CPoint start = converter.ToSource(run.start);
+        const auto place = [&](double first, double mapped, double written) {  // the middles lie on each other
+            return pixelSize * (first + (mapped - along.GetLength() * written) * run.length / 2);
+        };
+        return {place(start.x, along.x, direction.x), place(size.height - start.y, along.y, direction.y),
+                pixelSize * along.GetLength() * run.length, PdfDirection(direction, Straighten(up))};
+    }
+
+private:
+    const Image::ICoordinatesConverter& converter;
+    const VObj::CSize size;
+    int32_t reach = 0;
+    double pixelSize = 0;
+
+    /// To the right and up, in pixels.
+    struct CStep {
+        double x = 0;
+        double y = 0;
+
+        double GetLength() const { return std::max(std::hypot(x, y), 1e-6); }
+    };
+    /// What a pixel in that direction becomes.
+    CStep Map(VObj::CPoint start, VObj::CPoint direction, int32_t distance) const {
+        const VObj::CPoint from = converter.ToSource(start);
+        const VObj::CPoint to =
+            converter.ToSource(VObj::CPoint{start.x + distance * direction.x, start.y + distance * direction.y});
+        return {(double(to.x) - from.x) / distance, (double(from.y) - to.y) / distance};
+    }
+    /// Some readers take words apart that are a little askew, so these are written upright. The length is 1.
+    static CStep Straighten(const CStep& step) {
+        constexpr double little = 0.09;  // 5 degrees
+        const auto round = [&](double side) {
+            const double part = side / step.GetLength();
+            return std::abs(part) < little                    ? 0
+                   : std::abs(part) > 1 - little * little / 2 ? std::copysign(1, part)
+                                                              : part;
+        };
+        return {round(step.x), round(step.y)};
+    }
+    static std::string PdfDirection(const CStep& along, const CStep& up) {
+        return PdfText(PdfFactor(along.x), " ", PdfFactor(along.y), " ", PdfFactor(up.x), " ", PdfFactor(up.y));
+    }
 };
 
 class CPageMaker {
@@ -31,6 +118,12 @@ public:
         made.pixelSize = page.ToPoints(1);
         made.width = page.ToPoints(page.size.width);
         made.height = page.ToPoints(page.size.height);
+        if (rules.Has(TPdfExportOptions::PrepareForInject) && page.converter && page.converter->GetSourceSize()) {
+            scan.emplace(page);
+            made.pixelSize = scan->GetPixelSize();
+            made.width = scan->GetWidth();
+            made.height = scan->GetHeight();
+        }
     }
 
     CPdfPage Make() {
@@ -55,6 +148,8 @@ private:
     const CPdfPageRules& rules;
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order{ubidi_open(), &ubidi_close};
     std::optional<CPdfPictureDrawer> drawer;
+    /// Which the text is to lie on.
+    std::optional<CScan> scan;
     CPdfPage made;
     std::string content;
     int32_t markCount = 0;
@@ -209,7 +304,7 @@ private:
             if (rules.ShowsText()) {
                 ShowWord(line, word, place, turn, mark);
             } else {
-                AddHiddenWord(Reorder(text, direction) + (&word == &words.back() ? u"" : u" "), size, place, turn);
+                AddHiddenWord(Reorder(text, direction) + (&word == &words.back() ? u"" : u" "), size, place);
             }
             if (const auto address = rules.Has(TPdfExportOptions::DontExportLink) ? std::nullopt : FindAddress(text)) {
                 made.links.push_back(
@@ -234,29 +329,19 @@ private:
     }
 
     CWordPlace FindPlace(const CWord& word, ETurn turn) const {
-        const double left = page.ToPoints(word.rect.left);
-        const double right = page.ToPoints(word.rect.right);
-        const double bottom = page.ToPoints(page.size.height - word.rect.bottom);
-        const double top = page.ToPoints(page.size.height - word.rect.top);
-        switch (turn) {
-            case ETurn::Clockwise:
-                return {right, bottom, top - bottom};
-            case ETurn::CounterClockwise:
-                return {left, top, top - bottom};
-            case ETurn::UpsideDown:
-                return {right, top, right - left};
-            default:
-                return {left, page.ToPoints(page.size.height - word.baseline), right - left};
-        }
+        const CWordRun run = FindRun(word, turn);
+        return scan ? scan->Find(run)
+                    : CWordPlace{page.ToPoints(run.start.x), page.ToPoints(page.size.height - run.start.y),
+                                 page.ToPoints(run.length), std::string(PdfDirection(turn))};
     }
 
-    void AddHiddenWord(VObj::CUnicodeStringView seen, double size, const CWordPlace& place, ETurn turn) {
+    void AddHiddenWord(VObj::CUnicodeStringView seen, double size, const CWordPlace& place) {
         // The fonts' one glyph is half as wide as it is high; the scaling makes the word as wide as its picture.
         const auto count =
             std::ranges::count_if(seen, [](char16_t unit) { return unit != u' ' && !U16_IS_TRAIL(unit); });
         const double scale = 200 * place.width / (size * static_cast<double>(std::max<std::ptrdiff_t>(count, 1)));
         made.hasHiddenText = true;
-        content += PdfText(std::round(10 * scale) / 10, " Tz ", PdfDirection(turn), " ", place.x, " ", place.y, " Tm");
+        content += PdfText(std::round(10 * scale) / 10, " Tz ", place.direction, " ", place.x, " ", place.y, " Tm");
         AddCodes(seen, size);
     }
 

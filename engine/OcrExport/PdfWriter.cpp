@@ -147,11 +147,8 @@ std::string CPdfWriter::AddContent(const CPdfPage& page, const CPdfPlacement& pl
     std::string parts;
     const auto add = [&](int32_t id) { parts += PdfText(" ", id, " 0 R"); };
     if (!placement.IsPlain()) {
-        // Four digits for the scale: the last pixel of a large page would be off by points otherwise.
-        const std::string scale = std::to_string(std::llround(placement.scale * 1e6));
-        const std::string digits = std::string(7 - std::min<std::size_t>(scale.size(), 7), '0') + scale;
-        const std::string number = digits.substr(0, digits.size() - 6) + "." + digits.substr(digits.size() - 6);
-        add(objects.PutStream("", PdfText(number, " 0 0 ", number, " ", placement.x, " ", placement.y, " cm\n")));
+        const std::string scale = PdfFactor(placement.scale);
+        add(objects.PutStream("", PdfText(scale, " 0 0 ", scale, " ", placement.x, " ", placement.y, " cm\n")));
     }
     add(objects.PutStream("/Filter/FlateDecode", AsText(page.content)));
     if (!texts.empty()) {

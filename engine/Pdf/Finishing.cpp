@@ -1,13 +1,13 @@
 #include "Pdf/Finishing.h"
 
 #include "Pdf/Bookmarks.h"
+#include "Pdf/FileTarget.h"
 #include "Pdf/Trees.h"
 
 #include <VObj/Errors/ExportErrors.h>
 #include <VObj/Files/File.h>
 
 #include <qpdf/InputSource.hh>
-#include <qpdf/Pipeline.hh>
 #include <qpdf/QPDFWriter.hh>
 #include <qpdf/QUtil.hh>
 
@@ -79,57 +79,6 @@ private:
         return std::string_view(block).substr(static_cast<std::size_t>(position - blockStart),
                                               blockLength - static_cast<std::size_t>(position - blockStart));
     }
-};
-
-/// Takes what the library writes. That may happen in its destructors, so a failure waits until somebody asks.
-class CFileTarget final : public Pipeline {
-public:
-    explicit CFileTarget(VObj::CBaseFile& target) : Pipeline("target", nullptr), file(target) {}
-
-    void write(unsigned char const* bytes, size_t length) override {
-        constexpr std::size_t enough = 1 << 18;
-        if (failure == nullptr) {
-            buffer.append(reinterpret_cast<const char*>(bytes), length);
-        }
-        if (buffer.size() >= enough) {
-            Flush();
-        }
-    }
-    void finish() override { Flush(); }
-
-    void Check() const {
-        if (failure != nullptr) {
-            std::rethrow_exception(failure);
-        }
-    }
-
-private:
-    VObj::CBaseFile& file;
-    std::string buffer;
-    std::exception_ptr failure;
-
-    void Flush() noexcept {
-        try {
-            file.Write(buffer.data(), buffer.size());
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        buffer.clear();
-    }
-};
-
-class CReporter final : public QPDFWriter::ProgressReporter {
-public:
-    CReporter(const CFileTarget& fileTarget, const IPdfFinishing::CProgress& progressCallback)
-        : target(fileTarget), progress(progressCallback) {}
-    void reportProgress(int percent) override {
-        target.Check();
-        progress(percent);
-    }
-
-private:
-    const CFileTarget& target;
-    const IPdfFinishing::CProgress& progress;
 };
 
 [[noreturn]] void RefuseProtection(VObj::CUnicodeStringView why) {
@@ -205,20 +154,6 @@ void Write(QPDF& pdf, VObj::CBaseFile& target, const CPdfFinish& finish, const I
     writer.registerProgressReporter(std::make_shared<CReporter>(pipeline, progress));
     writer.write();
     pipeline.Check();
-}
-
-/// Runs a step over that library. Only the framework's exceptions leave this module.
-template <class Step>
-void Guard(VObj::CUnicodeStringView path, const Step& step) {
-    try {
-        step();
-    } catch (const VObj::CException&) {
-        throw;
-    } catch (const std::bad_alloc&) {
-        throw VObj::CMemoryException();
-    } catch (const std::exception&) {
-        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
-    }
 }
 
 /// The bookmarks of a merged file, each below the last one of a higher level.

@@ -52,8 +52,7 @@ struct CPageSize {
 };
 CPageSize GetPageSize(QPDFPageObjectHelper page) {
     const QPDFObjectHandle::Rectangle box = GetVisibleBox(page);
-    QPDFObjectHandle unit = page.getObjectHandle().getKey("/UserUnit");
-    const double inch = 72 / (unit.isNumber() && unit.getNumericValue() > 0 ? unit.getNumericValue() : 1);
+    const double inch = 72 / GetUserUnit(page);
     CPageSize size{(box.urx - box.llx) / inch, (box.ury - box.lly) / inch};
     if (GetQuarterTurns(page) % 2 != 0) {
         std::swap(size.width, size.height);

@@ -42,6 +42,11 @@ bool HasVisibleBox(QPDFPageObjectHelper page) {
     return HasArea(GetCommonBox(page));
 }
 
+double GetUserUnit(QPDFPageObjectHelper page) {
+    QPDFObjectHandle unit = page.getObjectHandle().getKey("/UserUnit");
+    return unit.isNumber() && unit.getNumericValue() > 0 ? unit.getNumericValue() : 1;
+}
+
 int32_t GetQuarterTurns(QPDFPageObjectHelper page) {
     QPDFObjectHandle rotation = page.getAttribute("/Rotate", false);
     return rotation.isInteger() ? static_cast<int32_t>((rotation.getIntValue() / 90 % 4 + 4) % 4) : 0;
@@ -216,14 +221,16 @@ public:
     CContentReader(const QPDFPageObjectHelper& shownPage, EMarks shownMarks)
         : page(shownPage), marks(shownMarks), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
 
-    CPageContent Read() {
+    /// Notes where texts and forms are shown, too, unless that is null.
+    CPageContent Read(CShownStreams* shownStreams = nullptr) {
+        streams = shownStreams;
         VObj::CBytes text;
         for (const QPDFObjectHandle& part : page.getPageContents()) {
             const VObj::CBytes& operators = GetOperators(part);
             text.insert(text.end(), operators.begin(), operators.end());
             text.push_back('\n');
         }
-        ReadOperators(text, {.resources = page.getAttribute("/Resources", false)});
+        ReadOperators(text, {.resources = page.getAttribute("/Resources", false), .stream = Note({}, text)});
         for (QPDFAnnotationObjectHelper& mark : page.getAnnotations(marks == EMarks::All ? "" : "/Widget")) {
             const std::string type = mark.getSubtype();
             const bool isVisible =
@@ -247,6 +254,13 @@ private:
         QPDFMatrix textMatrix{};
         /// Whether the path is one rectangle around the page.
         bool isWholePage = false;
+        /// Null when nobody wants to know.
+        CShownStream* stream = nullptr;
+        /// Where the operator that is read begins and ends.
+        std::size_t begin = 0;
+        std::size_t end = 0;
+        /// Whether the next text begins where the last one has ended.
+        bool textGoesOn = false;
     };
 
     QPDFPageObjectHelper page;
@@ -259,6 +273,43 @@ private:
     /// Parts that may be switched off.
     bool hasLayers = false;
     CPageContent result;
+    CShownStreams* streams = nullptr;
+    /// Texts that a picture may still hide, once for each time they are shown.
+    std::vector<CShownPiece*> seenTexts;
+
+    static void NotePaint(const CScope& scope) {
+        if (scope.stream != nullptr) {
+            scope.stream->paints = true;
+        }
+    }
+    CShownStream* Note(QPDFObjGen id, const VObj::CBytes& operators) const {
+        if (streams == nullptr) {
+            return nullptr;
+        }
+        const auto [known, isNew] = streams->try_emplace(id);
+        if (isNew) {
+            known->second.operators = operators;
+        }
+        return &known->second;
+    }
+    static CShownPiece& NotePiece(const CScope& scope, const std::string& name) {
+        CShownPiece& piece = scope.stream->pieces[scope.begin];
+        piece.end = scope.end;
+        piece.name = name;
+        return piece;
+    }
+    void NoteText(const CScope& scope, const std::string& name) {
+        CShownPiece& piece = NotePiece(scope, name);
+        piece.goesOn = scope.textGoesOn && (name == "Tj" || name == "TJ");
+        constexpr int32_t invisible = 3;
+        constexpr int32_t firstThatClips = 4;  // what comes later is seen through its letters
+        if (scope.state.textMode != invisible) {
+            ++piece.seenCount;
+            if (scope.state.textMode < firstThatClips) {
+                seenTexts.push_back(&piece);
+            }
+        }
+    }
 
     /// Unpacked once, however often they are shown: a stream may take long to unpack to nothing.
     VObj::CBytes& GetOperators(QPDFObjectHandle stream) {
@@ -278,15 +329,21 @@ private:
         QPDFTokenizer tokenizer;
         tokenizer.allowEOF();
         COperands operands;
+        bool isBegun = false;
         for (;;) {
             const QPDFTokenizer::Token token = tokenizer.readToken(input, "content", true);
             if (token.getType() == QPDFTokenizer::tt_eof) {
                 return;
             }
+            if (!std::exchange(isBegun, true)) {
+                scope.begin = static_cast<std::size_t>(input->getLastOffset());
+            }
             if (token.getType() != QPDFTokenizer::tt_word) {
                 operands.Add(token);
                 continue;
             }
+            scope.end = static_cast<std::size_t>(input->tell());
+            isBegun = false;
             if (++operatorCount > MostOperators) {
                 throw std::runtime_error("the page has too many operators");
             }
@@ -295,6 +352,7 @@ private:
                 tokenizer.expectInlineImage(input);
                 result.drawings += CountArea(scope.state.matrix.transformRectangle({0, 0, 1, 1})) ? 1 : 0;
                 result.isInColors = true;  // nobody looked
+                NotePaint(scope);
             } else if (!ChangeState(scope, name, operands) && !ChangeColor(scope, name, operands) &&
                        !ChangeText(scope, name, operands)) {
                 Paint(scope, name, operands);
@@ -362,14 +420,22 @@ private:
     bool ChangeText(CScope& scope, const std::string& name, const COperands& operands) {
         if (name == "BT") {
             scope.textMatrix = QPDFMatrix();
+            scope.textGoesOn = false;
         } else if (name == "Tm") {
             scope.textMatrix = operands.GetMatrix();
+            scope.textGoesOn = false;
+        } else if (IsOneOf(name, {"Td", "TD", "T*"})) {
+            scope.textGoesOn = false;
         } else if (name == "Tr") {
             scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
         } else if (name == "Tf") {
             scope.state.isReadable = IsReadable(FindResource(scope.resources, "/Font", operands.name));
         } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
             ShowText(scope, operands.textLength);
+            if (scope.stream != nullptr) {
+                NoteText(scope, name);
+            }
+            scope.textGoesOn = true;
         } else {
             return false;
         }
@@ -393,6 +459,7 @@ private:
         if (IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh"})) {
             ++result.drawings;
             result.isInColors |= scope.state.isInColors || name == "sh";
+            NotePaint(scope);
         } else if (name == "BDC" && operands.isLayer) {
             hasLayers = true;
         } else if (name == "Do") {
@@ -408,6 +475,7 @@ private:
         QPDFObjectHandle dictionary = object.getDict();
         hasLayers |= dictionary.hasKey("/OC");
         if (dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
+            NotePaint(scope);
             ShowPicture(object, scope.state);
             return;
         }
@@ -425,7 +493,12 @@ private:
             const CBox bounds = dictionary.getKey("/BBox").getArrayAsRectangle();
             inner.state.isClipped |= !Covers(inner.state.matrix.transformRectangle(bounds));
         }
-        ReadOperators(GetOperators(object), std::move(inner));
+        VObj::CBytes& operators = GetOperators(object);
+        if (scope.stream != nullptr) {
+            NotePiece(scope, "Do").form = object;
+            inner.stream = Note(object.getObjGen(), operators);
+        }
+        ReadOperators(operators, std::move(inner));
     }
 
     void ShowPicture(QPDFObjectHandle image, const CState& state) {
@@ -442,6 +515,8 @@ private:
         const bool isInColors = isMask ? state.isInColors : CountColors(dictionary.getKey("/ColorSpace")) != 1;
         if (picture && !isMask) {
             // Nothing that came before can be seen any longer.
+            std::ranges::for_each(seenTexts, [](CShownPiece* text) { --text->seenCount; });
+            seenTexts.clear();
             result.hiddenText += std::exchange(result.visibleText, 0);
             result.drawings = 0;
             result.hasOthers = false;
@@ -483,6 +558,12 @@ private:
 
 CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks) {
     return CContentReader(page, marks).Read();
+}
+
+CShownStreams ReadShownStreams(QPDFPageObjectHelper page) {
+    CShownStreams streams;
+    CContentReader(page, EMarks::OnlyFields).Read(&streams);
+    return streams;
 }
 
 }  // namespace PdfService

@@ -2,7 +2,10 @@
 
 #include <qpdf/QPDFPageObjectHelper.hh>
 
+#include <VObj/Files/MemoryFile.h>
+
 #include <array>
+#include <map>
 #include <optional>
 
 /// What a page consists of, told from its operators; nothing is drawn for it.
@@ -45,6 +48,8 @@ struct CPageContent {
 QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page);
 /// False when the page says that nothing can be seen. The page reader takes its word for it.
 bool HasVisibleBox(QPDFPageObjectHelper page);
+/// How many points one of the page's units is, nearly always 1.
+double GetUserUnit(QPDFPageObjectHelper page);
 /// How many quarters the page is turned clockwise to be shown.
 int32_t GetQuarterTurns(QPDFPageObjectHelper page);
 
@@ -56,5 +61,30 @@ enum class EMarks { All, OnlyFields };
 
 /// Throws when the content is damaged or beyond reason; then only the page reader can tell.
 CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks = EMarks::All);
+
+/// An operator that shows a text or a form, with what stands before it.
+struct CShownPiece {
+    std::size_t end = 0;
+    /// "Tj" or "Do", say.
+    std::string name;
+    /// The text begins where the one before it has ended.
+    bool goesOn = false;
+    /// How often it is seen: a stream may be shown several times, and a picture may hide it.
+    int32_t seenCount = 0;
+    /// Nothing for a text.
+    std::optional<QPDFObjectHandle> form;
+};
+struct CShownStream {
+    VObj::CBytes operators;
+    /// By where they begin.
+    std::map<std::size_t, CShownPiece> pieces;
+    /// Whether it paints anything else.
+    bool paints = false;
+};
+/// The page's own operators, all in one, stand under no object, those of forms under theirs.
+using CShownStreams = std::map<QPDFObjGen, CShownStream>;
+
+/// Throws as `ReadPageContent` does.
+CShownStreams ReadShownStreams(QPDFPageObjectHelper page);
 
 }  // namespace PdfService

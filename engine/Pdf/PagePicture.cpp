@@ -1,5 +1,6 @@
 #include "Pdf/PagePicture.h"
 
+#include "Pdf/HiddenText.h"
 #include "Pdf/Trees.h"
 #include "Pdf/Unpacked.h"
 
@@ -164,52 +165,6 @@ std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image) {
 
 namespace {
 
-/// Drops the text that is shown in no colour; all else passes unchanged.
-class CHiddenTextFilter final : public QPDFObjectHandle::TokenFilter {
-public:
-    void handleToken(const QPDFTokenizer::Token& token) override {
-        statement.push_back(token);
-        if (token.getType() != QPDFTokenizer::tt_word) {
-            return;
-        }
-        const std::string& name = token.getValue();
-        if (name == "q") {
-            saved.push_back(isHidden);
-        } else if (name == "Q" && !saved.empty()) {
-            isHidden = saved.back();
-            saved.pop_back();
-        } else if (name == "Tr") {
-            isHidden = std::ranges::any_of(statement, [](const QPDFTokenizer::Token& part) {
-                return part.getType() == QPDFTokenizer::tt_integer &&
-                       (part.getValue() == "3" || part.getValue() == "7");
-            });
-        }
-        if (isHidden && (name == "Tj" || name == "TJ" || name == "'" || name == "\"")) {
-            statement.clear();
-            write("\n");
-        }
-        handleEOF();
-    }
-    void handleEOF() override {
-        for (const QPDFTokenizer::Token& part : statement) {
-            writeToken(part);
-        }
-        statement.clear();
-    }
-
-private:
-    std::vector<QPDFTokenizer::Token> statement;
-    std::vector<bool> saved;
-    bool isHidden = false;
-};
-
-std::shared_ptr<Buffer> DropHiddenText(QPDFPageObjectHelper content) {
-    CHiddenTextFilter filter;
-    Pl_Buffer shown("content");
-    content.filterContents(&filter, &shown);
-    return shown.getBufferSharedPointer();
-}
-
 std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, bool withoutHiddenText) {
     QPDFObjectHandle copy = document.makeIndirectObject(QPDFObjectHandle::newDictionary());
     for (const char* const key : {"/Type", "/Contents", "/Group", "/UserUnit"}) {
@@ -236,11 +191,7 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
         result.getRoot().replaceKey("/AcroForm", result.copyForeignObject(document.makeIndirectObject(form)));
     }
     if (withoutHiddenText) {
-        QPDFPageObjectHelper shown = QPDFPageDocumentHelper(result).getAllPages().front();
-        shown.forEachFormXObject(true, [](QPDFObjectHandle& part, QPDFObjectHandle&, const std::string&) {
-            part.replaceStreamData(DropHiddenText(part), QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
-        });
-        shown.getObjectHandle().replaceKey("/Contents", result.newStream(DropHiddenText(shown)));
+        RemoveHiddenText(QPDFPageDocumentHelper(result).getAllPages().front());
     }
     return WriteSmallFile(result);
 }

@@ -3,6 +3,7 @@
 #include "Pdf/ImageFile.h"
 #include "Pdf/LanguageFinder.h"
 #include "Pdf/PdfReading.h"
+#include "Pdf/TextLayers.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 
@@ -15,6 +16,7 @@ static constinit const VObj::CClassEntry pdfClasses[] = {
     VObj::Creatable<CPdfFinishing>(u"PdfService.Finishing"),
     VObj::Creatable<CPageTypeDetector>(u"PdfService.IPageTypeDetector"),
     VObj::Creatable<CPdfReading>(u"PdfService.Reading"),
+    VObj::Creatable<CPdfTextLayers>(u"PdfService.TextLayers"),
 };
 VOBJ_MODULE_CLASSES(pdfClasses);
 

@@ -7,6 +7,7 @@ namespace Kavari {
 class IDocument;
 class IDocumentPage;
 class IProcessingCallback;
+struct CExportPageParts;
 
 VOBJ_ENUM(TDebugOptions, 7, DontSetPDFFormatCompatibilityFlags, EnableLogs, DontSwitchTrainingOff,
           TreatPdfWithTextLikeCommonImage, DenyImageChangeResolutionWhileAdd, UseBriscaRecognizerSessionParams = 6);
@@ -75,7 +76,8 @@ public:
     virtual Result CreateDocumentSupplier(IDocument& document, const Pages& pages, bool flag) = 0;
     virtual Result CreateInjectTextModificator(IDocument& document, const Pages& pages) = 0;
     virtual Result CreateFontFactory(IDocument& document, const Pages& pages) = 0;
-    virtual Result CreateExportPagePreprocessor(VObj::IObject& source) = 0;
+    /// Page data, as the exporter of PDF files reads them.
+    virtual Result CreateExportPagePreprocessor(const CExportPageParts& source) = 0;
 };
 
 }  // namespace Kavari

@@ -51,17 +51,18 @@ VOBJ_ENUM(TImageExportResult, 2, Cancelled, Interrupted);
 
 /// How recognised text gets into the PDF file that its pages come from.
 struct CInjectTextLayerSettings {
+    /// Raises ERR_EXPORT_NOT_POSSIBLE: nobody here turns a PDF file into PDF/A that was there before.
     VObj::COptional<TPdfExportPdfAVersion> pdfAVersion;
-    /// The text is placed by the image of the page.
+    /// Counts for `InjectTextLayerToFile` alone. The scan covers the whole page of the file, whatever their sizes.
+    /// Otherwise its upper left corner lies in the page's, and texts keep their size.
     bool placesByImage = false;
     bool usesWorkers = false;
+    /// Text of these pages that was there before and can't be seen stays. What can be seen stays always.
     bool keepsSourceText = false;
     /// Pages of the file that get no text go.
     bool deletesOtherPages = false;
-    /// See `IDocumentExporter::Export`.
+    /// See `IDocumentExporter::Export`. What the host changes of the options for PDF files has no effect.
     VObj::CUnicodeString optionsText;
-    /// Memory is freed after every that many pages; 0 for never.
-    int32_t flushInterval = 0;
 };
 
 /// The host's: pages that were prepared for a PDF file before.
@@ -122,10 +123,14 @@ public:
     virtual IIncrementalPdfExporter& GetIncrementalPdfExporter() = 0;
     virtual void ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
                                        IProcessingCallback* callback) = 0;
-    /// Puts the text of the pages into a copy of the PDF file that they come from.
+    /// Puts the text of the pages into a copy of the PDF file that they come from; with that file's own path, into the
+    /// file itself. All else in it stays: pictures, bookmarks, passwords and permissions. A signature no longer holds,
+    /// which is a warning. No pages are no error here, and no file is made. ERR_KV_INJECTTEXTPROC_* say what can't be
+    /// done, before anything is written.
     virtual TExportResult InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
                                           const CInjectTextLayerSettings& settings, IProcessingCallback* callback) = 0;
-    /// The same for any PDF file: the text of each page gets onto the page with its index, from 0.
+    /// The same for any PDF file that opens without a password: the text of each page gets onto the page with its
+    /// index, from 0. The file itself, and those that the pages come from, can't be replaced.
     virtual TExportResult InjectTextLayerToFile(const CDocumentPagesArray& pages,
                                                 const VObj::CArray<int32_t>& sourceIndexes,
                                                 VObj::CUnicodeStringView sourcePath, VObj::CUnicodeStringView path,

@@ -6,6 +6,7 @@
 #include "Export/DocumentExport.h"
 #include "Export/ImageGroupFileWriter.h"
 #include "Export/IncrementalPdfExporter.h"
+#include "Export/InjectTextLayerProcessor.h"
 #include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Export/TwoStage/ExportTaskSupplier.h"
 #include "Foundation/Messages.h"
@@ -95,8 +96,7 @@ TExportResult CBatchExporter::ExportWithTrackedChanges(const CDocumentPagesArray
     CExportRequest request{.format = TDocumentExportFormat::Rtf_C, .options = {}, .callback = callback};
     request.changes = &changes;
     request.introPage = introPage;
-    return CDocumentExport(batch, std::move(request), {})
-        .Run(SortPagesForExport(batch, pages), *MakeSplit({}), path);
+    return CDocumentExport(batch, std::move(request), {}).Run(SortPagesForExport(batch, pages), *MakeSplit({}), path);
 }
 
 bool CBatchExporter::IsImageOnlyPdfExport(TDocumentExportFormat format, VObj::CUnicodeStringView optionsText,
@@ -130,6 +130,20 @@ void CBatchExporter::ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPrepr
     exporter->ExportPreparedPages(work.GetWorkPath(files.front()), supplier, {exporterCallback});
     work.SetReady(files.front());
     work.MoveIntoPlace();
+}
+
+TExportResult CBatchExporter::InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
+                                              const CInjectTextLayerSettings& settings, IProcessingCallback* callback) {
+    return CInjectTextLayerProcessor(GetDocument(), settings, callback).InjectTextLayer(pages, path);
+}
+
+TExportResult CBatchExporter::InjectTextLayerToFile(const CDocumentPagesArray& pages,
+                                                    const VObj::CArray<int32_t>& sourceIndexes,
+                                                    VObj::CUnicodeStringView sourcePath, VObj::CUnicodeStringView path,
+                                                    const CInjectTextLayerSettings& settings,
+                                                    IProcessingCallback* callback) {
+    return CInjectTextLayerProcessor(GetDocument(), settings, callback)
+        .InjectTextLayerToFile(pages, sourceIndexes, sourcePath, path);
 }
 
 void CBatchExporter::SetDocument(IDocument& exportedDocument) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Document/Unavailable.h"
 #include "Export/ExportPlan.h"
 
 #include <Kavari/IDocumentExporter.h>
@@ -9,15 +8,16 @@
 /// From a document to the files that somebody asked for. This layer stands on documents, which know it by the name
 /// "Kavari.DocumentExporter" only. One export goes this way:
 ///
-///     PagesSplits.h            divides the pages into files
-///     ExportPlan.h             gives each file its place, and moves all there when they are ready
-///     DocumentExport.h         synthesises the pages, then makes one file after the other
-///     FileExporter.h           hands the pages of a file to the exporter of its format
-///     Params/                  what exporters are told, made from the document's options
-///     Task/                    work on single pages in worker processes
-///     TwoStage/                PDF files from pages that were prepared before
-///     ImageGroupFileWriter.h   writes pages as images
-///     RegionPainter.h          paints over what must not be seen
+///     PagesSplits.h                 divides the pages into files
+///     ExportPlan.h                  gives each file its place, and moves all there when they are ready
+///     DocumentExport.h              synthesises the pages, then makes one file after the other
+///     FileExporter.h                hands the pages of a file to the exporter of its format
+///     Params/                       what exporters are told, made from the document's options
+///     Task/                         work on single pages in worker processes
+///     TwoStage/                     PDF files from pages that were prepared before
+///     InjectTextLayerProcessor.h    puts texts into PDF files that are there already
+///     ImageGroupFileWriter.h        writes pages as images
+///     RegionPainter.h               paints over what must not be seen
 ///
 /// Selections on a page go their own way, through ClipboardExporter.h.
 namespace Kavari {
@@ -48,17 +48,12 @@ public:
     void ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
                                IProcessingCallback* callback) override;
 
-    // What needs parts of the library that are not there yet
-
-    TExportResult InjectTextLayer(const CDocumentPagesArray&, VObj::CUnicodeStringView, const CInjectTextLayerSettings&,
-                                  IProcessingCallback*) override {
-        RaiseNoTextLayers();
-    }
-    TExportResult InjectTextLayerToFile(const CDocumentPagesArray&, const VObj::CArray<int32_t>&,
-                                        VObj::CUnicodeStringView, VObj::CUnicodeStringView,
-                                        const CInjectTextLayerSettings&, IProcessingCallback*) override {
-        RaiseNoTextLayers();
-    }
+    TExportResult InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
+                                  const CInjectTextLayerSettings& settings, IProcessingCallback* callback) override;
+    TExportResult InjectTextLayerToFile(const CDocumentPagesArray& pages, const VObj::CArray<int32_t>& sourceIndexes,
+                                        VObj::CUnicodeStringView sourcePath, VObj::CUnicodeStringView path,
+                                        const CInjectTextLayerSettings& settings,
+                                        IProcessingCallback* callback) override;
 
 private:
     /// Null until it is set.
@@ -66,7 +61,6 @@ private:
     /// Null until it is needed.
     VObj::CPtr<IIncrementalPdfExporter> incrementalExporter;
 
-    [[noreturn]] static void RaiseNoTextLayers() { RaiseUnavailable(u"text layers for PDF files"); }
     /// An exporter is of use while its document is open.
     CBatch& GetDocument() const;
     CExportPlan Plan(const CDocumentPagesArray& pages, const CExportTarget& target) const;

@@ -10,7 +10,7 @@
 #include "Document/Read/BatchPageDataTranslator.h"
 #include "Document/Read/PageForParams.h"
 #include "Document/Read/PageSessionHolder.h"
-#include "Document/Unavailable.h"
+#include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Layout/Translators/DPToEngineLayoutTranslator.h"
 #include "Options/Translators/TechnologyParamsCreator.h"
 
@@ -195,8 +195,8 @@ auto CDebugEntryPoints::CreateFontFactory(IDocument& document, const Pages& page
     return MakeCreator(document).CreateFontParams(pages, document.GetPdfFontNames());
 }
 
-auto CDebugEntryPoints::CreateExportPagePreprocessor(VObj::IObject&) -> Result {
-    RaiseUnavailable(u"PDF files in two stages");
+auto CDebugEntryPoints::CreateExportPagePreprocessor(const CExportPageParts& source) -> Result {
+    return VObj::Make<CExportPageDataImpl>(source);
 }
 
 }  // namespace Kavari

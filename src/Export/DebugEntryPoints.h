@@ -33,7 +33,7 @@ public:
     Result CreateDocumentSupplier(IDocument& document, const Pages& pages, bool flag) override;
     Result CreateInjectTextModificator(IDocument& document, const Pages& pages) override;
     Result CreateFontFactory(IDocument& document, const Pages& pages) override;
-    Result CreateExportPagePreprocessor(VObj::IObject& source) override;
+    Result CreateExportPagePreprocessor(const CExportPageParts& source) override;
 };
 
 }  // namespace Kavari

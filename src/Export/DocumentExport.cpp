@@ -54,9 +54,10 @@ VObj::CArray<int32_t> GetPageNumbers(const CBatchPagesArray& pages) {
     return numbers;
 }
 
-bool ShowsPictures(TDocumentExportFormat format) {
-    return format == TDocumentExportFormat::Pdf || format == TDocumentExportFormat::Djvu ||
-           format == TDocumentExportFormat::Xps;
+bool ShowsPictures(TDocumentExportFormat format, const IExportOptions& options) {
+    return (format == TDocumentExportFormat::Pdf &&
+            !options.GetPdfOptions()->GetAttributes().Has(TPdfExportOptions::PrepareForInject)) ||
+           format == TDocumentExportFormat::Djvu || format == TDocumentExportFormat::Xps;
 }
 
 bool MayFail() {
@@ -128,7 +129,7 @@ void CDocumentExport::CheckTexts(const CBatchPagesArray& pages) {
         return page->GetRecognizeEvent()->GetTime() == VObj::CTime();
     });
     if (unread.size() == pages.size()) {
-        if (!ShowsPictures(request.format)) {
+        if (!ShowsPictures(request.format, *request.options->GetExportOptions())) {
             VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
         }
         Warn(MSG_KV_EXPORT_WITHOUT_TEXT.UnicodeStr());
@@ -220,12 +221,12 @@ bool CDocumentExport::IsAppended() const {
             options.GetCsvOptions()->GetAttributes().Has(TCsvExportOptions::AppendToEnd));
 }
 
-void CDocumentExport::Warn(VObj::CUnicodeString text) const {
-    if (request.callback != nullptr && !text.empty()) {
+void ReportWarning(IProcessingCallback* callback, VObj::CUnicodeString text) {
+    if (callback != nullptr && !text.empty()) {
         CProcessingMessage warning;
         warning.text = std::move(text);
         warning.kind = EMessageKind::Warning;
-        CallForeign([&] { request.callback->ReportMessage(warning); });
+        CallForeign([&] { callback->ReportMessage(warning); });
     }
 }
 

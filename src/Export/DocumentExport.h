@@ -9,6 +9,9 @@ namespace Kavari {
 struct CExportFile;
 class CFilesInWork;
 
+/// Neither a null callback nor an empty text is told anything.
+void ReportWarning(IProcessingCallback* callback, VObj::CUnicodeString text);
+
 /// One export of a document: synthesis of the pages that need it, then one file after the other. The pages are held
 /// until the files are in their places.
 class CDocumentExport {
@@ -31,7 +34,7 @@ private:
                              IProcessingCallback* callback) const;
     /// Whether old content of the file stays in it.
     bool IsAppended() const;
-    void Warn(VObj::CUnicodeString text) const;
+    void Warn(VObj::CUnicodeString text) const { ReportWarning(request.callback, std::move(text)); }
 };
 
 /// The options of an export: the document's own or, where the host is to change them, a changed copy.

@@ -80,6 +80,12 @@ KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_PAGES_FROM_DIFFERENT_SOURCES, "Pages %0 and %
 KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_PAGES_NOT_DISTINCT, "Page %0 of the PDF file was selected more than once.");
 KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_SAME_FILE_FOR_SAVE,
              "The PDF file cannot replace the file that it is made from. Choose another name.");
+// %0 is the file's path.
+KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_SOURCE_NOT_OPEN,
+             "The PDF file \"%0\" cannot be opened. It is damaged, or its password is not known.");
+KAVARI_ERROR(ERR_KV_INJECTTEXTPROC_NO_SUCH_PAGE, "The PDF file has no page %0.");
+KAVARI_MESSAGE(MSG_KV_INJECTTEXTPROC_SIGNATURE_ENDS,
+               "The PDF file was signed. Its signature does not hold for the file with the text.");
 
 // Tips for better results on a page.
 KAVARI_MESSAGE(MSG_KV_TIP_NO_RECOGNIZABLE_BLOCKS_FOUND, "Nothing to recognise was found on the page.");

@@ -99,6 +99,7 @@ public:
 
     VObj::CSize size;
     VObj::CPtr<ImageDocument::IImageDocument> picture;
+    /// Null: the picture is the scan, as far as anybody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     /// Null: all texts belong to the main flow.
     VObj::CPtr<TextLayout::IPageStructure> structure;

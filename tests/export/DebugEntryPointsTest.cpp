@@ -5,6 +5,8 @@
 
 #include <DocumentProcessing/Blocks.h>
 #include <Kavari/IDebugOptions.h>
+#include <Kavari/IPortableDocumentManager.h>
+#include <TextLayout/IPageData.h>
 
 namespace Kavari {
 namespace {
@@ -41,8 +43,11 @@ TEST(DebugEntryPoints, RunSingleStepsOnDocuments) {
     const CBatchPagesLock lock(AsBatchPage(page));
     EXPECT_TRUE(options->CreateTechnologyPageData(page));
     EXPECT_TRUE(options->CreatePageProcessingData(page));
-    VObj::CPtr<VObj::IObject> layout =
-        VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
+    const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+    EXPECT_TRUE(VObj::As<TextLayout::IPageData>(options->CreateExportPagePreprocessor(
+                                                    manager->CreateExportPageParts(page, TPortableImageMode::Folder)))
+                    ->GetLayout());
+    VObj::CPtr<VObj::IObject> layout = VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
     EXPECT_TRUE(options->RoundTripLayout(layout, page));
     EXPECT_FALSE(layout);
 }

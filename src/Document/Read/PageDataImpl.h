@@ -12,7 +12,7 @@ namespace Kavari {
 
 /// A page for the components that read, recognise or export it, as long as a translator works on it. What it gives out
 /// are the translator's items.
-class CPageDataImpl final : public TextLayout::IPageData {
+class CPageDataImpl : public TextLayout::IPageData {
 public:
     explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator) : translator(&pageTranslator) {}
     /// A live page, which one of those that are worked on may get a translator for.

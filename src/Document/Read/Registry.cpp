@@ -1,3 +1,4 @@
+#include "Document/Read/DocumentPageTechDataAccess.h"
 #include "Document/Read/RecognizerSessionHolder.h"
 
 #include <VObj/Modules/ModuleClasses.h>
@@ -5,6 +6,7 @@
 namespace Kavari {
 
 static constinit const VObj::CClassEntry classes[] = {
+    VObj::Creatable<CDocumentPageTechDataAccess>(u"Kavari.DocumentPageTechDataAccess"),
     VObj::Creatable<CRecognizerSessionDictionaryData>(u"Kavari.RecognizerSessionDictionaryData"),
     VObj::Creatable<CRecognizerSessionHolder>(u"Kavari.RecognizerSessionHolder"),
 };

@@ -1,7 +1,5 @@
 #include "Export/TwoStage/ExportPagePreprocessor.h"
 
-#include "Document/Read/PageDataImpl.h"
-#include "Document/Read/PageForParams.h"
 #include "Export/ExporterCallback.h"
 #include "Export/Params/ExportParamsCreator.h"
 #include "Portable/PortableProcessingData.h"
@@ -20,15 +18,16 @@ VObj::CPtr<Export::IPdfExporter> MakePdfExporter(const IDocumentOptions& options
     return exporter;
 }
 
+CExportPageWork::CExportPageWork(const CExportPageParts& parts)
+    : source(MakeProcessingData(parts)),
+      sessions(VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(source->GetDocumentOptions()))),
+      pageTranslator(source, VObj::Make<CPageForParams>(source, *sessions), LayoutDataTypes) {}
+
 CPortablePart CExportPagePreprocessor::PreprocessPage(const CExportPageParts& parts, IProcessingCallback* callback) {
-    const VObj::CPtr<IPageProcessingData> page = MakeProcessingData(parts);
-    const IDocumentOptions& options = page->GetDocumentOptions();
-    const auto sessions = VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(options));
-    CBatchPageDataTranslator translator(page, VObj::Make<CPageForParams>(page, *sessions), LayoutDataTypes);
+    const auto page = VObj::Make<CExportPageDataImpl>(parts);
     CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), 0);
     exporterCallback.CheckCancel();
-    const auto task =
-        MakePdfExporter(options, callback)->PreparePage(*VObj::Make<CPageDataImpl>(translator), exporterCallback);
+    const auto task = MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, exporterCallback);
     return StorePart(VObj::Make<CExportPagePreprocessedData>(task).Get());
 }
 

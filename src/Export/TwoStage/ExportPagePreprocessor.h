@@ -1,5 +1,8 @@
 #pragma once
 
+#include "Document/Read/PageDataImpl.h"
+#include "Document/Read/PageForParams.h"
+
 #include <Export/IExporter.h>
 #include <Kavari/IExportPagePreprocessor.h>
 
@@ -28,6 +31,25 @@ public:
 
 private:
     VObj::CPtr<Export::IExportPageTask> task;
+};
+
+/// The parts of a page as objects to work on.
+class CExportPageWork {
+protected:
+    explicit CExportPageWork(const CExportPageParts& parts);
+
+    const VObj::CPtr<IPageProcessingData> source;
+    const VObj::CPtr<CPageSessionHolder> sessions;
+    CBatchPageDataTranslator pageTranslator;
+};
+
+/// A page without its document, as exporters read it. It keeps all that it gives out.
+class CExportPageDataImpl final : private CExportPageWork, public CPageDataImpl {
+public:
+    explicit CExportPageDataImpl(const CExportPageParts& parts)
+        : CExportPageWork(parts), CPageDataImpl(pageTranslator) {}
+
+    IDocumentOptions& GetOptions() const { return source->GetDocumentOptions(); }
 };
 
 class CExportPagePreprocessor final : public IExportPagePreprocessor {
