@@ -1,6 +1,7 @@
 #include "OcrExport/Formats.h"
 
 #include "OcrExport/AltoWriter.h"
+#include "OcrExport/DjvuWriter.h"
 #include "OcrExport/DocxWriter.h"
 #include "OcrExport/HtmlWriter.h"
 #include "OcrExport/JsonWriter.h"
@@ -9,6 +10,7 @@
 #include "OcrExport/TextWriter.h"
 #include "OcrExport/XlsxWriter.h"
 #include "OcrExport/XmlWriter.h"
+#include "OcrExport/XpsWriter.h"
 
 #include <VObj/Errors/ExportErrors.h>
 
@@ -72,6 +74,7 @@ constexpr CFormat KnownFormats[] = {
     FormatOf<CRtfWriter>(Export::EFormat::Rtf),   FormatOf<CTextWriter>(Export::EFormat::Text),
     FormatOf<CXlsxWriter>(Export::EFormat::Xlsx), FormatOf<CJsonWriter>(Export::EFormat::Json),
     FormatOf<CXmlWriter>(Export::EFormat::Xml),
+    FormatOf<CDjvuWriter>(Export::EFormat::DjVu), FormatOf<CXpsWriter>(Export::EFormat::Xps),
 };
 
 }  // namespace

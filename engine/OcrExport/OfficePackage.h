@@ -12,9 +12,8 @@ constexpr std::string_view RelationsHead =
     "<Relationships xmlns='http://schemas.openxmlformats.org/package/2006/relationships'>";
 constexpr std::string_view RelationKinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 
-/// The document's own part comes with its type; `overrides` tells those of others: "<Override .../>".
-inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::string_view mainType,
-                           std::string_view overrides, const Export::CDocumentInformation& information) {
+/// "docProps/core.xml" says what the document is.
+inline std::string MakeCoreProperties(const Export::CDocumentInformation& information) {
     const auto entry = [](std::string_view element, VObj::CUnicodeStringView text) {
         return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
     };
@@ -23,27 +22,35 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
                       : Markup("<dcterms:", element, " xsi:type='dcterms:W3CDTF'>", MakeIsoDate(*value),
                                "</dcterms:", element, ">");
     };
-    zip.AddText("docProps/core.xml",
-                Markup(XmlHead,
-                       "<cp:coreProperties "
-                       "xmlns:cp='http://schemas.openxmlformats.org/package/2006/metadata/core-properties' "
-                       "xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:dcterms='http://purl.org/dc/terms/' "
-                       "xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>",
-                       entry("dc:title", information.title), entry("dc:subject", information.subject),
-                       entry("dc:creator", information.author), entry("cp:keywords", information.keywords),
-                       date("created", information.creationDate), date("modified", information.modificationDate),
-                       "</cp:coreProperties>"));
+    return Markup(XmlHead,
+                  "<cp:coreProperties "
+                  "xmlns:cp='http://schemas.openxmlformats.org/package/2006/metadata/core-properties' "
+                  "xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:dcterms='http://purl.org/dc/terms/' "
+                  "xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>",
+                  entry("dc:title", information.title), entry("dc:subject", information.subject),
+                  entry("dc:creator", information.author), entry("cp:keywords", information.keywords),
+                  date("created", information.creationDate), date("modified", information.modificationDate),
+                  "</cp:coreProperties>");
+}
+constexpr std::string_view CorePropertiesRelation =
+    "http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties";
+constexpr std::string_view CorePropertiesType = "application/vnd.openxmlformats-package.core-properties+xml";
+
+/// The document's own part comes with its type; `overrides` tells those of others: "<Override .../>".
+inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::string_view mainType,
+                           std::string_view overrides, const Export::CDocumentInformation& information) {
+    zip.AddText("docProps/core.xml", MakeCoreProperties(information));
     zip.AddText("docProps/app.xml",
                 Markup(XmlHead,
                        "<Properties xmlns='http://schemas.openxmlformats.org/officeDocument/2006/extended-properties'>",
-                       entry("Application", information.producer), "</Properties>"));
+                       information.producer.empty() ? std::string()
+                                                    : Markup("<Application>", information.producer, "</Application>"),
+                       "</Properties>"));
     zip.AddText("_rels/.rels",
                 Markup(XmlHead, RelationsHead, "<Relationship Id='r1' Type='", RelationKinds,
-                       "officeDocument' Target='", mainPart,
-                       "'/><Relationship Id='r2' "
-                       "Type='http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties' "
-                       "Target='docProps/core.xml'/><Relationship Id='r3' Type='",
-                       RelationKinds, "extended-properties' Target='docProps/app.xml'/></Relationships>"));
+                       "officeDocument' Target='", mainPart, "'/><Relationship Id='r2' Type='", CorePropertiesRelation,
+                       "' Target='docProps/core.xml'/><Relationship Id='r3' Type='", RelationKinds,
+                       "extended-properties' Target='docProps/app.xml'/></Relationships>"));
     zip.AddText(
         "[Content_Types].xml",
         Markup(XmlHead,
@@ -55,9 +62,8 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
                "<Default Extension='png' ContentType='image/png'/>"
                "<Default Extension='bmp' ContentType='image/bmp'/><Override PartName='/",
                mainPart, "' ContentType='", mainType, "'/>", overrides,
-               "<Override PartName='/docProps/core.xml' "
-               "ContentType='application/vnd.openxmlformats-package.core-properties+xml'/>"
-               "<Override PartName='/docProps/app.xml' "
+               "<Override PartName='/docProps/core.xml' ContentType='", CorePropertiesType,
+               "'/><Override PartName='/docProps/app.xml' "
                "ContentType='application/vnd.openxmlformats-officedocument.extended-properties+xml'/></Types>"));
 }
 

@@ -21,7 +21,8 @@ CPackedPicture PackAs(const char* type, PIX* pix, const Write& write) {
         throw VObj::CMemoryException();
     }
     const std::unique_ptr<uint8_t, decltype(&std::free)> owned(data, &std::free);
-    return {VObj::CBytes(data, data + size), type, Image::GetPixels(pix).size, Image::GetPixels(pix).type};
+    const Image::CPixels pixels = Image::GetPixels(pix);
+    return {VObj::CBytes(data, data + size), type, pixels.size, pixels.type, std::max(pixGetXRes(pix), 0)};
 }
 
 /// Whether anybody would miss the colours. Paper and ink of grey scans have a tint here and there.

@@ -16,6 +16,8 @@ struct CPackedPicture {
     std::string type;
     VObj::CSize size;
     Image::EColorType color = Image::EColorType::Color;
+    /// In dots per inch, as the bytes say; 0 when they say nothing.
+    int32_t resolution = 0;
 };
 
 /// A part of the page's picture, which the page must have; what lies outside of it is left out. Without a loss where

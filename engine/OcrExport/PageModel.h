@@ -122,6 +122,8 @@ struct CPage {
     VObj::CSize paper;
     /// Null for a page without one, which is blank. What was to be hidden is painted over.
     VObj::CPtr<ImageDocument::IImageDocument> picture;
+    /// Where it lies: all of the page, unless that had to fit into other paper.
+    VObj::CRect pictureRect;
     /// From the scan to the picture; null only when nobody knows.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     VObj::CArray<CBlock> blocks;

@@ -667,6 +667,7 @@ CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRul
         page.size = {page.resolution * 827 / 100, page.resolution * 1169 / 100};
     }
     page.picture = rules.recreatesPicture ? RecreatePicture(data) : data.GetImageDocument();
+    page.pictureRect = {0, 0, page.size.width, page.size.height};
     page.converter = data.GetCoordinatesConverter();
     PaintOver(page, hidden.regions);
     return page;

@@ -192,6 +192,7 @@ void FitIntoPaper(CPage& page, CSize paper, bool hasPlaces) {
         const int32_t x = (toPixels(paper.width) - (kept.right - kept.left)) / 2 - kept.left;
         const int32_t y = (toPixels(paper.height) - (kept.bottom - kept.top)) / 2 - kept.top;
         CShift(x, y, scale).Apply(page.blocks);
+        page.pictureRect = {x, y, x + page.size.width, y + page.size.height};
     }
     page.size = {toPixels(paper.width), toPixels(paper.height)};
 }

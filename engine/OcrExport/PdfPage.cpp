@@ -3,6 +3,7 @@
 #include "OcrExport/Addresses.h"
 #include "OcrExport/PdfObjects.h"
 #include "OcrExport/PdfPictures.h"
+#include "OcrExport/WordPlaces.h"
 
 #include <unicode/ubidi.h>
 #include <unicode/utf16.h>
@@ -17,33 +18,7 @@ using DocumentProcessing::ETurn;
 using Kavari::TPdfExportMode;
 using Kavari::TPdfExportOptions;
 
-/// Where a word's letters begin on the page's image, and where they go from there. Seen upright, `up` is up.
-struct CWordRun {
-    VObj::CPoint start;
-    VObj::CPoint along;
-    VObj::CPoint up;
-    int32_t length = 0;
-};
-
-CWordRun FindRun(const CWord& word, ETurn turn) {
-    const VObj::CRect& rect = word.rect;
-    switch (turn) {
-        case ETurn::Clockwise:
-            return {{rect.right, rect.bottom}, {0, -1}, {-1, 0}, rect.bottom - rect.top};
-        case ETurn::CounterClockwise:
-            return {{rect.left, rect.top}, {0, 1}, {1, 0}, rect.bottom - rect.top};
-        case ETurn::UpsideDown:
-            return {{rect.right, rect.top}, {-1, 0}, {0, 1}, rect.right - rect.left};
-        default:
-            return {{rect.left, word.baseline}, {1, 0}, {0, -1}, rect.right - rect.left};
-    }
-}
-
-/// The same in the file.
-struct CWordPlace {
-    double x = 0;
-    double y = 0;
-    double width = 0;
+struct CPdfWordPlace : CWordPlace {
     /// The four numbers that turn what is drawn.
     std::string direction;
 };
@@ -61,7 +36,7 @@ public:
     double GetWidth() const { return pixelSize * size.width; }
     double GetHeight() const { return pixelSize * size.height; }
 
-    CWordPlace Find(const CWordRun& run) const {
+    CPdfWordPlace Find(const CWordRun& run) const {
         // A short word says little of where its line goes.
         const int32_t distance = std::max(run.length, reach);
         const CStep along = Map(run.start, run.along, distance);
@@ -71,8 +46,9 @@ public:
         const auto place = [&](double first, double mapped, double written) {  // the middles lie on each other
             return pixelSize * (first + (mapped - along.GetLength() * written) * run.length / 2);
         };
-        return {place(start.x, along.x, direction.x), place(size.height - start.y, along.y, direction.y),
-                pixelSize * along.GetLength() * run.length, PdfDirection(direction, Straighten(up))};
+        return {{place(start.x, along.x, direction.x), place(size.height - start.y, along.y, direction.y),
+                 pixelSize * along.GetLength() * run.length},
+                PdfDirection(direction, Straighten(up))};
     }
 
 private:
@@ -300,7 +276,7 @@ private:
         for (const CWord& word : words) {
             const auto text = VObj::CUnicodeStringView(line.text).substr(
                 static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin));
-            const CWordPlace place = FindPlace(word, turn);
+            const CPdfWordPlace place = FindPlace(word, turn);
             if (rules.ShowsText()) {
                 ShowWord(line, word, place, turn, mark);
             } else {
@@ -328,14 +304,12 @@ private:
         return U_SUCCESS(error) != 0 ? seen : VObj::CUnicodeString(text);
     }
 
-    CWordPlace FindPlace(const CWord& word, ETurn turn) const {
-        const CWordRun run = FindRun(word, turn);
-        return scan ? scan->Find(run)
-                    : CWordPlace{page.ToPoints(run.start.x), page.ToPoints(page.size.height - run.start.y),
-                                 page.ToPoints(run.length), std::string(PdfDirection(turn))};
+    CPdfWordPlace FindPlace(const CWord& word, ETurn turn) const {
+        return scan ? scan->Find(FindWordRun(word, turn))
+                    : CPdfWordPlace{FindWordPlace(page, word, turn), std::string(PdfDirection(turn))};
     }
 
-    void AddHiddenWord(VObj::CUnicodeStringView seen, double size, const CWordPlace& place) {
+    void AddHiddenWord(VObj::CUnicodeStringView seen, double size, const CPdfWordPlace& place) {
         // The fonts' one glyph is half as wide as it is high; the scaling makes the word as wide as its picture.
         const auto count =
             std::ranges::count_if(seen, [](char16_t unit) { return unit != u' ' && !U16_IS_TRAIL(unit); });

@@ -6,6 +6,7 @@
 #include "support/Warnings.h"
 
 #include <Export/BookParams.h>
+#include <Export/ScanParams.h>
 #include <Export/SheetParams.h>
 #include <Export/TextParams.h>
 #include <Export/WordParams.h>
@@ -109,6 +110,12 @@ std::vector<CWrittenFormat> GetFormats() {
                            });
                        }});
     formats.push_back({"JSON", EFormat::Json, "", [] { return MakeParams<Export::CJsonParams>(); }});
+    formats.push_back({"XPS", EFormat::Xps, "Pages/1.fpage", [] {
+                           return MakeParams<Export::CXpsParams>([](auto& params) {
+                               params.information.creationDate = params.information.modificationDate = u"D:2024";
+                           });
+                       }});
+    formats.push_back({"DjVu", EFormat::DjVu, "", [] { return MakeParams<Export::CDjvuParams>(); }});
     return formats;
 }
 
@@ -121,17 +128,31 @@ std::string GetLines(const nlohmann::json& json) {
     return text;
 }
 
+std::string ReadDjvuText(const std::string& djvu) {
+    const CTestFolder folder;
+    Tests::WriteText(folder / u"a.djvu", djvu);
+    const std::string command = "djvutxt '" + VObj::ToUtf8(folder / u"a.djvu") + "'";
+    const std::unique_ptr<FILE, decltype(&pclose)> output(popen(command.c_str(), "r"), &pclose);
+    std::string text(100000, '\0');
+    text.resize(fread(text.data(), 1, text.size(), output.get()));
+    return text;
+}
+
 /// Some formats have their texts in attributes.
 std::string GetText(const CWrittenFormat& format, const std::map<std::string, std::string>& parts) {
     if (format.format == EFormat::Json) {
         return GetLines(nlohmann::json::parse(parts.at("file")));
+    }
+    if (format.format == EFormat::DjVu) {
+        return ReadDjvuText(parts.at("file"));
     }
     if (*format.part == '\0') {
         return parts.at("file");
     }
     const CXmlElement content = Tests::ReadXml(parts.at(format.part));
     std::string text = content.text;
-    for (const auto& [name, attribute] : {std::pair("String", "CONTENT"), {"HYP", "CONTENT"}, {"line", "text"}}) {
+    for (const auto& [name, attribute] :
+         {std::pair("String", "CONTENT"), {"HYP", "CONTENT"}, {"line", "text"}, {"Glyphs", "UnicodeString"}}) {
         for (const CXmlElement* const element : content.FindAll(name)) {
             text += element->Get(attribute);
         }
@@ -280,7 +301,7 @@ TEST(ExportWriters, HiddenWordsAreInNoPart) {
             EXPECT_THAT(content, Not(HasSubstr("secret"))) << name;
         }
         EXPECT_THAT(GetText(format, Write(format.format, format.makeParams(), *document, hiding.Get())),
-                    HasSubstr("word"));
+                    AllOf(HasSubstr("word"), Not(HasSubstr("secret"))));
     }
 }
 
@@ -815,7 +836,7 @@ TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {
     const auto document = MakeStory();
     const CTestFolder folder;
     CExportHost host;
-    EXPECT_RAISES(WriteAs(EFormat::DjVu, MakeParams<Export::CTextParams>(), *document, folder / u"a", host),
+    EXPECT_RAISES(WriteAs(EFormat(5), MakeParams<Export::CTextParams>(), *document, folder / u"a", host),
                   VObj::ERR_EXPORT_NOT_POSSIBLE);
     EXPECT_INTERNAL_ERROR(WriteAs(EFormat::Docx, MakeParams<Export::CTextParams>(), *document, folder / u"a", host));
     EXPECT_TRUE(VObj::FileSystem::List(folder.Path()).empty());

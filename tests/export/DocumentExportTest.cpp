@@ -88,6 +88,7 @@ TEST_F(DocumentExport, MakesAFileOfEachFormat) {
         {EFormat::Pdf, u"a.pdf"},   {EFormat::Text, u"a.txt"},   {EFormat::Csv, u"a.csv"},
         {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},  {EFormat::Alto, u"a.alto.xml"},
         {EFormat::Xml, u"a.xml"},   {EFormat::Json, u"a.json"},
+        {EFormat::Djvu, u"a.djvu"}, {EFormat::Xps, u"a.xps"},
     };
     for (const auto& [format, name] : formats) {
         EXPECT_EQ(Export(format, name), TExportResult::Exported) << VObj::ToUtf8(name) << host->messages;

@@ -11,6 +11,10 @@ extern VOBJ_API const TError<2> ERR_EXPORT_NOT_POSSIBLE;
 extern VOBJ_API const TError<1> ERR_EXPORT_HIDDEN_OUTSIDE_PAGE;
 /// %0 is the Debian package that brings some.
 extern VOBJ_API const TError<1> ERR_EXPORT_NO_FONTS;
+/// A program that a format needs. %0 is its name, %1 the Debian package that brings it.
+extern VOBJ_API const TError<2> ERR_EXPORT_NO_PROGRAM;
+/// %0 is the program, %1 what it says.
+extern VOBJ_API const TError<2> ERR_EXPORT_PROGRAM_FAILED;
 /// In another process. %0 is the page's number, %1 what happened.
 extern VOBJ_API const TError<2> ERR_EXPORT_PAGE_FAILED;
 

@@ -4,6 +4,7 @@
 
 namespace Kavari {
 
+/// Of the paper's options the least size has no effect, and of those for metadata the names of programs.
 class IXpsExportOptions : public IExportFormatOptions<TXpsExportOptions> {
 public:
     KAVARI_OPTION(TXpsExportFileMode, ExportMode);
