@@ -107,6 +107,16 @@ CPageBytes ReadPageBytes(VObj::CBaseFile& file) {
     return {start, std::move(bytes)};
 }
 
+void WritePageBytes(VObj::CFile& file, int64_t start, const VObj::CBytes& bytes) {
+    VObj::CBytes tail = bytes;
+    const CPageTrailer trailer{static_cast<uint32_t>(bytes.size()),
+                               static_cast<uint32_t>(crc32_z(0, bytes.data(), bytes.size())), PageMark};
+    const auto* const trailerBytes = reinterpret_cast<const uint8_t*>(&trailer);
+    tail.insert(tail.end(), trailerBytes, trailerBytes + sizeof(trailer));
+    file.Seek(start);
+    file.Write(tail.data(), tail.size());
+}
+
 /// Replaces the storage's file as a whole.
 template <class Write>
 void ReplaceFile(const IDocumentStorage& storage, Write&& write) {
@@ -137,6 +147,18 @@ void CDocumentSaver::Save(const IImageDocument& document, const VObj::CPtr<IDocu
         StoreDocument(document, format, archive);
         archive.Close();
     });
+}
+
+void CDocumentSaver::SaveNew(const IImageDocument& document, const IDocumentStorage& storage, int32_t format,
+                             const VObj::CBytes& pageBytes) {
+    VObj::Verify(format >= 0 && format <= 4);
+    const VObj::CUnicodeString path = GetPath(storage);
+    VObj::FileSystem::MakeDir(VObj::FileSystem::GetDrivePath(path), VObj::EBelongs::ToFolder);
+    VObj::CFile file(path, VObj::EOpen::CreateNew, VObj::EBelongs::ToFolder);
+    VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
+    StoreDocument(document, format, archive);
+    archive.Close();
+    WritePageBytes(file, file.GetLength(), pageBytes);
 }
 
 VObj::CPtr<IImageDocument> CDocumentSaver::Load(const VObj::CPtr<IDocumentStorage>& storage) {
@@ -175,14 +197,8 @@ void CDocumentSaver::SetPageBytes(const IDocumentStorage& storage, const VObj::C
     if (old.bytes == bytes) {
         return;
     }
-    VObj::CBytes tail = bytes;
-    const CPageTrailer trailer{static_cast<uint32_t>(bytes.size()),
-                               static_cast<uint32_t>(crc32_z(0, bytes.data(), bytes.size())), PageMark};
-    const auto* const trailerBytes = reinterpret_cast<const uint8_t*>(&trailer);
-    tail.insert(tail.end(), trailerBytes, trailerBytes + sizeof(trailer));
     file.SetLength(old.start);
-    file.Seek(old.start);
-    file.Write(tail.data(), tail.size());
+    WritePageBytes(file, old.start, bytes);
     file.Flush();
 }
 

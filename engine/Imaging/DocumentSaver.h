@@ -10,6 +10,8 @@ public:
     void Store(const IImageDocument& document, VObj::CArchive& archive) override;
     VObj::CPtr<IImageDocument> Load(VObj::CArchive& archive) override;
     void Save(const IImageDocument& document, const VObj::CPtr<IDocumentStorage>& storage, int32_t format) override;
+    void SaveNew(const IImageDocument& document, const IDocumentStorage& storage, int32_t format,
+                 const VObj::CBytes& pageBytes) override;
     VObj::CPtr<IImageDocument> Load(const VObj::CPtr<IDocumentStorage>& storage) override;
     bool Holds(const IDocumentStorage& storage) override;
     bool Holds(const IDocumentStorage& storage, const VObj::CGuid& id) override;

@@ -23,6 +23,10 @@ public:
     /// Replaces what the storage holds, all or nothing. Nothing is written when it holds this very document. The
     /// format, 0 to 4, is only kept.
     virtual void Save(const IImageDocument& document, const VObj::CPtr<IDocumentStorage>& storage, int32_t format) = 0;
+    /// Fills an empty storage that nobody knows yet, and does not wait for the disk: that is left to whoever gives the
+    /// file its place. The bytes are those of `SetPageBytes`.
+    virtual void SaveNew(const IImageDocument& document, const IDocumentStorage& storage, int32_t format,
+                         const VObj::CBytes& pageBytes) = 0;
     virtual VObj::CPtr<IImageDocument> Load(const VObj::CPtr<IDocumentStorage>& storage) = 0;
     /// Whether the storage holds a document, and whether it is the one with that id.
     virtual bool Holds(const IDocumentStorage& storage) = 0;
@@ -30,8 +34,7 @@ public:
     /// Stores the folder's files in the archive, or makes them from it.
     virtual void CopyFolder(const IFolderDocumentStorage& storage, VObj::CArchive& archive) = 0;
 
-    /// A page's own words beside its picture, so that both change in one step. Saving another document drops them. To
-    /// be written before the folder takes its place.
+    /// A page's own words beside its picture, so that both change in one step. Saving another document drops them.
     virtual void SetPageBytes(const IDocumentStorage& storage, const VObj::CBytes& bytes) = 0;
     /// Nothing when there are none, or writing them was cut short.
     virtual VObj::COptional<VObj::CBytes> GetPageBytes(const IDocumentStorage& storage) = 0;

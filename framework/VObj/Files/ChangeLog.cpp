@@ -115,6 +115,15 @@ void CChangeLog::Open(CUnicodeStringView path, EOpen mode) {
     nextNumber = 0;
     end = 0;
     isDamaged = false;
+    knownLength.reset();
+}
+
+bool CChangeLog::CanGoOn(EOpen mode) {
+    if (!IsOpen()) {
+        return true;
+    }
+    knownLength = file.FindLength();
+    return knownLength && (mode == EOpen::Read || (file.IsWritable() && !isDamaged));
 }
 
 void CChangeLog::Begin(CUnicodeStringView path, const CFile& rightsOf) {
@@ -134,7 +143,8 @@ void CChangeLog::Close() {
 
 CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
     CArray<CRecord> records;
-    const int64_t length = file.GetLength();
+    const int64_t length = knownLength ? *knownLength : file.GetLength();
+    knownLength.reset();
     if (isDamaged || length <= end) {
         return records;
     }

@@ -37,9 +37,7 @@ public:
     /// The log must be there.
     void Open(CUnicodeStringView path, EOpen mode);
     /// False when the log that is open was deleted meanwhile, or can only be read: it was opened so, or is damaged.
-    bool CanGoOn(EOpen mode) const {
-        return !IsOpen() || (!file.IsDeleted() && (mode == EOpen::Read || (file.IsWritable() && !isDamaged)));
-    }
+    bool CanGoOn(EOpen mode);
     void Close();
     void Delete() { file.Delete(); }
     void Flush() { file.Flush(); }
@@ -72,6 +70,8 @@ private:
     int32_t nextNumber = 0;
     int64_t end = 0;
     bool isDamaged = false;
+    /// As `CanGoOn` found it, for the next reading.
+    COptional<int64_t> knownLength;
 };
 
 }  // namespace VObj

@@ -168,6 +168,10 @@ void CFile::Flush() {
     SystemCalls::Sync(descriptor, name);
 }
 
+void CFile::StartFlush() const noexcept {
+    sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);  // where that can't be had, the flush does it all
+}
+
 void CFile::Delete() {
     Verify(IsOpen());
     if (IsInPlace()) {  // another file at the path is another's
@@ -218,8 +222,15 @@ bool CFile::TryLockAgain(EOpen mode) {
     return TryLockAgain();
 }
 
-bool CFile::IsDeleted() const {
-    return StatusOf(descriptor, name).st_nlink == 0;
+bool CFile::CanBeLocked(EOpen mode) const {
+    struct flock lock {};
+    lock.l_type = mode == EOpen::Read ? F_RDLCK : F_WRLCK;
+    return fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type == F_UNLCK;
+}
+
+COptional<int64_t> CFile::FindLength() const {
+    const struct stat status = StatusOf(descriptor, name);
+    return status.st_nlink != 0 ? COptional<int64_t>(status.st_size) : std::nullopt;
 }
 
 bool CFile::IsInPlace() const {

@@ -51,6 +51,8 @@ public:
     bool IsOpen() const noexcept { return descriptor >= 0; }
     /// Returns when all that was written has reached the disk.
     void Flush();
+    /// Has it begin its way there, so that a later `Flush` takes less time.
+    void StartFlush() const noexcept;
     /// Deletes the file while nobody else can get hold of it, and closes.
     void Delete();
     /// Gives the file the access rights of another.
@@ -70,8 +72,10 @@ public:
     /// The same with the lock of another mode, so that a file opened for writing can be shared with
     /// readers for a while. False also when a file opened for reading is to be written.
     bool TryLockAgain(EOpen mode);
-    /// Whether the file was deleted since it was opened.
-    bool IsDeleted() const;
+    /// Whether it could be locked now. Less is to be done for the answer than for a lock.
+    bool CanBeLocked(EOpen mode) const;
+    /// Nothing when the file was deleted since it was opened.
+    COptional<int64_t> FindLength() const;
     /// Whether this is still the file that others find at its path.
     bool IsInPlace() const;
     bool IsWritable() const noexcept { return isWritable; }

@@ -94,6 +94,7 @@ CBatchSourceImagesCollection::CNewCopy CBatchSourceImagesCollection::MakeNewCopy
     VObj::CFile source(path, VObj::EOpen::Read);
     VObj::CFile target(copy.path, VObj::EOpen::CreateNew, VObj::EBelongs::ToFolder);
     VObj::CopyRest(source, target);
+    target.StartFlush();  // `BringToRest` will wait for it
     copy.image.password = password;
     copy.image.fileSize = static_cast<uint64_t>(target.GetPosition());
     copy.image.pdfIdentity = std::move(pdfIdentity);

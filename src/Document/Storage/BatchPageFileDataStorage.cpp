@@ -265,8 +265,7 @@ void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
     const auto newStorage = OpenFolderDocumentStorage(newFolder);
     FileSystem::DelTree(newFolder);
     const VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
-    SaveImageDocumentToFolder(*image.document, storageMode, newStorage);
-    saver->SetPageBytes(*newStorage, PageBytesOf(image));
+    SaveNewImageDocument(*image.document, storageMode, *newStorage, PageBytesOf(image));
     FileSystem::MakeDir(path, VObj::EBelongs::ToFolder);
     const auto pictureIn = [](const CUnicodeString& folderPath) {
         return FileSystem::MergePath(folderPath, u"image.dat");

@@ -96,10 +96,21 @@ bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorag
     const VObj::CUnicodeString data = path + u".dat";
     if (mode == EOpen::UpdateOrCreate) {
         FileSystem::MakeDir(folder, VObj::EBelongs::ToFolder);
-    } else if (!FileSystem::AccessFile(header) || !FileSystem::AccessFile(data)) {
-        return false;
+    } else if (mode == EOpen::Update || !containers.contains(type)) {
+        if (!FileSystem::AccessFile(header) || !FileSystem::AccessFile(data)) {
+            return false;
+        }
     }
-    accessor.Open(containers[type], header, data, mode);
+    try {
+        accessor.Open(containers[type], header, data, mode);
+    } catch (const VObj::CFileException& exception) {
+        const bool isMissing =
+            exception.Cause() == VObj::EFileCause::FileNotFound || exception.Cause() == VObj::EFileCause::PathNotFound;
+        if (mode != EOpen::Read || !isMissing) {
+            throw;
+        }
+        return false;  // it was there the last time
+    }
     return true;
 }
 

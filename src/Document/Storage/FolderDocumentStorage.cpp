@@ -15,6 +15,17 @@ CFolderOwnerDocumentStorage::~CFolderOwnerDocumentStorage() {
     });
 }
 
+namespace {
+
+/// The component counts the modes in another order.
+int32_t FormatOf(int32_t storageMode) {
+    constexpr std::array formats{0, 1, 4, 3, 2};
+    VObj::Verify(storageMode >= 0 && storageMode < std::ssize(formats));
+    return formats[static_cast<std::size_t>(storageMode)];
+}
+
+}  // namespace
+
 VObj::CPtr<ImageDocument::IDocumentSaver> GetDocumentSaver() {
     return VObj::CreateObject<ImageDocument::IDocumentSaver>(u"DocumentProcessing.DocumentSaver");
 }
@@ -28,10 +39,12 @@ VObj::CPtr<ImageDocument::IFolderDocumentStorage> OpenFolderDocumentStorage(VObj
 
 void SaveImageDocumentToFolder(const ImageDocument::IImageDocument& document, int32_t storageMode,
                                const VObj::CPtr<ImageDocument::IDocumentStorage>& storage) {
-    // The component counts the modes in another order.
-    constexpr std::array formats{0, 1, 4, 3, 2};
-    VObj::Verify(storageMode >= 0 && storageMode < std::ssize(formats));
-    GetDocumentSaver()->Save(document, storage, formats[static_cast<std::size_t>(storageMode)]);
+    GetDocumentSaver()->Save(document, storage, FormatOf(storageMode));
+}
+
+void SaveNewImageDocument(const ImageDocument::IImageDocument& document, int32_t storageMode,
+                          const ImageDocument::IDocumentStorage& storage, const VObj::CBytes& pageBytes) {
+    GetDocumentSaver()->SaveNew(document, storage, FormatOf(storageMode), pageBytes);
 }
 
 void ReleaseImageDocumentStorage(const VObj::CPtr<ImageDocument::IImageDocument>& document) {

@@ -28,6 +28,10 @@ VObj::CPtr<ImageDocument::IFolderDocumentStorage> OpenFolderDocumentStorage(VObj
 void SaveImageDocumentToFolder(const ImageDocument::IImageDocument& document, int32_t storageMode,
                                const VObj::CPtr<ImageDocument::IDocumentStorage>& storage);
 
+/// The same for a picture that is to be moved into its place, which brings it to the disk (`IDocumentSaver::SaveNew`).
+void SaveNewImageDocument(const ImageDocument::IImageDocument& document, int32_t storageMode,
+                          const ImageDocument::IDocumentStorage& storage, const VObj::CBytes& pageBytes);
+
 /// Makes the picture independent of where it is stored; null is fine.
 void ReleaseImageDocumentStorage(const VObj::CPtr<ImageDocument::IImageDocument>& document);
 

@@ -124,12 +124,8 @@ bool CMultiFileFile::TakeFiles(VObj::CUnicodeStringView dataPath, EOpen mode,
 /// For a reader who finds no writer, neither in front nor inside. If such readers kept the place until they are in, a
 /// writer would hardly ever find it free.
 bool CMultiFileFile::TryToPass(VObj::CUnicodeStringView dataPath) {
-    const auto pass = [this] {
-        data.TryLockAgain(EOpen::Read);
-        data.Unlock();
-        header->Lock(EOpen::Read);
-    };
-    if (!data.IsOpen() || data.GetFileName() != dataPath || !VObj::Swallow<VObj::CFileException>(pass)) {
+    if (!data.IsOpen() || data.GetFileName() != dataPath || !data.CanBeLocked(EOpen::Read) ||
+        !VObj::Swallow<VObj::CFileException>([this] { header->Lock(EOpen::Read); })) {
         return false;
     }
     if (!data.IsInPlace()) {
