@@ -3,8 +3,6 @@
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Errors/FontErrors.h>
 
-#include <hb-subset.h>
-
 namespace Fonts {
 
 namespace {
@@ -101,28 +99,42 @@ EEmbedding CFont::GetEmbedding() const {
 }
 
 CFontPart CFont::TakePart(const std::set<uint32_t>& glyphs) const {
-    const EEmbedding rights = GetEmbedding();
-    if (rights == EEmbedding::Forbidden) {
-        VObj::GenerateCheck(VObj::ERR_FONT_NOT_EMBEDDABLE, name);
-    }
-    const CFace made = rights == EEmbedding::WholeOnly ? CopyWhole() : CutDown(glyphs);
+    const CFace made = CutDown([&](hb_subset_input_t* input) {
+        for (const uint32_t glyph : glyphs) {
+            hb_set_add(hb_subset_input_glyph_set(input), glyph);
+        }
+        // The text is shaped already.
+        for (const hb_tag_t table : {HB_OT_TAG_GSUB, HB_OT_TAG_GPOS, HB_OT_TAG_GDEF}) {
+            hb_set_add(hb_subset_input_set(input, HB_SUBSET_SETS_DROP_TABLE_TAG), table);
+        }
+        hb_subset_input_set_flags(input, HB_SUBSET_FLAGS_RETAIN_GIDS);
+    });
     return {TakeBytes(hb_face_reference_blob(made.get())),
             TakeBytes(hb_face_reference_table(made.get(), HB_TAG('C', 'F', 'F', ' ')))};
 }
 
-CFont::CFace CFont::CutDown(const std::set<uint32_t>& glyphs) const {
+std::string CFont::TakeTextPart(const std::set<char32_t>& characters) const {
+    const CFace made = CutDown([&](hb_subset_input_t* input) {
+        for (const char32_t character : characters) {
+            hb_set_add(hb_subset_input_unicode_set(input), character);
+        }
+    });
+    return TakeBytes(hb_face_reference_blob(made.get()));
+}
+
+CFont::CFace CFont::CutDown(const std::function<void(hb_subset_input_t*)>& choose) const {
+    const EEmbedding rights = GetEmbedding();
+    if (rights == EEmbedding::Forbidden) {
+        VObj::GenerateCheck(VObj::ERR_FONT_NOT_EMBEDDABLE, name);
+    }
+    if (rights == EEmbedding::WholeOnly) {
+        return CopyWhole();
+    }
     const THarfBuzz<hb_subset_input_t, hb_subset_input_destroy> input(hb_subset_input_create_or_fail());
     if (!input) {
         throw VObj::CMemoryException();
     }
-    for (const uint32_t glyph : glyphs) {
-        hb_set_add(hb_subset_input_glyph_set(input.get()), glyph);
-    }
-    // The text is shaped already.
-    for (const hb_tag_t table : {HB_OT_TAG_GSUB, HB_OT_TAG_GPOS, HB_OT_TAG_GDEF}) {
-        hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), table);
-    }
-    hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS);
+    choose(input.get());
     CFace part(hb_subset_or_fail(face.get(), input.get()));
     if (!part) {
         VObj::GenerateCheck(VObj::ERR_FONT_DAMAGED, name);

@@ -3,7 +3,9 @@
 #include "FontSupport/IFontReading.h"
 
 #include <hb-ot.h>
+#include <hb-subset.h>
 
+#include <functional>
 #include <memory>
 
 namespace Fonts {
@@ -32,6 +34,7 @@ public:
     VObj::CArray<CGlyph> Shape(VObj::CUnicodeStringView text) const override;
     EEmbedding GetEmbedding() const override;
     CFontPart TakePart(const std::set<uint32_t>& glyphs) const override;
+    std::string TakeTextPart(const std::set<char32_t>& characters) const override;
 
 private:
     using CFace = THarfBuzz<hb_face_t, hb_face_destroy>;
@@ -42,7 +45,8 @@ private:
     const THarfBuzz<hb_font_t, hb_font_destroy> font;
     const double scale;
 
-    CFace CutDown(const std::set<uint32_t>& glyphs) const;
+    /// As far as its maker allows; `choose` says what stays.
+    CFace CutDown(const std::function<void(hb_subset_input_t*)>& choose) const;
     /// All tables, also of a font that shares its file with others.
     CFace CopyWhole() const;
 };

@@ -12,8 +12,6 @@ using Kavari::TRtfExportOptions;
 using VObj::CRect;
 using VObj::CSize;
 
-constexpr int64_t MeasuresPerTwip = 635;
-
 constexpr std::string_view WordNamespaces =
     " xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main' "
     "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships' "
@@ -73,12 +71,13 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
 }
 
 /// Line ends, tabs and hyphens that are only seen at a line's end are elements.
-std::string MakeRunText(VObj::CUnicodeStringView text) {
+std::string MakeRunText(VObj::CUnicodeStringView text, std::string_view element = "w:t") {
     std::string elements;
     for (std::size_t from = 0; from <= text.size();) {
         const std::size_t end = std::min(text.find_first_of(u"\n\t\u00AD", from), text.size());
         if (end > from) {
-            elements += Markup("<w:t xml:space='preserve'>", text.substr(from, end - from), "</w:t>");
+            elements +=
+                Markup("<", element, " xml:space='preserve'>", text.substr(from, end - from), "</", element, ">");
         }
         if (end < text.size()) {
             elements += text[end] == u'\n' ? "<w:br/>" : text[end] == u'\t' ? "<w:tab/>" : "<w:softHyphen/>";
@@ -252,13 +251,23 @@ std::string CDocxWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string text =
-        Markup("<w:r>", MakeRunProperties(looks, IsRightToLeft(run.text)), MakeRunText(run.text), "</w:r>");
+    const std::string properties = MakeRunProperties(looks, IsRightToLeft(run.text));
+    const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
+                                                         : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
     return run.isPageNumber ? Markup("<w:fldSimple w:instr=' PAGE '>", text, "</w:fldSimple>")
            : run.link.empty() || isInOtherPart
                ? text
                : Markup("<w:hyperlink r:id='r", Relate("hyperlink", Markup(run.link), true), "'>", text,
                         "</w:hyperlink>");
+}
+
+/// Whoever corrects a document is its author.
+std::string CDocxWriter::MakeChangedRun(const CRun& run, const std::string& properties) {
+    const bool isDeleted = run.change == EChange::Deleted;
+    const std::string_view element = isDeleted ? "w:del" : "w:ins";
+    return Markup("<", element, " w:id='", ++changeCount, "' w:author='",
+                  VObj::CUnicodeStringView(GetParams().information.author), "'><w:r>", properties,
+                  MakeRunText(run.text, isDeleted ? "w:delText" : "w:t"), "</w:r></", element, ">");
 }
 
 std::string CDocxWriter::MakeNote(const CNote& note) {

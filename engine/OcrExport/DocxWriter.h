@@ -10,6 +10,8 @@ namespace OcrExport {
 /// Word-processing documents as ISO/IEC 29500 describes them.
 class CDocxWriter final : public CWordWriter {
 public:
+    static constexpr bool ShowsChanges = true;
+
     CDocxWriter(const Params& wordParams, const CWriterTools& writerTools);
 
 protected:
@@ -47,8 +49,10 @@ private:
     VObj::CArray<CListItem> lists;
     std::string notes;
     int32_t noteCount = 0;
+    int32_t changeCount = 0;
 
     std::string MakeRun(const CRun& run);
+    std::string MakeChangedRun(const CRun& run, const std::string& properties);
     std::string MakeNote(const CNote& note);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);

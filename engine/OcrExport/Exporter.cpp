@@ -108,9 +108,8 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
     CSideFolder sideFolder(path, writing.getSideFolder(*params));
     const VObj::CPtr<TextLayout::IDocumentGlobalData> global = document.GetGlobalData();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = global != nullptr ? global->GetStyles() : nullptr;
-    const CWriterTools tools{
-        file.Content(), sideFolder,       sources.callback, replaces ? &file.OldContent() : nullptr,
-        styles.Get(),   styleNames.Get(), sources.changes};
+    const CWriterTools tools{file.Content(), sideFolder,      sources.callback, replaces ? &file.OldContent() : nullptr,
+                             styles.Get(),   styleNames.Get()};
 
     const std::unique_ptr<IFormatWriter> writer = writing.makeWriter(*params, tools);
     const Export::CPaper* const paper = writing.getPaper(*params);
@@ -119,7 +118,8 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
     for (const CExportedPage& exported : pages) {
         const CHiddenParts hidden = GetHiddenParts(sources.paintedOver, index);
         CSuppliedPage supplied(document, exported.id);
-        CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden);
+        CPage page = ReadPage(supplied.GetData(), exported.number, rules, styles.Get(), hidden,
+                              {writing.showsChanges ? sources.changes : nullptr, exported.id});
         if (!rules.keepsBlocks) {
             SeparateBlocks(page);
         }

@@ -106,7 +106,9 @@ private:
             end += u' ';
         }
         for (const CRun& run : next.runs) {
-            if (run.params == paragraph.runs.back().params && run.link == paragraph.runs.back().link) {
+            const CRun& last = paragraph.runs.back();
+            if (run.params == last.params && run.link == last.link && run.note == last.note &&
+                run.change == last.change) {
                 paragraph.runs.back().text += run.text;
             } else {
                 paragraph.runs.push_back(run);

@@ -37,7 +37,7 @@ public:
     CRunMaker(const CLooks& paragraphLooks, const CReadingRules& readingRules)
         : looks(paragraphLooks), rules(readingRules) {}
 
-    void Add(VObj::CUnicodeStringView text, const CCharParams& params) {
+    void Add(VObj::CUnicodeStringView text, const CCharParams& params, EChange change = EChange::None) {
         VObj::CUnicodeString written(text);
         if (!rules.keepsSoftHyphens) {
             std::erase(written, SoftHyphen);
@@ -46,8 +46,8 @@ public:
             return;
         }
         CCharParams shown = looks.GetShown(params);
-        if (runs.empty() || runs.back().params != shown) {
-            runs.push_back({{}, std::move(shown), {}});
+        if (runs.empty() || runs.back().params != shown || runs.back().change != change) {
+            runs.push_back({.text = {}, .params = std::move(shown), .change = change});
         }
         runs.back().text += written;
     }
@@ -59,6 +59,32 @@ private:
     VObj::CArray<CRun> runs;
 };
 
+/// Walks through the changes of a paragraph with its text.
+class CChangeReader {
+public:
+    explicit CChangeReader(std::span<const CParagraphChange> paragraphChanges) : changes(paragraphChanges) {}
+
+    /// The old text that goes before a place; nothing when there is no more.
+    const VObj::CUnicodeString* TakeOldText(int32_t place) {
+        if (next == changes.size() || changes[next].begin > place) {
+            return nullptr;
+        }
+        insertedEnd = std::max(insertedEnd, changes[next].end);
+        return &changes[next++].oldText;
+    }
+    EChange GetChange(int32_t place) const { return place < insertedEnd ? EChange::Inserted : EChange::None; }
+    /// Up to where characters from there on are of one kind.
+    int32_t GetEnd(int32_t place, int32_t end) const {
+        const int32_t nextBegin = next < changes.size() ? changes[next].begin : end;
+        return std::min({end, nextBegin, place < insertedEnd ? insertedEnd : end});
+    }
+
+private:
+    const std::span<const CParagraphChange> changes;
+    std::size_t next = 0;
+    int32_t insertedEnd = 0;
+};
+
 /// Cuts runs where an address begins or ends. One whose letters change their looks inside is passed over.
 VObj::CArray<CRun> MarkLinks(const VObj::CArray<CRun>& runs, Kavari::CBlockColor color) {
     VObj::CArray<CRun> marked;
@@ -67,8 +93,10 @@ VObj::CArray<CRun> MarkLinks(const VObj::CArray<CRun>& runs, Kavari::CBlockColor
         std::size_t done = 0;
         const auto take = [&](std::size_t end, VObj::CUnicodeString link) {
             if (end > done) {
-                CRun& part = marked.emplace_back(
-                    CRun{VObj::CUnicodeString(text.substr(done, end - done)), run.params, std::move(link)});
+                CRun& part = marked.emplace_back(CRun{.text = VObj::CUnicodeString(text.substr(done, end - done)),
+                                                      .params = run.params,
+                                                      .link = std::move(link),
+                                                      .change = run.change});
                 if (!part.link.empty() && color != Kavari::NoColor) {
                     part.params.textColor = color;
                     part.params.isUnderlined = true;
@@ -116,15 +144,26 @@ bool BreaksWord(const TextLayout::CParagraph& paragraph, int32_t lineEnd) {
                               .dropsHyphen;
 }
 
-VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules) {
+VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules,
+                            std::span<const CParagraphChange> changes) {
     const VObj::CUnicodeStringView text = paragraph.text;
     CRunMaker maker(looks, rules);
+    CChangeReader reader(changes);
     std::size_t from = 0;
+    const auto addOldTexts = [&](std::size_t place) {
+        while (const VObj::CUnicodeString* const oldText = reader.TakeOldText(static_cast<int32_t>(place))) {
+            const int32_t last = std::min(static_cast<int32_t>(place), paragraph.GetLength() - 1);
+            maker.Add(*oldText, last >= 0 ? paragraph.params.At(last) : CCharParams(), EChange::Deleted);
+        }
+    };
     const auto addUpTo = [&](std::size_t end) {
         while (from < end) {
-            const auto& run = paragraph.params.GetRun(static_cast<int32_t>(from));
-            const std::size_t runEnd = std::min(static_cast<std::size_t>(run.end), end);
-            maker.Add(text.substr(from, runEnd - from), run.value);
+            addOldTexts(from);
+            const auto place = static_cast<int32_t>(from);
+            const auto& run = paragraph.params.GetRun(place);
+            const auto runEnd =
+                static_cast<std::size_t>(reader.GetEnd(place, std::min(run.end, static_cast<int32_t>(end))));
+            maker.Add(text.substr(from, runEnd - from), run.value, reader.GetChange(place));
             from = runEnd;
         }
     };
@@ -142,6 +181,7 @@ VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLook
     }
     const bool breaksWord = text.ends_with(LineHyphen);
     addUpTo(text.size() - (breaksWord ? 1 : 0));
+    addOldTexts(text.size());
     maker.Add(breaksWord ? u"-" : u"", text.empty() ? CCharParams() : paragraph.params.At(paragraph.GetLength() - 1));
     VObj::CArray<CRun> runs = maker.Take();
     return rules.findsLinks ? MarkLinks(runs, rules.linkColor) : runs;

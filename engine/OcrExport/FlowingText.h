@@ -29,6 +29,15 @@ private:
     const CReadingRules& rules;
 };
 
-VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules);
+/// Characters of a paragraph that came in the place of an old text. Either may be missing.
+struct CParagraphChange {
+    int32_t begin = 0;
+    int32_t end = 0;
+    VObj::CUnicodeString oldText;
+};
+
+/// The changes must be in order.
+VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules,
+                            std::span<const CParagraphChange> changes = {});
 
 }  // namespace OcrExport

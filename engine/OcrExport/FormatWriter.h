@@ -18,7 +18,6 @@ struct CWriterTools {
     // What the document knows of its styles; both may be null.
     const TextLayout::IStyleCollection* styles = nullptr;
     Export::IStyleNameSupport* styleNames = nullptr;
-    Export::ITrackedChanges* changes = nullptr;
 
     /// That of a paragraph style; empty when nobody has named it.
     VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const {

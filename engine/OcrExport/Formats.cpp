@@ -3,9 +3,12 @@
 #include "OcrExport/AltoWriter.h"
 #include "OcrExport/DjvuWriter.h"
 #include "OcrExport/DocxWriter.h"
+#include "OcrExport/EpubWriter.h"
+#include "OcrExport/FictionBookWriter.h"
 #include "OcrExport/HtmlWriter.h"
 #include "OcrExport/JsonWriter.h"
 #include "OcrExport/OdtWriter.h"
+#include "OcrExport/PptxWriter.h"
 #include "OcrExport/RtfWriter.h"
 #include "OcrExport/TextWriter.h"
 #include "OcrExport/XlsxWriter.h"
@@ -35,6 +38,11 @@ constexpr int32_t GetMostPaper() {
 }
 
 template <class Writer>
+concept ShowsChanges = requires {
+    Writer::ShowsChanges;
+};
+
+template <class Writer>
 constexpr CFormat FormatOf(Export::EFormat format) {
     return {
         format,
@@ -47,6 +55,7 @@ constexpr CFormat FormatOf(Export::EFormat format) {
             return paper;
         },
         GetMostPaper<Writer>(),
+        ShowsChanges<Writer>,
         []([[maybe_unused]] const VObj::IObject& params) {
             if constexpr (requires(typename Writer::Params & values) { Writer::HasPlaces(values); }) {
                 return Writer::HasPlaces(GetParams<Writer>(params));
@@ -69,12 +78,20 @@ constexpr CFormat FormatOf(Export::EFormat format) {
 
 /// Every format that can be written, but PDF, which has an exporter of its own.
 constexpr CFormat KnownFormats[] = {
-    FormatOf<CAltoWriter>(Export::EFormat::Alto), FormatOf<CDocxWriter>(Export::EFormat::Docx),
-    FormatOf<CHtmlWriter>(Export::EFormat::Html), FormatOf<COdtWriter>(Export::EFormat::Odt),
-    FormatOf<CRtfWriter>(Export::EFormat::Rtf),   FormatOf<CTextWriter>(Export::EFormat::Text),
-    FormatOf<CXlsxWriter>(Export::EFormat::Xlsx), FormatOf<CJsonWriter>(Export::EFormat::Json),
+    FormatOf<CAltoWriter>(Export::EFormat::Alto),
+    FormatOf<CDjvuWriter>(Export::EFormat::DjVu),
+    FormatOf<CDocxWriter>(Export::EFormat::Docx),
+    FormatOf<CEpubWriter>(Export::EFormat::Epub),
+    FormatOf<CFictionBookWriter>(Export::EFormat::FictionBook),
+    FormatOf<CHtmlWriter>(Export::EFormat::Html),
+    FormatOf<CJsonWriter>(Export::EFormat::Json),
+    FormatOf<COdtWriter>(Export::EFormat::Odt),
+    FormatOf<CPptxWriter>(Export::EFormat::Pptx),
+    FormatOf<CRtfWriter>(Export::EFormat::Rtf),
+    FormatOf<CTextWriter>(Export::EFormat::Text),
+    FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
     FormatOf<CXmlWriter>(Export::EFormat::Xml),
-    FormatOf<CDjvuWriter>(Export::EFormat::DjVu), FormatOf<CXpsWriter>(Export::EFormat::Xps),
+    FormatOf<CXpsWriter>(Export::EFormat::Xps),
 };
 
 }  // namespace

@@ -15,6 +15,8 @@ struct CFormat {
     const Export::CPaper* (*getPaper)(const VObj::IObject& params);
     /// What its sides may have at most, in twentieths of a point; 0 sets no limit.
     int32_t mostPaper;
+    /// Whether texts show how they were changed. Otherwise they are written as they are now.
+    bool showsChanges;
     /// Whether things stand at places of the paper, and don't flow.
     bool (*hasPlaces)(const VObj::IObject& params);
     /// That of the side folder, or nothing.

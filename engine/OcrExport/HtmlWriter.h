@@ -3,16 +3,15 @@
 #include "OcrExport/EncodedFile.h"
 #include "OcrExport/Flow.h"
 #include "OcrExport/FormatWriter.h"
+#include "OcrExport/HtmlMarkup.h"
 #include "OcrExport/WaitingText.h"
 
 #include <Export/BookParams.h>
 
-#include <map>
-
 namespace OcrExport {
 
 /// Pages for browsers. Their syntax is that of XML, too. Pictures, and all parts but the first, lie in the side folder.
-class CHtmlWriter final : public IFormatWriter, private IFlowReceiver {
+class CHtmlWriter final : public IFormatWriter, private IFlowReceiver, private IHtmlFile {
 public:
     using Params = Export::CHtmlParams;
     static CReadingRules GetReadingRules(const Params& params);
@@ -23,8 +22,6 @@ public:
     void Finish() override;
 
 private:
-    /// How looks are written: as classes of a style sheet, beside each text, or as HTML 3.2 did.
-    enum class EStyling { Sheet, Attributes, Elements };
     struct CHeading {
         int32_t level = 1;
         int32_t part = 0;
@@ -34,35 +31,28 @@ private:
 
     const Params params;
     const CWriterTools tools;
-    const EStyling styling;
+    /// Writes the open part. What is finished of the first one waits.
+    CHtmlMarkup markup;
     CFlow flow;
     CWaitingText firstPart;
-    /// What is written of the open part; of the first one only the newest page.
-    std::string part;
     int32_t partIndex = 0;
     std::size_t partLength = 0;
     int32_t pageCount = 0;
     int32_t pictureCount = 0;
     VObj::CArray<CHeading> headings;
-    /// Classes of the style sheet by what they say.
-    std::map<std::string, int32_t> classes;
 
-    void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
-    void TakeOther(const CPage& page, const CBlock& block) override;
+    void TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) override { markup.AddParagraph(paragraph); }
+    void TakeOther(const CPage& page, const CBlock& block) override { markup.AddBlock(page, block); }
+    std::string BeginHeading(int32_t level, VObj::CUnicodeString text) override;
+    std::string KeepPicture(const CPackedPicture& picture) override;
 
     bool Has(Kavari::THtmlExportOptions attribute) const { return params.attributes.Has(attribute); }
-    bool IsPlain() const { return params.layout == Kavari::THtmlExportPageFormat::PlainText; }
 
-    void AddExactPage(const CPage& page);
+    void AddFlowingPage(const CPage& page);
     void AddColumnsPage(const CPage& page);
-    void AddBlock(const CPage& page, const CBlock& block);
-    void AddParagraph(const CParagraph& paragraph, bool isInCell);
-    void AddTable(const CPage& page, const CBlock& table);
-    void AddPicture(const CPage& page, const CBlock& block, std::string_view style);
+    void AddExactPage(const CPage& page);
+    void AddExactLines(const CPage& page, const CBlock& block);
 
-    std::string MakeRun(const CRun& run);
-    std::string MakeLooks(std::string_view style);
-    std::string MakeFontSize(int32_t size) const;
     bool BeginsPart(int32_t headingLevel) const;
     void ClosePart();
     std::string MakeHead() const;

@@ -49,7 +49,7 @@ VObj::COptional<CListItem> CListReader::Next(const CParagraph& paragraph) {
     if (level < 0 || paragraph.runs.empty()) {
         return std::nullopt;
     }
-    const VObj::CUnicodeString text = VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; });
+    const VObj::CUnicodeString text = paragraph.GetText();
     const int32_t length = TextLayout::GetMarkerLength(text);
     if (length < 2 || length >= static_cast<int32_t>(text.size())) {
         return std::nullopt;
@@ -70,14 +70,12 @@ VObj::COptional<CListItem> CListReader::Next(const CParagraph& paragraph) {
 
 void RemoveBeginning(VObj::CArray<CRun>& runs, int32_t length) {
     auto left = static_cast<std::size_t>(length);
-    while (left > 0 && !runs.empty()) {
-        const std::size_t taken = std::min(left, runs.front().text.size());
-        runs.front().text.erase(0, taken);
+    for (CRun& run : runs) {
+        const std::size_t taken = run.change != EChange::Deleted ? std::min(left, run.text.size()) : 0;
+        run.text.erase(0, taken);
         left -= taken;
-        if (runs.front().text.empty()) {
-            runs.erase(runs.begin());
-        }
     }
+    std::erase_if(runs, [](const CRun& run) { return run.text.empty(); });
 }
 
 }  // namespace OcrExport

@@ -15,7 +15,7 @@ struct CNoteMark {
 CNoteMark FindMark(const CParagraph& paragraph) {
     constexpr VObj::CUnicodeStringView digits = u"0123456789";
     constexpr VObj::CUnicodeStringView signs = u"*\u2020\u2021\u00A7";
-    const VObj::CUnicodeString text = VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; });
+    const VObj::CUnicodeString text = paragraph.GetText();
     const VObj::CUnicodeStringView kind = !text.empty() && digits.find(text[0]) != digits.npos ? digits : signs;
     std::size_t end = std::min(text.find_first_not_of(kind), text.size());
     constexpr std::size_t longest = 3;

@@ -12,6 +12,9 @@ constexpr std::string_view RelationsHead =
     "<Relationships xmlns='http://schemas.openxmlformats.org/package/2006/relationships'>";
 constexpr std::string_view RelationKinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 
+/// Drawings count 914,400 an inch.
+constexpr int64_t MeasuresPerTwip = 635;
+
 /// "docProps/core.xml" says what the document is.
 inline std::string MakeCoreProperties(const Export::CDocumentInformation& information) {
     const auto entry = [](std::string_view element, VObj::CUnicodeStringView text) {

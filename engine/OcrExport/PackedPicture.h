@@ -18,6 +18,8 @@ struct CPackedPicture {
     Image::EColorType color = Image::EColorType::Color;
     /// In dots per inch, as the bytes say; 0 when they say nothing.
     int32_t resolution = 0;
+
+    std::string_view GetText() const { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 };
 
 /// A part of the page's picture, which the page must have; what lies outside of it is left out. Without a loss where

@@ -12,6 +12,9 @@ namespace OcrExport {
 
 struct CNote;
 
+/// What was changed in a text after it was recognised, where a format shows that.
+enum class EChange { None, Inserted, Deleted };
+
 /// Characters that look alike. Their size and font are always known.
 struct CRun {
     VObj::CUnicodeString text;
@@ -22,6 +25,7 @@ struct CRun {
     std::shared_ptr<const CNote> note = nullptr;
     /// Whether they are the page's number in a running title (RunningTitles.h).
     bool isPageNumber = false;
+    EChange change = EChange::None;
 };
 
 struct CWord {
@@ -71,6 +75,12 @@ struct CParagraph {
     bool breaksWord = false;
     /// As the block says.
     bool isAside = false;
+
+    /// As it is now.
+    VObj::CUnicodeString GetText() const {
+        return VObj::JoinStrings(runs, u"",
+                                 [](const CRun& run) { return run.change != EChange::Deleted ? run.text : u""; });
+    }
 };
 
 struct CNote {
@@ -130,6 +140,9 @@ struct CPage {
 
     double ToPoints(double pixels) const { return pixels * 72 / resolution; }
     int32_t ToTwips(int32_t pixels) const { return static_cast<int32_t>(int64_t{pixels} * 1440 / resolution); }
+    VObj::CRect ToTwips(const VObj::CRect& rect) const {
+        return {ToTwips(rect.left), ToTwips(rect.top), ToTwips(rect.right), ToTwips(rect.bottom)};
+    }
 };
 
 inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {

@@ -224,12 +224,14 @@ bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
 class CPageReader {
 public:
     CPageReader(const CPageTexts& pageTexts, const CReadingRules& readingRules,
-                const TextLayout::IStyleCollection* documentStyles, VObj::CArray<CRect> hidden, int32_t pageResolution)
+                const TextLayout::IStyleCollection* documentStyles, VObj::CArray<CRect> hidden, int32_t pageResolution,
+                const CPageChanges& textChanges)
         : data(pageTexts),
           rules(readingRules),
           styles(documentStyles),
           hiddenTexts(std::move(hidden)),
-          resolution(pageResolution) {}
+          resolution(pageResolution),
+          changes(textChanges) {}
 
     VObj::CArray<CBlock> Read() {
         if (data.layout == nullptr || data.texts == nullptr) {
@@ -259,7 +261,10 @@ private:
     const TextLayout::IStyleCollection* const styles;
     const VObj::CArray<CRect> hiddenTexts;
     const int32_t resolution;
+    const CPageChanges changes;
     VObj::CMap<VObj::CGuid, VObj::CArray<TextLayout::CStructureEntry>> asides;
+    /// Of the blocks that were read, wanted or not.
+    int32_t blockCount = 0;
 
     void FindAsides() {
         if (data.structure == nullptr || !data.structure->IsReady()) {
@@ -278,7 +283,7 @@ private:
         for (const VObj::CPtr<IBlock>& block : blocks) {
             if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
                 Read(group->children, found);
-            } else if (CBlock read = Read(*block); IsWanted(read)) {
+            } else if (CBlock read = Read(*block, {.page = {}, .block = blockCount++}); IsWanted(read)) {
                 CBlock aside = TakeAside(read);
                 for (CBlock* const part : {&read, &aside}) {
                     if (part->content != EContent::Text || !part->paragraphs.empty()) {
@@ -326,7 +331,7 @@ private:
         return text == nullptr || text->graphic.turn == ETurn::Unknown ? ETurn::None : text->graphic.turn;
     }
 
-    CBlock Read(const IBlock& block) const {
+    CBlock Read(const IBlock& block, const Export::CTextPosition& place) const {
         CBlock read;
         read.id = block.id;
         read.rect = read.onPicture = block.region->GetBoundingRect();
@@ -345,7 +350,7 @@ private:
                              read);
                 break;
             default:
-                ReadElement(block.id, read);
+                ReadElement(block.id, read, place);
         }
         if (read.content == EContent::Table) {
             TurnCells(block, read);
@@ -353,15 +358,16 @@ private:
         return read;
     }
 
-    void ReadElement(const VObj::CGuid& id, CBlock& read) const {
+    void ReadElement(const VObj::CGuid& id, CBlock& read, Export::CTextPosition place) const {
         const VObj::CPtr<TextLayout::IPageElement> element = data.texts->FindElement(id);
         if (const auto table = VObj::As<TextLayout::ITextTable>(element)) {
-            ReadTable(table->GetGrid(), read);
+            ReadTable(table->GetGrid(), read, place);
         } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
             read.isRunningTitle = text->GetTextKind() == TextLayout::ETextKind::RunningTitle;
             const auto entries = asides.find(id);
             for (const auto& paragraph : text->GetParagraphs()) {
-                if (CParagraph own = ReadParagraph(*paragraph, read); !own.lines.empty()) {
+                ++place.paragraph;
+                if (CParagraph own = ReadParagraph(*paragraph, read, place); !own.lines.empty()) {
                     own.isAside = entries != asides.end() &&
                                   std::ranges::any_of(entries->second,
                                                       [&](const auto& entry) { return entry.Includes(*paragraph); });
@@ -375,7 +381,7 @@ private:
         }
     }
 
-    void ReadTable(const TextLayout::CTextTableGrid& grid, CBlock& read) const {
+    void ReadTable(const TextLayout::CTextTableGrid& grid, CBlock& read, Export::CTextPosition place) const {
         read.content = EContent::Table;
         read.columns = grid.columns;
         read.rows = grid.rows;
@@ -386,7 +392,8 @@ private:
             own.content.id = cell.content;
             own.content.rect = own.content.onPicture = {column(cell.grid.left), row(cell.grid.top),
                                                         column(cell.grid.right), row(cell.grid.bottom)};
-            ReadElement(cell.content, own.content);
+            ++place.cell;
+            ReadElement(cell.content, own.content, place);
         }
     }
     /// How cells are turned is known to the layout alone.
@@ -403,12 +410,13 @@ private:
     void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {
         TextLayout::CParagraph paragraph;
         paragraph.Append(text, {});
-        if (CParagraph own = ReadParagraph(paragraph, read); !own.lines.empty() && !IsHidden(read.rect)) {
+        if (CParagraph own = ReadParagraph(paragraph, read, {}); !own.lines.empty() && !IsHidden(read.rect)) {
             read.paragraphs.push_back(std::move(own));
         }
     }
 
-    CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block) const {
+    CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block,
+                             const Export::CTextPosition& place) const {
         CParagraph read;
         read.format = source.format;
         if (!source.text.empty()) {
@@ -429,7 +437,7 @@ private:
         }
         if (!read.lines.empty()) {
             const CLooks looks(GetSize(read), rules);
-            read.runs = MakeRuns(visible.paragraph, looks, rules);
+            read.runs = MakeRuns(visible.paragraph, looks, rules, FindChanges(source, block, place));
             read.breaksWord = text.ends_with(LineHyphen);
             for (std::size_t i = 0; i < read.lines.size(); ++i) {
                 const auto params = visible.paragraph.params.Part(places[i].first, places[i].second);
@@ -439,6 +447,34 @@ private:
             }
         }
         return read;
+    }
+
+    /// None for what has no place in a text, and where something is hidden: nobody knows where old texts stood.
+    VObj::CArray<CParagraphChange> FindChanges(const TextLayout::CParagraph& source, const CBlock& block,
+                                               Export::CTextPosition from) const {
+        VObj::CArray<CParagraphChange> found;
+        if (changes.source == nullptr || from.paragraph < 0 || IsHidden(block.rect)) {
+            return found;
+        }
+        from.page = changes.page;
+        from.character = 0;
+        Export::CTextPosition to = from;
+        to.character = source.GetLength();
+        for (const Export::CTrackedChange& change : changes.source->GetTrackedChanges(from, to)) {
+            const auto isHere = [&](Export::CTextPosition position) {
+                position.character = 0;
+                return position == from;
+            };
+            if (isHere(change.begin) || isHere(change.end)) {
+                const int32_t begin = isHere(change.begin) ? std::clamp(change.begin.character, 0, to.character) : 0;
+                const int32_t end = isHere(change.end) ? change.end.character : to.character;
+                CParagraphChange& own = found.emplace_back();
+                own = {begin, std::clamp(end, begin, to.character), isHere(change.begin) ? change.text : u""};
+                std::ranges::replace_if(own.oldText, TextLayout::IsLineEnd, u' ');
+            }
+        }
+        std::ranges::stable_sort(found, {}, &CParagraphChange::begin);
+        return found;
     }
 
     void TakeStyle(const VObj::CGuid& id, CParagraph& read) const {
@@ -675,12 +711,12 @@ CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRul
 
 VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
                                 const TextLayout::IStyleCollection* styles, int32_t resolution,
-                                VObj::CArray<CRect> hidden) {
-    return CPageReader(source, rules, styles, std::move(hidden), resolution).Read();
+                                VObj::CArray<CRect> hidden, const CPageChanges& changes) {
+    return CPageReader(source, rules, styles, std::move(hidden), resolution, changes).Read();
 }
 
 CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
-               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden) {
+               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden, const CPageChanges& changes) {
     CPage page = ReadPicture(data, number, rules, hidden);
     VObj::CArray<CRect> hiddenTexts;
     if (!hidden.keepsText) {
@@ -691,7 +727,7 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
     const CPageTexts source{data.GetLayout(), data.GetTextStorage(),
                             rules.takesReadings ? data.GetTextVariantsStorage() : nullptr,
                             data.GetPageStructureForRead()};
-    page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts));
+    page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
     if (rules.usesScanPlaces && page.converter != nullptr) {
         CScanPlaces(*page.converter).Apply(page);
     }

@@ -2,6 +2,7 @@
 
 #include "OcrExport/PageModel.h"
 
+#include <Export/IExporter.h>
 #include <Image/IImageModification.h>
 #include <TextLayout/IPageData.h>
 #include <TextLayout/IPageStructure.h>
@@ -51,6 +52,13 @@ struct CHiddenParts {
     void Serialize(VObj::CArchive& archive) { archive.Serialize(regions, keepsText); }
 };
 
+/// Whom to ask what was changed in the texts of a page.
+struct CPageChanges {
+    /// Null: nobody.
+    Export::ITrackedChanges* source = nullptr;
+    Kavari::CPageId page;
+};
+
 /// What the blocks of a page are read from.
 struct CPageTexts {
     VObj::CPtr<DocumentProcessing::ILayout> layout;
@@ -63,12 +71,13 @@ struct CPageTexts {
 /// The styles may be null. No word that touches a hidden part is read.
 VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
                                 const TextLayout::IStyleCollection* styles, int32_t resolution,
-                                VObj::CArray<VObj::CRect> hidden = {});
+                                VObj::CArray<VObj::CRect> hidden = {}, const CPageChanges& changes = {});
 
 /// The page must be supplied. The styles may be null. What is hidden is gone for every format: from the picture, and
 /// from the texts with each word that it touches. A region that leaves the page raises ERR_EXPORT_HIDDEN_OUTSIDE_PAGE.
 CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
-               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden = {});
+               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden = {},
+               const CPageChanges& changes = {});
 /// Without blocks: the page is never asked for its texts.
 CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
                   const CHiddenParts& hidden = {});

@@ -2,9 +2,8 @@
 
 #include "OcrExport/ColorProfile.h"
 #include "OcrExport/InvisibleFont.h"
+#include "OcrExport/Languages.h"
 
-#include <unicode/uloc.h>
-#include <unicode/ustring.h>
 #include <unicode/utf16.h>
 
 namespace OcrExport {
@@ -37,23 +36,6 @@ std::string MakeRareToUnicode(const VObj::CArray<uint32_t>& characters) {
                                PdfHex(uint32_t{U16_TRAIL(character)}), ">"));
     }
     return MakeToUnicode(rows, "bfchar");
-}
-
-/// The code of the language whose English name begins the given one: that of "GermanNewSpelling" is "de".
-std::string FindLanguageCode(VObj::CUnicodeStringView name) {
-    std::string found;
-    std::size_t longest = 0;
-    for (const char* const* code = uloc_getISOLanguages(); *code != nullptr; ++code) {
-        char16_t known[64];
-        UErrorCode error = U_ZERO_ERROR;
-        const int32_t length = uloc_getDisplayLanguage(*code, "en", known, std::size(known), &error);
-        const VObj::CUnicodeStringView language(known, static_cast<std::size_t>(std::clamp(length, 0, 63)));
-        if (U_SUCCESS(error) != 0 && language.size() > longest && name.starts_with(language)) {
-            found = *code;
-            longest = language.size();
-        }
-    }
-    return found;
 }
 
 /// The page as it stands on its paper.

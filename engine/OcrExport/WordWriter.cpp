@@ -2,6 +2,7 @@
 
 #include "OcrExport/Columns.h"
 #include "OcrExport/Markup.h"
+#include "OcrExport/Measures.h"
 #include "OcrExport/Notes.h"
 
 #include <cmath>
@@ -14,50 +15,6 @@ using Kavari::TRtfExportOptions;
 using Kavari::TRtfExportPageFormat;
 using VObj::CRect;
 using VObj::CSize;
-
-CRect ToTwips(const CPage& page, const CRect& rect) {
-    return {page.ToTwips(rect.left), page.ToTwips(rect.top), page.ToTwips(rect.right), page.ToTwips(rect.bottom)};
-}
-
-CRect GetLinesRect(const CParagraph& paragraph) {
-    CRect rect = paragraph.lines.front().rect;
-    for (const CLine& line : paragraph.lines) {
-        rect = {std::min(rect.left, line.rect.left), std::min(rect.top, line.rect.top),
-                std::max(rect.right, line.rect.right), std::max(rect.bottom, line.rect.bottom)};
-    }
-    return rect;
-}
-
-/// How a paragraph stands on its page.
-struct CMeasures {
-    /// In the page's pixels.
-    CRect rect;
-    /// In twentieths of a point, as is the size of its largest letters.
-    int32_t lineDistance = 0;
-    int32_t size = 0;
-    /// Where its lines begin above the first letters.
-    int32_t top = 0;
-};
-
-CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
-    CMeasures measures;
-    measures.rect = GetLinesRect(paragraph);
-    for (const CRun& run : paragraph.runs) {
-        measures.size = std::max(measures.size, run.params.size);
-    }
-    // Word processors put the depth of a font below the baseline, and all that is left of a line above it.
-    constexpr double usualDistance = 1.2;
-    constexpr double depth = 0.22;
-    measures.lineDistance = static_cast<int32_t>(std::lround(measures.size * usualDistance));
-    const int32_t first = paragraph.lines.front().words.front().baseline;
-    const int32_t last = paragraph.lines.back().words.front().baseline;
-    if (const auto steps = static_cast<int32_t>(paragraph.lines.size()) - 1; steps > 0 && last > first) {
-        measures.lineDistance = std::max(page.ToTwips(last - first) / steps, measures.size);
-    }
-    measures.top =
-        std::max(page.ToTwips(first) + static_cast<int32_t>(measures.size * depth) - measures.lineDistance, 0);
-    return measures;
-}
 
 /// On small pages they must leave room for the text.
 CRect FitMargins(const CRect& margins, CSize paper) {
@@ -335,12 +292,12 @@ void CWordWriter::AddPlaces(const CPage& page) {
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock& block : page.blocks) {
         if (block.content != EContent::Text) {
-            AddNonText(page, block, 0, ToTwips(page, block.rect));
+            AddNonText(page, block, 0, page.ToTwips(block.rect));
         }
         for (const CParagraph& paragraph : block.paragraphs) {
             const CMeasures measures = Measure(page, paragraph);
             CParagraphLooks looks = GetLooks(paragraph);
-            CRect place = ToTwips(page, measures.rect);
+            CRect place = page.ToTwips(measures.rect);
             place.top = measures.top;
             looks.indent = 0;
             looks.firstLineIndent = std::max(page.ToTwips(paragraph.lines.front().rect.left) - place.left, 0);
@@ -352,7 +309,7 @@ void CWordWriter::AddPlaces(const CPage& page) {
 }
 
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place) {
-    const CRect rect = ToTwips(page, block.rect);
+    const CRect rect = page.ToTwips(block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
     const double scale = width > 0 && own.width > width ? double(width) / own.width : 1;
     const auto scaled = [&](int32_t length) { return std::max(static_cast<int32_t>(std::lround(length * scale)), 1); };

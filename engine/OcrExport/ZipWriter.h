@@ -84,6 +84,8 @@ public:
         const auto checksum = crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
         Add(name, bytes, {0, static_cast<uint32_t>(checksum), bytes.size()});
     }
+    /// The names, lengths and checksums of all that was added.
+    std::string_view GetDirectory() const noexcept { return directory; }
     void Finish() {
         const uint64_t end = position;
         Write(directory);

@@ -2,6 +2,7 @@
 
 #include <Export/PageParams.h>
 #include <Export/PictureParams.h>
+#include <Fonts/IFontServices.h>
 
 /// HTML and electronic books.
 namespace Export {
@@ -65,11 +66,12 @@ struct CBookParams {
     // EPUB
     Kavari::TEpubExportVersion version = Kavari::TEpubExportVersion::Ver3;
     Kavari::TEpubExportBookLayoutMode layout = Kavari::TEpubExportBookLayoutMode::Reflowable;
-    bool embedsFonts = false;
+    /// The fonts that the book may bring along; null leaves them out. Has no stored form.
+    VObj::CPtr<Fonts::IFontFactory> embeddedFonts;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"fonts", fonts)(u"pictures", pictures)(u"authors", authors)(
-            u"information", information)(u"version", version)(u"layout", layout)(u"embedsFonts", embedsFonts);
+            u"information", information)(u"version", version)(u"layout", layout);
     }
     friend bool operator==(const CBookParams&, const CBookParams&) = default;
 };

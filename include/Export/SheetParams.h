@@ -40,14 +40,14 @@ struct CSlideParams {
     VObj::CEnumSet<Kavari::TPptExportOptions> attributes{Kavari::TPptExportOptions::KeepLines,
                                                          Kavari::TPptExportOptions::KeepTextColor};
     Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;
-    /// In twentieths of a point. 0 by 0: all slides are as large as the largest page.
-    VObj::CSize size;
+    /// The same for all slides, and at least an inch.
+    CPaper paper{Kavari::TPaperSizeExportMode::MaxImageSize, {}, {1440, 1440}};
     /// None: pictures are left out.
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
 
     void Serialize(auto& archive) {
-        Fields(archive)(u"attributes", attributes)(u"backgroundColors", backgroundColors)(u"size", size)(
+        Fields(archive)(u"attributes", attributes)(u"backgroundColors", backgroundColors)(u"paper", paper)(
             u"pictures", pictures)(u"information", information);
     }
     friend bool operator==(const CSlideParams&, const CSlideParams&) = default;

@@ -62,6 +62,9 @@ public:
     virtual EEmbedding GetEmbedding() const = 0;
     /// Raises an error for a font that must not be embedded. One that may only be embedded whole is given whole.
     virtual CFontPart TakePart(const std::set<uint32_t>& glyphs) const = 0;
+    /// The same for programs that shape texts by themselves: a whole OpenType file with all that becomes of these
+    /// characters. The glyphs have new numbers.
+    virtual std::string TakeTextPart(const std::set<char32_t>& characters) const = 0;
 };
 
 /// Gives fonts to whoever measures or draws text.

@@ -52,7 +52,7 @@ TEST(ExportParams, SurviveBothForms) {
         params.introPage = {{{u"Changes & <more>", 9, u"Arial", 24, true}}, {}};
     });
     ExpectSurvives<CSheetParams>([](auto& params) { params.paperSize = Kavari::TXLSXPaperSize::A4; });
-    ExpectSurvives<CSlideParams>([](auto& params) { params.size = {10, 20}; });
+    ExpectSurvives<CSlideParams>([](auto& params) { params.paper.size = {10, 20}; });
     ExpectSurvives<CHtmlParams>([](auto& params) { params.sideFolder = u"parts"; });
     ExpectSurvives<CBookParams>([](auto& params) { params.authors = {{u"A", u"", u"B", u""}}; });
     ExpectSurvives<CTextParams>([](auto& params) { params.separator = u"; "; });

@@ -79,6 +79,16 @@ VObj::CPtr<VObj::IObject> MakeWordParams(Word layout) {
     });
 }
 
+VObj::CPtr<VObj::IObject> MakeBookParams(const std::function<void(Export::CBookParams&)>& change = {}) {
+    return MakeParams<Export::CBookParams>([&](auto& params) {
+        params.information.modificationDate = u"D:20240131120000Z";
+        params.authors = {{u"Ann", u"", u"Other", u""}};
+        if (change) {
+            change(params);
+        }
+    });
+}
+
 std::vector<CWrittenFormat> GetFormats() {
     std::vector<CWrittenFormat> formats;
     for (const Word layout : {Word::FormattedStream, Word::Columns, Word::PageLayout, Word::PlainText}) {
@@ -116,6 +126,18 @@ std::vector<CWrittenFormat> GetFormats() {
                            });
                        }});
     formats.push_back({"DjVu", EFormat::DjVu, "", [] { return MakeParams<Export::CDjvuParams>(); }});
+    formats.push_back({"EPUB", EFormat::Epub, "chapter1.xhtml", [] { return MakeBookParams(); }});
+    formats.push_back({"EPUB, fixed", EFormat::Epub, "page1.xhtml", [] {
+                           return MakeBookParams(
+                               [](auto& params) { params.layout = Kavari::TEpubExportBookLayoutMode::Fixed; });
+                       }});
+    formats.push_back({"FB2", EFormat::FictionBook, "file", [] { return MakeBookParams(); }});
+    formats.push_back({"PPTX", EFormat::Pptx, "ppt/slides/slide1.xml", [] {
+                           return MakeParams<Export::CSlideParams>([](auto& params) {
+                               params.information.creationDate = params.information.modificationDate =
+                                   u"D:20240131120000Z";
+                           });
+                       }});
     return formats;
 }
 
@@ -221,6 +243,13 @@ TEST(ExportWriters, TablesKeepTheirSpans) {
     ASSERT_EQ(htmlCells.size(), 4u);
     EXPECT_EQ(htmlCells[0]->Get("colspan"), "2");
     EXPECT_EQ(htmlCells[1]->Get("rowspan"), "2");
+
+    const CXmlElement pptx =
+        Tests::ReadXml(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"]);
+    const auto pptxCells = pptx.FindAll("a:tc");
+    ASSERT_EQ(pptxCells.size(), 6u);
+    EXPECT_EQ(pptxCells[0]->Get("gridSpan") + pptxCells[1]->Get("hMerge"), "21");
+    EXPECT_EQ(pptxCells[2]->Get("rowSpan") + pptxCells[5]->Get("vMerge"), "21");
 
     const CXmlElement xlsx =
         Tests::ReadXml(Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document)["xl/worksheets/sheet1.xml"]);
@@ -475,8 +504,9 @@ void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
     paragraph.params.Append(paragraph.GetLength(), looks);
 }
 
-TEST(ExportWriters, BooksAreSplitAtHeadings) {
-    const auto document = VObj::Make<CExportedDocument>();
+/// Three chapters of a heading and a text; the second one is called "Two & more".
+VObj::CPtr<CExportedDocument> MakeChapters() {
+    auto document = VObj::Make<CExportedDocument>();
     TextLayout::CParagraphStyle heading;
     heading.id = Tests::IdOf(99);
     heading.name = u"Chapter";
@@ -493,6 +523,17 @@ TEST(ExportWriters, BooksAreSplitAtHeadings) {
                           [&](auto& paragraph) { SetStyle(paragraph, heading.id); });
         page.AddParagraph(2 * i + 2, {{u"text", 100, 300 * i + 200}});
     }
+    return document;
+}
+
+std::vector<std::string> GetTexts(const std::vector<const CXmlElement*>& elements) {
+    std::vector<std::string> texts;
+    std::ranges::transform(elements, std::back_inserter(texts), [](const auto* element) { return element->text; });
+    return texts;
+}
+
+TEST(ExportWriters, BooksAreSplitAtHeadings) {
+    const auto document = MakeChapters();
     const auto parts = Write(EFormat::Html, MakeParams<Export::CHtmlParams>([](auto& params) {
                                  params.partition = Kavari::THtmlExportPartitionMode::Heading1;
                              }),
@@ -506,6 +547,17 @@ TEST(ExportWriters, BooksAreSplitAtHeadings) {
     EXPECT_THAT(links,
                 ElementsAre("file_files/part2.html#heading2 Two & more", "file_files/part3.html#heading3 Three"));
     EXPECT_EQ(Tests::ReadXml(parts.at("part3.html")).FindAll("h1").at(0)->Get("id"), "heading3");
+
+    auto epub = Write(EFormat::Epub, MakeBookParams(), *document);
+    EXPECT_EQ(Tests::ReadXml(epub["book.opf"]).FindAll("itemref").size(), 3u);
+    EXPECT_EQ(Tests::ReadXml(epub["chapter2.xhtml"]).FindAll("body").at(0)->text, "\nTwo & more\ntext\n");
+    EXPECT_THAT(GetTexts(Tests::ReadXml(epub["contents.xhtml"]).FindAll("a")),
+                ElementsAre("One", "Two & more", "Three"));
+    epub = Write(EFormat::Epub,
+                 MakeBookParams([](auto& params) { params.version = Kavari::TEpubExportVersion::Ver201; }), *document);
+    EXPECT_EQ(Tests::ReadXml(epub["contents.ncx"]).FindAll("content").at(1)->Get("src"), "chapter2.xhtml#heading2");
+    const CXmlElement fb2 = Tests::ReadXml(Write(EFormat::FictionBook, MakeBookParams(), *document)["file"]);
+    EXPECT_THAT(GetTexts(fb2.FindAll("title")), ElementsAre("One", "Two & more", "Three"));
 
     // The same headings are named styles elsewhere.
     const CXmlElement docx =
@@ -569,10 +621,181 @@ TEST(ExportWriters, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
         EXPECT_THAT(rtf, HasSubstr(part));
     }
 
+    const CXmlElement html = Tests::ReadXml(Write(EFormat::Html, MakeParams<Export::CHtmlParams>(), *document)["file"]);
+    EXPECT_EQ(html.FindAll("ol").at(0)->Get("start"), "3");
+    EXPECT_THAT(GetTexts(html.FindAll("li")), ElementsAre("three\n", "four\n"));
+    auto epub = Write(EFormat::Epub, MakeBookParams(), *document);
+    const CXmlElement chapter = Tests::ReadXml(epub["chapter1.xhtml"]);
+    EXPECT_EQ("#" + chapter.FindAll("aside").at(0)->Get("id"), chapter.FindAll("a").at(0)->Get("href"));
+    const CXmlElement fb2 = Tests::ReadXml(Write(EFormat::FictionBook, MakeBookParams(), *document)["file"]);
+    EXPECT_EQ(fb2.FindAll("body").at(1)->text, "\n\n7\nto few\n\n");
+
     // Where everything has its place, the page looks as it did.
     const CXmlElement copy =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
     EXPECT_EQ(copy.text, "My book413. three4. fourknown7 facts7 to few");
+}
+
+template <class Record>
+using TChange = std::function<void(Record&)>;
+
+/// Each change of the parameters must be seen in the file.
+template <class Record>
+void ExpectEffects(EFormat format, CExportedDocument& document, const TChange<Record>& usual,
+                   const std::vector<TChange<Record>>& changes) {
+    const auto before = Write(format, MakeParams(usual), document);
+    for (std::size_t i = 0; i < changes.size(); ++i) {
+        const auto params = MakeParams<Record>([&](Record& record) {
+            usual(record);
+            changes[i](record);
+        });
+        EXPECT_NE(Write(format, params, document), before) << VObj::ToUtf8(Record::ClassName) << " " << i;
+    }
+}
+
+/// Turns a switch over.
+template <class Record>
+TChange<Record> Turn(auto attribute) {
+    return [=](Record& params) { params.attributes.Set(attribute, !params.attributes.Has(attribute)); };
+}
+
+TEST(ExportWriters, EachOptionChangesTheFile) {
+    const auto document = MakeBook();
+    document->pages[0]->picture = MakePicture(document->pages[0]->size);
+    document->pages[0]->AddPicture(20, {200, 1000, 600, 1400});
+    TextLayout::CParagraphStyle heading;
+    heading.id = Tests::IdOf(99);
+    heading.role = TextLayout::EStyleRole::Heading;
+    heading.level = 1;
+    document->global->GetStyles()->AddParagraphStyle(heading);
+    document->pages[0]->AddParagraph(21, {{u"Chapter", 200, 1500}},
+                                     [&](auto& paragraph) { SetStyle(paragraph, heading.id); });
+    document->pages[0]->AddParagraph(22, {{u"Bold and", 200, 1600}, {u"red", 200, 1650}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.isBold = true;
+        looks.textColor = {0xFF0000};
+        looks.backgroundColor = {0xFFFF00};
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    document->AddPage({2000, 2000}).AddParagraph(1, {{u"The end", 200, 200}});
+    const auto setDates = [](auto& params) {
+        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
+    };
+
+    using Html = Export::CHtmlParams;
+    using EHtml = Kavari::THtmlExportOptions;
+    ExpectEffects<Html>(EFormat::Html, *document, [](auto&) {},
+                        {Turn<Html>(EHtml::KeepLines), Turn<Html>(EHtml::KeepTextAndBackgroundColor),
+                         Turn<Html>(EHtml::KeepRunningTitles), Turn<Html>(EHtml::AllowCss),
+                         Turn<Html>(EHtml::UseDocumentStructure), Turn<Html>(EHtml::SeparatePages),
+                         Turn<Html>(EHtml::RestrtictedFontMode), Turn<Html>(EHtml::WriteNavigationReferences),
+                         [](auto& params) { params.version = Kavari::THtmlExportVersion::Ver50; },
+                         [](auto& params) { params.version = Kavari::THtmlExportVersion::Ver32; },
+                         [](auto& params) { params.layout = Kavari::THtmlExportPageFormat::PlainText; },
+                         [](auto& params) { params.partition = Kavari::THtmlExportPartitionMode::Heading1; },
+                         [](auto& params) { params.fontSizes = Kavari::THtmlExportFontSizeMode::Standart; },
+                         [](auto& params) { params.pictures.reset(); }});
+
+    ExpectEffects<Html>(EFormat::Html, *document, Turn<Html>(EHtml::AllowCss),
+                        {[](auto& params) { params.fontSizes = Kavari::THtmlExportFontSizeMode::Absolute; }});
+
+    using Book = Export::CBookParams;
+    using Kavari::TFontMode;
+    const std::vector<TChange<Book>> ofAllBooks = {Turn<Book>(Kavari::TEbookExportOptions::TreatFirstPageAsCover),
+                                                   [](auto& params) { params.pictures.reset(); },
+                                                   [](auto& params) { params.fonts = TFontMode::Plain; },
+                                                   [](auto& params) {
+                                                       params.authors = {{u"", u"", u"", u"Somebody"}};
+                                                   },
+                                                   [](auto& params) { params.information.title = u"Title"; },
+                                                   [](auto& params) { params.information.subject = u"Subject"; },
+                                                   [](auto& params) { params.information.keywords = u"Words"; },
+                                                   [](auto& params) { params.information.producer = u"Maker"; }};
+    ExpectEffects<Book>(EFormat::FictionBook, *document, setDates, ofAllBooks);
+    ExpectEffects<Book>(EFormat::Epub, *document, setDates, ofAllBooks);
+    const auto fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices");
+    ExpectEffects<Book>(
+        EFormat::Epub, *document,
+        [&](auto& params) {
+            setDates(params);
+            params.fonts = TFontMode::Full;
+        },
+        {[](auto& params) { params.fonts = TFontMode::Restricted; },
+         [](auto& params) { params.version = Kavari::TEpubExportVersion::Ver201; },
+         [](auto& params) { params.layout = Kavari::TEpubExportBookLayoutMode::Fixed; },
+         [&](auto& params) { params.embeddedFonts = fonts->GetFactory(Fonts::EBuiltInFonts::OfSystem); }});
+
+    using Slides = Export::CSlideParams;
+    using ESlides = Kavari::TPptExportOptions;
+    ExpectEffects<Slides>(EFormat::Pptx, *document, setDates,
+                          {Turn<Slides>(ESlides::KeepLines), Turn<Slides>(ESlides::WrapTextInBlock),
+                           Turn<Slides>(ESlides::KeepRunningTitles), Turn<Slides>(ESlides::KeepTextColor),
+                           Turn<Slides>(ESlides::UsePageStructure), Turn<Slides>(ESlides::ImageOnly),
+                           [](auto& params) { params.pictures.reset(); },
+                           [](auto& params) { params.backgroundColors = Kavari::TBackgroundColorMode::DontSave; },
+                           [](auto& params) { params.information.title = u"Title"; },
+                           [](auto& params) {
+                               params.paper = {Kavari::TPaperSizeExportMode::UserDefined, {12000, 9000}};
+                           }});
+}
+
+TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({1500, 3000}).AddParagraph(1, {{u"small", 300, 600}});
+    document->AddPage({3000, 1500});
+    auto parts = Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document);
+    const CXmlElement size = *Tests::ReadXml(parts["ppt/presentation.xml"]).FindAll("p:sldSz").at(0);
+    EXPECT_EQ(size.Get("cx") + " " + size.Get("cy"), "9144000 9144000");
+    // The page stands in the middle: 750 pixels were added on its left.
+    const CXmlElement place = *Tests::ReadXml(parts["ppt/slides/slide1.xml"]).FindAll("a:off").at(0);
+    EXPECT_EQ(place.Get("x"), std::to_string((300 + 750) * 914400 / 300));
+}
+
+/// "A new word" came in the place of "An old word", on the first page.
+TEST(ExportWriters, WordProcessorsShowWhatWasChanged) {
+    class CChanges final : public Export::ITrackedChanges {
+    public:
+        VObj::CArray<Export::CTrackedChange> GetTrackedChanges(const Export::CTextPosition& from,
+                                                               const Export::CTextPosition& to) override {
+            asked.emplace_back(from, to);
+            const auto at = [&](int32_t character) {
+                Export::CTextPosition position = from;
+                position.character = character;
+                return position;
+            };
+            return asked.size() > 1
+                       ? VObj::CArray<Export::CTrackedChange>{}
+                       : VObj::CArray<Export::CTrackedChange>{{at(2), at(5), u"old"}, {at(10), at(10), u"s"}};
+        }
+        std::vector<std::pair<Export::CTextPosition, Export::CTextPosition>> asked;
+    };
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"A new word", 100, 100}});
+    page.AddTable(10, {100, 500, 900}, {600, 650}, {{{0, 0, 1, 1}, u"a"}, {{1, 0, 2, 1}, u"b"}});
+    for (const EFormat format : {EFormat::Docx, EFormat::Odt}) {
+        const CTestFolder folder;
+        CExportHost host;
+        CChanges changes;
+        const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+        exporter->SetParams(MakeWordParams(Word::FormattedStream));
+        exporter->Export(format, *document, folder / u"file", {host, nullptr, nullptr, &changes});
+        auto parts = Tests::ReadZip(folder / u"file");
+        if (format == EFormat::Odt) {
+            EXPECT_TRUE(changes.asked.empty());
+            EXPECT_THAT(Tests::ReadXml(parts["content.xml"]).text, HasSubstr("A new word"));
+            continue;
+        }
+        const CXmlElement docx = Tests::ReadXml(parts["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("w:p").at(0)->text, "A oldnew words");
+        EXPECT_THAT(GetTexts(docx.FindAll("w:ins")), ElementsAre("new"));
+        EXPECT_THAT(GetTexts(docx.FindAll("w:delText")), ElementsAre("old", "s"));
+        ASSERT_EQ(changes.asked.size(), 3u);
+        EXPECT_EQ(changes.asked[0].first, (Export::CTextPosition{{1}, 0, -1, 0, 0}));
+        EXPECT_EQ(changes.asked[0].second.character, 10);
+        EXPECT_EQ(changes.asked[2].first, (Export::CTextPosition{{1}, 1, 1, 0, 0}));
+    }
 }
 
 TEST(ExportWriters, SeparatorsThatBelongToOthersAreLeftOut) {

@@ -171,6 +171,14 @@ TEST_F(FontFiles, PartsKeepTheNumbersOfTheirGlyphs) {
     EXPECT_EQ(again->Shape(u"\u0416").front().number, glyphs[2].number);
     EXPECT_EQ(again->GetWidth(glyphs[0].number), glyphs[0].advance);
     EXPECT_FALSE(again->HasCharacter(U'b'));
+
+    // Whoever shapes texts by himself gets all that letters can become.
+    VObj::FileSystem::MakeDir(folder / u"texts");
+    Tests::WriteText(folder / u"texts/Part.ttf", font->TakeTextPart({U'f', U'i', U'\u0416'}));
+    const auto forTexts = FontsOf(u"texts")->FindFontFor(U'\u0416', Plain);
+    ASSERT_TRUE(forTexts);
+    EXPECT_EQ(forTexts->Shape(u"fi").size(), 1u);
+    EXPECT_FALSE(forTexts->HasCharacter(U'b'));
 }
 
 /// The field of the rights lies 8 bytes behind the table's begin.

@@ -89,6 +89,7 @@ TEST_F(DocumentExport, MakesAFileOfEachFormat) {
         {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},  {EFormat::Alto, u"a.alto.xml"},
         {EFormat::Xml, u"a.xml"},   {EFormat::Json, u"a.json"},
         {EFormat::Djvu, u"a.djvu"}, {EFormat::Xps, u"a.xps"},
+        {EFormat::Epub, u"a.epub"}, {EFormat::Ebook, u"a.fb2"},  {EFormat::Ppt, u"a.pptx"},
     };
     for (const auto& [format, name] : formats) {
         EXPECT_EQ(Export(format, name), TExportResult::Exported) << VObj::ToUtf8(name) << host->messages;

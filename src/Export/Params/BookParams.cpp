@@ -86,7 +86,7 @@ Export::CBookParams BuildBookParams(const IEbookExportOptions& options, const CE
     if (isEpub) {
         params.version = options.GetEpubVersion();
         params.layout = options.GetLayoutMode();
-        params.embedsFonts = options.GetEmbedFont();
+        params.embeddedFonts = options.GetEmbedFont() ? BuildDocumentFonts(inputs) : nullptr;
     }
     return params;
 }

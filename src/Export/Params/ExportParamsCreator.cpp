@@ -108,6 +108,8 @@ void KeepWhatFilesLack(VObj::IObject& loaded, const VObj::IObject& built) {
         pdf->values.security.ownerPassword = source.security.ownerPassword;
     } else if (auto* const xps = dynamic_cast<Export::IXpsExportParams*>(&loaded)) {
         xps->values.fonts = dynamic_cast<const Export::IXpsExportParams&>(built).values.fonts;
+    } else if (auto* const book = dynamic_cast<Export::IEbookExportParams*>(&loaded)) {
+        book->values.embeddedFonts = dynamic_cast<const Export::IEbookExportParams&>(built).values.embeddedFonts;
     }
 }
 

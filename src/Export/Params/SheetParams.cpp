@@ -48,8 +48,13 @@ Export::CSlideParams BuildSlideParams(const IPptExportOptions& options, const CE
     Export::CSlideParams params;
     params.attributes = options.GetAttributes();
     params.backgroundColors = options.GetBackgroundColorMode();
-    if (options.GetPaperSizeOptions()->GetMode() != TPaperSizeExportMode::MaxImageSize) {
-        params.size = options.GetPaperSizeOptions()->GetPaperSize();
+    const VObj::CSize size = options.GetPaperSizeOptions()->GetPaperSize();
+    if (options.GetPaperSizeOptions()->GetMode() != TPaperSizeExportMode::MaxImageSize && size != VObj::CSize()) {
+        params.paper.mode = TPaperSizeExportMode::UserDefined;
+        params.paper.size = size;
+        // A presentation can't turn some of its slides.
+        params.paper.orientation =
+            size.width > size.height ? TExportPageOrientation::Landscape : TExportPageOrientation::Portrait;
     }
     params.pictures = {};
     if (params.attributes.Has(TPptExportOptions::KeepPictures)) {

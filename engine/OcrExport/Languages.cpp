@@ -1,0 +1,40 @@
+#include "OcrExport/Languages.h"
+
+#include <unicode/uloc.h>
+
+namespace OcrExport {
+
+std::string FindLanguageCode(VObj::CUnicodeStringView name) {
+    std::string found;
+    std::size_t longest = 0;
+    for (const char* const* code = uloc_getISOLanguages(); *code != nullptr; ++code) {
+        char16_t known[64];
+        UErrorCode error = U_ZERO_ERROR;
+        const int32_t length = uloc_getDisplayLanguage(*code, "en", known, std::size(known), &error);
+        const VObj::CUnicodeStringView language(known, static_cast<std::size_t>(std::clamp(length, 0, 63)));
+        if (U_SUCCESS(error) != 0 && language.size() > longest && name.starts_with(language)) {
+            found = *code;
+            longest = language.size();
+        }
+    }
+    return found;
+}
+
+void CLanguageFinder::Add(const CPage& page) {
+    ForEachText(page.blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                if (const VObj::CUnicodeString& language = line.words.front().language; !language.empty()) {
+                    ++lines[language];
+                }
+            }
+        }
+    });
+}
+
+std::string CLanguageFinder::FindCode() const {
+    const auto most = std::ranges::max_element(lines, {}, [](const auto& entry) { return entry.second; });
+    return most != lines.end() ? FindLanguageCode(most->first) : "";
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "OcrExport/PageModel.h"
+
+#include <map>
+
+/// Which language a document is in.
+namespace OcrExport {
+
+/// The code of the language whose English name begins the given one: that of "GermanNewSpelling" is "de". Empty for an
+/// unknown one.
+std::string FindLanguageCode(VObj::CUnicodeStringView name);
+
+/// Finds the language of most lines.
+class CLanguageFinder {
+public:
+    void Add(const CPage& page);
+    /// Its code; empty when nobody knows.
+    std::string FindCode() const;
+
+private:
+    VObj::CMap<VObj::CUnicodeString, int32_t> lines;
+};
+
+}  // namespace OcrExport

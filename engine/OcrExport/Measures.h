@@ -1,0 +1,20 @@
+#pragma once
+
+#include "OcrExport/PageModel.h"
+
+namespace OcrExport {
+
+/// How a paragraph stands on its page, for the formats that set its lines anew.
+struct CMeasures {
+    /// That of its lines, in the page's pixels.
+    VObj::CRect rect;
+    /// In twentieths of a point, as is the size of its largest letters.
+    int32_t lineDistance = 0;
+    int32_t size = 0;
+    /// Where its lines begin above the first letters.
+    int32_t top = 0;
+};
+
+CMeasures Measure(const CPage& page, const CParagraph& paragraph);
+
+}  // namespace OcrExport
