@@ -75,6 +75,7 @@ public:
     int32_t GetProcessCount() const override { return pool->GetWorkerCount(); }
     VObj::CPtr<IBackgroundChannel> CreateQueueChannel(int32_t processCount) override;
     void SetSilenceLimit(int32_t milliseconds) override;
+    void Stop() override { pool->Stop(); }
 
 private:
     const std::shared_ptr<CWorkerPool> pool = CWorkerPool::Create();

@@ -42,23 +42,36 @@ std::shared_ptr<CWorkerPool> CWorkerPool::Create() {
             }};
 }
 
+CWorkerPool::CLock CWorkerPool::Lock() const {
+    return IsForked() ? CLock(mutex, std::defer_lock) : CLock(mutex);
+}
+
+void CWorkerPool::WakeKeepers() {
+    if (!IsForked()) {
+        changed.notify_all();
+    }
+}
+
 void CWorkerPool::SetSilenceLimit(CWorkerProcess::CTime limit) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     silenceLimit = limit;
 }
 
 void CWorkerPool::SetTaskLimit(int32_t count) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     taskLimit = count;
 }
 
 void CWorkerPool::SetStartTask(VObj::CBytes bytes) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     startTask = std::move(bytes);
 }
 
 void CWorkerPool::AddWorkers(int32_t count) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
+    if (isStopped || IsForked()) {
+        return;
+    }
     std::erase_if(keepers, [](CKeeper& keeper) {
         if (keeper.work == EWork::Gone) {
             keeper.thread.join();
@@ -77,7 +90,7 @@ void CWorkerPool::AddWorkers(int32_t count) {
 }
 
 void CWorkerPool::RemoveWorker() {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     CKeeper* chosen = nullptr;
     for (CKeeper& keeper : keepers) {
         if (!keeper.isLeaving && (chosen == nullptr || (chosen->session && !keeper.session))) {
@@ -86,17 +99,17 @@ void CWorkerPool::RemoveWorker() {
     }
     if (chosen != nullptr) {
         chosen->isLeaving = true;
-        changed.notify_all();
+        WakeKeepers();
     }
 }
 
 int32_t CWorkerPool::GetWorkerCount() const {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     return static_cast<int32_t>(std::ranges::count(keepers, false, &CKeeper::isLeaving));
 }
 
 VObj::COptional<CProcessingMessage> CWorkerPool::AwaitStart(const CPatience& patience) {
-    CLock lock(mutex);
+    CLock lock = Lock();
     const auto isDecided = [this] {
         return failedStarts > 0 || std::ranges::count(keepers, EWork::Starting, &CKeeper::work) == 0;
     };
@@ -107,7 +120,7 @@ VObj::COptional<CProcessingMessage> CWorkerPool::AwaitStart(const CPatience& pat
 }
 
 bool CWorkerPool::IsIdle() const {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     const auto holdsClosed = [](const CKeeper& keeper) {
         return std::ranges::any_of(keeper.known, [](const CSession& session) { return session->isClosed; });
     };
@@ -119,7 +132,7 @@ void CWorkerPool::Stop() {
     if (IsForked()) {
         return;
     }
-    CLock lock(mutex);
+    CLock lock = Lock();
     isStopped = true;
     for (const CSession& session : sessions) {
         FailQueued(*session, MakeMessage(ERR_WORKERS_STOPPED));
@@ -128,7 +141,7 @@ void CWorkerPool::Stop() {
     for (CKeeper& keeper : keepers) {
         keeper.isLeaving = true;
     }
-    changed.notify_all();
+    WakeKeepers();
     if (!ended.wait_for(lock, 2s, [this] {
             return std::ranges::all_of(keepers, [](const CKeeper& keeper) { return keeper.work == EWork::Gone; });
         })) {
@@ -149,7 +162,7 @@ CWorkerPool::CSession CWorkerPool::OpenSession(std::shared_ptr<CPoolChannel> cha
     auto session = std::make_shared<CPoolSession>();
     session->channel = std::move(channel);
     session->opening = std::move(opening);
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     session->id = ++lastSession;
     sessions.push_back(session);
     return session;
@@ -159,7 +172,7 @@ void CWorkerPool::CloseSession(const CSession& session) {
     if (IsForked()) {
         return;
     }
-    CLock lock(mutex);
+    CLock lock = Lock();
     session->isClosed = true;
     Halt(*session);
     std::erase(sessions, session);
@@ -167,7 +180,7 @@ void CWorkerPool::CloseSession(const CSession& session) {
     session->queued.clear();
     session->completed.clear();
     session->failed.clear();
-    changed.notify_all();
+    WakeKeepers();
     AwaitHalt(*session, {}, lock);
     const auto isForgotten = [&] {
         return std::ranges::none_of(keepers, [&](const CKeeper& keeper) { return keeper.known.contains(session); });
@@ -176,41 +189,41 @@ void CWorkerPool::CloseSession(const CSession& session) {
 }
 
 void CWorkerPool::AddTasks(CPoolSession& session, std::list<CPoolTask> tasks) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     session.queued.splice(session.queued.end(), std::move(tasks));
-    if (isStopped) {
+    if (isStopped || IsForked()) {
         FailQueued(session, MakeMessage(ERR_WORKERS_STOPPED));
     }
-    changed.notify_all();
+    WakeKeepers();
 }
 
 void CWorkerPool::AddFailure(CPoolSession& session, CPoolFailure failure) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     session.failed.push_back(std::move(failure));
 }
 
 std::list<CPoolTask> CWorkerPool::TakeCompleted(CPoolSession& session, int32_t maximum) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     std::list<CPoolTask> taken = TakeFront(session.completed, maximum);
     if (!taken.empty()) {
         untakenSize -= SizeOf(taken);
-        changed.notify_all();
+        WakeKeepers();
     }
     return taken;
 }
 
 std::list<CPoolFailure> CWorkerPool::TakeFailed(CPoolSession& session, int32_t maximum) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     return TakeFront(session.failed, maximum);
 }
 
 std::list<CPoolTask> CWorkerPool::TakeQueued(CPoolSession& session) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     return std::exchange(session.queued, {});
 }
 
 bool CWorkerPool::RemoveQueued(CPoolSession& session, uint32_t taskId) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     return std::erase_if(session.queued, [taskId](const CPoolTask& task) { return task.id == taskId; }) > 0;
 }
 
@@ -218,7 +231,7 @@ std::list<CPoolTask> CWorkerPool::Withdraw(CPoolSession& session, const CPatienc
     if (IsForked()) {
         return TakeQueued(session);
     }
-    CLock lock(mutex);
+    CLock lock = Lock();
     Halt(session);
     AwaitHalt(session, patience, lock);
     session.isHalted = isStopped;
@@ -226,7 +239,7 @@ std::list<CPoolTask> CWorkerPool::Withdraw(CPoolSession& session, const CPatienc
 }
 
 CWorkerPool::CStatus CWorkerPool::GetStatus(const CPoolSession& session) const {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     CStatus status;
     for (const CKeeper& keeper : keepers) {
         if (keeper.session.get() == &session) {
@@ -239,7 +252,7 @@ CWorkerPool::CStatus CWorkerPool::GetStatus(const CPoolSession& session) const {
 }
 
 VObj::CArray<CWorkerPool::CRunning> CWorkerPool::TakeExtraData(const CPoolSession& session) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     VObj::CArray<CRunning> running;
     for (CKeeper& keeper : keepers) {
         if (keeper.session.get() == &session) {
@@ -250,7 +263,7 @@ VObj::CArray<CWorkerPool::CRunning> CWorkerPool::TakeExtraData(const CPoolSessio
 }
 
 void CWorkerPool::Prioritize(const CPoolChannel& channel, uint32_t taskId) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     for (const CSession& session : sessions) {
         std::list<CPoolTask>& queued = session->queued;
         const auto task = std::ranges::find(queued, taskId, &CPoolTask::id);
@@ -265,12 +278,12 @@ void CWorkerPool::AwaitShare(const CPoolChannel& channel) {
     if (IsForked()) {
         return;
     }
-    CLock lock(mutex);
+    CLock lock = Lock();
     WaitUntil([&channel] { return channel.runningCount <= channel.share; }, Patience, {}, lock);
 }
 
 VObj::CArray<CProcessingMessage> CWorkerPool::TakeWarnings(CPoolChannel& channel) {
-    const CLock lock(mutex);
+    const CLock lock = Lock();
     const std::size_t seen = std::exchange(channel.seenWarnings, warnings.size());
     return {warnings.begin() + static_cast<std::ptrdiff_t>(seen), warnings.end()};
 }

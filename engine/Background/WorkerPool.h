@@ -63,7 +63,7 @@ public:
     using CPatience = std::function<bool()>;
 
     /// What the last one lets go of is stopped. A forked process has none of the threads, so it leaves the workers
-    /// alone and waits for none.
+    /// alone and waits for none, and what it adds fails.
     static std::shared_ptr<CWorkerPool> Create();
 
     void SetSilenceLimit(CWorkerProcess::CTime limit);
@@ -110,8 +110,8 @@ public:
     /// Reads or changes a channel while nobody else does.
     template <class Action>
     auto WithChannel(CPoolChannel& channel, Action&& action) {
-        const CLock lock(mutex);
-        changed.notify_all();
+        const CLock lock = Lock();
+        WakeKeepers();
         return action(channel);
     }
     /// Returns when no more tasks of the channel run than its share allows, after five seconds in any case.
@@ -161,6 +161,10 @@ private:
     // The callers' side, WorkerPool.cpp
 
     bool IsForked() const { return getpid() != owner; }
+    /// A forked process has it without locking: a keeper may have had the lock when the process was forked, and would
+    /// never give it back there.
+    CLock Lock() const;
+    void WakeKeepers();
     void Halt(CPoolSession& session);
     /// Waits for the end of the halted tasks and ends them after five seconds.
     void AwaitHalt(const CPoolSession& session, const CPatience& patience, CLock& lock);

@@ -17,7 +17,8 @@
 ///
 /// Objects are stored when they are given and loaded when results are taken, both on the caller's thread. The executor
 /// may be used from any thread; a channel with its sessions and controller by one at a time. They may outlive the
-/// executor: then whatever they are given comes back with an error.
+/// executor: then whatever they are given comes back with an error. So it does in a process that was forked from the
+/// executor's own: that one needs an executor for itself.
 namespace Kavari {
 
 /// How a host wants workers to be started.
@@ -143,6 +144,9 @@ public:
     virtual VObj::CPtr<IBackgroundChannel> CreateQueueChannel(int32_t processCount) = 0;
     /// How long a worker may give no sign of life; ten minutes at first.
     virtual void SetSilenceLimit(int32_t milliseconds) = 0;
+    /// Ends all workers, whatever they do. What is queued, now and later, comes back with an error. The last one who
+    /// lets go of the executor does the same.
+    virtual void Stop() = 0;
 };
 
 }  // namespace Kavari

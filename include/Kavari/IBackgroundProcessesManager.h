@@ -50,6 +50,7 @@ public:
     virtual int32_t GetProcessCount() const = 0;
     virtual bool ReleaseProcesses(int32_t count, bool wait) = 0;
     virtual int32_t GetRunningTaskCount() const = 0;
+    /// Operations that are at work in workers stop with their next step.
     virtual void LetGo() = 0;
     virtual void SetNiceness(int32_t niceness) = 0;
 };

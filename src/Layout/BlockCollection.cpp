@@ -122,7 +122,7 @@ void CBlockCollectionImpl::Attach(VObj::CPtr<CBlockImpl> block, int32_t index) {
 
 void CBlockCollectionImpl::Insert(VObj::CPtr<CBlockImpl> block, int32_t index) {
     CBlockEdit edit(*this);
-    ExtendRegion(block->GetRegion());
+    const VObj::CPtr<const Image::IRegion> previousRegion = GrowAround(*block);
     index = std::min(index, GetCount());
     block->SetParent(GetOwnLayout(), this);
     VObj::CRollback detach([&] { block->SetParent(nullptr, nullptr); });
@@ -131,8 +131,28 @@ void CBlockCollectionImpl::Insert(VObj::CPtr<CBlockImpl> block, int32_t index) {
     if (Undo::IUndoManager* const history = GetUndoStack()) {
         history->AddEvent(VObj::Make<CCollectionInsertUndoEvent>(*this, index));
     }
-    Notify(&IBlockCollectionNotification::OnInserted, *this, CIndices{index});
+    if (previousRegion) {
+        GetNotificationSender().SendRegionChanged(*previousRegion);
+    }
+    if (HasChild(*block)) {
+        Notify(&IBlockCollectionNotification::OnInserted, *this, CIndices{FindChild(*block, index)});
+    }
     edit.Close();
+}
+
+/// Answers the previous region, which listeners are still to be told of, or null. They hear of it when the block is
+/// there: whoever makes this one smaller again cuts the block, too.
+VObj::CPtr<const Image::IRegion> CBlockCollectionImpl::GrowAround(const CBlockImpl& block) {
+    if (IsReplaying() || IsInside(block.GetRegion(), GetRegion())) {
+        return nullptr;
+    }
+    if (IsInCell()) {
+        ExtendRegion(block.GetRegion());
+        return nullptr;
+    }
+    const auto extended = GetRegion().Copy();
+    extended->Unite(block.GetRegion());
+    return ReplaceRegion(extended, true);
 }
 
 void CBlockCollectionImpl::CopyChildrenOf(const CBlockCollectionImpl& other) {

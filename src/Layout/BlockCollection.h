@@ -69,6 +69,7 @@ private:
     bool IsTaken(const CGuidBasedIdentifier& id) const;
     void VerifyCanAttach(CBlockImpl& block) const;
     void Insert(VObj::CPtr<CBlockImpl> block, int32_t index);
+    VObj::CPtr<const Image::IRegion> GrowAround(const CBlockImpl& block);
     void DeleteEmptied(const CChildren& doomed, const VObj::CArray<int32_t>& expectedIndices);
     /// The children that would not be inside, if the block had this region.
     CChildren GetChildrenOutside(const Image::IRegion& newRegion) const;

@@ -263,7 +263,7 @@ VObj::CPtr<const Image::IRegion> CBlockImpl::ReplaceRegion(VObj::CPtr<const Imag
 }
 
 void CBlockImpl::ExtendRegion(const Image::IRegion& included) {
-    if (!IsInside(included, *ownRegion)) {
+    if (!IsReplaying() && !IsInside(included, *ownRegion)) {
         const auto extended = ownRegion->Copy();
         extended->Unite(included);
         ChangeRegion(extended);
@@ -314,6 +314,11 @@ void CBlockImpl::ChangeOptions(const std::function<void()>& change) {
 
 Undo::IUndoManager* CBlockImpl::GetUndoStack() const {
     return ownLayout != nullptr ? ownLayout->GetUndoManager() : nullptr;
+}
+
+bool CBlockImpl::IsReplaying() const {
+    const Undo::IUndoManager* const history = GetUndoStack();
+    return history != nullptr && (history->IsUndoing() || history->IsRedoing());
 }
 
 COptionsOwnerPlace CBlockImpl::GetOptionsOwnerPlace() const {

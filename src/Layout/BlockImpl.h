@@ -126,7 +126,8 @@ public:
     /// Has the blocks above grow with the region and takes it, but tells no listener of this block. Gives the previous
     /// region, or null when it is equal.
     VObj::CPtr<const Image::IRegion> ReplaceRegion(VObj::CPtr<const Image::IRegion> newRegion, bool isRecorded);
-    /// Grows, if necessary, to have the region inside; the blocks above do so too.
+    /// Grows, if necessary, to have the region inside; the blocks above do so too. Undo brings back regions by
+    /// themselves: then nothing grows.
     void ExtendRegion(const Image::IRegion& included);
 
     // The stored form
@@ -141,6 +142,8 @@ public:
     CBlockNotificationSender& GetNotificationSender() noexcept { return sender; }
     void ChangeOptions(const std::function<void()>& change) final;
     Undo::IUndoManager* GetUndoStack() const final;
+    /// Whether the undo manager is at work on the layout.
+    bool IsReplaying() const;
     COptionsOwnerPlace GetOptionsOwnerPlace() const final;
 
 protected:

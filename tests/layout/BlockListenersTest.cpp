@@ -103,6 +103,22 @@ TEST_F(BlockListeners, MayEditTheChildrenOfABlockThatIsCut) {
     EXPECT_EQ(root.GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 80, 20}));
 }
 
+/// Then a block that was inserted is cut like the others.
+TEST_F(BlockListeners, MayTakeBackTheRegionOfAGroupThatGrows) {
+    const auto history = VObj::Make<Undo::CUndoManager>();
+    layout->SetUndoManager(history.Get());
+    IBlock& group = Add(root, Container, {0, 0, 20, 20});
+    answers.toRegion = [&] { group.SetRegion({{0, 0, 20, 20}}); };
+    const IBlock& text = Add(group.AsBlockCollection(), Text, {10, 10, 40, 40});
+    const VObj::CRect cut{10, 10, 20, 20};
+    EXPECT_EQ(text.GetRegion().GetBoundingRect(), cut);
+    history->Undo();
+    EXPECT_EQ(group.AsBlockCollection().GetCount(), 0);
+    history->Redo();
+    EXPECT_EQ(group.AsBlockCollection().GetAt(0)->GetRegion().GetBoundingRect(), cut);
+    layout->ResetUndoManager();
+}
+
 TEST_F(BlockListeners, MayDeleteWhatAnEditWouldDeleteNext) {
     Add(Add(root, SeparatorGroup).AsBlockCollection(), Separator);
     IBlockCollection& group = Add(root, SeparatorGroup).AsBlockCollection();

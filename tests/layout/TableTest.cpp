@@ -206,6 +206,18 @@ TEST_F(Tables, GiveTheContentsOfCellsTheirRegions) {
     EXPECT_EQ(table.GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 100, 100}));
 }
 
+TEST_F(Tables, StayAsTheyAreWhenAZoneBesideThemComesBack) {
+    const auto zone = CreateBlockImpl(HandwrittenZone, CGuidBasedIdentifier::Create());
+    zone->SetRegion({{80, 80, 90, 90}});
+    IBlockCollection& zones = cells.GetAt(0)->GetBlock().AsBlockCollection();
+    zones.Add(*zone);
+    table.SetRegion({{0, 0, 60, 60}});
+    zones.DeleteAll();
+    history->Undo();
+    EXPECT_EQ(zones.GetCount(), 1);
+    EXPECT_EQ(table.GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 60, 60}));
+}
+
 TEST_F(Tables, KeepForUndoOnlyWhatEditsReplace) {
     table.SetGrid({50}, {30, 60}, nullptr);
     history->BeginGroup();
@@ -294,6 +306,26 @@ TEST_F(Tables, KeepTheObjectsThatARecordNames) {
     EXPECT_EQ(block->GetFlags(), 0u);
     VObj::LoadStoredBytes(table, bytes, u"table");
     EXPECT_THAT(journal.Take(), ElementsAre());
+}
+
+/// Large tables of merged cells would otherwise take the time and memory of all their places.
+TEST_F(Tables, LoadLargeCellsWithoutDividingThem) {
+    const auto load = [&](const std::vector<GridRect>& merged) {
+        table.SetGrid({30, 60}, {30, 60}, nullptr);
+        std::ranges::for_each(merged, [&](const GridRect& rect) { cells.MergeCells(rect); });
+        const VObj::CBytes bytes = VObj::StoredBytes(table);
+        const auto rects = GetCellRects();
+        table.SetGrid({}, {}, nullptr);
+        Listen();
+        VObj::LoadStoredBytes(table, bytes, u"table");
+        table.RemoveListener(static_cast<ITableBlockNotification&>(journal));
+        table.RemoveListener(static_cast<IBlockNotification&>(journal));
+        EXPECT_EQ(GetCellRects(), rects);
+    };
+    load({{0, 0, 3, 3}});
+    EXPECT_THAT(journal.Take(), ElementsAre("before structure", "insert x 1", "insert x 2", "insert y 1", "insert y 2",
+                                            "block 0", "after structure"));
+    load({{0, 0, 2, 1}, {2, 0, 3, 2}, {1, 2, 3, 3}, {0, 1, 1, 3}});  // no line goes through
 }
 
 TEST_F(Tables, MendSegmentationsThatDoNotFit) {

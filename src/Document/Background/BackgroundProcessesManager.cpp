@@ -13,6 +13,8 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ModuleClasses.h>
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <mutex>
 #include <thread>
@@ -23,12 +25,13 @@ using VObj::Verify;
 
 namespace {
 
-/// The executor of this process; null while there is none.
+/// The executor of this process; null while there is none. One that a forked process finds belongs to the other
+/// process, whose threads it needs: it is left as it is.
 class CBackgroundExecutorHolder {
 public:
     static VObj::CPtr<IBackgroundExecutor> Find() {
         const std::lock_guard lock(guard);
-        return VObj::CPtr<IBackgroundExecutor>(executor);
+        return VObj::CPtr<IBackgroundExecutor>(owner == getpid() ? executor : nullptr);
     }
     static VObj::CPtr<IBackgroundExecutor> Get() {
         VObj::CPtr<IBackgroundExecutor> found = Find();
@@ -39,22 +42,27 @@ public:
     template <class Start>
     static VObj::CPtr<IBackgroundExecutor> GetOrStart(Start&& start) {
         const std::lock_guard lock(guard);
-        if (executor == nullptr) {
+        if (!Find()) {
             executor = start().Detach();
+            owner = getpid();
             SetBackgroundProcessesStop(Destroy);
         }
         return VObj::CPtr<IBackgroundExecutor>(executor);
     }
+    /// Documents may hold it for longer.
     static void Destroy() {
-        VObj::CPtr<IBackgroundExecutor> last;
         const std::lock_guard lock(guard);
-        last = VObj::CPtr<IBackgroundExecutor>::Adopt(std::exchange(executor, nullptr));
+        if (Find()) {
+            VObj::CPtr<IBackgroundExecutor>::Adopt(std::exchange(executor, nullptr))->Stop();
+        }
     }
 
 private:
     /// Starting a worker creates objects that may ask for the executor.
     static inline constinit std::recursive_mutex guard;
     static inline constinit IBackgroundExecutor* executor = nullptr;
+    /// The process that has started it.
+    static inline constinit pid_t owner = 0;
 };
 
 /// A program that has the library built in, as tests have, sends its workers to the library's own file.

@@ -111,13 +111,17 @@ void CBatchOperation::Stop() {
 }
 
 void CBatchOperation::StopWork() {
-    Try([this] { TakeBack(queue->WithdrawQueuedTasks(session, settings.waitCallback), EState::Waiting); });
-    Try([this] {
-        while (ApplyNextResults()) {
-        }
-    });
-    const auto closed = std::exchange(queue, nullptr);
-    Try([&] { closed->CloseSession(std::exchange(session, NoSession)); });
+    if (queue->HasSession(session)) {
+        Try([this] { TakeBack(queue->WithdrawQueuedTasks(session, settings.waitCallback), EState::Waiting); });
+        Try([this] {
+            while (ApplyNextResults()) {
+            }
+        });
+        Try([this] { queue->CloseSession(session); });
+    }
+    queue = nullptr;
+    session = NoSession;
+    TakeBackPages(pages.FindAll(EState::Submitted), EState::Waiting);  // whatever has become of their tasks
     if (settings.callback && !failure) {
         Tell([this] { flags.Set(Flag::Cancelled, settings.callback->IsCancelled()); });
     }
@@ -131,7 +135,7 @@ bool CBatchOperation::Process() {
     }
     bool isIdle = true;
     RunCall([&] {
-        if (IsStarted() && IsCancelled()) {
+        if (IsStarted() && (IsCancelled() || !queue->HasSession(session))) {
             StopWork();
         }
         isIdle = !IsStarted() || RunStep();
@@ -381,9 +385,15 @@ void CBatchOperation::ApplyFailure(const CFailedPageTask& task) {
 }
 
 void CBatchOperation::TakeBack(const CQueuedPageTasks& tasks, EState newState) {
+    VObj::CArray<std::size_t> places;
+    std::ranges::transform(tasks, std::back_inserter(places),
+                           [this](const CQueuedPageTask& task) { return pages.FindTask(task.taskId); });
+    TakeBackPages(places, newState);
+}
+
+void CBatchOperation::TakeBackPages(const VObj::CArray<std::size_t>& places, EState newState) {
     CBatchPagesArray taken;
-    for (const CQueuedPageTask& task : tasks) {
-        const std::size_t place = pages.FindTask(task.taskId);
+    for (const std::size_t place : places) {
         taken.emplace_back(&pages.GetPage(place));
         pages.RemoveTask(place);
         pages.SetState(place, newState);

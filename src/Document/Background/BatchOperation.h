@@ -134,6 +134,7 @@ private:
     void ApplyResult(const CQueuedPageTask& task);
     void ApplyFailure(const CFailedPageTask& task);
     void TakeBack(const CQueuedPageTasks& tasks, EState newState);
+    void TakeBackPages(const VObj::CArray<std::size_t>& places, EState newState);
     void FinishPages(const CBatchPagesArray& finished, const CPagesMessages& messages);
     void FinishPage(CBatchPage& page, const CBatchPageMessages* messages);
     void TellMessage(CBatchPage& page, const CProcessingMessage& message, int32_t code);

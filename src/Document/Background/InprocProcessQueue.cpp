@@ -57,7 +57,7 @@ private:
 };
 
 CBatchPagesInprocProcessQueue::CSession& CBatchPagesInprocProcessQueue::GetSession(int32_t id) const {
-    Verify(id >= 0 && id < std::ssize(sessions) && sessions[static_cast<std::size_t>(id)] != nullptr);
+    Verify(HasSession(id));
     return *sessions[static_cast<std::size_t>(id)];
 }
 

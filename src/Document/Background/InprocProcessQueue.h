@@ -12,6 +12,9 @@ class CBatchPagesInprocProcessQueue final : public IBatchPagesProcessQueue {
 public:
     int32_t OpenSession(VObj::CPtr<VObj::IObject> context, bool sharesPages) override;
     void CloseSession(int32_t session) override;
+    bool HasSession(int32_t id) const override {
+        return id >= 0 && id < std::ssize(sessions) && sessions[static_cast<std::size_t>(id)] != nullptr;
+    }
     uint32_t AddTask(int32_t session, VObj::CPtr<IGenericTask> task, CPageId page) override;
     CQueuedPageTasks TakeCompletedTasks(int32_t session, int32_t maximum) override;
     VObj::CArray<CFailedPageTask> TakeFinishedTasks(int32_t session, int32_t maximum) override;

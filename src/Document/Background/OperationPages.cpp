@@ -28,6 +28,16 @@ std::size_t COperationPages::FindWaiting(std::size_t from) {
     return place < records.size() ? place : None;
 }
 
+VObj::CArray<std::size_t> COperationPages::FindAll(EState state) const {
+    VObj::CArray<std::size_t> found;
+    for (std::size_t place = 0; place < records.size(); ++place) {
+        if (records[place].state == state) {
+            found.push_back(place);
+        }
+    }
+    return found;
+}
+
 void COperationPages::SetState(std::size_t place, EState state) {
     --counts[static_cast<std::size_t>(std::exchange(records[place].state, state))];
     ++counts[static_cast<std::size_t>(state)];

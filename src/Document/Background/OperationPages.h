@@ -32,6 +32,7 @@ public:
     std::size_t Find(const CBatchPage& page) const;
     /// The first waiting page from the place on.
     std::size_t FindWaiting(std::size_t from);
+    VObj::CArray<std::size_t> FindAll(EState state) const;
     void SetState(std::size_t place, EState state);
     /// The page may be added again.
     void Forget(std::size_t place);

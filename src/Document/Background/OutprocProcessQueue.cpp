@@ -11,23 +11,28 @@ namespace Kavari {
 
 using VObj::Verify;
 
-CBatchPagesOutprocProcessQueue::CBatchPagesOutprocProcessQueue()
-    : manager(GetBackgroundProcessesManager()),
-      executor(manager->GetExecutor()),
-      channel(executor->CreateQueueChannel(1)),
-      controller(channel->GetProcessController()) {
-    AddMissingProcesses();
-    controller->SetProcessCount(manager->GetRequestedProcessCount());
+CBatchPagesOutprocProcessQueue::CBatchPagesOutprocProcessQueue() : manager(GetBackgroundProcessesManager()) {
+    Connect(manager->GetExecutor(), manager->GetRequestedProcessCount());
 }
 
 CBatchPagesOutprocProcessQueue::~CBatchPagesOutprocProcessQueue() {
     VObj::WarnAndContinue([this] {
         controller->ReleaseProcesses(controller->GetProcessCount(), true);
-        controller->LetGo();
-        for (; addedProcesses > 0; --addedProcesses) {
+        LetGo();
+        for (int32_t left = addedProcesses + spareProcesses; left > 0; --left) {
             executor->RemoveProcess();
         }
     });
+}
+
+void CBatchPagesOutprocProcessQueue::Connect(VObj::CPtr<IBackgroundExecutor> newExecutor, int32_t share) {
+    channel = newExecutor->CreateQueueChannel(share);
+    controller = channel->GetProcessController();
+    controller->SetNiceness(niceness);
+    executor = std::move(newExecutor);
+    addedProcesses = 0;
+    spareProcesses = 0;
+    AddMissingProcesses();
 }
 
 /// Other documents end theirs when they close.
@@ -40,20 +45,24 @@ void CBatchPagesOutprocProcessQueue::AddMissingProcesses() {
 }
 
 int32_t CBatchPagesOutprocProcessQueue::OpenSession(VObj::CPtr<VObj::IObject> context, bool sharesPages) {
-    AddMissingProcesses();
-    const int32_t session = channel->OpenSession(context.Get(), *CreateWorkerStartTask(nullptr, nullptr));
-    if (sharesPages) {
-        sharingSessions.insert(session);
+    // The workers may have been stopped since, or this process forked from the one that has them.
+    VObj::CPtr<IBackgroundExecutor> current = manager->GetExecutor();
+    if (current != executor && sessions.empty()) {
+        Connect(std::move(current), controller->GetProcessCount());
+    } else {
+        AddMissingProcesses();
     }
+    const int32_t session = channel->OpenSession(context.Get(), *CreateWorkerStartTask(nullptr, nullptr));
+    sessions[session] = sharesPages;
     return session;
 }
 
 void CBatchPagesOutprocProcessQueue::CloseSession(int32_t session) {
-    sharingSessions.erase(session);
+    sessions.erase(session);
     for (auto task = submitted.begin(); task != submitted.end();) {
         const auto next = std::next(task);
         if (task->second.session == session) {
-            EndDedicatedProcess(task->first);
+            ReleaseDedicatedProcess(task->first, EDedicated::Ends);
             Forget(task);
         }
         task = next;
@@ -62,7 +71,9 @@ void CBatchPagesOutprocProcessQueue::CloseSession(int32_t session) {
 }
 
 uint32_t CBatchPagesOutprocProcessQueue::AddTask(int32_t session, VObj::CPtr<IGenericTask> task, CPageId page) {
-    const bool isShared = sharingSessions.contains(session);
+    const auto own = sessions.find(session);
+    Verify(own != sessions.end());
+    const bool isShared = own->second;
     const auto busy = pages.find(page);
     Verify(busy == pages.end() || (isShared && busy->second.isShared));
     const uint32_t id = nextTaskId++;
@@ -82,10 +93,14 @@ void CBatchPagesOutprocProcessQueue::Forget(VObj::CMap<uint32_t, CSubmittedTask>
     submitted.erase(task);
 }
 
-void CBatchPagesOutprocProcessQueue::EndDedicatedProcess(uint32_t taskId) {
+void CBatchPagesOutprocProcessQueue::ReleaseDedicatedProcess(uint32_t taskId, EDedicated ownProcess) {
     if (dedicated.erase(taskId) > 0) {
         controller->ReleaseDedicatedProcess(taskId);
-        executor->RemoveProcess();
+        if (ownProcess == EDedicated::Ends) {
+            executor->RemoveProcess();
+        } else {
+            ++spareProcesses;
+        }
     }
 }
 
@@ -94,9 +109,7 @@ CQueuedPageTask CBatchPagesOutprocProcessQueue::TakeBack(const CNumberedTask& ta
     Verify(found != submitted.end());
     const CQueuedPageTask taken{task.task, task.id, found->second.page};
     Forget(found);
-    if (ownProcess == EDedicated::Ends) {
-        EndDedicatedProcess(task.id);
-    }
+    ReleaseDedicatedProcess(task.id, ownProcess);
     return taken;
 }
 
@@ -143,9 +156,24 @@ CQueuedPageTasks CBatchPagesOutprocProcessQueue::RemoveQueuedTasks(int32_t sessi
 void CBatchPagesOutprocProcessQueue::PrioritizeTask(uint32_t taskId, bool dedicate) {
     channel->PrioritizeTask(taskId);
     if (dedicate && submitted.contains(taskId) && dedicated.insert(taskId).second) {
-        executor->AddProcesses(1);
+        if (spareProcesses > 0) {
+            --spareProcesses;
+        } else {
+            executor->AddProcesses(1);
+        }
         controller->DedicateProcess(taskId);
     }
+}
+
+void CBatchPagesOutprocProcessQueue::LetGo() {
+    while (!sessions.empty()) {
+        CloseSession(sessions.begin()->first);
+    }
+}
+
+void CBatchPagesOutprocProcessQueue::SetNiceness(int32_t newNiceness) {
+    niceness = newNiceness;
+    controller->SetNiceness(niceness);
 }
 
 CRunningTaskInfo CBatchPagesOutprocProcessQueue::GetRunningTaskInfo(int32_t session) const {

@@ -53,6 +53,8 @@ public:
     virtual int32_t OpenSession(VObj::CPtr<VObj::IObject> context, bool sharesPages) = 0;
     /// Drops what is left in it.
     virtual void CloseSession(int32_t session) = 0;
+    /// False once it is closed, by whomever.
+    virtual bool HasSession(int32_t session) const = 0;
     /// Answers the task's id.
     virtual uint32_t AddTask(int32_t session, VObj::CPtr<IGenericTask> task, CPageId page) = 0;
 

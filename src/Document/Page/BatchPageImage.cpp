@@ -327,9 +327,7 @@ CPagePreview CBatchPage::CreatePreview(const VObj::CSize& size) {
                 preview = creator->CreatePreviewOf(*loaded->GetImageDocument(), size);
             } else if (GetAttributes().flags.Has(TPageFlag::HasImage)) {
                 preview = creator->CreatePreviewOf(*GetDataStorage().LoadImage().document, size);
-            } else {
-                const CBatchPageSourceImageRef& source = GetAttributes().sourceImage;
-                Verify(!source.IsEmpty());
+            } else if (const CBatchPageSourceImageRef& source = GetAttributes().sourceImage; !source.IsEmpty()) {
                 const bool isGray =
                     GetDocument().GetSettings().flags.Has(TDocumentSettingsFlag::DiscardImagesToBlackAndWhite);
                 creator->Open(GetSourceImagePath(), source.password, isGray);

@@ -163,6 +163,7 @@ void CBatchPageObjectsTracer::OnChanged(IBlock&, CBlockChangeKinds kinds) {
 }
 
 void CBatchPageObjectsTracer::OnBeforeStructureChange(IBlock& block) {
+    toldTable = nullptr;
     TraceBlocks(block, ETrace::Ends, EItself::Excluded);
 }
 
@@ -203,13 +204,16 @@ void CBatchPageObjectsTracer::OnReordered(IBlockCollection&, const VObj::CArray<
 
 // Tables
 
-/// Does to the table's text, if there is one, what was done to the table.
+/// Does to the table's text, if there is one, what was done to the table. The page looks over its whole layout when it
+/// is told, so it isn't at each of the steps of an edit, but at the first one, which may need the text, and at the end.
 template <class Edit>
 void CBatchPageObjectsTracer::FollowTable(ITableBlock& table, Edit&& edit) {
     if (IsReplaying()) {
         return;
     }
-    TellOfLayout(true, true);
+    if (std::exchange(toldTable, &table) != &table) {
+        TellOfLayout(true, true);
+    }
     if (suspensionCount > 0 || !texts) {
         return;
     }

@@ -58,6 +58,8 @@ private:
     int suspensionCount = 0;
     /// Changes of the whole layout that have begun and not ended: they are told as one.
     int layoutChangeDepth = 0;
+    /// The table whose grid is being edited, once the page was told.
+    const ITableBlock* toldTable = nullptr;
 
     void TraceBlocks(IBlock& top, ETrace trace, EItself itself);
     void TraceBlock(IBlock& block, ETrace trace);

@@ -78,15 +78,15 @@ int32_t CTableBlockModifier::ChooseBorderType(EAxis axis, int32_t separator, con
     return after != segments.end() ? *after : separators.GetAt(rect.*BeginOn(axis))->GetSegmentType(span.begin);
 }
 
-void CTableBlockModifier::SplitToUnitCells(const CTableCell& cell, EContents contents) {
+void CTableBlockModifier::SplitToUnitCells(const CTableCell& cell) {
     const GridRect rect = cell.GetGridRect();
     const EAxis axis = rect.right - rect.left > 1 ? EAxis::X : EAxis::Y;
     const VObj::CInterval span = SpanOn(axis, rect);
     if (span.end - span.begin > 1) {
         Keep(rect);
-        const auto [first, second] = SplitCell(cell, axis, (span.begin + span.end) / 2, contents);
-        SplitToUnitCells(*first, contents);
-        SplitToUnitCells(*second, contents);
+        const auto [first, second] = SplitCell(cell, axis, (span.begin + span.end) / 2, EContents::Copied);
+        SplitToUnitCells(*first);
+        SplitToUnitCells(*second);
     }
 }
 
@@ -250,7 +250,8 @@ void CTableBlockModifier::SyncSeparators(EAxis axis, const VObj::CArray<int32_t>
     for (int32_t i = 1; i < static_cast<int32_t>(positions.size()) - 1; ++i) {
         const int32_t position = positions[static_cast<std::size_t>(i)];
         if (separators.GetPosition(i) != position) {
-            AddSeparator(axis, position, EContents::Empty);
+            KeepTable();
+            InsertSeparator(axis, position);
         }
     }
 }
@@ -258,16 +259,28 @@ void CTableBlockModifier::SyncSeparators(EAxis axis, const VObj::CArray<int32_t>
 void CTableBlockModifier::SyncCells(const VObj::CArray<GridRect>& wantedCells) {
     for (const GridRect& wanted : wantedCells) {
         const auto isThere = [&] { return cells.At({wanted.left, wanted.top}).GetGridRect() == wanted; };
-        for (int32_t y = wanted.top; y < wanted.bottom && !isThere(); ++y) {
-            for (int32_t x = wanted.left; x < wanted.right; ++x) {
-                const CTableCell& cell = cells.At({x, y});
-                if (!wanted.IncludesRect(cell.GetGridRect())) {
-                    SplitToUnitCells(cell, EContents::Empty);
-                }
-            }
+        if (!isThere()) {
+            CutAlong(EAxis::Y, wanted);
+            CutAlong(EAxis::X, wanted);
         }
         if (!isThere()) {
             MergeRange(wanted, EKept::First);
+        }
+    }
+}
+
+/// Splits the cells that lie on both sides of the rectangle's edges on the axis.
+void CTableBlockModifier::CutAlong(EAxis axis, const GridRect& rect) {
+    const EAxis across = Across(axis);
+    for (const auto& [edge, inside] :
+         {std::pair(rect.*BeginOn(axis), rect.*BeginOn(axis)), std::pair(rect.*EndOn(axis), rect.*EndOn(axis) - 1)}) {
+        for (int32_t i = rect.*BeginOn(across); i < rect.*EndOn(across);) {
+            const CTableCell& cell = CellAt(axis, inside, i);
+            const GridRect place = cell.GetGridRect();
+            if (place.*BeginOn(axis) < edge && edge < place.*EndOn(axis)) {
+                SplitCell(cell, axis, edge, EContents::Empty);
+            }
+            i = place.*EndOn(across);
         }
     }
 }

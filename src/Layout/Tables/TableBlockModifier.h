@@ -26,8 +26,8 @@ public:
 
     /// Makes one cell of all in the rectangle, with a copy of the first or last one's block.
     void MergeRange(const GridRect& rect, EKept kept);
-    /// Divides a cell into single ones.
-    void SplitToUnitCells(const CTableCell& cell, EContents contents);
+    /// Divides a cell into single ones with copies of its block.
+    void SplitToUnitCells(const CTableCell& cell);
     void ReplaceBlock(CTableCell& cell, const VObj::CPtr<CBlockImpl>& block);
 
     /// Divides all cells that the new separator crosses. Gives its number.
@@ -43,7 +43,8 @@ public:
 
     // Loading
 
-    /// Adds and deletes inner separators until these positions are left, the outer ones included.
+    /// Adds and deletes inner separators until these positions are left, the outer ones included. New ones border no
+    /// cell: whatever they cross stays whole, so that no block is made for a place that lies in a larger cell.
     void SyncSeparators(EAxis axis, const VObj::CArray<int32_t>& positions);
     /// Splits and merges cells until these are there, which fill a rectangle.
     void SyncCells(const VObj::CArray<GridRect>& wantedCells);
@@ -60,6 +61,7 @@ private:
     int32_t ChooseBorderType(EAxis axis, int32_t separator, const GridRect& rect) const;
     int32_t InsertSeparator(EAxis axis, int32_t position);
     void RemoveBorders(EAxis axis, int32_t separator, EKept kept);
+    void CutAlong(EAxis axis, const GridRect& rect);
     const CTableCell& CellAt(EAxis axis, int32_t interval, int32_t across) const {
         return cells.At(PositionOn(axis, interval, across));
     }

@@ -104,7 +104,7 @@ void CTableCell::Leave() noexcept {
 
 CTableCells::CTableCells(CTableBlock& owner, VObj::CPtr<CBlockImpl> contents) : table(&owner) {
     cells.push_back(VObj::Make<CTableCell>(owner, GridRect{0, 0, 1, 1}, std::move(contents)));
-    places.push_back(cells.front().Get());
+    places.push_back({cells.front().Get()});
 }
 
 void CTableCells::Leave() noexcept {
@@ -131,8 +131,7 @@ CTableCell* CTableCells::GetAt(int32_t index) const {
 
 CTableCell& CTableCells::At(GridPosition position) const {
     Verify(table != nullptr && position.x >= 0 && position.x < columnCount && position.y >= 0 && position.y < rowCount);
-    return *places[static_cast<std::size_t>(position.y) * static_cast<std::size_t>(columnCount) +
-                   static_cast<std::size_t>(position.x)];
+    return *places[static_cast<std::size_t>(position.y)][static_cast<std::size_t>(position.x)];
 }
 
 int32_t CTableCells::IndexOf(const CTableCell& cell) const {
@@ -207,7 +206,7 @@ void CTableCells::SplitCells(const GridRect& rect) {
             GetOwner(), [&] { Verify(GetGridRect().IncludesRect(rect)); },
             [&](CTableBlockModifier& modifier) {
                 for (const auto& cell : GetLargeCells(rect)) {
-                    modifier.SplitToUnitCells(*cell, CTableBlockModifier::EContents::Copied);
+                    modifier.SplitToUnitCells(*cell);
                 }
             });
     }
@@ -275,7 +274,7 @@ void CTableCells::MergeAlong(EAxis axis, int32_t first, int32_t last) {
 
 void CTableCells::Mark(CTableCell& cell) {
     for (int32_t y = cell.rect.top; y < cell.rect.bottom; ++y) {
-        const auto row = places.begin() + static_cast<std::ptrdiff_t>(y) * columnCount;
+        const auto row = places[static_cast<std::size_t>(y)].begin();
         std::fill(row + cell.rect.left, row + cell.rect.right, &cell);
     }
 }
@@ -296,14 +295,22 @@ void CTableCells::Replace(const GridRect& rect, std::initializer_list<VObj::CPtr
 }
 
 void CTableCells::Renumber(EAxis axis, int32_t separator, int32_t shift) {
+    // A new column or row has the cells of the one that it was cut from.
+    const auto change = [&](auto& intervals) {
+        const auto place = intervals.begin() + separator;
+        shift > 0 ? intervals.insert(place, *std::prev(place)) : intervals.erase(place);
+    };
+    if (axis == EAxis::X) {
+        std::ranges::for_each(places, change);
+    } else {
+        change(places);
+    }
     (axis == EAxis::X ? columnCount : rowCount) += shift;
-    places.assign(static_cast<std::size_t>(columnCount) * static_cast<std::size_t>(rowCount), nullptr);
     for (const auto& cell : cells) {
         for (int32_t* const edge : {&(cell->rect.*BeginOn(axis)), &(cell->rect.*EndOn(axis))}) {
             *edge += *edge >= separator ? shift : 0;
         }
         cell->segmentation = {};
-        Mark(*cell);
     }
 }
 

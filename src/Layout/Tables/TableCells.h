@@ -109,8 +109,8 @@ private:
     /// Null once the table is gone.
     CTableBlock* table;
     VObj::CArray<VObj::CPtr<CTableCell>> cells;
-    /// Row by row.
-    VObj::CArray<CTableCell*> places;
+    /// By row and column.
+    VObj::CArray<VObj::CArray<CTableCell*>> places;
     int32_t columnCount = 1;
     int32_t rowCount = 1;
 

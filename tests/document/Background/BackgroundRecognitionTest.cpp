@@ -72,9 +72,12 @@ struct Recognition : testing::TestWithParam<bool> {
     Flags Run(const VObj::CPtr<IDocumentOperation>& operation) {
         operation->AddPages(document->GetPages().GetAllPages());
         operation->Start({.listener = listener, .usesWorkers = GetParam()});
-        VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
-        operation->Stop();
-        return operation->GetOperationFlags();
+        return Finish(*operation);
+    }
+    static Flags Finish(IDocumentOperation& operation) {
+        VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(operation);
+        operation.Stop();
+        return operation.GetOperationFlags();
     }
     Flags Read(const CPageReadRequest& request = {}) {
         return Run(document->GetProcessor().CreateRecognizeAnalyzeOperation(request, nullptr));
@@ -248,6 +251,59 @@ TEST_P(RecognitionInWorkers, LeavesAWholeDocumentWhenTheHostDies) {
     document = Tests::OpenDocument(folder.Path());
     Read();
     EXPECT_EQ(GetTexts(*document), std::vector<std::string>(8, "One of many\n"));
+}
+
+TEST_P(RecognitionInWorkers, TakesOthersWhenTheOldOnesAreGone) {
+    AddDrawnPages(*document, {"Read"});
+    Read();
+    EXPECT_TRUE(Tests::COtherProcess([&] {  // forked processes share no workers
+                    const Tests::CTestFolder other;
+                    document.Detach();
+                    document = Tests::CreateDocument(other.Path());
+                    AddDrawnPages(*document, {"Elsewhere"});
+                    Read();
+                    const std::vector<std::string> read = GetTexts(*document);
+                    document->Close();
+                    return read == std::vector<std::string>{"Elsewhere\n"};
+                })
+                    .Wait());
+    workers->StopAll();
+    EXPECT_THAT(FindWorkers(), testing::IsEmpty());
+    Read({.recognizesAnew = true});
+    EXPECT_THAT(GetTexts(*document), ElementsAre("Read\n"));
+    EXPECT_TRUE(document->GetPages().FindPage(1)->GetErrors().empty());
+}
+
+TEST_P(RecognitionInWorkers, LeavesNoPageInWorkWhenTheyAreLetGo) {
+    AddDrawnPages(*document, {"One", "Two", "Three"});
+    const auto operation = document->GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
+    operation->AddPages(document->GetPages().GetAllPages());
+    operation->Start({.listener = listener, .usesWorkers = true});
+    document->GetProcessesAdjuster().LetGo();
+    operation->Process();
+    EXPECT_FALSE(operation->IsStarted());
+    for (const auto& page : document->GetPages().GetAllPages()) {
+        EXPECT_FALSE(page->IsLocked());
+    }
+    Run(operation);
+    EXPECT_THAT(GetTexts(*document), ElementsAre("One\n", "Two\n", "Three\n"));
+}
+
+TEST_P(RecognitionInWorkers, AddsOneForAnUrgentPageHoweverOftenItIsPaused) {
+    workers->SetRequestedProcessCount(1);
+    AddDrawnPages(*document, {"First", "Urgent"});
+    const auto operation = document->GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
+    operation->AddPages(document->GetPages().GetAllPages());
+    operation->Start({.listener = listener, .usesWorkers = true});
+    operation->PrioritizePage(*document->GetPages().FindPage(2), true);
+    for (int i = 0; i < 5; ++i) {
+        operation->Pause();
+        operation->Resume();
+        operation->Process();
+    }
+    EXPECT_LE(workers->GetLiveProcessCount(), 2);
+    Finish(*operation);
+    EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "Urgent\n"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Always, RecognitionInWorkers, testing::Values(true));

@@ -223,8 +223,7 @@ TEST_F(CPagePictures, PreviewsAreKeptUntilThePictureChanges) {
     const auto without = Tests::AddPage(*document);
     const Tests::CWarnings warnings;
     EXPECT_FALSE(without->GetPreview(size, false));
-    EXPECT_FALSE(without->GetPreview(size, false));
-    EXPECT_EQ(warnings.texts.size(), 1u);
+    EXPECT_THAT(warnings.texts, testing::IsEmpty());
 }
 
 TEST_F(CPagePictures, OtherSessionsNoticeAHistoryOfTheSameLength) {

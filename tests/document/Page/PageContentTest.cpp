@@ -1,4 +1,5 @@
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/BatchPageObjectsTracer.h"
 #include "Document/Page/OcrLanguagesStorage.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "support/Documents.h"
@@ -514,6 +515,22 @@ protected:
         }
     }
 };
+
+/// The page looks over all its blocks each time: telling it of each cell would take hours for a large table.
+TEST_F(PageContent, HearsTwiceOfAnEditOfATable) {
+    struct CCountingPage final : IBatchPageContentChangesNotify {
+        int edits = 0;
+        void OnTextChanged(bool, bool) override {}
+        void OnDocumentDataUsed() override {}
+        void OnContentEdited(bool, bool) override { ++edits; }
+    } counting;
+    Lock();
+    AddBlock(*page, 7, TBlockType::Table).SetRegion({{0, 0, 400, 400}});
+    CBatchPageObjectsTracer tracer(counting);
+    tracer.TraceLayout(page->GetLayout());
+    BlockOf(*page, 7).AsTableBlock().SetGrid({100, 200, 300}, {100, 200, 300}, nullptr);
+    EXPECT_EQ(counting.edits, 2);
+}
 
 TEST_F(TableOfPage, TakesItsTextAlong) {
     const std::string first = State();
