@@ -63,6 +63,20 @@ void MeasureEdits() {
     measure("No shadows / 300 ms", 300'000, [&] { editor->CorrectShadowsHighlights(page); });
     measure("White paper / 300 ms", 300'000, [&] { editor->ApplyLocalContrast(page, {}); });
     measure("No grain / 300 ms", 300'000, [&] { editor->ApplySigmaFilter(page, {}); });
+    measure("No movement / 300 ms", 300'000, [&] { editor->RemoveMotionBlur(page, *page->GetWholeRegion()); });
+    measure("No scanner shadow / 300 ms", 300'000, [&] { editor->RemoveScannerShadow(page); });
+    measure("Level / 300 ms", 300'000,
+            [&] { editor->Deskew(page, {ImageDocument::ESkewSearch::HorizontalSeparators}, Kavari::WhiteColor); });
+    measure("Turned by 3 degrees / 300 ms", 300'000, [&] { editor->Rotate(page, {3, 1}, Kavari::WhiteColor); });
+    measure("Cropped / 300 ms", 300'000, [&] { editor->CropAutomatically(page, Kavari::WhiteColor); });
+    const Image::IColorityLayersSplittingParams marks(
+        {.colors = {Kavari::TImagePreprocessColorName::Red}, .isEnabled = true});
+    const auto edits = CreateObject<Image::IImageTransformationServices>(u"Image.ImageTransformationServices");
+    measure("Marks on a layer / 300 ms", 300'000, [&] { edits->SplitColorLayers(image, marks); });
+    const auto forms =
+        CreateObject<ImageDocument::IFixedFormsTemplateFilter>(u"ImageDocument.FixedFormsTemplateFilter");
+    const CDocumentPtr form = editor->Rotate(page, {3, 10}, Kavari::WhiteColor);  // no paper is fed quite straight
+    measure("Entries without their form / 300 ms", 300'000, [&] { forms->Filter(*page, {}, *form, {}); });
     measure("Straight lines / 1 s", 1'000'000, [&] { editor->StraightenLines(page, Kavari::BlackColor); });
 }
 

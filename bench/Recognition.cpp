@@ -1,7 +1,13 @@
 /// Reading a page, against the recogniser alone over the same picture. Times are those of the processor for one thread.
 
 #include "Bench.h"
+#include "Scans.h"
 #include "TextPages.h"
+#include "engine/PdfSamples.h"
+
+#include <Brisca/IPdfDocumentsCache.h>
+
+#include <VObj/Files/File.h>
 
 #include <omp.h>
 #include <tesseract/baseapi.h>
@@ -13,6 +19,37 @@
 namespace {
 
 using namespace Bench;
+
+/// The text of a page as its file tells it, against recognising the same picture.
+void ReadDigitalPage(const std::vector<std::string>& lines, const VObj::CPtr<Ocr::IRecognizerSession>& recognizer) {
+    std::string content = "BT /F 11 Tf 15 TL 70 760 Td ";
+    for (const std::string& line : lines) {
+        content += "(" + line + ") Tj T* ";
+    }
+    const std::string pdf = Tests::MakePdf({{content + "ET", "/MediaBox [0 0 595 842]"}});
+    const CFolder folder;
+    const VObj::CUnicodeString path = folder / u"a.pdf";
+    VObj::CFile(path, VObj::EOpen::Create).Write(pdf.data(), pdf.size());
+    const auto image =
+        VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->Open(path, nullptr)->GetPageImage(0);
+    const auto document =
+        VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+            ->Create(image, nullptr)
+            .front();
+    const auto files = VObj::CreateObject<Brisca::IPdfDocumentsCache>(u"Brisca.BriscaPdfDocumentsCache");
+    const auto source = files->GetDocumentAuxData(path, u"");
+    std::string ours;
+    std::string others;
+    Bench::CTimes times;
+    for (int32_t round = 0; round < 3; ++round) {
+        MeasureProcessor(times.ours,
+                         [&] { ours = ReadOurWay(document, recognizer, source->MakePageAuxData(0, 300, nullptr)); });
+        MeasureProcessor(times.others, [&] { others = ReadOurWay(document, recognizer); });
+    }
+    Bench::Report("Read a digital page / its picture", times, 0.33);
+    std::printf("    wrong letters of a hundred %25.2f    %9.2f\n", CountErrors(ours, lines),
+                CountErrors(others, lines));
+}
 
 const Bench::CSubject recognition("recognition", [] {
     omp_set_max_active_levels(0);
@@ -71,6 +108,7 @@ const Bench::CSubject recognition("recognition", [] {
         std::printf("    wrong letters of a hundred %25.2f    %9.2f\n", CountErrors(ours, lines),
                     CountErrors(others, lines));
     }
+    ReadDigitalPage(lines, recognizer);
 });
 
 }  // namespace

@@ -97,13 +97,16 @@ inline VObj::CPtr<ImageDocument::IImageDocument> MakeDocument(PIX* pix) {
         .front();
 }
 
+/// The source is the page of a PDF file, or null.
 inline std::string ReadOurWay(const VObj::CPtr<ImageDocument::IImageDocument>& document,
-                              const VObj::CPtr<Ocr::IRecognizerSession>& recognizer) {
+                              const VObj::CPtr<Ocr::IRecognizerSession>& recognizer,
+                              const VObj::CPtr<VObj::IObject>& source = nullptr) {
     const auto session =
         VObj::CreateObject<DocumentProcessing::IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
-            ->CreateProcessingSession(document, 0, nullptr, recognizer);
+            ->CreateProcessingSession(document, 0, source, recognizer);
     DocumentProcessing::CAnalysisParams params;
     params.recognizer.languages = {{u"English", 0x0409, u"abc", {}}};
+    params.recognizer.flags = {Recognizer::TRecognizerFlag::AlwaysTrustPdfText};
     const auto layout = VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
     session->AnalyzePageLayout(nullptr, params, *layout, nullptr);
     const auto data = VObj::Make<Tests::CFakePageData>();

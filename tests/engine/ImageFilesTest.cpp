@@ -222,17 +222,20 @@ TEST_F(ImageFiles, ANoteAboutPdfMakesNoPdfFile) {
     EXPECT_EQ(GetImageServices()->Open(folder / u"a.tif", nullptr)->GetFormat(), EFileFormat::Tiff);
 }
 
-/// Formats that are only read: a picture of 16 x 16, red on its left and blue on its right.
+/// A picture of 16 x 16, red on its left and blue on its right.
+VObj::CBytes MakeHdPhoto() {
+    return Tests::Bytes(
+        "4949BC012000000024C3DD6F034EFE4BB1853D77768DC90C0000000000000000080001BC0100100000000800000002BC0400"
+        "010000000000000080BC0400010000001000000081BC0400010000001000000082BC0B0001000000E6FF474383BC0B000100"
+        "0000E6FF4743C0BC04000100000086000000C1BC0400010000009000000000000000574D50484F544F001145C071000F000F"
+        "7000C142C38C142C38C162E3800001000000080029FFFF00000101D19FF40000000102800000000000000000000000000000"
+        "018412121C0000B0980000001000000001031611D56FBB044630880400638820A6422F32278122AF044620880400438820A4"
+        "423F32378132AF011946004342211F911B8088A30031E1912F223880");
+}
+
 TEST_F(ImageFiles, HdPhoto) {
     const VObj::CUnicodeString path = folder / u"a.jxr";
-    WriteFile(path,
-              Tests::Bytes(
-                  "4949BC012000000024C3DD6F034EFE4BB1853D77768DC90C0000000000000000080001BC0100100000000800000002BC0400"
-                  "010000000000000080BC0400010000001000000081BC0400010000001000000082BC0B0001000000E6FF474383BC0B000100"
-                  "0000E6FF4743C0BC04000100000086000000C1BC0400010000009000000000000000574D50484F544F001145C071000F000F"
-                  "7000C142C38C142C38C162E3800001000000080029FFFF00000101D19FF40000000102800000000000000000000000000000"
-                  "018412121C0000B0980000001000000001031611D56FBB044630880400638820A6422F32278122AF044620880400438820A4"
-                  "423F32378132AF011946004342211F911B8088A30031E1912F223880"));
+    WriteFile(path, MakeHdPhoto());
     const auto image = OpenImage(path);
     EXPECT_EQ(image->GetSize(), (VObj::CSize{16, 16}));
     EXPECT_EQ(Tests::GetPixel(*image, 2, 8), 0xFF0000u);
@@ -289,7 +292,8 @@ std::string MakeZip(const std::vector<std::pair<std::string, std::string>>& file
            number(directory.size(), 4) + number(zip.size(), 4) + number(0, 2);
 }
 
-TEST_F(ImageFiles, XpsPagesAreDrawn) {
+/// Two pages of 1 x 1/2 inches, blue on their left.
+VObj::CBytes MakeXps() {
     const std::string schema = "xmlns='http://schemas.microsoft.com/xps/2005/06'";
     const std::string packages = "http://schemas.openxmlformats.org/package/2006/";
     const std::string zip = MakeZip(
@@ -304,8 +308,12 @@ TEST_F(ImageFiles, XpsPagesAreDrawn) {
          {"1.fpage", "<FixedPage " + schema +
                          " Width='96' Height='48' xml:lang='en'><Path Fill='#0000FF' Data='M 0,0 L 48,0 L 48,48 L 0,48 "
                          "Z'/></FixedPage>"}});
+    return VObj::CBytes(zip.begin(), zip.end());
+}
+
+TEST_F(ImageFiles, XpsPagesAreDrawn) {
     const VObj::CUnicodeString path = folder / u"a.xps";
-    WriteFile(path, VObj::CBytes(zip.begin(), zip.end()));
+    WriteFile(path, MakeXps());
     auto file = GetImageServices()->Open(path, nullptr);
     EXPECT_EQ(file->GetFormat(), EFileFormat::Xps);
     ASSERT_EQ(file->GetPageCount(), 2);
@@ -323,10 +331,13 @@ TEST_F(ImageFiles, XpsPagesAreDrawn) {
 /// Formats that the page reader shows. Each damage costs a process.
 TEST_F(ImageFiles, DamagedFilesOfTheReaderAreRefusedOrRead) {
     const VObj::CUnicodeString path = folder / u"image";
-    uint32_t random = 1;
+    VObj::CArray<VObj::CBytes> files{MakeHdPhoto(), MakeXps()};
     for (const EFileFormat kind : {EFileFormat::DjVu, EFileFormat::Jbig2}) {
         Save(*MakeSample(BlackAndWhite, {400, 300}), kind, path);
-        const VObj::CBytes whole = ReadFile(path);
+        files.push_back(ReadFile(path));
+    }
+    uint32_t random = 1;
+    for (const VObj::CBytes& whole : files) {
         for (int32_t i = 0; i < 20; ++i) {
             VObj::CBytes damaged = whole;
             random = random * 1664525 + 1013904223;
