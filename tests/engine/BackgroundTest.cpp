@@ -385,13 +385,15 @@ TEST_F(Background, AForkedHostLeavesTheWorkersAlone) {
     Add(ETrouble::Work, 300);
     ASSERT_TRUE(IsSoon([&] { return session->IsRunning(); }));
     EXPECT_TRUE(COtherProcess([&] {
+                    Add(ETrouble::None);
+                    const bool hasFailed = session->TakeFinishedTasks().size() == 1;
                     session->WithdrawQueuedTasks(nullptr);
                     channel->GetProcessController()->ReleaseProcesses(1, true);
                     channel->GetProcessController()->LetGo();
                     executor = nullptr;
                     channel = nullptr;
                     session = nullptr;
-                    return true;
+                    return hasFailed;
                 }).Wait());
     Add(ETrouble::None);
     COutcome().Await(*session, 2);

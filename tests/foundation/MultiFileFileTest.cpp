@@ -9,7 +9,9 @@
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
+#include <filesystem>
 #include <fstream>
+#include <list>
 
 namespace Kavari {
 namespace {
@@ -372,6 +374,33 @@ TEST_F(MultiFileFile, LetsWritersThroughBetweenReaders) {
         accessor.WriteObject(7, CBufferedObject(VObj::Make<Tests::CStoredNumber>(i).Get()));
         EXPECT_NO_THROW(accessor.Close());
     }
+}
+
+/// Hosts may have hundreds of documents open, each with several containers.
+TEST_F(MultiFileFile, ManyLeaveDescriptorsForOthers) {
+    const auto countDescriptors = [] {
+        const std::filesystem::directory_iterator open("/proc/self/fd");
+        return std::distance(begin(open), end(open));
+    };
+    const auto before = countDescriptors();
+    std::list<CMultiFileFile> files;
+    const auto use = [&](int number) {
+        header = folder / VObj::UnicodeStr(number);
+        data = header + u".dat";
+    };
+    for (int i = 0; i < 200; ++i) {
+        use(i);
+        Store(files.emplace_back(), {{1, std::to_string(i)}});
+    }
+    EXPECT_LE(countDescriptors(), before + 200);
+    for (int i = 0; CMultiFileFile & file : files) {
+        use(i);
+        Store(file, {{2, "more"}});
+        EXPECT_EQ(Load(file), (Streams{{1, std::to_string(i)}, {2, "more"}}));
+        ++i;
+    }
+    files.clear();
+    EXPECT_EQ(countDescriptors(), before);
 }
 
 TEST(MultiFileFileHeader, RefusesNewEntriesThatItCannotFind) {

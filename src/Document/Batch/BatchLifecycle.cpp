@@ -196,6 +196,7 @@ void CBatch::BringToRest() {
     parts->pages->CloseJointStorage();
     if (parts->header) {
         parts->header->Close();
+        parts->pages->CloseJointStorage();  // once more: now the data of deleted pages have gone
     }
 }
 

@@ -15,6 +15,8 @@
 #include <VObj/Files/SystemCalls.h>
 #include <Zlib/ZlibFile.h>
 
+#include <atomic>
+
 namespace Kavari {
 
 using VObj::CArchive;
@@ -74,7 +76,22 @@ void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
     }
 }
 
+constexpr int MostPlaces = 64;
+constinit std::atomic<int> takenPlaces = 0;
+
 }  // namespace
+
+bool CMultiFileFile::CPlace::Take() noexcept {
+    if (!isTaken) {
+        isTaken = takenPlaces.fetch_add(1) < MostPlaces;
+        takenPlaces -= isTaken ? 0 : 1;
+    }
+    return isTaken;
+}
+
+void CMultiFileFile::CPlace::Leave() noexcept {
+    takenPlaces -= std::exchange(isTaken, false) ? 1 : 0;
+}
 
 CMultiFileFile::~CMultiFileFile() {
     VObj::WarnAndContinue([this] { Close(); });
@@ -245,6 +262,10 @@ void CMultiFileFile::Rest() {
     if (header) {
         header->Close();
     }
+    if (data.IsOpen()) {
+        data.Close();
+    }
+    place.Leave();
 }
 
 /// Called before the header file on the disk comes to rely on the data.
@@ -258,6 +279,9 @@ void CMultiFileFile::Unlock() {
     isOpen = false;
     if (header->IsLocked()) {
         header->Unlock();
+    }
+    if (!place.Take()) {
+        VObj::WarnAndContinue([this] { Rest(); });
     }
 }
 

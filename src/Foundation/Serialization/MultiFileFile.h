@@ -13,8 +13,9 @@ namespace Kavari {
 /// whoever writes has them alone while the container is open, and waits for no readers that come later.
 ///
 /// `Close` makes all changes permanent together; until then the files still hold every stream as it
-/// was. A closed container remembers what it knows of its files, so that opening it again costs
-/// little. Used by one thread at a time.
+/// was. A closed container keeps its files open and remembers what it knows of them, so that opening it
+/// again costs little. Only 64 in a process do so, the first ones: every other container comes to rest
+/// each time, or many open documents would use up the process's descriptors. Used by one thread at a time.
 class CMultiFileFile {
 public:
     /// Either all streams of a container are compressed, or none.
@@ -37,8 +38,8 @@ public:
     /// Closes an open container. When it fails, the container is closed and nothing has changed.
     void Close();
     bool IsOpen() const noexcept { return isOpen; }
-    /// Brings what a closed container has changed to the disk, where the two files then are the whole. After a failure
-    /// nothing is lost, and it may be called again.
+    /// Brings what a closed container has changed to the disk, where the two files then are the whole, and lets go of
+    /// them. After a failure nothing is lost, and it may be called again.
     void Rest();
 
     bool Has(uint32_t id) const;
@@ -58,9 +59,26 @@ public:
     void WriteObject(const CBufferedObject& object, uint32_t id, bool mayCreate);
 
 private:
+    /// One of those that keep their files open.
+    class CPlace {
+    public:
+        CPlace() = default;
+        CPlace(const CPlace&) = delete;
+        CPlace& operator=(const CPlace&) = delete;
+        ~CPlace() { Leave(); }
+
+        /// Answers whether there is one.
+        bool Take() noexcept;
+        void Leave() noexcept;
+
+    private:
+        bool isTaken = false;
+    };
+
     const bool isCompressed;
     bool isOpen = false;
     bool isWritable = false;
+    CPlace place;
     VObj::CFile data;
     int64_t dataLength = 0;  // as last looked up; the file never gets shorter
     VObj::COptional<VObj::CLoggedFile> header;

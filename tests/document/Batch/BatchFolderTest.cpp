@@ -8,6 +8,7 @@
 #include "support/FullDisk.h"
 #include "support/KilledProcess.h"
 #include "support/OtherProcess.h"
+#include "support/PageTexts.h"
 #include "support/PicturePages.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
@@ -137,6 +138,28 @@ TEST_F(BatchFolder, ADeletedDocumentIsGone) {
                             EXPECT_THAT(content, testing::AnyOf("none", hasSucceeded ? "none" : "1:old"));
                             EXPECT_EQ(Content(), content);
                         });
+}
+
+/// Whatever of it a host still holds.
+TEST_F(BatchFolder, AClosedDocumentHasNoFileOpen) {
+    const auto document = CreateDocument(path);
+    const VObj::CArray<VObj::CPtr<CBatchPage>> pages{AddPage(*document), AddPage(*document)};
+    for (const auto& page : pages) {
+        Tests::LockPages({page});
+        Tests::AddTextBlock(*page, 1, u"text");
+        Tests::UnlockPages({page});
+    }
+    document->GetPages().DeletePages({pages[0]});
+    document->Close();
+    VObj::CArray<std::string> open;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::error_code gone;
+        const std::string file = std::filesystem::read_symlink(entry, gone);
+        if (file.starts_with(VObj::ToUtf8(path))) {
+            open.push_back(file);
+        }
+    }
+    EXPECT_THAT(open, testing::IsEmpty());
 }
 
 TEST_F(BatchFolder, NobodyOpensHalfADocument) {
