@@ -11,6 +11,7 @@
 #include "OcrExport/PptxWriter.h"
 #include "OcrExport/RtfWriter.h"
 #include "OcrExport/TextWriter.h"
+#include "OcrExport/XlsWriter.h"
 #include "OcrExport/XlsxWriter.h"
 #include "OcrExport/XmlWriter.h"
 #include "OcrExport/XpsWriter.h"
@@ -89,6 +90,7 @@ constexpr CFormat KnownFormats[] = {
     FormatOf<CPptxWriter>(Export::EFormat::Pptx),
     FormatOf<CRtfWriter>(Export::EFormat::Rtf),
     FormatOf<CTextWriter>(Export::EFormat::Text),
+    FormatOf<CXlsWriter>(Export::EFormat::Xls),
     FormatOf<CXlsxWriter>(Export::EFormat::Xlsx),
     FormatOf<CXmlWriter>(Export::EFormat::Xml),
     FormatOf<CXpsWriter>(Export::EFormat::Xps),

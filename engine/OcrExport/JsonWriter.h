@@ -7,7 +7,7 @@
 namespace OcrExport {
 
 /// The same as an XML file with most of its switches set, for programs that read JSON.
-class CJsonWriter final : public IFormatWriter {
+class CJsonWriter final : public TDescriptionWriter<CJsonNotation> {
 public:
     using Params = Export::CJsonParams;
     static CReadingRules GetReadingRules(const Params& params) {
@@ -15,30 +15,15 @@ public:
     }
 
     CJsonWriter(const Params& params, const CWriterTools& tools)
-        : file(tools.file),
-          notation(params.attributes.Has(Kavari::TJsonExportOptions::PrettyPrintFormatting)),
-          description(notation, GetDetails(params), tools) {
+        : TDescriptionWriter(CJsonNotation(params.attributes.Has(Kavari::TJsonExportOptions::PrettyPrintFormatting)),
+                             GetDetails(params), tools) {
         notation.BeginRecord();
         notation.Add("producer", params.fileProducer);
         notation.Add("version", params.fileVersion);
         notation.BeginList("pages");
     }
 
-    void AddPage(const CPage& page) override {
-        description.AddPage(page);
-        Write(notation.Take());
-    }
-    void Finish() override {
-        notation.EndList();
-        notation.EndRecord();
-        Write(notation.Take() + "\n");
-    }
-
 private:
-    VObj::CBaseFile& file;
-    CJsonNotation notation;
-    CPageDescription description;
-
     static CPageDescription::CDetails GetDetails(const Params& params) {
         using enum Kavari::TXmlExportOptions;
         using Kavari::TJsonExportOptions;
@@ -48,7 +33,6 @@ private:
                  params.attributes.Has(TJsonExportOptions::WriteOriginalImageCoordinates))
             .Set(WriteCharacterFormatting, params.attributes.Has(TJsonExportOptions::WriteSymbolFormatting));
     }
-    void Write(std::string_view text) { file.Write(text.data(), text.size()); }
 };
 
 }  // namespace OcrExport

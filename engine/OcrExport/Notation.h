@@ -113,7 +113,7 @@ public:
         needsComma = false;
     }
     void EndRecord() override {
-        text += '}';
+        text += depth > 0 ? "}" : "}\n";
         needsComma = true;
     }
     void Add(std::string_view name, VObj::CUnicodeStringView value) override {

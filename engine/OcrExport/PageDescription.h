@@ -43,4 +43,32 @@ private:
     void AddReadings(const VObj::CArray<TextLayout::CReading>& readings, int32_t position);
 };
 
+/// A file of such pages. Formats differ in how it begins: with the list of pages open.
+template <class Notation>
+class TDescriptionWriter : public IFormatWriter {
+public:
+    void AddPage(const CPage& page) final {
+        description.AddPage(page);
+        Write(notation.Take());
+    }
+    void Finish() final {
+        notation.EndList();
+        notation.EndRecord();
+        Write(notation.Take());
+    }
+
+protected:
+    Notation notation;
+
+    TDescriptionWriter(Notation ownNotation, CPageDescription::CDetails details, const CWriterTools& tools,
+                       const VObj::COptional<Export::CPictureParams>& pictures = {})
+        : notation(std::move(ownNotation)), file(tools.file), description(notation, details, tools, pictures) {}
+
+    void Write(std::string_view text) { file.Write(text.data(), text.size()); }
+
+private:
+    VObj::CBaseFile& file;
+    CPageDescription description;
+};
+
 }  // namespace OcrExport

@@ -8,7 +8,7 @@
 namespace OcrExport {
 
 /// All that is known of the pages, for programs that read XML.
-class CXmlWriter final : public IFormatWriter {
+class CXmlWriter final : public TDescriptionWriter<CXmlNotation> {
 public:
     using Params = Export::CXmlParams;
     static CReadingRules GetReadingRules(const Params& params) {
@@ -16,29 +16,12 @@ public:
     }
 
     CXmlWriter(const Params& params, const CWriterTools& tools)
-        : file(tools.file), description(notation, params.attributes, tools, params.pictures) {
+        : TDescriptionWriter(CXmlNotation(), params.attributes, tools, params.pictures) {
+        Write(XmlHead);
         notation.BeginList("documents");
         notation.BeginRecord();
         notation.BeginList("pages");
-        Write(VObj::CString(XmlHead) + notation.Take());
     }
-
-    void AddPage(const CPage& page) override {
-        description.AddPage(page);
-        Write(notation.Take());
-    }
-    void Finish() override {
-        notation.EndList();
-        notation.EndRecord();
-        Write(notation.Take());
-    }
-
-private:
-    VObj::CBaseFile& file;
-    CXmlNotation notation;
-    CPageDescription description;
-
-    void Write(std::string_view text) { file.Write(text.data(), text.size()); }
 };
 
 }  // namespace OcrExport

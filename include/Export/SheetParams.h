@@ -12,7 +12,7 @@ struct CSheetParams {
 
     /// `RetainLayout` lays a grid over all blocks of a page.
     VObj::CEnumSet<Kavari::TExcelExportOptions> attributes{Kavari::TExcelExportOptions::ConvertStringsToNumbers};
-    /// For XLS.
+    /// Has no effect: XLS files are those of the years 1997 to 2003.
     Kavari::TExcelFileFormat fileFormat = Kavari::TExcelFileFormat::Excel03;
     /// `PlainText`: without the looks of the text.
     Kavari::TExcelExportPageFormat format = Kavari::TExcelExportPageFormat::FormattedText;

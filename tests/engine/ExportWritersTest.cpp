@@ -17,6 +17,8 @@
 #include <libxml/xmlschemas.h>
 #include <nlohmann/json.hpp>
 
+#include <numeric>
+
 namespace OcrExport {
 namespace {
 
@@ -55,6 +57,8 @@ std::map<std::string, std::string> Write(EFormat format, VObj::CPtr<VObj::IObjec
     std::map<std::string, std::string> parts{{"file", Tests::ReadText(folder / u"file")}};
     if (parts["file"].starts_with("PK")) {
         parts = Tests::ReadZip(folder / u"file");
+    } else if (parts["file"].starts_with("\xD0\xCF")) {
+        parts["cells"] = Tests::ReadXls(parts["file"]);
     }
     if (VObj::FileSystem::AccessDir(folder / u"file_files")) {
         for (const auto& entry : VObj::FileSystem::List(folder / u"file_files")) {
@@ -111,6 +115,10 @@ std::vector<CWrittenFormat> GetFormats() {
                                });
                            }});
     }
+    formats.push_back({"XLS", EFormat::Xls, "cells", [] {
+                           return MakeParams<Export::CSheetParams>(
+                               [](auto& params) { params.information.creationDate = u"D:20240131120000Z"; });
+                       }});
     formats.push_back({"TXT", EFormat::Text, "", [] { return MakeParams<Export::CTextParams>(); }});
     formats.push_back({"ALTO", EFormat::Alto, "file", [] { return MakeParams<Export::CAltoParams>(); }});
     formats.push_back({"XML", EFormat::Xml, "file", [] {
@@ -167,6 +175,9 @@ std::string GetText(const CWrittenFormat& format, const std::map<std::string, st
     }
     if (format.format == EFormat::DjVu) {
         return ReadDjvuText(parts.at("file"));
+    }
+    if (format.format == EFormat::Xls) {
+        return parts.at(format.part);
     }
     if (*format.part == '\0') {
         return parts.at("file");
@@ -257,6 +268,9 @@ TEST(ExportWriters, TablesKeepTheirSpans) {
     std::ranges::transform(xlsx.FindAll("mergeCell"), std::back_inserter(merged),
                            [](const CXmlElement* cell) { return cell->Get("ref"); });
     EXPECT_THAT(merged, ElementsAre("A4:B4", "C4:C5"));
+
+    EXPECT_THAT(Write(EFormat::Xls, MakeParams<Export::CSheetParams>(), *document)["cells"],
+                HasSubstr("Sheet1 2,0: wide\nSheet1 2,2: high\nSheet1 3,0: 7\nSheet1 2,0 to 2,1\nSheet1 2,2 to 3,2\n"));
 }
 
 TEST(ExportWriters, FailedExportsChangeNothing) {
@@ -461,6 +475,29 @@ TEST(ExportWriters, CellsAreNumbersOnlyIfTheyLookTheSame) {
         EXPECT_EQ(cells[i]->text, isNumber ? texts[i].second : VObj::ToUtf8(texts[i].first));
         EXPECT_EQ(cells[i]->Get("t") == "inlineStr", !isNumber) << cells[i]->text;
     }
+}
+
+TEST(ExportWriters, OldSpreadsheetsEndWhereTheirFormatDoes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    VObj::CArray<int32_t> rows(70001);
+    std::iota(rows.begin(), rows.end(), 100);
+    document->AddPage().AddTable(10, {100, 300}, rows, {{{0, 0, 1, 70000}, u"high"}});
+    document->AddPage().AddParagraph(1, {{u"next", 100, 100}});
+    const CTestFolder folder;
+    CExportHost host;
+    WriteAs(EFormat::Xls, MakeParams<Export::CSheetParams>(), *document, folder / u"a", host);
+    EXPECT_EQ(Tests::ReadXls(Tests::ReadText(folder / u"a")), "Sheet1 0,0: high\nSheet1 0,0 to 65535,0\n");
+    EXPECT_THAT(host.events, ElementsAre(Export::EExportEvent::XlsRowsCut));
+
+    // Long texts go on from one record to the next.
+    const auto longTexts = VObj::Make<CExportedDocument>();
+    VObj::CUnicodeString text;
+    for (int i = 0; i < 5000; ++i) {
+        text += u"word ";
+    }
+    longTexts->AddPage({300000, 1000}).AddParagraph(1, {{text.c_str(), 100, 100}});
+    EXPECT_EQ(Write(EFormat::Xls, MakeParams<Export::CSheetParams>(), *longTexts)["cells"],
+              "Sheet1 0,0: " + VObj::ToUtf8(text.substr(0, text.size() - 1)) + "\n");
 }
 
 TEST(ExportWriters, PaperIsAsWanted) {

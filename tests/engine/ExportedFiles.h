@@ -5,6 +5,7 @@
 #include <expat.h>
 #include <zlib.h>
 
+#include <bit>
 #include <map>
 
 /// What exported files hold, read without the code that wrote them.
@@ -48,6 +49,74 @@ inline std::map<std::string, std::string> ReadZip(VObj::CUnicodeStringView path)
         entry += 46 + nameLength + number(entry + 30, 2) + number(entry + 32, 2);
     }
     return files;
+}
+
+/// What an XLS file has: a line for each cell with a value, as in "Sheet1 0,2: text", and for each merged range.
+inline std::string ReadXls(const std::string& file) {
+    const auto number = [&](std::size_t at, std::size_t size) {
+        std::size_t value = 0;
+        for (std::size_t i = size; i > 0; --i) {
+            value = value << 8 | static_cast<uint8_t>(file.at(at + i - 1));
+        }
+        return value;
+    };
+    /// In a chain of records, where each but the first begins with a byte that says how wide units are.
+    const auto readUnits = [&](std::size_t& at, std::size_t& recordEnd, std::size_t length) {
+        VObj::CUnicodeString text;
+        for (; length > 0; --length, at += 2) {
+            if (at == recordEnd) {
+                EXPECT_EQ(number(at, 2), 0x3Cu);
+                EXPECT_EQ(number(at + 4, 1), 1u);
+                recordEnd = at + 4 + number(at + 2, 2);
+                at += 5;
+            }
+            text += static_cast<char16_t>(number(at, 2));
+        }
+        return VObj::ToUtf8(text);
+    };
+    constexpr std::size_t book = 512;
+    std::vector<std::string> texts;
+    std::map<std::size_t, std::string> sheets;
+    std::string sheet;
+    std::string content;
+    for (std::size_t at = book; sheets.empty() || at < sheets.rbegin()->first || number(at, 2) != 0x0A;) {
+        const std::size_t kind = number(at, 2);
+        const std::size_t data = at + 4;
+        std::size_t end = data + number(at + 2, 2);
+        const auto place = [&](std::size_t row, std::size_t column) {
+            return std::to_string(number(row, 2)) + "," + std::to_string(number(column, 2));
+        };
+        if (kind == 0x85) {
+            std::size_t name = data + 8;
+            sheets[book + number(data, 4)] = readUnits(name, end, number(data + 6, 1));
+        } else if (kind == 0x809) {
+            sheet = sheets.contains(at) ? sheets.at(at) : "";
+        } else if (kind == 0xFC) {
+            std::size_t text = data + 8;
+            for (std::size_t left = number(data, 4); left > 0; --left) {
+                if (text == end) {
+                    end = text + 4 + number(text + 2, 2);
+                    text += 4;
+                }
+                const std::size_t length = number(text, 2);
+                const std::size_t fonts = (number(text + 2, 1) & 8) != 0 ? number(text + 3, 2) : 0;
+                text += fonts > 0 ? 5 : 3;
+                texts.push_back(readUnits(text, end, length));
+                text += 4 * fonts;
+            }
+        } else if (kind == 0xFD) {
+            content += sheet + " " + place(data, data + 2) + ": " + texts.at(number(data + 6, 4)) + "\n";
+        } else if (kind == 0x203) {
+            content += sheet + " " + place(data, data + 2) + ": " +
+                       VObj::ToUtf8(VObj::UnicodeStr(std::bit_cast<double>(number(data + 6, 8)))) + "\n";
+        } else if (kind == 0xE5) {
+            for (std::size_t range = data + 2; range < end; range += 8) {
+                content += sheet + " " + place(range, range + 4) + " to " + place(range + 2, range + 6) + "\n";
+            }
+        }
+        at = end;
+    }
+    return content;
 }
 
 struct CXmlElement {

@@ -65,8 +65,9 @@ protected:
     TExportResult Export(EFormat format, VObj::CUnicodeStringView name, ESplit split = ESplit::SingleFile,
                          bool usesWorkers = false) {
         host->percent = 0;
-        return document->GetExporter().Export(pages, format, {}, {out + u"/" + VObj::CUnicodeString(name), split, nullptr},
-                                              usesWorkers, host.Get(), nullptr);
+        return document->GetExporter().Export(pages, format, {},
+                                              {out + u"/" + VObj::CUnicodeString(name), split, nullptr}, usesWorkers,
+                                              host.Get(), nullptr);
     }
     IExportOptions& Options() { return *document->GetOptions().GetExportOptions(); }
     std::string Read(VObj::CUnicodeStringView name) const {
@@ -87,9 +88,9 @@ TEST_F(DocumentExport, MakesAFileOfEachFormat) {
         {EFormat::Rtf_A, u"a.rtf"}, {EFormat::Rtf_C, u"a.docx"}, {EFormat::XL_B, u"a.xlsx"},
         {EFormat::Pdf, u"a.pdf"},   {EFormat::Text, u"a.txt"},   {EFormat::Csv, u"a.csv"},
         {EFormat::Html, u"a.html"}, {EFormat::Rtf_D, u"a.odt"},  {EFormat::Alto, u"a.alto.xml"},
-        {EFormat::Xml, u"a.xml"},   {EFormat::Json, u"a.json"},
-        {EFormat::Djvu, u"a.djvu"}, {EFormat::Xps, u"a.xps"},
-        {EFormat::Epub, u"a.epub"}, {EFormat::Ebook, u"a.fb2"},  {EFormat::Ppt, u"a.pptx"},
+        {EFormat::Xml, u"a.xml"},   {EFormat::Json, u"a.json"},  {EFormat::XL_A, u"a.xls"},
+        {EFormat::Djvu, u"a.djvu"}, {EFormat::Xps, u"a.xps"},    {EFormat::Epub, u"a.epub"},
+        {EFormat::Ebook, u"a.fb2"}, {EFormat::Ppt, u"a.pptx"},
     };
     for (const auto& [format, name] : formats) {
         EXPECT_EQ(Export(format, name), TExportResult::Exported) << VObj::ToUtf8(name) << host->messages;

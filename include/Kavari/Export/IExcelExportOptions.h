@@ -4,9 +4,11 @@
 
 namespace Kavari {
 
-/// The switch `WriteSharedStringTable` has no effect: texts stand in their cells.
+/// For XLSX and for XLS, which has no pictures, 65,536 rows and 256 columns. The switch `WriteSharedStringTable` has no
+/// effect: where texts stand follows from the format.
 class IExcelExportOptions : public IExportFormatOptions<TExcelExportOptions> {
 public:
+    /// Has no effect: XLS files are those of the years 1997 to 2003.
     KAVARI_OPTION(TExcelFileFormat, FileFormat);
     virtual IExportPictureOptions* GetPictureOptions() const = 0;
     KAVARI_OPTION(TExcelExportPageFormat, ExportPageFormat);
