@@ -394,6 +394,10 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool*
         (header.format == EFileFormat::Jpeg2000 && !HasEqualColors(bytes))) {
         RaiseNotReadable(name);
     }
+    if (CPix plain = header.format == EFileFormat::Png ? DecodePlainPng(bytes, header.size) : nullptr) {
+        pixSetResolution(plain.get(), header.horizontalResolution, header.verticalResolution);
+        return plain;
+    }
     return CheckDecoded(pixReadMem(bytes.data(), bytes.size()), header, name);
 }
 

@@ -43,6 +43,8 @@ CPix DecodeJpegReduced(std::span<const uint8_t> bytes, int32_t reduction, VObj::
 VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality);
 /// Without a loss, and fast.
 VObj::CBytes EncodePng(const PIX* pix);
+/// The pixels of a file whose parts are whole. Null unless they are grey or colours of 8 bits, one row after the other.
+CPix DecodePlainPng(std::span<const uint8_t> png, VObj::CSize size);
 
 /// A bitmap as memory and files hold it, behind the file's own header. Resolutions stand in the pixels.
 CPix DecodeDib(std::span<const uint8_t> dib, int64_t pixelsAt, VObj::CUnicodeStringView name);

@@ -6,7 +6,8 @@
 #include <cmath>
 #include <cstring>
 
-/// A writer for speed: one filter, which suits scans, and the quickest search for repetitions.
+/// A writer for speed: one filter, which suits scans, and the quickest search for repetitions. And a reader that needs
+/// no room beside the pixels, for the form that nearly all large pictures have.
 namespace Image {
 
 namespace {
@@ -111,7 +112,137 @@ void AddPixels(const CPixels& pixels, VObj::CBytes& file) {
     }
 }
 
+uint32_t GetNumber(std::span<const uint8_t> bytes, std::size_t at) {
+    return uint32_t{bytes[at]} << 24 | uint32_t{bytes[at + 1]} << 16 | uint32_t{bytes[at + 2]} << 8 | bytes[at + 3];
+}
+
+/// The parts of a whole file that hold its pixels; none when some colour is transparent.
+VObj::CArray<std::span<const uint8_t>> FindPixelChunks(std::span<const uint8_t> png) {
+    constexpr uint32_t pixels = 0x49444154;        // "IDAT"
+    constexpr uint32_t transparency = 0x74524E53;  // "tRNS"
+    VObj::CArray<std::span<const uint8_t>> chunks;
+    for (std::size_t at = 8; at + 12 <= png.size();) {
+        const std::size_t length = GetNumber(png, at);
+        const uint32_t type = GetNumber(png, at + 4);
+        if (type == transparency) {
+            return {};
+        }
+        if (type == pixels) {
+            chunks.push_back(png.subspan(at + 8, length));
+        }
+        at += 12 + length;
+    }
+    return chunks;
+}
+
+class CUnpacker {
+public:
+    explicit CUnpacker(VObj::CArray<std::span<const uint8_t>> packedChunks) : chunks(std::move(packedChunks)) {
+        if (inflateInit(&stream) != Z_OK) {
+            throw VObj::CMemoryException();
+        }
+    }
+    CUnpacker(const CUnpacker&) = delete;
+    CUnpacker& operator=(const CUnpacker&) = delete;
+    ~CUnpacker() { inflateEnd(&stream); }
+
+    /// False when there are no more bytes, or damaged ones.
+    bool Fill(std::span<uint8_t> bytes) {
+        stream.next_out = bytes.data();
+        stream.avail_out = static_cast<uInt>(bytes.size());
+        while (stream.avail_out > 0) {
+            if (stream.avail_in == 0) {
+                if (next == chunks.size()) {
+                    return false;
+                }
+                stream.next_in = const_cast<uint8_t*>(chunks[next].data());
+                stream.avail_in = static_cast<uInt>(chunks[next].size());
+                ++next;
+            }
+            const int result = inflate(&stream, Z_NO_FLUSH);
+            if (result != Z_OK && result != Z_BUF_ERROR && !(result == Z_STREAM_END && stream.avail_out == 0)) {
+                return false;
+            }
+        }
+        return true;
+    }
+
+private:
+    const VObj::CArray<std::span<const uint8_t>> chunks;
+    std::size_t next = 0;
+    z_stream stream{};
+};
+
+/// Whichever of three neighbours is the closest to what their slope lets expect.
+uint8_t Predict(int32_t left, int32_t above, int32_t corner) {
+    const int32_t toLeft = std::abs(above - corner);
+    const int32_t toAbove = std::abs(left - corner);
+    const int32_t toCorner = std::abs(left + above - 2 * corner);
+    return static_cast<uint8_t>(toLeft <= toAbove && toLeft <= toCorner ? left : toAbove <= toCorner ? above : corner);
+}
+
+/// Takes back what a row's filter did; false for an unknown one. Both rows begin with a pixel of zeros.
+bool Unfilter(uint8_t filter, std::span<uint8_t> row, std::span<const uint8_t> above, std::size_t pixelSize) {
+    const auto add = [&](auto&& predict) {
+        for (std::size_t i = pixelSize; i < row.size(); ++i) {
+            row[i] = static_cast<uint8_t>(row[i] + predict(i));
+        }
+        return true;
+    };
+    switch (filter) {
+        case 0:
+            return true;
+        case 1:
+            return add([&](std::size_t i) { return row[i - pixelSize]; });
+        case 2:
+            return add([&](std::size_t i) { return above[i]; });
+        case 3:
+            return add([&](std::size_t i) { return (row[i - pixelSize] + above[i]) / 2; });
+        case 4:
+            return add([&](std::size_t i) { return Predict(row[i - pixelSize], above[i], above[i - pixelSize]); });
+        default:
+            return false;
+    }
+}
+
 }  // namespace
+
+CPix DecodePlainPng(std::span<const uint8_t> png, VObj::CSize size) {
+    constexpr std::size_t headEnd = 29;
+    constexpr uint8_t colors = 2;
+    const bool isPlain =
+        png.size() > headEnd && png[24] == 8 && (png[25] == 0 || png[25] == colors) && png[28] == 0;  // not interlaced
+    VObj::CArray<std::span<const uint8_t>> chunks;
+    if (!isPlain || (chunks = FindPixelChunks(png)).empty()) {
+        return nullptr;
+    }
+    const bool isColor = png[25] == colors;
+    const std::size_t pixelSize = isColor ? 3 : 1;
+    CPix pix = CreatePix(isColor ? EColorType::Color : EColorType::Gray, size);
+    CUnpacker unpacker(std::move(chunks));
+    VObj::CBytes row((static_cast<std::size_t>(size.width) + 1) * pixelSize);
+    VObj::CBytes above(row.size());
+    for (int32_t y = 0; y < size.height; ++y) {
+        // The filter's number stands before the first pixel, where zeros are wanted afterwards.
+        if (!unpacker.Fill(std::span(row).subspan(pixelSize - 1))) {
+            return nullptr;
+        }
+        const uint8_t filter = std::exchange(row[pixelSize - 1], uint8_t{0});
+        if (!Unfilter(filter, row, above, pixelSize)) {
+            return nullptr;
+        }
+        uint32_t* const target = GetRow(pix.get(), y);
+        if (isColor) {
+            PackColors(row.data() + pixelSize, size.width, target);
+        } else {
+            for (int32_t x = 0; x < size.width; ++x) {
+                SET_DATA_BYTE(target, x, row[static_cast<std::size_t>(x) + 1]);
+            }
+        }
+        row.swap(above);
+    }
+    return pix;
+}
 
 VObj::CBytes EncodePng(const PIX* pix) {
     const CPixels pixels = GetPixels(pix);

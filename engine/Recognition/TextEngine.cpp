@@ -132,7 +132,8 @@ void CTesseract::SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& pa
     SetImage(view);
     SetSourceResolution(page.resolution);
     SetRectangle(part.left, part.top, Width(part), Height(part));
-    isMostlyBlack = IsMostlyBlack(Cut(view, part).get());
+    const bool isWhole = part == BoundsOf(view);  // a copy of all pixels takes longer than the question
+    isMostlyBlack = IsMostlyBlack(isWhole ? static_cast<PIX*>(view) : Cut(view, part).get());
 }
 
 bool CTesseract::Threshold(PIX** binary) {

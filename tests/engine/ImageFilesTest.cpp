@@ -13,6 +13,7 @@
 #include <VObj/Files/File.h>
 #include <VObj/Files/FileSystem.h>
 
+#include <leptonica/allheaders.h>
 #include <sys/resource.h>
 
 #include <fstream>
@@ -453,6 +454,31 @@ TEST_F(ImageFiles, StripsFitAsWell) {
             const VObj::CPoint middle{fitted->GetSize().width / 2, fitted->GetSize().height / 2};
             EXPECT_NE(Tests::GetPixel(*fitted->ConvertTo(Gray), middle.x, middle.y), 255u);
         }
+    }
+}
+
+/// Other programs choose a filter for each row.
+TEST_F(ImageFiles, PngOfOtherPrograms) {
+    for (const int depth : {8, 32}) {
+        PIX* drawn = pixCreate(301, 200, depth);
+        for (int y = 0; y < 200; ++y) {
+            for (int x = 0; x < 301; ++x) {
+                const int light = y < 50 ? x / 2 : y < 100 ? y + x / 3 : y < 150 ? x * y / 200 : x * 7919 * y % 251;
+                pixSetPixel(drawn, x, y, depth == 8 ? light & 255 : (light & 255) << 24 | (x & 255) << 16 | y << 8);
+            }
+        }
+        ASSERT_EQ(pixWrite(VObj::ToUtf8(folder / u"a.png").c_str(), drawn, IFF_PNG), 0);
+        const auto image = OpenImage(folder / u"a.png");
+        int32_t differences = 0;
+        for (int y = 0; y < 200; ++y) {
+            for (int x = 0; x < 301; ++x) {
+                l_uint32 pixel = 0;
+                pixGetPixel(drawn, x, y, &pixel);
+                differences += Tests::GetPixel(*image, x, y) != (depth == 8 ? pixel : pixel >> 8);
+            }
+        }
+        EXPECT_EQ(differences, 0);
+        pixDestroy(&drawn);
     }
 }
 

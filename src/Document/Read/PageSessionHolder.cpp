@@ -4,6 +4,7 @@
 #include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Library/KavariOptions.h"
 
+#include <Image/IImageServices.h>
 #include <ImageDocument/IImageDocument.h>
 
 #include <VObj/Files/FileSystem.h>
@@ -114,6 +115,7 @@ void CPageSessionHolder::OnPageProcessed() {
     if (GetKavariOptions()->GetMemoryConsumptionPolicy() == TMemoryConsumptionPolicy::Minimal) {
         Forget();
         ClearPdfDocumentsCache();
+        VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->ReleaseMemory();
     } else if (pdfDocuments) {
         pdfDocuments->OnPageDone();
     }
