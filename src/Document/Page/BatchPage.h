@@ -329,8 +329,8 @@ private:
     bool isRestoreDataOutdated = false;
     /// Whether the record was compared with the stored picture since the page was locked.
     bool isStoredImageKnown = false;
-    /// Whether the stored texts are of no use to the stored layout, once that was looked up since the page was locked.
-    mutable VObj::COptional<bool> areTextsForeign;
+    /// Whether the stored texts were found to be those of the stored layout, as they stay.
+    mutable bool areTextsKnown = false;
     /// Whether the loaded picture only stands in the place of the page's.
     bool isImagePlaceholder = false;
 

@@ -251,19 +251,18 @@ void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
 /// A lost power supply may take the newest layout or the newest texts, and older versions stored one after the other.
 /// Then there are blocks that seem to be recognised, but have no texts, and texts of blocks that are not there.
 bool CBatchPage::HasTextsOfOtherLayout() const {
-    if (!current->flags.Has(TPageFlag::HasTextStorage) || loadedItems.contains(Type::Layout) ||
+    if (areTextsKnown || !current->flags.Has(TPageFlag::HasTextStorage) || loadedItems.contains(Type::Layout) ||
         loadedItems.contains(Type::TextStorage)) {
         return false;
     }
-    if (!areTextsForeign || !IsLockHeld()) {
-        areTextsForeign = false;
-        VObj::Swallow<VObj::CException>([this] {  // whoever wants what is damaged hears of it
-            const auto layout = GetDataStorage().GetItem<ILayout>(Type::Layout);
-            const auto texts = GetDataStorage().GetItem<TextLayout::ITextStorage>(Type::TextStorage);
-            areTextsForeign = AreTextsForeign(*layout, *texts);
-        });
-    }
-    return *areTextsForeign;
+    bool areForeign = false;
+    VObj::Swallow<VObj::CException>([&] {  // whoever wants what is damaged hears of it
+        const auto layout = GetDataStorage().GetItem<ILayout>(Type::Layout);
+        const auto texts = GetDataStorage().GetItem<TextLayout::ITextStorage>(Type::TextStorage);
+        areForeign = AreTextsForeign(*layout, *texts);
+    });
+    areTextsKnown = !areForeign;
+    return areForeign;
 }
 
 /// The item of a page that has none. An empty layout covers the whole picture.
@@ -527,7 +526,6 @@ void CBatchPage::ReplaceItem(Type type, const VObj::CPtr<CBufferedObject>& item,
 /// The objects live on with whoever has them.
 void CBatchPage::Unload() noexcept {
     isStoredImageKnown = false;
-    areTextsForeign.reset();
     isImagePlaceholder = false;
     // What was made on top of another item comes after it.
     while (!loadedItems.empty()) {

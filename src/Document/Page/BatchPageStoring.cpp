@@ -52,6 +52,7 @@ void CBatchPage::OnStored(CPageDataTypes types) {
     if (types.Has(Type::ShellData)) {
         RememberShellData();
     }
+    areTextsKnown = areTextsKnown || types.Has(Type::TextStorage);
     stored = (stored - types) | (types & PageDataTypesOf(current->flags));
     modified = modified - types;
     UpdatePersisted();

@@ -155,9 +155,11 @@ TEST_F(BatchRepair, NothingStaysOfAnUnfinishedPicture) {
     Make(1);
     Tests::ForEveryKill(prepare, change, [&](bool) {
         const Tests::CWarnings expected;  // a page that was not in the list yet may come back
-        StoredPages(document);
+        const bool hasPage = StoredPages(document) != "0 ";
         const std::filesystem::path place = VObj::ToUtf8(document);
         EXPECT_FALSE(std::filesystem::exists(place / "restore"));
+        const std::filesystem::path next = place / "0002";  // an empty one is there for the next page
+        EXPECT_TRUE(hasPage || !std::filesystem::exists(next) || std::filesystem::is_empty(next));
         for (const auto& entry : std::filesystem::recursive_directory_iterator(place)) {
             EXPECT_TRUE(entry.is_directory() || entry.path().string().find(".new") == std::string::npos) << entry;
         }

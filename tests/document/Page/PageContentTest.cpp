@@ -145,10 +145,12 @@ TEST_F(PageContent, BlocksWithoutTheirTextsAreNotRecognised) {
     AddTextBlock(*page, 2, u"two");
     Unlock();
     page->GetDataStorage().SetItemBuffered(Type::Layout, *older);
-    EXPECT_FALSE(page->CopyItem<ILayout>(Type::Layout)->GetBlockById(CGuidBasedIdentifier(IdOf(1)))->IsRecognized());
-    Lock();
-    EXPECT_FALSE(BlockOf(*page, 1).IsRecognized());
-    Unlock();
+    const auto other = Tests::OpenDocument(folder.Path());
+    const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
+    EXPECT_FALSE(same->CopyItem<ILayout>(Type::Layout)->GetBlockById(CGuidBasedIdentifier(IdOf(1)))->IsRecognized());
+    Tests::LockPages({same});
+    EXPECT_FALSE(BlockOf(*same, 1).IsRecognized());
+    Tests::UnlockPages({same});
 }
 
 TEST_F(PageContent, DamagedContentReplacesNothing) {
