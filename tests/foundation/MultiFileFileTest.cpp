@@ -392,7 +392,7 @@ TEST_F(MultiFileFile, ManyLeaveDescriptorsForOthers) {
         use(i);
         Store(files.emplace_back(), {{1, std::to_string(i)}});
     }
-    EXPECT_LE(countDescriptors(), before + 200);
+    EXPECT_LE(countDescriptors(), before + 300);
     for (int i = 0; CMultiFileFile & file : files) {
         use(i);
         Store(file, {{2, "more"}});

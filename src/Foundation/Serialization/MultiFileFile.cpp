@@ -76,7 +76,8 @@ void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
     }
 }
 
-constexpr int MostPlaces = 64;
+/// Each takes up to three of the 1024 descriptors that a process has as a rule, and a document three for itself.
+constexpr int MostPlaces = 96;
 constinit std::atomic<int> takenPlaces = 0;
 
 }  // namespace

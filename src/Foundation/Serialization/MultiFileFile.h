@@ -14,8 +14,9 @@ namespace Kavari {
 ///
 /// `Close` makes all changes permanent together; until then the files still hold every stream as it
 /// was. A closed container keeps its files open and remembers what it knows of them, so that opening it
-/// again costs little. Only 64 in a process do so, the first ones: every other container comes to rest
-/// each time, or many open documents would use up the process's descriptors. Used by one thread at a time.
+/// again costs little. Only 96 in a process do so, the first ones, or many open documents would use up its
+/// descriptors. Every other container comes to rest each time, and so waits for the disk after each change.
+/// Used by one thread at a time.
 class CMultiFileFile {
 public:
     /// Either all streams of a container are compressed, or none.
