@@ -1,5 +1,6 @@
 #include "OcrExport/DocxWriter.h"
 
+#include "OcrExport/Languages.h"
 #include "OcrExport/OfficePackage.h"
 
 #include <numeric>
@@ -36,7 +37,8 @@ std::string MakeAlignment(const CParagraphLooks& looks) {
 }
 
 /// The order of the elements is fixed.
-std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft) {
+std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft,
+                              std::string_view language = {}) {
     std::string properties;
     const auto add = [&](bool isSet, std::string_view element) { properties += isSet ? element : ""; };
     if (!params.fontName.empty()) {
@@ -67,6 +69,7 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
     add(params.isSubscript, "<w:vertAlign w:val='subscript'/>");
     add(params.isSuperscript && !params.isSubscript, "<w:vertAlign w:val='superscript'/>");
     add(isRightToLeft, "<w:rtl/>");
+    add(!language.empty(), Markup("<w:lang w:val='", language, "'/>"));
     return properties.empty() ? "" : "<w:rPr>" + properties + "</w:rPr>";
 }
 
@@ -99,7 +102,8 @@ CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerToo
             looks.fontName = run.fontName;
             looks.size = run.fontSize * 10;
             looks.isBold = run.isBold;
-            tail += Markup("<w:r>", MakeRunProperties(looks, false), MakeRunText(run.text), "</w:r>");
+            tail += Markup("<w:r>", MakeRunProperties(looks, false, FindLanguageCode(run.languageId)),
+                           MakeRunText(run.text), "</w:r>");
         }
         tail += "</w:p>";
     }

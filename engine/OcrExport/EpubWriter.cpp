@@ -20,28 +20,34 @@ CHtmlRules GetChapterRules(const Export::CBookParams& params) {
     return rules;
 }
 
-/// Where a line's text begins and which way it runs, as a place of a drawing, with its length.
-struct CDrawnLine {
-    std::string place;
-    int32_t length = 0;
-};
-
-CDrawnLine PlaceLine(const CLine& line, DocumentProcessing::ETurn turn) {
+/// The words of a line, each in the room that it has on the page, in whatever font.
+std::string DrawWords(const CLine& line, DocumentProcessing::ETurn turn) {
     using DocumentProcessing::ETurn;
-    const VObj::CRect& rect = line.rect;
-    const auto turned = [](int32_t x, int32_t y, int32_t angle, int32_t length) {
-        return CDrawnLine{Markup(" transform='translate(", x, " ", y, ") rotate(", angle, ")'"), length};
+    const VObj::CRect& whole = line.rect;
+    const auto turned = [](int32_t x, int32_t y, int32_t angle) {
+        return Markup(" transform='translate(", x, " ", y, ") rotate(", angle, ")'");
     };
-    switch (turn) {
-        case ETurn::Clockwise:
-            return turned(rect.right, rect.bottom, -90, rect.bottom - rect.top);
-        case ETurn::CounterClockwise:
-            return turned(rect.left, rect.top, 90, rect.bottom - rect.top);
-        case ETurn::UpsideDown:
-            return turned(rect.right, rect.top, 180, rect.right - rect.left);
-        default:
-            return {Markup(" x='", rect.left, "' y='", line.words.front().baseline, "'"), rect.right - rect.left};
+    std::string words = turn == ETurn::Clockwise          ? turned(whole.right, whole.bottom, -90)
+                        : turn == ETurn::CounterClockwise ? turned(whole.left, whole.top, 90)
+                        : turn == ETurn::UpsideDown       ? turned(whole.right, whole.top, 180)
+                                                          : "";
+    words += ">";
+    for (const CWord& word : line.words) {
+        const VObj::CRect& rect = word.rect;
+        const bool isSideways = turn == ETurn::Clockwise || turn == ETurn::CounterClockwise;
+        const int32_t x = turn == ETurn::Clockwise          ? whole.bottom - rect.bottom
+                          : turn == ETurn::CounterClockwise ? rect.top - whole.top
+                          : turn == ETurn::UpsideDown       ? whole.right - rect.right
+                                                            : rect.left;
+        const int32_t y = isSideways || turn == ETurn::UpsideDown ? 0 : word.baseline;
+        const int32_t length = isSideways ? rect.bottom - rect.top : rect.right - rect.left;
+        words += Markup(word.begin > line.words.front().begin ? " " : "", "<tspan x='", x, "' y='", y, "' textLength='",
+                        std::max(length, 1), "'>",
+                        VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(word.begin),
+                                                                   static_cast<std::size_t>(word.end - word.begin)),
+                        "</tspan>");
     }
+    return words;
 }
 
 }  // namespace
@@ -197,21 +203,17 @@ void CEpubWriter::AddFixedPage(const CPage& page) {
     book.AddChapter(name, text, true);
 }
 
-/// Each line takes the room that it has on the page, in whatever font.
 std::string CEpubWriter::MakeFixedText(const CPage& page, bool isSeen) {
-    std::string text;
+    std::string text = isSeen ? "<g>\n" : "<g fill-opacity='0'>\n";
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {
             for (const CLine& line : paragraph.lines) {
-                const CDrawnLine drawn = PlaceLine(line, block.turn);
-                text +=
-                    Markup("<text", drawn.place, " font-size='", std::max(line.size * page.resolution / 1440, 1),
-                           "' textLength='", std::max(drawn.length, 1), "' lengthAdjust='spacingAndGlyphs'",
-                           isSeen ? "" : " fill-opacity='0'", ">", VObj::CUnicodeStringView(line.text), "</text>\n");
+                text += Markup("<text font-size='", std::max(line.size * page.resolution / 1440, 1), "'",
+                               DrawWords(line, block.turn), "</text>\n");
             }
         }
     });
-    return text;
+    return text + "</g>\n";
 }
 
 }  // namespace OcrExport

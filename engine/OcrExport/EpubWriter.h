@@ -54,7 +54,7 @@ private:
     void FinishChapter();
     void AddCover(const CPage& page);
     void AddFixedPage(const CPage& page);
-    std::string MakeFixedText(const CPage& page, bool isSeen);
+    static std::string MakeFixedText(const CPage& page, bool isSeen);
 };
 
 }  // namespace OcrExport

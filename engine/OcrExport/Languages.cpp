@@ -20,6 +20,14 @@ std::string FindLanguageCode(VObj::CUnicodeStringView name) {
     return found;
 }
 
+std::string FindLanguageCode(int32_t id) {
+    char locale[ULOC_FULLNAME_CAPACITY];
+    UErrorCode error = U_ZERO_ERROR;
+    const int32_t length = uloc_getLocaleForLCID(static_cast<uint32_t>(id), locale, std::size(locale), &error);
+    const std::string_view known(locale, U_SUCCESS(error) != 0 ? static_cast<std::size_t>(length) : 0);
+    return std::string(known.substr(0, known.find('_')));
+}
+
 void CLanguageFinder::Add(const CPage& page) {
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {

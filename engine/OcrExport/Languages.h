@@ -11,6 +11,9 @@ namespace OcrExport {
 /// unknown one.
 std::string FindLanguageCode(VObj::CUnicodeStringView name);
 
+/// The same of a language identifier, as systems have them.
+std::string FindLanguageCode(int32_t id);
+
 /// Finds the language of most lines.
 class CLanguageFinder {
 public:

@@ -816,7 +816,10 @@ TEST(ExportWriters, WordProcessorsShowWhatWasChanged) {
         CExportHost host;
         CChanges changes;
         const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
-        exporter->SetParams(MakeWordParams(Word::FormattedStream));
+        exporter->SetParams(MakeParams<Export::CWordParams>([](auto& params) {
+            params.layout = Word::FormattedStream;
+            params.introPage = {{{u"What was changed", 9, u"Arial", 24, true}}, {}};
+        }));
         exporter->Export(format, *document, folder / u"file", {host, nullptr, nullptr, &changes});
         auto parts = Tests::ReadZip(folder / u"file");
         if (format == EFormat::Odt) {
@@ -825,7 +828,9 @@ TEST(ExportWriters, WordProcessorsShowWhatWasChanged) {
             continue;
         }
         const CXmlElement docx = Tests::ReadXml(parts["word/document.xml"]);
-        EXPECT_EQ(docx.FindAll("w:p").at(0)->text, "A oldnew words");
+        EXPECT_EQ(docx.FindAll("w:p").at(0)->text, "What was changed");
+        EXPECT_EQ(docx.FindAll("w:lang").at(0)->Get("w:val"), "en");
+        EXPECT_EQ(docx.FindAll("w:p").at(2)->text, "A oldnew words");
         EXPECT_THAT(GetTexts(docx.FindAll("w:ins")), ElementsAre("new"));
         EXPECT_THAT(GetTexts(docx.FindAll("w:delText")), ElementsAre("old", "s"));
         ASSERT_EQ(changes.asked.size(), 3u);
