@@ -89,7 +89,7 @@ struct CPages {
         for (int32_t i = 0; i < count; ++i) {
             CPageCreateData data;
             data.preparedImage.imageDocument = MakeImageDocument(image);
-            data.preparedImage.imageFormat = GetImageFormat(*data.preparedImage.imageDocument->GetImageDocument());
+            data.preparedImage.facts.format = GetImageFormat(*data.preparedImage.imageDocument->GetImageDocument());
             CBatchLock lock(*document);
             document->Pages().CreatePage({}, data);
             lock.Unlock();

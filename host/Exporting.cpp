@@ -14,8 +14,8 @@ namespace Host {
 using namespace Kavari;
 namespace FileSystem = VObj::FileSystem;
 
-static constinit const VObj::TError<2> UnknownEnding{
-    u"HOST_UNKNOWN_ENDING", u"The end of \"%0\" says no format. These are known: %1."};
+static constinit const VObj::TError<2> UnknownEnding{u"HOST_UNKNOWN_ENDING",
+                                                     u"The end of \"%0\" says no format. These are known: %1."};
 static constinit const VObj::TError<0> NotExported{u"HOST_NOT_EXPORTED", u"Not all files could be made."};
 
 namespace {
@@ -33,9 +33,12 @@ constexpr std::pair<VObj::CUnicodeStringView, TDocumentExportFormat> Documents[]
     {u".json", TDocumentExportFormat::Json},     {u".djvu", TDocumentExportFormat::Djvu},
     {u".xps", TDocumentExportFormat::Xps},
 };
-/// With all colours; the numbers are those of `IImageFormatsInfo`.
-constexpr std::pair<VObj::CUnicodeStringView, int32_t> Pictures[] = {
-    {u".png", 13}, {u".tif", 30}, {u".tiff", 30}, {u".jpg", 7}, {u".jpeg", 7}, {u".jp2", 34}, {u".bmp", 2},
+/// With all colours.
+constexpr std::pair<VObj::CUnicodeStringView, TImageSaveFormat> Pictures[] = {
+    {u".png", TImageSaveFormat::PngColor},      {u".tif", TImageSaveFormat::TiffColorZip},
+    {u".tiff", TImageSaveFormat::TiffColorZip}, {u".jpg", TImageSaveFormat::JpegColor},
+    {u".jpeg", TImageSaveFormat::JpegColor},    {u".jp2", TImageSaveFormat::Jpeg2000Color},
+    {u".bmp", TImageSaveFormat::BmpColor},
 };
 
 template <class Formats>
@@ -61,7 +64,8 @@ VObj::CUnicodeString GetKnownEndings() {
 void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file, bool isEach) {
     const CInterruptible interruptible;
     const CExportTarget target{FileSystem::CanonicalizePath(file),
-                               isEach ? TExportPagesSplitKind::FilePerPage : TExportPagesSplitKind::SingleFile, nullptr};
+                               isEach ? TExportPagesSplitKind::FilePerPage : TExportPagesSplitKind::SingleFile,
+                               nullptr};
     const auto callback = VObj::Make<CHostCallback>();
     IDocumentExporter& exporter = document.GetExporter();
     bool areAllThere = false;
@@ -74,8 +78,7 @@ void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
                       TExportResult::Exported;
     } else if (const auto* const picture = FindFormat(Pictures, file)) {
         made = exporter.GetImageExportFileNames(pages, target);
-        areAllThere =
-            exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
+        areAllThere = exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
     } else {
         VObj::GenerateCheck(UnknownEnding, file, GetKnownEndings());
     }

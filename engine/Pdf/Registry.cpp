@@ -7,7 +7,7 @@
 
 #include <VObj/Modules/ModuleClasses.h>
 
-/// Stored data names none of these. The engine's own module lists the names, so that this one is opened for them.
+/// Stored data names none of these.
 namespace PdfService {
 
 static constinit const VObj::CClassEntry pdfClasses[] = {

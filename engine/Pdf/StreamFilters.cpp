@@ -2,7 +2,6 @@
 
 #include "Pdf/Unpacked.h"
 
-#include <pthread.h>
 #include <qpdf/Pl_Flate.hh>
 #include <qpdf/Pl_RunLength.hh>
 #include <qpdf/QPDF.hh>
@@ -14,8 +13,8 @@
 
 namespace PdfService {
 
-/// Leads to the limit of the scope that a thread is in. A `thread_local` would keep the module in memory.
-static pthread_key_t currentLimit;
+/// That of the scope which a thread is in. Modules may have `thread_local` values as long as these need no destructor.
+static constinit thread_local CStructureLimit* currentLimit = nullptr;
 
 CStructureLimit::CStructureLimit(int64_t fileSize) {
     constexpr int64_t always = 8 << 20;
@@ -30,12 +29,12 @@ void CStructureLimit::Take(std::size_t bytes) {
     }
 }
 
-CStructureLimit::CScope::CScope(CStructureLimit& limit) : previous(pthread_getspecific(currentLimit)) {
-    pthread_setspecific(currentLimit, &limit);
+CStructureLimit::CScope::CScope(CStructureLimit& limit) : previous(currentLimit) {
+    currentLimit = &limit;
 }
 
 CStructureLimit::CScope::~CScope() {
-    pthread_setspecific(currentLimit, previous);
+    currentLimit = previous;
 }
 
 namespace {
@@ -249,13 +248,12 @@ public:
     }
     bool isSpecializedCompression() override { return Packing == EPacking::RunLength; }
     Pipeline* getDecodePipeline(Pipeline* next) override {
-        auto* const limit = static_cast<CStructureLimit*>(pthread_getspecific(currentLimit));
-        const bool isCounted = limit != nullptr && !HasLimit(*next);
+        const bool isCounted = currentLimit != nullptr && !HasLimit(*next);
         if (prediction.predictor != 1) {
             next = Add<CRowsRestorer>(next, prediction);
         }
         if (isCounted) {
-            next = Add<CCounter>(next, *limit);
+            next = Add<CCounter>(next, *currentLimit);
         }
         if constexpr (Packing == EPacking::Flate) {
             return Add<Pl_Flate>("flate", next, Pl_Flate::a_inflate);
@@ -280,9 +278,6 @@ private:
 }  // namespace
 
 void RegisterStreamFilters() {
-    if (pthread_key_create(&currentLimit, nullptr) != 0) {
-        throw std::bad_alloc();
-    }
     QPDF::registerStreamFilter("/FlateDecode", [] { return std::make_shared<TFilter<EPacking::Flate>>(); });
     QPDF::registerStreamFilter("/LZWDecode", [] { return std::make_shared<TFilter<EPacking::Lzw>>(); });
     QPDF::registerStreamFilter("/RunLengthDecode", [] { return std::make_shared<TFilter<EPacking::RunLength>>(); });

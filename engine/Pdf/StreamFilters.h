@@ -24,7 +24,7 @@ public:
         ~CScope();
 
     private:
-        void* const previous;
+        CStructureLimit* const previous;
     };
 
 private:

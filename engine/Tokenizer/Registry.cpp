@@ -2,7 +2,6 @@
 
 #include <VObj/Modules/ModuleClasses.h>
 
-/// The engine's own module lists the name, so that this one is opened for it.
 namespace NlpTokenizer {
 
 static constinit const VObj::CClassEntry classes[] = {

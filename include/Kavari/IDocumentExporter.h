@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Kavari/ExportEnums.h>
+#include <Kavari/FileFormats.h>
 #include <Kavari/IExportPagesSplit.h>
 
 namespace Export {
@@ -90,13 +91,13 @@ public:
     /// Raises ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE for a format that can't be written, and
     /// ERR_KV_FILE_FORMAT_HOLDS_ONE_PAGE for several pages in one file of a format for single ones.
     virtual VObj::CEnumSet<TImageExportResult> ExportPagesAsImages(
-        const CDocumentPagesArray& pages, int32_t saveFormat, const CExportTarget& target,
+        const CDocumentPagesArray& pages, TImageSaveFormat saveFormat, const CExportTarget& target,
         IProcessingCallback* callback, Export::IPaintedOverRegionsCallback* paintedOver) = 0;
     /// Touches no file.
     virtual VObj::CArray<VObj::CUnicodeString> GetImageExportFileNames(const CDocumentPagesArray& pages,
                                                                        const CExportTarget& target) = 0;
     /// Saves a small image of the page, as large as fits into the size.
-    virtual void WritePreview(IDocumentPage& page, const VObj::CSize& size, int32_t saveFormat,
+    virtual void WritePreview(IDocumentPage& page, const VObj::CSize& size, TImageSaveFormat saveFormat,
                               VObj::CUnicodeStringView path) = 0;
 
     // Documents

@@ -59,6 +59,7 @@ public:
     virtual CPageId GetId() const = 0;
     /// The number that users see, from 1 up.
     virtual int32_t GetIndex() const = 0;
+    /// Of the group of pages that were made from one source.
     virtual VObj::CGuid GetGuid() const = 0;
 
     virtual CPageChanges GetChanges() const = 0;

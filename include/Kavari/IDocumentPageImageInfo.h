@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Kavari/FileFormats.h>
 #include <Kavari/IImagePreprocessOperations.h>
 
 #include <VObj/Base/Rational.h>
@@ -11,7 +12,7 @@ class IDocumentPageSourceImageInfo : public virtual VObj::IObject {
 public:
     virtual VObj::CSize GetResolution() const = 0;
     virtual VObj::CSize GetSize() const = 0;
-    virtual int32_t GetFileFormat() const = 0;
+    virtual TSourceFileFormat GetFileFormat() const = 0;
     virtual bool GetFlagA() const = 0;
     virtual bool GetFlagB() const = 0;
 };

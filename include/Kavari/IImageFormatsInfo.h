@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Image/IImageFileFormat.h>
+#include <Kavari/FileFormats.h>
 
 namespace Kavari {
 
@@ -14,9 +15,8 @@ struct CImageFormatInfo {
     VObj::CArray<VObj::CUnicodeString> extensions;
 };
 
-/// "Kavari.ImageFormatsInfo": which image files the engine opens, and how it saves pages. Hosts know the numbers of the
-/// save formats, 0 to 42: each is a file format with a compression, for images of one colour type. An index is a place
-/// in one of the two lists; others are internal errors.
+/// "Kavari.ImageFormatsInfo": which image files the engine opens, and how it saves pages. An index is a place in one of
+/// the two lists; others are internal errors.
 class IImageFormatsInfo : public virtual VObj::IObject {
 public:
     virtual int32_t GetOpenFormatCount() const = 0;
@@ -25,25 +25,26 @@ public:
     virtual bool IsOpenFormat(Image::EFileFormat kind) const = 0;
 
     virtual int32_t GetSaveFormatCount() const = 0;
-    virtual int32_t GetSaveFormat(int32_t index) const = 0;
+    virtual TImageSaveFormat GetSaveFormat(int32_t index) const = 0;
     virtual CImageFormatInfo GetSaveFormatInfo(int32_t index) const = 0;
     /// Its index; -1 for one that is not in the list.
-    virtual int32_t FindSaveFormat(int32_t saveFormat) const = 0;
+    virtual int32_t FindSaveFormat(TImageSaveFormat saveFormat) const = 0;
 
-    // These take any number.
+    // These take any format.
 
     /// Whether one file holds several pages.
-    virtual bool CanSaveSeveralPages(int32_t saveFormat) const = 0;
+    virtual bool CanSaveSeveralPages(TImageSaveFormat saveFormat) const = 0;
     /// Null for a format that nobody knows, or that the engine lacks.
-    virtual VObj::CPtr<Image::IImageFileFormat> GetFormatDescriptor(int32_t saveFormat) const = 0;
+    virtual VObj::CPtr<Image::IImageFileFormat> GetFormatDescriptor(TImageSaveFormat saveFormat) const = 0;
     /// The parameters to write a file with, null where there is nothing to choose. The options, which may be null, tell
     /// the quality of JPEG files.
-    virtual VObj::CPtr<Image::IImageSaveParams> GetSaveFormatFor(int32_t saveFormat,
+    virtual VObj::CPtr<Image::IImageSaveParams> GetSaveFormatFor(TImageSaveFormat saveFormat,
                                                                  const IExportOptions* options) const = 0;
     /// The image with the colours that the format saves. PDF files save all.
-    virtual VObj::CPtr<Image::IImage> ConvertImageFor(int32_t saveFormat, const Image::IImage& image) const = 0;
+    virtual VObj::CPtr<Image::IImage> ConvertImageFor(TImageSaveFormat saveFormat,
+                                                      const Image::IImage& image) const = 0;
     /// An internal error for PDF files.
-    virtual Image::EColorType GetSaveFormatColorType(int32_t saveFormat) const = 0;
+    virtual Image::EColorType GetSaveFormatColorType(TImageSaveFormat saveFormat) const = 0;
 };
 
 }  // namespace Kavari

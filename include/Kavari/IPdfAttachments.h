@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Kavari/FileFormats.h>
 #include <Kavari/IDocumentPages.h>
 
 #include <VObj/Files/MemoryFile.h>
@@ -22,10 +23,8 @@ public:
     virtual TPdfAttachmentKind GetKind() const = 0;
     /// The user's file, or the PDF file that it lies in.
     virtual VObj::CUnicodeString GetFilePath() const = 0;
-    /// A code for what the file itself is: 30 a PDF file, 48 to 50 a text in Word's formats (old, new, RTF), 53 a web
-    /// page, 54 to 56 a table (old Excel, new, CSV), 57 and 58 slides (old, new), 59 plain text, 43 and 60 to 68 images;
-    /// 0 for all others and for what the user has added. The first call looks into the file.
-    virtual int32_t GetFileFormat() const = 0;
+    /// What the file itself is. The first call looks into it.
+    virtual TAttachmentFormat GetFileFormat() const = 0;
 
     // A file that is gone by now raises.
 

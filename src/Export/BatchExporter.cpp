@@ -32,8 +32,8 @@ static VObj::CPtr<IExportPagesSplit> MakeSplit(const CExportTarget& target) {
 }
 
 VObj::CEnumSet<TImageExportResult> CBatchExporter::ExportPagesAsImages(
-    const CDocumentPagesArray& pages, int32_t saveFormat, const CExportTarget& target, IProcessingCallback* callback,
-    Export::IPaintedOverRegionsCallback* paintedOver) {
+    const CDocumentPagesArray& pages, TImageSaveFormat saveFormat, const CExportTarget& target,
+    IProcessingCallback* callback, Export::IPaintedOverRegionsCallback* paintedOver) {
     CBatch& batch = GetDocument();
     return CImageGroupFileWriter(batch, saveFormat, callback, paintedOver)
         .Write(SortPagesForExport(batch, pages), *MakeSplit(target), target.path);
@@ -59,7 +59,7 @@ VObj::CArray<CExportFileName> CBatchExporter::GetExportFileNames(const CDocument
     return names;
 }
 
-void CBatchExporter::WritePreview(IDocumentPage& page, const VObj::CSize& size, int32_t saveFormat,
+void CBatchExporter::WritePreview(IDocumentPage& page, const VObj::CSize& size, TImageSaveFormat saveFormat,
                                   VObj::CUnicodeStringView path) {
     GetDocument();
     const CDocumentPageLock lock{VObj::CPtr(&page)};

@@ -25,12 +25,13 @@ namespace Kavari {
 /// See IDocumentExporter.h. It belongs to its document.
 class CBatchExporter final : public IDocumentExporter {
 public:
-    VObj::CEnumSet<TImageExportResult> ExportPagesAsImages(const CDocumentPagesArray& pages, int32_t saveFormat,
-                                                           const CExportTarget& target, IProcessingCallback* callback,
+    VObj::CEnumSet<TImageExportResult> ExportPagesAsImages(const CDocumentPagesArray& pages,
+                                                           TImageSaveFormat saveFormat, const CExportTarget& target,
+                                                           IProcessingCallback* callback,
                                                            Export::IPaintedOverRegionsCallback* paintedOver) override;
     VObj::CArray<VObj::CUnicodeString> GetImageExportFileNames(const CDocumentPagesArray& pages,
                                                                const CExportTarget& target) override;
-    void WritePreview(IDocumentPage& page, const VObj::CSize& size, int32_t saveFormat,
+    void WritePreview(IDocumentPage& page, const VObj::CSize& size, TImageSaveFormat saveFormat,
                       VObj::CUnicodeStringView path) override;
     VObj::CArray<CExportFileName> GetExportFileNames(const CDocumentPagesArray& pages, TDocumentExportFormat format,
                                                      const CExportTarget& target) override;

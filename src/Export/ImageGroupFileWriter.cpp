@@ -18,7 +18,7 @@
 
 namespace Kavari {
 
-CImageGroupFileWriter::CImageGroupFileWriter(CBatch& pagesDocument, int32_t format,
+CImageGroupFileWriter::CImageGroupFileWriter(CBatch& pagesDocument, TImageSaveFormat format,
                                              IProcessingCallback* processingCallback,
                                              Export::IPaintedOverRegionsCallback* paintedOverRegions)
     : document(pagesDocument),

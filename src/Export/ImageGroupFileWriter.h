@@ -14,7 +14,7 @@ namespace Kavari {
 class CImageGroupFileWriter {
 public:
     /// The format is one of `IImageFormatsInfo`.
-    CImageGroupFileWriter(CBatch& pagesDocument, int32_t format, IProcessingCallback* processingCallback,
+    CImageGroupFileWriter(CBatch& pagesDocument, TImageSaveFormat format, IProcessingCallback* processingCallback,
                           Export::IPaintedOverRegionsCallback* paintedOverRegions);
 
     /// The pages as `SortPagesForExport` gives them. Each is held while it is written.
@@ -23,7 +23,7 @@ public:
 
 private:
     CBatch& document;
-    const int32_t saveFormat;
+    const TImageSaveFormat saveFormat;
     const VObj::CPtr<CStepCallback> callback;
     Export::IPaintedOverRegionsCallback* const paintedOver;
     const VObj::CPtr<IImageFormatsInfo> formats;

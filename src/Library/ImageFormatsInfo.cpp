@@ -39,8 +39,9 @@ constexpr COpenFormat OpenFormats[] = {
     {EFileFormat::Wdp, &MSG_KV_IMG_WDP_OPEN_DESCRIPTION},
 };
 
+using Save = TImageSaveFormat;
 struct CSaveFormat {
-    int32_t number;
+    TImageSaveFormat format;
     EFileFormat kind;
     /// What the engine calls it.
     int32_t variant;
@@ -48,60 +49,70 @@ struct CSaveFormat {
     const VObj::CMessage* description;
 };
 constexpr CSaveFormat SaveFormats[] = {
-    {0, EFileFormat::Bmp, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_BMP_BW_UNCOMPRESSED_SAVE_DESCRIPTION},
-    {1, EFileFormat::Bmp, 3, EColorType::Gray, &MSG_KV_IMG_BMP_GRAY_UNCOMPRESSED_SAVE_DESCRIPTION},
-    {2, EFileFormat::Bmp, 6, EColorType::Color, &MSG_KV_IMG_BMP_COLOR_UNCOMPRESSED_SAVE_DESCRIPTION},
-    {3, EFileFormat::Dcx, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_DCX_BW_PACKBITS_SAVE_DESCRIPTION},
-    {4, EFileFormat::Dcx, 4, EColorType::Gray, &MSG_KV_IMG_DCX_GRAY_PACKBITS_SAVE_DESCRIPTION},
-    {5, EFileFormat::Dcx, 5, EColorType::Color, &MSG_KV_IMG_DCX_COLOR_PACKBITS_SAVE_DESCRIPTION},
-    {38, EFileFormat::DjVu, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_DJVU_BW_SAVE_DESCRIPTION},
-    {39, EFileFormat::DjVu, 2, EColorType::Gray, &MSG_KV_IMG_DJVU_GRAY_SAVE_DESCRIPTION},
-    {40, EFileFormat::DjVu, 3, EColorType::Color, &MSG_KV_IMG_DJVU_COLOR_SAVE_DESCRIPTION},
-    {35, EFileFormat::Gif, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_GIF_BW_LZW_SAVE_DESCRIPTION},
-    {36, EFileFormat::Gif, 8, EColorType::Gray, &MSG_KV_IMG_GIF_GRAY_LZW_SAVE_DESCRIPTION},
-    {37, EFileFormat::Gif, 8, EColorType::Color, &MSG_KV_IMG_GIF_COLOR_LZW_SAVE_DESCRIPTION},
-    {41, EFileFormat::Jbig2, -1, EColorType::BlackAndWhite, &MSG_KV_IMG_JBIG2_SAVE_DESCRIPTION},
-    {33, EFileFormat::Jpeg2000, 1, EColorType::Gray, &MSG_KV_IMG_JPEG2K_GRAY_SAVE_DESCRIPTION},
-    {34, EFileFormat::Jpeg2000, 2, EColorType::Color, &MSG_KV_IMG_JPEG2K_COLOR_SAVE_DESCRIPTION},
-    {6, EFileFormat::Jpeg, 1, EColorType::Gray, &MSG_KV_IMG_JPEG_GRAY_JFIF_SAVE_DESCRIPTION},
-    {7, EFileFormat::Jpeg, 2, EColorType::Color, &MSG_KV_IMG_JPEG_COLOR_JFIF_SAVE_DESCRIPTION},
-    {8, EFileFormat::Pcx, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_PCX_BW_PACKBITS_SAVE_DESCRIPTION},
-    {9, EFileFormat::Pcx, 4, EColorType::Gray, &MSG_KV_IMG_PCX_GRAY_PACKBITS_SAVE_DESCRIPTION},
-    {10, EFileFormat::Pcx, 5, EColorType::Color, &MSG_KV_IMG_PCX_COLOR_PACKBITS_SAVE_DESCRIPTION},
-    {32, EFileFormat::Pdf, 1, EColorType::Color, &MSG_KV_IMG_PDF_FORMAT},
-    {11, EFileFormat::Png, 5, EColorType::BlackAndWhite, &MSG_KV_IMG_PNG_BW_PNG_SAVE_DESCRIPTION},
-    {12, EFileFormat::Png, 8, EColorType::Gray, &MSG_KV_IMG_PNG_GRAY_PNG_SAVE_DESCRIPTION},
-    {13, EFileFormat::Png, 12, EColorType::Color, &MSG_KV_IMG_PNG_COLOR_PNG_SAVE_DESCRIPTION},
-    {14, EFileFormat::Tiff, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_UNPACKED_SAVE_DESCRIPTION},
-    {17, EFileFormat::Tiff, 7, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_PACKBITS_SAVE_DESCRIPTION},
-    {19, EFileFormat::Tiff, 6, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_ZIP_SAVE_DESCRIPTION},
-    {18, EFileFormat::Tiff, 5, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_LZW_SAVE_DESCRIPTION},
-    {15, EFileFormat::Tiff, 3, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_CCITT3_SAVE_DESCRIPTION},
-    {16, EFileFormat::Tiff, 4, EColorType::BlackAndWhite, &MSG_KV_IMG_TIFF_BW_CCITT4_SAVE_DESCRIPTION},
-    {20, EFileFormat::Tiff, 8, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_UNPACKED_SAVE_DESCRIPTION},
-    {21, EFileFormat::Tiff, 13, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_PACKBITS_SAVE_DESCRIPTION},
-    {22, EFileFormat::Tiff, 10, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_JPEG_SAVE_DESCRIPTION},
-    {24, EFileFormat::Tiff, 12, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_ZIP_SAVE_DESCRIPTION},
-    {25, EFileFormat::Tiff, 9, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_LZW_SAVE_DESCRIPTION},
-    {23, EFileFormat::Tiff, 11, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_ZANTORLOSSLESS_SAVE_DESCRIPTION},
-    {26, EFileFormat::Tiff, 14, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_UNPACKED_SAVE_DESCRIPTION},
-    {27, EFileFormat::Tiff, 18, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_PACKBITS_SAVE_DESCRIPTION},
-    {28, EFileFormat::Tiff, 16, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_JPEG_SAVE_DESCRIPTION},
-    {30, EFileFormat::Tiff, 17, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_ZIP_SAVE_DESCRIPTION},
-    {31, EFileFormat::Tiff, 15, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_LZW_SAVE_DESCRIPTION},
-    {29, EFileFormat::Tiff, 22, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_ZANTORLOSSLESS_SAVE_DESCRIPTION},
+    {Save::BmpBlackAndWhite, EFileFormat::Bmp, 1, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_BMP_BW_UNCOMPRESSED_SAVE_DESCRIPTION},
+    {Save::BmpGray, EFileFormat::Bmp, 3, EColorType::Gray, &MSG_KV_IMG_BMP_GRAY_UNCOMPRESSED_SAVE_DESCRIPTION},
+    {Save::BmpColor, EFileFormat::Bmp, 6, EColorType::Color, &MSG_KV_IMG_BMP_COLOR_UNCOMPRESSED_SAVE_DESCRIPTION},
+    {Save::DcxBlackAndWhite, EFileFormat::Dcx, 1, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_DCX_BW_PACKBITS_SAVE_DESCRIPTION},
+    {Save::DcxGray, EFileFormat::Dcx, 4, EColorType::Gray, &MSG_KV_IMG_DCX_GRAY_PACKBITS_SAVE_DESCRIPTION},
+    {Save::DcxColor, EFileFormat::Dcx, 5, EColorType::Color, &MSG_KV_IMG_DCX_COLOR_PACKBITS_SAVE_DESCRIPTION},
+    {Save::DjVuBlackAndWhite, EFileFormat::DjVu, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_DJVU_BW_SAVE_DESCRIPTION},
+    {Save::DjVuGray, EFileFormat::DjVu, 2, EColorType::Gray, &MSG_KV_IMG_DJVU_GRAY_SAVE_DESCRIPTION},
+    {Save::DjVuColor, EFileFormat::DjVu, 3, EColorType::Color, &MSG_KV_IMG_DJVU_COLOR_SAVE_DESCRIPTION},
+    {Save::GifBlackAndWhite, EFileFormat::Gif, 1, EColorType::BlackAndWhite, &MSG_KV_IMG_GIF_BW_LZW_SAVE_DESCRIPTION},
+    {Save::GifGray, EFileFormat::Gif, 8, EColorType::Gray, &MSG_KV_IMG_GIF_GRAY_LZW_SAVE_DESCRIPTION},
+    {Save::GifColor, EFileFormat::Gif, 8, EColorType::Color, &MSG_KV_IMG_GIF_COLOR_LZW_SAVE_DESCRIPTION},
+    {Save::Jbig2, EFileFormat::Jbig2, -1, EColorType::BlackAndWhite, &MSG_KV_IMG_JBIG2_SAVE_DESCRIPTION},
+    {Save::Jpeg2000Gray, EFileFormat::Jpeg2000, 1, EColorType::Gray, &MSG_KV_IMG_JPEG2K_GRAY_SAVE_DESCRIPTION},
+    {Save::Jpeg2000Color, EFileFormat::Jpeg2000, 2, EColorType::Color, &MSG_KV_IMG_JPEG2K_COLOR_SAVE_DESCRIPTION},
+    {Save::JpegGray, EFileFormat::Jpeg, 1, EColorType::Gray, &MSG_KV_IMG_JPEG_GRAY_JFIF_SAVE_DESCRIPTION},
+    {Save::JpegColor, EFileFormat::Jpeg, 2, EColorType::Color, &MSG_KV_IMG_JPEG_COLOR_JFIF_SAVE_DESCRIPTION},
+    {Save::PcxBlackAndWhite, EFileFormat::Pcx, 1, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_PCX_BW_PACKBITS_SAVE_DESCRIPTION},
+    {Save::PcxGray, EFileFormat::Pcx, 4, EColorType::Gray, &MSG_KV_IMG_PCX_GRAY_PACKBITS_SAVE_DESCRIPTION},
+    {Save::PcxColor, EFileFormat::Pcx, 5, EColorType::Color, &MSG_KV_IMG_PCX_COLOR_PACKBITS_SAVE_DESCRIPTION},
+    {Save::Pdf, EFileFormat::Pdf, 1, EColorType::Color, &MSG_KV_IMG_PDF_FORMAT},
+    {Save::PngBlackAndWhite, EFileFormat::Png, 5, EColorType::BlackAndWhite, &MSG_KV_IMG_PNG_BW_PNG_SAVE_DESCRIPTION},
+    {Save::PngGray, EFileFormat::Png, 8, EColorType::Gray, &MSG_KV_IMG_PNG_GRAY_PNG_SAVE_DESCRIPTION},
+    {Save::PngColor, EFileFormat::Png, 12, EColorType::Color, &MSG_KV_IMG_PNG_COLOR_PNG_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhite, EFileFormat::Tiff, 1, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_UNPACKED_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhitePackBits, EFileFormat::Tiff, 7, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_PACKBITS_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhiteZip, EFileFormat::Tiff, 6, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_ZIP_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhiteLzw, EFileFormat::Tiff, 5, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_LZW_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhiteCcitt3, EFileFormat::Tiff, 3, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_CCITT3_SAVE_DESCRIPTION},
+    {Save::TiffBlackAndWhiteCcitt4, EFileFormat::Tiff, 4, EColorType::BlackAndWhite,
+     &MSG_KV_IMG_TIFF_BW_CCITT4_SAVE_DESCRIPTION},
+    {Save::TiffGray, EFileFormat::Tiff, 8, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_UNPACKED_SAVE_DESCRIPTION},
+    {Save::TiffGrayPackBits, EFileFormat::Tiff, 13, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_PACKBITS_SAVE_DESCRIPTION},
+    {Save::TiffGrayJpeg, EFileFormat::Tiff, 10, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_JPEG_SAVE_DESCRIPTION},
+    {Save::TiffGrayZip, EFileFormat::Tiff, 12, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_ZIP_SAVE_DESCRIPTION},
+    {Save::TiffGrayLzw, EFileFormat::Tiff, 9, EColorType::Gray, &MSG_KV_IMG_TIFF_GRAY_LZW_SAVE_DESCRIPTION},
+    {Save::TiffGrayLossless, EFileFormat::Tiff, 11, EColorType::Gray,
+     &MSG_KV_IMG_TIFF_GRAY_ZANTORLOSSLESS_SAVE_DESCRIPTION},
+    {Save::TiffColor, EFileFormat::Tiff, 14, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_UNPACKED_SAVE_DESCRIPTION},
+    {Save::TiffColorPackBits, EFileFormat::Tiff, 18, EColorType::Color,
+     &MSG_KV_IMG_TIFF_COLOR_PACKBITS_SAVE_DESCRIPTION},
+    {Save::TiffColorJpeg, EFileFormat::Tiff, 16, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_JPEG_SAVE_DESCRIPTION},
+    {Save::TiffColorZip, EFileFormat::Tiff, 17, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_ZIP_SAVE_DESCRIPTION},
+    {Save::TiffColorLzw, EFileFormat::Tiff, 15, EColorType::Color, &MSG_KV_IMG_TIFF_COLOR_LZW_SAVE_DESCRIPTION},
+    {Save::TiffColorLossless, EFileFormat::Tiff, 22, EColorType::Color,
+     &MSG_KV_IMG_TIFF_COLOR_ZANTORLOSSLESS_SAVE_DESCRIPTION},
 };
-/// Another number for PDF files.
-constexpr int32_t OtherPdfFormat = 42;
 
-const CSaveFormat* FindFormat(int32_t number) {
-    const auto* const format = std::ranges::find(SaveFormats, number, &CSaveFormat::number);
+const CSaveFormat* FindFormat(TImageSaveFormat wanted) {
+    const auto* const format = std::ranges::find(SaveFormats, wanted, &CSaveFormat::format);
     return format != std::end(SaveFormats) ? format : nullptr;
 }
 
-bool IsPdf(int32_t saveFormat) {
+bool IsPdf(TImageSaveFormat saveFormat) {
     const CSaveFormat* const format = FindFormat(saveFormat);
-    return saveFormat == OtherPdfFormat || (format != nullptr && format->kind == EFileFormat::Pdf);
+    return saveFormat == TImageSaveFormat::OtherPdf || (format != nullptr && format->kind == EFileFormat::Pdf);
 }
 
 template <class T>
@@ -124,7 +135,7 @@ CImageFormatsInfo::CImageFormatsInfo()
         const auto found = registry->FindFormat(format.kind);
         constexpr int32_t noVariant = -1;
         if (found && found->CanSave() && (format.variant == noVariant || found->IsVariantSupported(format.variant))) {
-            saveFormats.push_back(format.number);
+            saveFormats.push_back(format.format);
         }
     }
 }
@@ -143,7 +154,7 @@ bool CImageFormatsInfo::IsOpenFormat(EFileFormat kind) const {
     return std::ranges::find(openFormats, kind) != openFormats.end();
 }
 
-int32_t CImageFormatsInfo::GetSaveFormat(int32_t index) const {
+TImageSaveFormat CImageFormatsInfo::GetSaveFormat(int32_t index) const {
     return At(saveFormats, index);
 }
 
@@ -152,22 +163,22 @@ CImageFormatInfo CImageFormatsInfo::GetSaveFormatInfo(int32_t index) const {
     return {format.description->UnicodeStr(), registry->FindFormat(format.kind)->GetExtensions()};
 }
 
-int32_t CImageFormatsInfo::FindSaveFormat(int32_t saveFormat) const {
+int32_t CImageFormatsInfo::FindSaveFormat(TImageSaveFormat saveFormat) const {
     const auto found = std::ranges::find(saveFormats, saveFormat);
     return found != saveFormats.end() ? static_cast<int32_t>(found - saveFormats.begin()) : -1;
 }
 
-bool CImageFormatsInfo::CanSaveSeveralPages(int32_t saveFormat) const {
+bool CImageFormatsInfo::CanSaveSeveralPages(TImageSaveFormat saveFormat) const {
     const auto format = GetFormatDescriptor(saveFormat);
     return format && format->CanSaveSeveralPages();
 }
 
-VObj::CPtr<Image::IImageFileFormat> CImageFormatsInfo::GetFormatDescriptor(int32_t saveFormat) const {
+VObj::CPtr<Image::IImageFileFormat> CImageFormatsInfo::GetFormatDescriptor(TImageSaveFormat saveFormat) const {
     const CSaveFormat* const format = FindFormat(saveFormat);
     return format != nullptr ? registry->FindFormat(format->kind) : nullptr;
 }
 
-VObj::CPtr<Image::IImageSaveParams> CImageFormatsInfo::GetSaveFormatFor(int32_t saveFormat,
+VObj::CPtr<Image::IImageSaveParams> CImageFormatsInfo::GetSaveFormatFor(TImageSaveFormat saveFormat,
                                                                         const IExportOptions* options) const {
     if (FindSaveFormat(saveFormat) < 0) {
         return nullptr;
@@ -185,11 +196,12 @@ VObj::CPtr<Image::IImageSaveParams> CImageFormatsInfo::GetSaveFormatFor(int32_t 
     return params;
 }
 
-VObj::CPtr<Image::IImage> CImageFormatsInfo::ConvertImageFor(int32_t saveFormat, const Image::IImage& image) const {
+VObj::CPtr<Image::IImage> CImageFormatsInfo::ConvertImageFor(TImageSaveFormat saveFormat,
+                                                             const Image::IImage& image) const {
     return image.ConvertTo(IsPdf(saveFormat) ? image.GetColorType() : GetSaveFormatColorType(saveFormat));
 }
 
-EColorType CImageFormatsInfo::GetSaveFormatColorType(int32_t saveFormat) const {
+EColorType CImageFormatsInfo::GetSaveFormatColorType(TImageSaveFormat saveFormat) const {
     const CSaveFormat* const format = FindFormat(saveFormat);
     Verify(format != nullptr && !IsPdf(saveFormat));
     return format->colorType;

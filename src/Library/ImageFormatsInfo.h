@@ -14,20 +14,20 @@ public:
     CImageFormatInfo GetOpenFormatInfo(int32_t index) const override;
     bool IsOpenFormat(Image::EFileFormat kind) const override;
     int32_t GetSaveFormatCount() const override { return static_cast<int32_t>(saveFormats.size()); }
-    int32_t GetSaveFormat(int32_t index) const override;
+    TImageSaveFormat GetSaveFormat(int32_t index) const override;
     CImageFormatInfo GetSaveFormatInfo(int32_t index) const override;
-    int32_t FindSaveFormat(int32_t saveFormat) const override;
-    bool CanSaveSeveralPages(int32_t saveFormat) const override;
-    VObj::CPtr<Image::IImageFileFormat> GetFormatDescriptor(int32_t saveFormat) const override;
-    VObj::CPtr<Image::IImageSaveParams> GetSaveFormatFor(int32_t saveFormat,
+    int32_t FindSaveFormat(TImageSaveFormat saveFormat) const override;
+    bool CanSaveSeveralPages(TImageSaveFormat saveFormat) const override;
+    VObj::CPtr<Image::IImageFileFormat> GetFormatDescriptor(TImageSaveFormat saveFormat) const override;
+    VObj::CPtr<Image::IImageSaveParams> GetSaveFormatFor(TImageSaveFormat saveFormat,
                                                          const IExportOptions* options) const override;
-    VObj::CPtr<Image::IImage> ConvertImageFor(int32_t saveFormat, const Image::IImage& image) const override;
-    Image::EColorType GetSaveFormatColorType(int32_t saveFormat) const override;
+    VObj::CPtr<Image::IImage> ConvertImageFor(TImageSaveFormat saveFormat, const Image::IImage& image) const override;
+    Image::EColorType GetSaveFormatColorType(TImageSaveFormat saveFormat) const override;
 
 private:
     const VObj::CPtr<Image::IFormatsRegistry> registry;
     VObj::CArray<Image::EFileFormat> openFormats;
-    VObj::CArray<int32_t> saveFormats;
+    VObj::CArray<TImageSaveFormat> saveFormats;
 };
 
 }  // namespace Kavari

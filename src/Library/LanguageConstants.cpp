@@ -1,6 +1,5 @@
 #include "Library/LanguageConstants.h"
 
-#include <Wendeq/CodePages.h>
 #include <Wendeq/Languages.h>
 #include <Wendeq/Letters.h>
 
@@ -10,10 +9,6 @@ namespace Kavari {
 
 uint16_t GetDefaultLanguageId() {
     return Wendeq::Languages::GetId(u"English");
-}
-
-uint32_t GetDefaultTextCodePage() {
-    return Wendeq::CodePages::GetId(u"Latin");
 }
 
 const CLanguageIdSet& GetEastAsianLanguageIds() {

@@ -12,8 +12,6 @@ namespace Kavari {
 
 /// The default language of recognition and of texts that the engine writes itself: English.
 uint16_t GetDefaultLanguageId();
-/// The default code page of barcodes: Latin.
-uint32_t GetDefaultTextCodePage();
 
 /// Chinese, Japanese and Korean with all their variants.
 const CLanguageIdSet& GetEastAsianLanguageIds();

@@ -86,7 +86,7 @@ void SetRecord(CBatch& document, CBatchPage& page, const CPortablePageAttributes
 CPageCreateData DescribePage(const CPageContent& content) {
     CPageCreateData data;
     CBatchPageAttributes record;
-    record.imageFormat = GetImageFormat(*content.picture->GetImageDocument());
+    record.picture.format = GetImageFormat(*content.picture->GetImageDocument());
     if (content.attributes) {
         content.attributes->ApplyTo(record);
         data.createEvent = record.createEvent;
@@ -94,7 +94,7 @@ CPageCreateData DescribePage(const CPageContent& content) {
     }
     data.preparedImage.InitFromAttributes(content.picture, record);
     if (content.pageAuxData && !content.GetAuxDataPlace().IsEmpty()) {
-        data.preparedImage.auxData = content.GetAuxDataPlace();
+        data.preparedImage.facts.auxData = content.GetAuxDataPlace();
         data.auxData = VObj::Make<CBatchPageStorageAuxData>();
         data.auxData->SetAuxData(content.documentAuxData->GetStored(), content.pageAuxData->GetStored());
     }
@@ -184,7 +184,7 @@ void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, co
             content.attributes->ApplyTo(record);
         }
         if (content.pageAuxData) {
-            record.auxData = content.GetAuxDataPlace();
+            record.picture.auxData = content.GetAuxDataPlace();
         }
     });
 }

@@ -23,7 +23,6 @@
 #include "Document/OldVersions/PortablePageAttributesV0.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
-#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 
@@ -142,10 +141,9 @@ void CPortablePageAttributes::ApplyTo(CBatchPageAttributes& target) const {
     target.charCount = record.charCount;
     target.suspiciousCharCount = record.suspiciousCharCount;
     if (knowsImage) {
-        target.sourceImageInfo = record.sourceImageInfo;
-        target.imageFormat = record.imageFormat;
-        target.imageModifications = record.imageModifications;
-        target.imageContent = record.imageContent;
+        const CBatchPageAuxData auxData = target.picture.auxData;
+        target.picture = record.picture;
+        target.picture.auxData = auxData;
     }
     target.guid = guid.value_or(target.guid);
     target.blockTypes = blockTypes.value_or(target.blockTypes);
@@ -176,9 +174,7 @@ void CPortablePageAttributes::Serialize(VObj::CArchive& archive) {
     constexpr int32_t lastStorageMode = 4;
     const int32_t storageMode = record.createEvent.storageMode.value_or(0);
     archive.Check(storageMode >= 0 && storageMode <= lastStorageMode);
-    SerializePageErrors(archive, record.errors);
-    SerializePageWarnings(archive, record.warnings);
-    archive.Serialize(record.label, record.charCount, record.suspiciousCharCount);
+    archive.Serialize(record.errors, record.warnings, record.label, record.charCount, record.suspiciousCharCount);
     if (version >= 1) {
         SerializeImage(archive);
     }
@@ -199,9 +195,9 @@ void CPortablePageAttributes::Serialize(VObj::CArchive& archive) {
 }
 
 void CPortablePageAttributes::SerializeImage(VObj::CArchive& archive) {
-    archive.Serialize(record.sourceImageInfo, record.imageFormat);
-    SerializeImageModifications(archive, record.imageModifications);
-    SerializeImageContent(archive, record.imageContent);
+    CPictureFacts& picture = record.picture;
+    archive.Serialize(picture.sourceInfo, picture.format, picture.history);
+    SerializeImageContent(archive, picture.content);
 }
 
 void CPortablePageAttributes::SerializePassword(VObj::CArchive& archive) {

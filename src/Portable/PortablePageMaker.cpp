@@ -90,7 +90,7 @@ void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& par
     if (!documentPart) {
         return;
     }
-    const CBatchPageAuxData& place = page.GetAttributes().auxData;
+    const CBatchPageAuxData& place = page.GetAttributes().picture.auxData;
     const auto [index, isNew] =
         auxDataIndexes.emplace(place.documentId.Guid(), static_cast<int32_t>(documentAuxData.size()));
     if (isNew) {

@@ -12,7 +12,7 @@ namespace Kavari {
 VObj::CPtr<IPageProcessingData> MakeProcessingData(const CExportPageParts& parts) {
     const auto picture = OpenPart<CPortableImageDocument>(parts.imageDocument)->MakePicture();
     CBatchPageAttributes record;
-    record.imageFormat = GetImageFormat(*picture->GetImageDocument());
+    record.picture.format = GetImageFormat(*picture->GetImageDocument());
     if (parts.attributes) {
         OpenPart<CPortablePageAttributes>(parts.attributes)->ApplyTo(record);
     }

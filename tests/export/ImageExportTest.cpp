@@ -19,9 +19,9 @@ using testing::IsEmpty;
 using ESplit = TExportPagesSplitKind;
 
 // Numbers of `IImageFormatsInfo`
-constexpr int32_t BlackAndWhitePng = 11;
-constexpr int32_t GrayPng = 12;
-constexpr int32_t GrayTiff = 24;
+constexpr auto BlackAndWhitePng = TImageSaveFormat::PngBlackAndWhite;
+constexpr auto GrayPng = TImageSaveFormat::PngGray;
+constexpr auto GrayTiff = TImageSaveFormat::TiffGrayZip;
 
 /// Hides some rectangles of the first page of each file.
 class CHiddenRects final : public Export::IPaintedOverRegionsCallback {
@@ -61,7 +61,7 @@ protected:
             pages.push_back(std::move(page));
         }
     }
-    auto Export(int32_t format, VObj::CUnicodeStringView path, ESplit split = ESplit::SingleFile,
+    auto Export(TImageSaveFormat format, VObj::CUnicodeStringView path, ESplit split = ESplit::SingleFile,
                 Export::IPaintedOverRegionsCallback* hidden = nullptr) {
         return document->GetExporter().ExportPagesAsImages(pages, format, {VObj::CUnicodeString(path), split, nullptr},
                                                            host.Get(), hidden);
@@ -92,7 +92,7 @@ TEST_F(ImageExport, WritesThePagesInTheirOrder) {
     EXPECT_EQ(host->percent, 100);
 
     EXPECT_RAISES(Export(GrayPng, out + u"/one.png"), ERR_KV_FILE_FORMAT_HOLDS_ONE_PAGE);
-    EXPECT_RAISES(Export(99, out + u"/one.png"), ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE);
+    EXPECT_RAISES(Export(TImageSaveFormat{99}, out + u"/one.png"), ERR_KV_FILE_FORMAT_IS_NOT_AVAILABLE);
     pages.clear();
     EXPECT_RAISES(Export(GrayPng, out + u"/one.png"), ERR_KV_NO_VALID_PAGES_SELECTED);
     EXPECT_EQ(List(out).size(), 4u);

@@ -216,19 +216,19 @@ TEST_F(TranslatedBlocks, AreFoundByKind) {
     const auto& blocks = peer->root->children;
     const auto& group = dynamic_cast<DP::IBlockGroup&>(*blocks[0]);
     const auto& cell = dynamic_cast<DP::ITableBlock&>(*blocks[1]).GetCells()[0].content;
-    using enum TDPLayoutSearch;
+    using enum TDPLayoutFlags;
     using CBlocks = CDPLayoutIterator::CBlocks;
-    const auto find = [&](VObj::CEnumSet<TDPLayoutSearch> wanted) {
+    const auto find = [&](VObj::CEnumSet<TDPLayoutFlags> wanted) {
         return CDPLayoutIterator(wanted).CollectBlocks(*peer->root);
     };
-    const VObj::CEnumSet<TDPLayoutSearch> everywhere{IntoContainers, IntoCheckmarkGroups, IntoSeparatorsBoxes,
-                                                     IntoTables};
+    const VObj::CEnumSet<TDPLayoutFlags> everywhere{IntoContainers, IntoCheckmarkGroups, IntoSeparatorGroups,
+                                                     IntoTableCells};
     EXPECT_EQ(find(everywhere), CBlocks());
-    EXPECT_EQ(find(VObj::CEnumSet<TDPLayoutSearch>::All()),
+    EXPECT_EQ(find(VObj::CEnumSet<TDPLayoutFlags>::All()),
               (CBlocks{peer->root, blocks[0], group.children[0], blocks[1], cell, blocks[2]}));
-    EXPECT_EQ(find(VObj::CEnumSet<TDPLayoutSearch>(everywhere).Add(TDPLayoutSearch::Text)),
+    EXPECT_EQ(find(VObj::CEnumSet<TDPLayoutFlags>(everywhere).Add(TDPLayoutFlags::Text)),
               (CBlocks{group.children[0], cell}));
-    EXPECT_EQ(find({TDPLayoutSearch::Text, IntoContainers}), (CBlocks{group.children[0]}));
+    EXPECT_EQ(find({TDPLayoutFlags::Text, IntoContainers}), (CBlocks{group.children[0]}));
 }
 
 TEST_F(TranslatedBlocks, AreTranslatedForOtherModules) {

@@ -36,7 +36,7 @@ inline VObj::CPtr<Kavari::CBatchPage> AddPage(Kavari::CBatch& document, VObj::CU
     Kavari::CPageCreateData data;
     data.creationKind = Kavari::TPageCreationKind::File;
     data.sourceName = name;
-    data.preparedImage.imageFormat = Kavari::CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
+    data.preparedImage.facts.format = Kavari::CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
     Kavari::CBatchLock lock(document);
     auto page = document.Pages().CreatePage({}, data);
     lock.Unlock();

@@ -43,7 +43,7 @@ inline VObj::CPtr<Kavari::CBatchPage> AddPicturePage(Kavari::CBatch& document, c
         data.sourceImage = {AddSourceImage(document, *source), 0, {}};
     }
     if (picture) {
-        data.preparedImage.imageFormat = Kavari::GetImageFormat(*picture->GetImageDocument());
+        data.preparedImage.facts.format = Kavari::GetImageFormat(*picture->GetImageDocument());
         data.preparedImage.imageDocument = std::move(picture);
     }
     auto page = document.Pages().CreatePage({}, data);

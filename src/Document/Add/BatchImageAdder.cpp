@@ -4,9 +4,7 @@
 #include "Document/Batch/BatchSourceImageLock.h"
 #include "Document/Image/SourceImageFile.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Pdf/PdfAttachments.h"
-#include "Document/Pdf/PdfDocumentHolder.h"
-#include "Document/Pdf/PdfFontNames.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Records/ImageModifications.h"
 #include "Document/Storage/FolderDocumentStorage.h"
 #include "Library/ProcessingStepScope.h"
@@ -51,12 +49,10 @@ bool ConcernsAllFiles(const CBatch& document, const VObj::CException& exception)
 CPreparedImageInfo PreparePicture(const VObj::CPtr<ImageDocument::IImageDocument>& picture) {
     CPreparedImageInfo image;
     image.imageDocument = VObj::Make<CImageDocument>(picture);
-    image.imageFormat = GetImageFormat(*picture);
-    image.content = GetImageContent(*picture);
-    image.sourceImageInfo = MakeSourceImageInfo(*picture->GetImage(), nullptr, TPageCreationKind::ImageDocument);
-    const auto history = std::make_shared<CBatchPageImageModifications>();
-    history->AddModification(TImageModificationKind::Preprocess, true, true);
-    image.modifications = history;
+    image.facts.format = GetImageFormat(*picture);
+    image.facts.content = GetImageContent(*picture);
+    image.facts.sourceInfo = MakeSourceImageInfo(*picture->GetImage(), nullptr, TPageCreationKind::ImageDocument);
+    image.facts.history.Add(TImageModificationKind::Preprocess, true, true);
     return image;
 }
 
@@ -244,9 +240,10 @@ VObj::CPtr<CBatchPage> CBatchImageAdder::AddPage(const CFile& file, CSource& sou
     creator.ExpectPages(progress.pageCount - progress.pagesDone);
     VObj::CPtr<CBatchPage> page = creator.CreatePage(data);
     if (file.IsPdfSource()) {
-        document.ChangePdfFontNames().AddPageFontNames(page->GetId(), source.fontNames);
+        CSourcePdfs& pdfs = document.ChangeSourcePdfs();
+        pdfs.fontNames.AddPageFontNames(page->GetId(), source.fontNames);
         if (HasOption(document, TImagePreprocessOptions::ExtractPdfAttachments)) {
-            document.ChangePdfAttachments().ExtractPageAttachments(*page);
+            pdfs.attachments->ExtractPageAttachments(*page);
         }
     }
     forgetting.Commit();
@@ -271,7 +268,7 @@ CPageCreateData CBatchImageAdder::Describe(const CFile& file, int32_t page, cons
     if (file.IsPdfSource()) {
         data.preparedImage.textLayerType = static_cast<int32_t>(ETextLayerType::Unknown);
         if (!HasOption(document, TImagePreprocessOptions::IgnorePdfAuxData)) {
-            data.preparedImage.auxData = {CGuidBasedIdentifier(file.GetDocumentId()), page};
+            data.preparedImage.facts.auxData = {CGuidBasedIdentifier(file.GetDocumentId()), page};
         }
     }
     data.storageMode = host.GetStorageMode({file.GetPath(), page, sourceImageParams, file.GetImageFormat()});
@@ -324,7 +321,7 @@ CPageCreateData CBatchImageAdder::DescribePicture(TPageCreationKind kind) {
 VObj::CPtr<CBatchPage> CBatchImageAdder::AddBitmap(const Image::IImage& image) {
     const CProcessingStepScope step(host.GetCallback());
     CPageCreateData data = DescribePicture(TPageCreationKind::Bitmap);
-    data.preparedImage.sourceImageInfo = MakeSourceImageInfo(image, nullptr, data.creationKind);
+    data.preparedImage.facts.sourceInfo = MakeSourceImageInfo(image, nullptr, data.creationKind);
     auto copy = document.GetSourceImages().MakeNewCopy(image);
     CBatchLock lock(document);
     VObj::CRollback forgetting([this] { document.RemoveUnusedSourceImages(); });
@@ -340,7 +337,7 @@ VObj::CPtr<CBatchPage> CBatchImageAdder::AddImageDocument(const CAddedImageDocum
     CPageCreateData data = DescribePicture(TPageCreationKind::ImageDocument);
     data.preparedImage = PreparePicture(added.document);
     if (added.auxData) {
-        data.preparedImage.auxData = {CGuidBasedIdentifier(host.GetDocumentId({})), added.auxPageIndex};
+        data.preparedImage.facts.auxData = {CGuidBasedIdentifier(host.GetDocumentId({})), added.auxPageIndex};
         data.auxData = added.auxData;
     }
     if (const auto& event = added.createEvent) {
@@ -357,11 +354,11 @@ VObj::CPtr<CBatchPage> CBatchImageAdder::AddImageDocument(const CAddedImageDocum
             .storageMode = event->GetStorageMode()};
     }
     if (const auto& info = added.sourceImageInfo) {
-        data.preparedImage.sourceImageInfo = CBatchPageSourceImageInfo{.size = info->GetSize(),
-                                                                       .resolution = info->GetResolution(),
-                                                                       .fileFormat = info->GetFileFormat(),
-                                                                       .flagA = info->GetFlagA(),
-                                                                       .flagB = info->GetFlagB()};
+        data.preparedImage.facts.sourceInfo = CBatchPageSourceImageInfo{.size = info->GetSize(),
+                                                                        .resolution = info->GetResolution(),
+                                                                        .fileFormat = info->GetFileFormat(),
+                                                                        .flagA = info->GetFlagA(),
+                                                                        .flagB = info->GetFlagB()};
     }
     CBatchLock lock(document);
     VObj::CPtr<CBatchPage> page = creator.CreatePage(data);

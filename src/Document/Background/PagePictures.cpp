@@ -11,13 +11,7 @@ void ApplyPreparedImage(CBatchPage& page, const CPreparedImageInfo& image, bool 
         page.ApplyImageChange(image, wasSplit);
         return;
     }
-    page.Edit([&](CBatchPageAttributes& record) {
-        record.imageFormat = image.imageFormat;
-        record.auxData = image.auxData;
-        record.imageContent = image.content;
-        record.imageModifications = image.modifications;
-        record.sourceImageInfo = image.sourceImageInfo;
-    });
+    page.Edit([&](CBatchPageAttributes& record) { record.picture = image.facts; });
 }
 
 CBatchPagesArray CreatePagesFromPreparedImages(CBatch& document, const CBatchPage& page,

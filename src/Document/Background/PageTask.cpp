@@ -57,8 +57,8 @@ void CPageTask::Work(IGenericTaskCallback& callback) {
 
 void CPageTask::SendPicture(CPreparedImageInfo& picture, VObj::CUnicodeStringView name) const {
     if (isForWorker) {
-        Verify(picture.imageFormat.has_value());
-        if (ShouldWriteImageToDisk(picture.imageFormat->size)) {
+        Verify(picture.facts.format.has_value());
+        if (ShouldWriteImageToDisk(picture.facts.format->size)) {
             picture.imageDocument = picture.imageDocument->KeepInFolder(storageMode, temporaryFolder, name);
             picture.imageDocument->MakeFolderPermanent();
         }

@@ -3,7 +3,6 @@
 #include "Document/Background/PagePictures.h"
 #include "Document/Background/ProcessImageTask.h"
 #include "Document/Edits/ImageOperationDataFactory.h"
-#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 
@@ -13,7 +12,7 @@ namespace {
 
 /// The remark on a corrected resolution has been taken care of.
 void ForgetResolutionRemark(CBatchPage& page) {
-    const CBatchPageImageModifications& history = ImageModificationsOf(page.GetAttributes().imageModifications);
+    const CBatchPageImageModifications& history = page.GetAttributes().picture.history;
     if (!CBatchPageImageModificationsExpert(history).HasActiveModification(TImageModificationKind::CorrectResolution)) {
         return;
     }

@@ -3,7 +3,6 @@
 #include "Document/Background/TaskCallbacks.h"
 #include "Document/Edits/ImageOperationDataFactory.h"
 #include "Document/Edits/RunImageOperation.h"
-#include "Document/Records/ImageModifications.h"
 
 namespace Kavari {
 
@@ -37,8 +36,7 @@ void CProcessImageTask::WorkOnPage(IGenericTaskCallback& callback) {
     messages = host->GetMessages();
     const bool isUnchanged =
         results.size() == 1 && !CBatchPageImageModificationsExpert::HasNewActiveModifications(
-                                   ImageModificationsOf(GetPage()->GetAttributes().imageModifications),
-                                   ImageModificationsOf(results.front().modifications));
+                                   GetPage()->GetAttributes().picture.history, results.front().facts.history);
     if (isUnchanged) {
         results.front().imageDocument = VObj::Make<CImageDocument>();
         return;

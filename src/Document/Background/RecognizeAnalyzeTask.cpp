@@ -151,10 +151,9 @@ VObj::CArray<CRecognizeAnalyzeTask::CPart> CRecognizeAnalyzeTask::PreparePicture
     messages.insert(messages.end(), host->GetMessages().begin(), host->GetMessages().end());
 
     VObj::CArray<CPart> parts;
-    const CBatchPageImageModifications& before = ImageModificationsOf(page->GetAttributes().imageModifications);
+    const CBatchPageImageModifications& before = page->GetAttributes().picture.history;
     const auto isSame = [&](const CPreparedImageInfo& picture) {
-        return !CBatchPageImageModificationsExpert::HasNewActiveModifications(
-            before, ImageModificationsOf(picture.modifications));
+        return !CBatchPageImageModificationsExpert::HasNewActiveModifications(before, picture.facts.history);
     };
     if (pictures.size() == 1 && isSame(pictures.front())) {
         pictures.front().imageDocument = VObj::Make<CImageDocument>();
@@ -162,8 +161,8 @@ VObj::CArray<CRecognizeAnalyzeTask::CPart> CRecognizeAnalyzeTask::PreparePicture
         return parts;
     }
     for (CPreparedImageInfo& picture : pictures) {
-        const bool fits = pictures.size() == 1 && CBatchPageImageModificationsExpert::FitSameLayout(
-                                                      before, ImageModificationsOf(picture.modifications));
+        const bool fits =
+            pictures.size() == 1 && CBatchPageImageModificationsExpert::FitSameLayout(before, picture.facts.history);
         CPageItemObjects kept;
         if (fits) {
             LayoutDataTypes.ForEach([&](Type type) { kept[type] = page->FindItem(type); });

@@ -21,8 +21,7 @@ CBatch::CParts::CParts(CBatch& document)
       entireDocumentData(VObj::Make<CEntireDocumentData>(document)),
       userProperties(VObj::Make<CLazyPropertySet>()),
       processor(VObj::Make<CBatchProcessor>(document)),
-      pdfDocument(VObj::Make<CPdfDocumentHolder>()),
-      pdfAttachments(VObj::Make<CPdfAttachments>(document)) {
+      sourcePdfs(document) {
     options->ResetToDefaults();
     debugOptions->ResetToDefaults();
     if (document.place.IsOnDisk()) {
@@ -126,39 +125,14 @@ void CBatch::CopyReferencedSourceImages() {
     lock.Unlock();
 }
 
-// PDF files
-
 VObj::CArray<VObj::CUnicodeString> CBatch::GetPdfFontNames() const {
-    return Parts().pdfFontNames.GetNames();
+    return GetSourcePdfs().fontNames.GetNames();
 }
 
 IPdfAttachments& CBatch::GetPdfAttachments(IProcessingCallback* callback) {
-    Parts().pdfAttachments->Synchronize(VObj::CPtr<IProcessingCallback>(callback));
-    return *parts->pdfAttachments;
-}
-
-const VObj::CPtr<CPdfDocumentHolder>& CBatch::GetPdfDocumentHolder() const {
-    return Parts().pdfDocument;
-}
-
-CPdfFontNamesHolder& CBatch::ChangePdfFontNames() {
-    Verify(lockCount > 0);
-    return parts->pdfFontNames;
-}
-
-CPdfAttachments& CBatch::ChangePdfAttachments() {
-    Verify(lockCount > 0);
-    return *parts->pdfAttachments;
-}
-
-void CBatch::ForgetPdfDataOf(const std::set<CPageId>& pages) {
-    ChangePdfFontNames().RemovePages(pages);
-    ChangePdfAttachments().OnPagesRemoved(pages);
-}
-
-void CBatch::ChangePdfDataIds(const std::map<CPageId, CPageId>& newIds) {
-    ChangePdfFontNames().ChangeIds(newIds);
-    ChangePdfAttachments().ChangeIds(newIds);
+    CPdfAttachments& attachments = *GetSourcePdfs().attachments;
+    attachments.Synchronize(VObj::CPtr<IProcessingCallback>(callback));
+    return attachments;
 }
 
 bool CBatch::IsDocumentSynthesisCurrent() {
@@ -209,6 +183,10 @@ const CBatchSourceImagesCollection& CBatch::GetSourceImages() const {
     return Parts().sourceImages;
 }
 
+const CSourcePdfs& CBatch::GetSourcePdfs() const {
+    return Parts().sourcePdfs;
+}
+
 CBatchLocks& CBatch::ChangeLocks() {
     Verify(lockCount > 0 && !isReadingHeader);
     return Parts().locks;
@@ -217,6 +195,11 @@ CBatchLocks& CBatch::ChangeLocks() {
 CBatchSourceImagesCollection& CBatch::ChangeSourceImages() {
     Verify(lockCount > 0 && !isReadingHeader);
     return Parts().sourceImages;
+}
+
+CSourcePdfs& CBatch::ChangeSourcePdfs() {
+    Verify(lockCount > 0 && !isReadingHeader);
+    return Parts().sourcePdfs;
 }
 
 void CBatch::RemoveStaleLocks() {

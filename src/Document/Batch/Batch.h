@@ -16,12 +16,10 @@ namespace Kavari {
 class CBatchPages;
 class CEntireDocumentData;
 class CLazyPropertySet;
-class CPdfAttachments;
-class CPdfDocumentHolder;
-class CPdfFontNamesHolder;
 class CPageSessionHolder;
 class IBatchPagesProcessQueue;
 class IDocumentDebugOptions;
+struct CSourcePdfs;
 
 /// The document ("Kavari.Document", see IDocument.h).
 ///
@@ -107,9 +105,11 @@ public:
     const IDocumentDebugOptions& GetDocumentDebugOptions() const;
     const CBatchLocks& GetLocks() const;
     const CBatchSourceImagesCollection& GetSourceImages() const;
+    const CSourcePdfs& GetSourcePdfs() const;
     /// The same to be changed. The document must be locked and its header not being read.
     CBatchLocks& ChangeLocks();
     CBatchSourceImagesCollection& ChangeSourceImages();
+    CSourcePdfs& ChangeSourcePdfs();
     /// Removes the locks of all sessions that have ended. The document must be locked.
     void RemoveStaleLocks();
     /// Runs the clean-up of data that the header no longer names, once that is certain: until the next checkpoint a
@@ -137,17 +137,6 @@ public:
     /// The same in one attempt; false when somebody else is there.
     bool TryAcquireFolderExclusive();
     void ReleaseFolderExclusive();
-
-    // What is known of the PDF files that pages come from. Changes are made under the document's lock.
-
-    /// Keeps such a file open for whoever works on its pages. `CPdfDocumentCloseGuard` ends that.
-    const VObj::CPtr<CPdfDocumentHolder>& GetPdfDocumentHolder() const;
-    CPdfFontNamesHolder& ChangePdfFontNames();
-    CPdfAttachments& ChangePdfAttachments();
-    /// The pages are deleted, or no longer refer to their PDF files.
-    void ForgetPdfDataOf(const std::set<CPageId>& pages);
-    /// Pages have got other ids.
-    void ChangePdfDataIds(const std::map<CPageId, CPageId>& newIds);
 
     /// Has the source images go that no page refers to and nobody holds. Called under the document's lock.
     void RemoveUnusedSourceImages();

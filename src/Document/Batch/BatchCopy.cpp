@@ -121,8 +121,7 @@ void CBatch::CopyDocumentDataFrom(CBatch& source) {
     const CEntireDocumentDataLock reading(*source.parts->entireDocumentData, false, allParts);
     const CEntireDocumentDataLock writing(*parts->entireDocumentData, true, allParts);
     parts->entireDocumentData->CopyFrom(*source.parts->entireDocumentData);
-    parts->pdfFontNames = source.parts->pdfFontNames;
-    parts->pdfAttachments->CopyFrom(*source.parts->pdfAttachments);
+    parts->sourcePdfs.CopyFrom(source.parts->sourcePdfs);
 }
 
 }  // namespace Kavari

@@ -7,7 +7,7 @@
 ///     pages              their numbers (PageNumbersManager.cpp) and records (BatchPagesPersistentData.cpp)
 ///     unused             bool; before version 80
 ///     PDF font names     a map from names to page ids
-///     PDF attachments    PdfRecords.cpp; this and the next from version 4 on
+///     PDF attachments    PdfAttachments.cpp; this and the next from version 4 on
 ///     flushing policy    version 0, the policy, the count of pages; nothing depends on them: how long a document
 ///                        stays in memory is for each session to say, and this one is on disk
 ///     signature          again
@@ -236,9 +236,9 @@ void CBatch::SerializeHeader(CArchive& archive) {
     if (version < 80) {
         archive.Load<bool>();
     }
-    parts->pdfFontNames.Serialize(archive);
+    parts->sourcePdfs.fontNames.Serialize(archive);
     if (version >= 4) {
-        parts->pdfAttachments->Serialize(archive);
+        parts->sourcePdfs.attachments->Serialize(archive);
         archive.SerializeVersion(0);
         auto policy = TFlushingPolicy::OnDisk;
         int32_t pageCount = parts->pages->GetCount();

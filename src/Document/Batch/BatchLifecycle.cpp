@@ -239,7 +239,7 @@ void CBatch::DeleteContent() {
 void CBatch::RemoveUnusedSourceImages() {
     const auto copies = ChangeSourceImages().RemoveUnreferenced(parts->pages->GetUsedSourceImages());
     if (!copies.empty()) {
-        parts->pdfDocument->Close();  // it may be one of them
+        parts->sourcePdfs.openFile->Close();  // it may be one of them
     }
     for (const VObj::CUnicodeString& path : copies) {
         CleanUpLater([path] { FileSystem::Remove(path); });

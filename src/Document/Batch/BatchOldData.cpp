@@ -4,7 +4,7 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
-#include "Document/Pdf/PdfFontNames.h"
+#include "Document/Pdf/SourcePdfs.h"
 
 #include <VObj/Archive/StoredObjects.h>
 
@@ -50,7 +50,7 @@ void CBatch::SetPdfFontNames(const VObj::CMap<CPageId, VObj::CArray<VObj::CUnico
     CBatchLock lock(*this);
     for (const auto& [page, fonts] : names) {
         if (Pages().GetPageById(page) != nullptr) {
-            ChangePdfFontNames().AddPageFontNames(page, fonts);
+            ChangeSourcePdfs().fontNames.AddPageFontNames(page, fonts);
         }
     }
     lock.Unlock();

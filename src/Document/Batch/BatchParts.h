@@ -6,8 +6,7 @@
 #include "Document/Batch/BatchHeaderFile.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
-#include "Document/Pdf/PdfAttachments.h"
-#include "Document/Pdf/PdfFontNames.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Processor/BatchProcessor.h"
 #include "Document/Read/BatchCharRecognizer.h"
 #include "Document/Read/PageSessionHolder.h"
@@ -40,14 +39,12 @@ struct CBatch::CParts {
     /// Of what "user.bin" held when this session last read or wrote it.
     VeskTools::CMD5Context::Hash storedUserProperties{};
     VObj::CPtr<CBatchProcessor> processor;
+    CSourcePdfs sourcePdfs;
     // Null until they are needed.
     VObj::CPtr<CPageSessionHolder> pageSessions;
     VObj::CPtr<CBatchCharRecognizer> charRecognizer;
     VObj::CPtr<CBatchPagesInprocProcessQueue> ownQueue;
     VObj::CPtr<CBatchPagesOutprocProcessQueue> workerQueue;
-    VObj::CPtr<CPdfDocumentHolder> pdfDocument;
-    CPdfFontNamesHolder pdfFontNames;
-    VObj::CPtr<CPdfAttachments> pdfAttachments;
     /// The header has to be stored as one of this version before anybody else reads it.
     bool isOfOldVersion = false;
     /// Null for a document in memory...

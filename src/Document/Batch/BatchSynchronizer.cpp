@@ -5,6 +5,7 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/StoragesGroupRenamer.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Damage.h"
 #include "Library/KavariOptions.h"
@@ -67,7 +68,7 @@ void CBatchSynchronizer::SynchronizeStorages() {
     renamer.Run();
     VObj::CRollback reverting([&] { renamer.Revert(); });
     pages.RemapPageIds(renamer.GetMoves());
-    document.ChangePdfDataIds(renamer.GetMoves());
+    document.ChangeSourcePdfs().ChangeIds(renamer.GetMoves());
     lock.Unlock();
     reverting.Commit();
 }

@@ -80,7 +80,7 @@ CImageEdit Despeckle(const CDespeckleImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddDespeckle(params.region.Get(), params.garbageSize, edited.isChanged);
+                    history.Add(CDespeckleParameters{params.region.Get(), params.garbageSize}, edited.isChanged);
                 },
             .neededColors = EColorType::Color};
 }
@@ -99,15 +99,17 @@ CImageEdit Erase(const CEraseImageOperationData& params) {
                     changes->values.fills.push_back({region, colors.front()});
                     return Modify(document, *changes);
                 },
-            .record = [&params](CHistory& history,
-                                const CEditedImage& edited) { history.AddErase(params.rect, edited.isChanged); }};
+            .record =
+                [&params](CHistory& history, const CEditedImage& edited) {
+                    history.Add(CEraseParameters{params.rect}, edited.isChanged);
+                }};
 }
 
 CImageEdit ModifyRegions(const CModifyRegionsImageOperationData& params) {
     return {.make = [&params](const CImageDocumentPtr& document) { return Modify(document, *params.modification); },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddModifyRegions(params.modification.Get(), edited.isChanged);
+                    history.Add(CModifyRegionsParameters{params.modification.Get()}, edited.isChanged);
                 }};
 }
 
@@ -119,7 +121,7 @@ CImageEdit PaintRegion(const Image::IRegion& region, CBlockColor color) {
             },
         .record =
             [&region, color](CHistory& history, const CEditedImage& edited) {
-                history.AddPaintRegion(&region, {color.value}, edited.isChanged);
+                history.Add(CPaintParameters{&region, {color.value}}, edited.isChanged);
             }};
 }
 
@@ -153,30 +155,35 @@ CImageEdit SplitColorLayers(const CRemoveColorMarksImageOperationData& params, C
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    const bool byNames = params.useColorNames;
-                    history.AddRemoveColorMarks(byNames ? params.colorNames : decltype(params.colorNames){},
-                                                byNames ? VObj::CArray<int32_t>{} : params.colorHues,
-                                                {params.backgroundColor.value}, edited.isChanged);
+                    CColorMarksParameters removed;
+                    removed.backgroundColor = {params.backgroundColor.value};
+                    if (params.useColorNames) {
+                        removed.colorNames = params.colorNames;
+                    } else {
+                        removed.hues = params.colorHues;
+                    }
+                    history.Add(std::move(removed), edited.isChanged);
                 },
             .neededColors = EColorType::Color};
 }
 
 CImageEdit RemoveColorObjects(const CRemoveColorObjectsImageOperationData& params) {
-    return {.make =
-                [&params](const CImageDocumentPtr& document) {
-                    const auto given = MakeParams<Image::IColorFiltrationParams>(
-                        u"Image.ColorFiltrationParams",
-                        Image::CColorFiltrationParams{params.region ? params.region : document->GetWholeRegion(),
-                                                      FilteredColorPairs.ToPeer(params.filter),
-                                                      ColorFiltrationPairs.ToPeer(params.mode)});
-                    return ReplaceImage(document, TransformImage(document->GetImage(),
-                                                                 u"Image.ColorFiltrationTransformer", given.Get()));
-                },
-            .record =
-                [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddRemoveColorObjects(params.region.Get(), params.filter, params.mode, edited.isChanged);
-                },
-            .neededColors = EColorType::Color};
+    return {
+        .make =
+            [&params](const CImageDocumentPtr& document) {
+                const auto given = MakeParams<Image::IColorFiltrationParams>(
+                    u"Image.ColorFiltrationParams",
+                    Image::CColorFiltrationParams{params.region ? params.region : document->GetWholeRegion(),
+                                                  FilteredColorPairs.ToPeer(params.filter),
+                                                  ColorFiltrationPairs.ToPeer(params.mode)});
+                return ReplaceImage(
+                    document, TransformImage(document->GetImage(), u"Image.ColorFiltrationTransformer", given.Get()));
+            },
+        .record =
+            [&params](CHistory& history, const CEditedImage& edited) {
+                history.Add(CColorObjectsParameters{params.region.Get(), params.filter, params.mode}, edited.isChanged);
+            },
+        .neededColors = EColorType::Color};
 }
 
 CImageEdit FilterFixedForms(const CTemplateFilterFixedFormsOperationData& params) {

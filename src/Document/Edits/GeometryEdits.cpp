@@ -16,7 +16,7 @@ namespace {
 CImageEdit RotateBy(VObj::rational angle, CBlockColor color) {
     return {
         .make = [=](const CImageDocumentPtr& document) { return GetDocumentEditor()->Rotate(document, angle, color); },
-        .record = [=](CHistory& history, const CEditedImage&) { history.AddRotate(angle); }};
+        .record = [=](CHistory& history, const CEditedImage&) { history.Add(CRotateParameters{angle}, true); }};
 }
 
 CImageEdit Flip(bool leftRight) {
@@ -44,7 +44,7 @@ CImageEdit SetResolution(int32_t resolution, TModificationCause cause) {
             [=](const CImageDocumentPtr& document) { return GetDocumentEditor()->SetResolution(document, resolution); },
         .record =
             [=](CHistory& history, const CEditedImage& edited) {
-                history.AddCorrectResolution(resolution, cause, edited.isChanged, !edited.isChanged);
+                history.Add(CResolutionParameters{resolution, cause}, edited.isChanged);
             }};
 }
 
@@ -89,7 +89,7 @@ CImageEdit Deskew(const CDeskewImageOperationData& params) {
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
                     const VObj::rational angle = edited.isChanged ? edited.document.GetReport().skewAngle : 0;
-                    history.AddDeskew(angle, params.searchModes, angle != 0);
+                    history.Add(CDeskewParameters{angle, params.searchModes}, angle != 0);
                 }};
 }
 
@@ -114,24 +114,23 @@ CImageEdit RemoveGeometricalDistortions() {
 
 CImageEdit Crop(const CCropImageOperationData& params) {
     return TakeQuadrangle(params.quad, [&params](CHistory& history, const CEditedImage& edited) {
-        history.AddCrop(params.quad, true, edited.isChanged, !edited.isChanged);
+        history.Add(CCropParameters{params.quad, true}, edited.isChanged);
     });
 }
 
 CImageEdit CropAutomatically() {
-    return {
-        .make =
-            [](const CImageDocumentPtr& document) {
-                return GetDocumentEditor()->CropAutomatically(document, BlackColor);
-            },
-        .record = [](CHistory& history,
-                     const CEditedImage& edited) { history.AddCrop({}, false, edited.isChanged, !edited.isChanged); }};
+    return {.make =
+                [](const CImageDocumentPtr& document) {
+                    return GetDocumentEditor()->CropAutomatically(document, BlackColor);
+                },
+            .record = [](CHistory& history,
+                         const CEditedImage& edited) { history.Add(CCropParameters(), edited.isChanged); }};
 }
 
 CImageResults CorrectPerspective(CImageEditor& editor, const CPerspectiveImageOperationData& params) {
     const CQuadrangle quad = params.isAutomatic ? DetectPerspectiveQuad(*editor.GetDocument()) : params.quad;
     return editor.Run(TakeQuadrangle(quad, [quad](CHistory& history, const CEditedImage& edited) {
-        history.AddCorrectPerspective(quad, !edited.isChanged);
+        history.Add(CPerspectiveParameters{quad}, true, !edited.isChanged);
     }));
 }
 
@@ -149,7 +148,7 @@ CImageResults CorrectResolutionAutomatically(CImageEditor& editor, const CResolu
     constexpr int32_t notFound = -1;
     return editor.Run(resolution ? SetResolution(*resolution, TModificationCause::Auto)
                                  : NothingFound([](CHistory& history) {
-                                       history.AddCorrectResolution(notFound, TModificationCause::Auto, false, true);
+                                       history.Add(CResolutionParameters{notFound, TModificationCause::Auto}, false);
                                    }));
 }
 
@@ -168,7 +167,7 @@ CImageEdit OverrideImageSize(VObj::CSize size) {
                 },
             .record =
                 [getPixels](CHistory& history, const CEditedImage& edited) {
-                    history.AddOverrideImageSize(getPixels(edited.document), edited.isChanged);
+                    history.Add(CImageSizeParameters{getPixels(edited.document)}, edited.isChanged);
                 }};
 }
 

@@ -13,13 +13,13 @@ namespace Kavari {
 
 CImageEdit::CRecorder Recolored(TImageModificationKind kind) {
     return [kind](CBatchPageImageModifications& history, const CEditedImage& edited) {
-        history.AddModification(kind, edited.isChanged, true);
+        history.Add(kind, edited.isChanged, true);
     };
 }
 
 CImageEdit::CRecorder Moved(TImageModificationKind kind) {
     return [kind](CBatchPageImageModifications& history, const CEditedImage& edited) {
-        history.AddModification(kind, edited.isChanged, !edited.isChanged);
+        history.Add(kind, edited.isChanged, !edited.isChanged);
     };
 }
 

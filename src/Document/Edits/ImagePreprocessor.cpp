@@ -34,18 +34,19 @@ public:
 
     void Record() {
         if (source.GetMetadata(u"wasPDFResolutionDecreased").value_or(0) != 0) {
-            history.AddModification(Kind::PdfResolutionDecreased, true, true);
+            history.Add(Kind::PdfResolutionDecreased, true, true);
         }
         document.GetReport().steps.ForEach([this](EStep step) { Add(step); });
         if (isKnownStraight) {
-            history.AddDeskew({}, {}, false);
+            history.Add(CDeskewParameters(), false);
         }
         if (count > 1) {
-            history.AddSplit(document.GetSourceRect(), count == 2 ? TSplitKind::DualPage : TSplitKind::BusinessCards,
-                             true);
+            history.Add(CSplitParameters{document.GetSourceRect(),
+                                         count == 2 ? TSplitKind::DualPage : TSplitKind::BusinessCards},
+                        true);
         }
-        history.AddModification(Kind::ImageDocumentPreprocess, true, keepsLayout);
-        history.AddModification(Kind::Preprocess, true, keepsLayout);
+        history.Add(Kind::ImageDocumentPreprocess, true, keepsLayout);
+        history.Add(Kind::Preprocess, true, keepsLayout);
     }
 
 private:
@@ -65,25 +66,25 @@ private:
             case EStep::CorrectOrientation:
                 return AddTurn(document.GetReport().turn);
             case EStep::CorrectPerspective:
-                return history.AddCorrectPerspective({}, keepsLayout);
+                return history.Add(CPerspectiveParameters(), true, keepsLayout);
             case EStep::CorrectSkew:
-                return history.AddDeskew(document.GetReport().skewAngle, {}, !keepsLayout);
+                return history.Add(CDeskewParameters{document.GetReport().skewAngle, {}}, !keepsLayout);
             case EStep::CorrectResolution:
                 return AddResolution();
             case EStep::CropByPageBorder:
-                return history.AddCrop({}, false, !keepsLayout, keepsLayout);
+                return history.Add(CCropParameters(), !keepsLayout);
             case EStep::RemoveMotionBlur:
-                return history.AddRemoveMotionBlur(nowhere.Get(), true);
+                return history.Add(CMotionBlurParameters{nowhere.Get()}, true);
             case EStep::ReduceIsoNoise:
-                return history.AddRemoveNoise(TNoiseMode::Noise1, false, true);
+                return history.Add(CNoiseParameters{TNoiseMode::Noise1, false}, true);
             case EStep::RemoveColorMarks:
-                return history.AddRemoveColorMarks({}, {}, {0xFFFFFFFF}, true);
+                return history.Add(CColorMarksParameters{{}, {}, {0xFFFFFFFF}}, true);
             case EStep::Despeckle:
-                return history.AddDespeckle(nowhere.Get(), unknown, true);
+                return history.Add(CDespeckleParameters{nowhere.Get(), unknown}, true);
             case EStep::CorrectBrightnessContrast:
-                return history.AddCorrectBrightnessContrast(unknown, unknown, true);
+                return history.Add(CBrightnessContrastParameters{unknown, unknown}, true);
             case EStep::CorrectColority:
-                return history.AddModification(Kind::CorrectColority, true, true);
+                return history.Add(Kind::CorrectColority, true, true);
             case EStep::StretchLowResolution:
                 return AddPlain(Kind::StretchedTwice);
             case EStep::WhitenBackground:
@@ -106,7 +107,7 @@ private:
                 return;
         }
     }
-    void AddPlain(Kind kind) { history.AddModification(kind, true, keepsLayout); }
+    void AddPlain(Kind kind) { history.Add(kind, true, keepsLayout); }
     void AddTurn(EPageTurn turn) {
         constexpr int32_t clockwise = 1;
         constexpr int32_t counterClockwise = 2;
@@ -121,9 +122,9 @@ private:
             case EPageTurn::UpsideDown:
                 return history.AddCorrectOrientation(upsideDown, !keepsLayout);
             case EPageTurn::MirrorLeftRight:
-                return history.AddModification(Kind::FlipHorizontalAxis, true, false);
+                return history.Add(Kind::FlipHorizontalAxis, true, false);
             case EPageTurn::MirrorTopBottom:
-                return history.AddModification(Kind::FlipVerticalAxis, true, false);
+                return history.Add(Kind::FlipVerticalAxis, true, false);
             case EPageTurn::ClockwiseThenLeftRight:
                 AddTurn(EPageTurn::Clockwise);
                 return AddTurn(EPageTurn::MirrorLeftRight);
@@ -136,7 +137,7 @@ private:
         const int32_t resolution = document.GetResolution();
         const bool isSame =
             resolution == source.GetHorizontalResolution() && resolution == source.GetVerticalResolution();
-        history.AddCorrectResolution(resolution, TModificationCause::Auto, true, isSame);
+        history.Add(CResolutionParameters{resolution, TModificationCause::Auto}, true, isSame);
     }
 };
 
@@ -186,7 +187,7 @@ CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage
 CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperationData& params,
                               bool forbidGeometryChanges) {
     IPageProcessingData& page = editor.GetPage();
-    const CHistory& before = ImageModificationsOf(page.GetAttributes().imageModifications);
+    const CHistory& before = page.GetAttributes().picture.history;
     if (CBatchPageImageModificationsExpert(before).HasModification(Kind::Preprocess)) {
         return {editor.Prepare(nullptr, {})};
     }
@@ -205,8 +206,8 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
             CreateWantedPreview(page.GetDocumentOptions(), *picture), newType, [&](CHistory& history) {
                 CReportRecorder(history, *picture, *source.image->GetInfo(), pictures.size(), isStraight).Record();
             });
-        results.back().content = GetImageContent(*picture);
-        if (auto& info = results.back().sourceImageInfo; info && newType != oldType) {
+        results.back().facts.content = GetImageContent(*picture);
+        if (auto& info = results.back().facts.sourceInfo; info && newType != oldType) {
             info->flagB = textLayer.isPortfolio;
             info->value = static_cast<uint32_t>(textLayer.rotation);
         }

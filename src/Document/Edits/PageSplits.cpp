@@ -68,7 +68,7 @@ CImageResults CorrectPages(CImageEditor& editor, CWanted wanted) {
                     history.AddCorrectOrientation(turn.code, turn.angle != 0);
                 }
                 if (wanted.split) {
-                    history.AddSplit(isSplit ? rect : VObj::CRect{}, TSplitKind::DualPage, isSplit);
+                    history.Add(CSplitParameters{isSplit ? rect : VObj::CRect{}, TSplitKind::DualPage}, isSplit);
                 }
             }));
     }
@@ -77,8 +77,9 @@ CImageResults CorrectPages(CImageEditor& editor, CWanted wanted) {
 
 CPreparedImageInfo PreparePart(CImageEditor& editor, const CImageDocumentPtr& document, const VObj::CRect& rect,
                                TSplitKind kind) {
-    return editor.Prepare(GetDocumentEditor()->Cut(document, rect),
-                          [&](CHistory& history) { history.AddSplit(rect, kind, true); });
+    return editor.Prepare(GetDocumentEditor()->Cut(document, rect), [&](CHistory& history) {
+        history.Add(CSplitParameters{rect, kind}, true);
+    });
 }
 
 /// A card as it was cut out stays so when the host doesn't let it be finished.
@@ -128,8 +129,9 @@ CImageResults SplitBusinessCards(CImageEditor& editor) {
         return {};
     }
     if (cards.empty()) {
-        return editor.Run(
-            NothingFound([](CHistory& history) { history.AddSplit({}, TSplitKind::BusinessCards, false); }));
+        return editor.Run(NothingFound([](CHistory& history) {
+            history.Add(CSplitParameters{{}, TSplitKind::BusinessCards}, false);
+        }));
     }
     const CProcessingStepScope step(editor.GetCallback());
     const CImageDocumentPtr document = editor.GetDocument();

@@ -53,7 +53,7 @@ CImageResults CorrectInversion(CImageEditor& editor) {
         return {};
     }
     return isInverted ? editor.Run(Invert()) : CImageResults{editor.Prepare(nullptr, [](CHistory& history) {
-        history.AddModification(Kind::CorrectInversion, false, true);
+        history.Add(Kind::CorrectInversion, false, true);
     })};
 }
 
@@ -76,7 +76,7 @@ CImageEdit BinarizeWithDithering(const CBinarizeWithDitheringImageOperationData&
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddBinarizeWithDithering(params.ditheringMethod, edited.isChanged);
+                    history.Add(CDitheringParameters{params.ditheringMethod}, edited.isChanged);
                 }};
 }
 
@@ -110,7 +110,7 @@ CImageEdit CorrectBrightnessContrast(const CBrightnessContrastImageOperationData
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddCorrectBrightnessContrast(params.brightness, params.contrast, edited.isChanged);
+                    history.Add(CBrightnessContrastParameters{params.brightness, params.contrast}, edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }
@@ -124,9 +124,9 @@ CImageEdit AdjustLevels(const CAdjustLevelsImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddAdjustLevels({params.inputBlackPoint, params.inputWhitePoint, params.mediumPoint,
-                                             params.outputBlackPoint, params.outputWhitePoint},
-                                            edited.isChanged);
+                    history.Add(CLevelsParameters{params.inputBlackPoint, params.inputWhitePoint, params.mediumPoint,
+                                                  params.outputBlackPoint, params.outputWhitePoint},
+                                edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }
@@ -152,13 +152,13 @@ CImageEdit EqualizeBrightness(const CEqualizeBrightnessImageOperationData& param
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddEqualizeBrightness(params.hasWhiteBackground, edited.isChanged);
+                    history.Add(CEqualizeParameters{params.hasWhiteBackground}, edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }
 
 CImageResults WhitenBackground(CImageEditor& editor) {
-    const CHistory& history = ImageModificationsOf(editor.GetPage().GetAttributes().imageModifications);
+    const CHistory& history = editor.GetPage().GetAttributes().picture.history;
     if (CBatchPageImageModificationsExpert(history).HasModification(Kind::ReduceISONoise)) {
         return editor.Run(ApplyMultiscaleContrast());
     }
@@ -176,7 +176,7 @@ CImageEdit ReduceIsoNoise(const CReduceIsoNoiseImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddReduceISONoise(params.radius, params.threshold, edited.isChanged);
+                    history.Add(CISONoiseParameters{params.radius, params.threshold}, edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }
@@ -194,7 +194,7 @@ CImageEdit RemoveNoise(const CRemoveNoiseImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddRemoveNoise(params.noiseMode, params.hasLargeCharacters, edited.isChanged);
+                    history.Add(CNoiseParameters{params.noiseMode, params.hasLargeCharacters}, edited.isChanged);
                 }};
 }
 
@@ -206,7 +206,7 @@ CImageEdit RemoveMotionBlur(const CMotionBlurImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddRemoveMotionBlur(params.region.Get(), edited.isChanged);
+                    history.Add(CMotionBlurParameters{params.region.Get()}, edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }
@@ -240,7 +240,7 @@ CImageEdit SmoothImage(const CSmoothImageImageOperationData& params) {
                 },
             .record =
                 [&params](CHistory& history, const CEditedImage& edited) {
-                    history.AddSmoothImage(params.region.Get(), params.areaSize, edited.isChanged);
+                    history.Add(CSmoothParameters{params.region.Get(), params.areaSize}, edited.isChanged);
                 },
             .neededColors = EColorType::Gray};
 }

@@ -5,7 +5,6 @@
 #include "Document/Image/PreparedImageInfo.h"
 #include "Document/Image/SourceImageFile.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Records/ImageModifications.h"
 #include "Document/Records/PageImage.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Messages.h"
@@ -40,11 +39,7 @@ CImageLoadData::CImageLoadData(const CImageLoadData& source, const CPreparedImag
       auxData(source.auxData),
       document(image.imageDocument) {
     Verify(!document->IsEmpty());
-    attributes.imageFormat = image.imageFormat;
-    attributes.auxData = image.auxData;
-    attributes.imageContent = image.content;
-    attributes.imageModifications = image.modifications;
-    attributes.sourceImageInfo = image.sourceImageInfo;
+    attributes.picture = image.facts;
 }
 
 bool CImageLoadData::HasImageWithoutSource() const {
@@ -52,7 +47,7 @@ bool CImageLoadData::HasImageWithoutSource() const {
 }
 
 bool CImageLoadData::CanUseSourceFileDirectly() const {
-    const CBatchPageImageModifications& history = ImageModificationsOf(attributes.imageModifications);
+    const CBatchPageImageModifications& history = attributes.picture.history;
     return !attributes.sourceImage.IsEmpty() && !CBatchPageImageModificationsExpert(history).HasActiveModifications();
 }
 
@@ -74,8 +69,8 @@ VObj::CPtr<CImageDocument> CImageLoadData::GetImageDocument(const IDocumentOptio
     if (!found) {
         found = MakeFirstImage(options);
     }
-    if (!attributes.imageFormat) {
-        attributes.imageFormat = GetImageFormat(*found->GetImageDocument());
+    if (!attributes.picture.format) {
+        attributes.picture.format = GetImageFormat(*found->GetImageDocument());
     }
     document = std::move(found);
     return document;
@@ -108,8 +103,8 @@ VObj::CPtr<Image::IImage> CImageLoadData::ReadSourceFile(const IDocumentOptions&
         VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, sourceImagePath);
     }
     VObj::CPtr<Image::IImage> image = file->GetPageImage(attributes.sourceImage.pageIndex);
-    if (!attributes.sourceImageInfo) {
-        attributes.sourceImageInfo = MakeSourceImageInfo(*image, file.Get(), attributes.createEvent.creationKind);
+    if (!attributes.picture.sourceInfo) {
+        attributes.picture.sourceInfo = MakeSourceImageInfo(*image, file.Get(), attributes.createEvent.creationKind);
     }
     return image;
 }

@@ -3,7 +3,7 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Image/PreparedImageInfo.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Records/ImageModifications.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Layout/LayoutSupport.h"
 #include "Library/KavariOptions.h"
 
@@ -31,7 +31,7 @@ CPageBasedProcessingData::CPageBasedProcessingData(CBatchPage& processedPage)
                   .image = CImageLoadData(processedPage, false),
                   .items = {},
                   .processingValue = {},
-                  .pdfDocument = dynamic_cast<CBatch&>(processedPage.GetDocument()).GetPdfDocumentHolder()}),
+                  .pdfDocument = dynamic_cast<CBatch&>(processedPage.GetDocument()).GetSourcePdfs().openFile}),
       page(&processedPage) {
     Verify(page->IsLockHeld());
 }
@@ -50,10 +50,9 @@ VObj::CPtr<VObj::IObject> CPageBasedProcessingData::FindItem(TDocumentPageDataTy
 
 VObj::CPtr<CDataBasedProcessingData> CreateDataBasedProcessingDataCopy(IPageProcessingData& source,
                                                                        const CPreparedImageInfo& image) {
-    const CBatchPageImageModifications& older = ImageModificationsOf(source.GetAttributes().imageModifications);
-    const CBatchPageImageModifications& newer = ImageModificationsOf(image.modifications);
+    const CBatchPageImageModifications& older = source.GetAttributes().picture.history;
     CPageItemObjects items;
-    if (!CBatchPageImageModificationsExpert::HasNewActiveModifications(older, newer)) {
+    if (!CBatchPageImageModificationsExpert::HasNewActiveModifications(older, image.facts.history)) {
         LayoutDataTypes.ForEach([&](auto type) { items[type] = source.FindItem(type); });
     }
     return VObj::Make<CDataBasedProcessingData>(CDataBasedProcessingData::CValues{
@@ -67,8 +66,7 @@ VObj::CPtr<CDataBasedProcessingData> CreateDataBasedProcessingDataCopy(IPageProc
 }
 
 int32_t GetImageKey(IPageProcessingData& page) {
-    return CBatchPageImageModificationsExpert(ImageModificationsOf(page.GetAttributes().imageModifications))
-        .GetLastActiveIndex();
+    return CBatchPageImageModificationsExpert(page.GetAttributes().picture.history).GetLastActiveIndex();
 }
 
 }  // namespace Kavari

@@ -1,11 +1,7 @@
 /// The stored form:
 ///
 ///     picture             ImageDocument.cpp
-///     image format        optional
-///     history             ImageModifications.cpp
-///     aux data            BatchPageAttributes.cpp, as the image content
-///     image content       optional
-///     source image info   optional
+///     what is known       PictureFacts.cpp
 ///     preview             version 1; bool, true when there is one, then the image as the engine writes it; its
 ///                         coordinates converter as an object, which may be null
 ///     text layer type     int32
@@ -13,7 +9,6 @@
 #include "Document/Image/PreparedImageInfo.h"
 
 #include "Document/Image/PageProcessingData.h"
-#include "Document/Records/ImageModifications.h"
 #include "Options/Translators/ImageValues.h"
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -24,13 +19,10 @@ using VObj::Verify;
 
 namespace {
 
-CImageModificationsPtr Record(const CImageModificationsPtr& history, const CImageModificationRecorder& record) {
-    if (!record) {
-        return history;
+void Record(CBatchPageImageModifications& history, const CImageModificationRecorder& record) {
+    if (record) {
+        record(history);
     }
-    auto recorded = std::make_shared<CBatchPageImageModifications>(ImageModificationsOf(history));
-    record(*recorded);
-    return recorded;
 }
 
 void SerializePreview(VObj::CArchive& archive, CPagePreview& preview) {
@@ -58,18 +50,14 @@ void CPreparedImageInfo::InitFromAttributes(VObj::CPtr<CImageDocument> document,
                                             const CBatchPageAttributesBase& attributes) {
     Verify(static_cast<bool>(document));
     imageDocument = std::move(document);
-    imageFormat = attributes.imageFormat;
-    auxData = attributes.auxData;
-    content = attributes.imageContent;
-    modifications = attributes.imageModifications;
-    sourceImageInfo = attributes.sourceImageInfo;
+    facts = attributes.picture;
     textLayerType = attributes.createEvent.textLayerType;
 }
 
 void CPreparedImageInfo::InitFromPage(IPageProcessingData& page, const CImageModificationRecorder& record) {
     VObj::CPtr<CImageDocument> document = page.GetImageLoadData().GetImageDocument(page.GetDocumentOptions());
     InitFromAttributes(std::move(document), page.GetAttributes());
-    modifications = Record(modifications, record);
+    Record(facts.history, record);
 }
 
 void CPreparedImageInfo::InitFromPreprocessing(IPageProcessingData& page, VObj::CPtr<CImageDocument> newDocument,
@@ -79,18 +67,17 @@ void CPreparedImageInfo::InitFromPreprocessing(IPageProcessingData& page, VObj::
     const VObj::CPtr<ImageDocument::IImageDocument> image = newDocument->GetImageDocument();
     const CBatchPageAttributesBase& old = page.GetAttributes();
     InitFromAttributes(std::move(newDocument), old);
-    imageFormat = GetImageFormat(*image);
+    facts.format = GetImageFormat(*image);
     preview = std::move(newPreview);
     textLayerType = newTextLayerType;
-    modifications = Record(modifications, record);
+    Record(facts.history, record);
 
-    const CBatchPageImageModifications& history = ImageModificationsOf(modifications);
-    if (!content && Expert(history).HasActiveModification(TImageModificationKind::Preprocess)) {
-        content = GetImageContent(*image);
+    if (!facts.content && Expert(facts.history).HasActiveModification(TImageModificationKind::Preprocess)) {
+        facts.content = GetImageContent(*image);
     }
     // Where the texts of a PDF file stand is known for its own picture only.
-    if (textLayerType == 0 || Expert::HasNewGeometryChanges(ImageModificationsOf(old.imageModifications), history)) {
-        auxData = {};
+    if (textLayerType == 0 || Expert::HasNewGeometryChanges(old.picture.history, facts.history)) {
+        facts.auxData = {};
     }
 }
 
@@ -98,11 +85,7 @@ void CPreparedImageInfo::Serialize(VObj::CArchive& archive) {
     if (archive.IsLoading()) {
         imageDocument = VObj::Make<CImageDocument>();
     }
-    archive.Serialize(*imageDocument, imageFormat);
-    SerializeImageModifications(archive, modifications);
-    archive.Serialize(auxData);
-    SerializeImageContent(archive, content);
-    archive.Serialize(sourceImageInfo);
+    archive.Serialize(*imageDocument, facts);
     SerializePreview(archive, preview);
     archive.Serialize(textLayerType);
 }

@@ -19,12 +19,7 @@ using CImageModificationRecorder = std::function<void(CBatchPageImageModificatio
 struct CPreparedImageInfo {
     /// Never null; empty while a page's picture is yet to be made from its source.
     VObj::CPtr<CImageDocument> imageDocument = VObj::Make<CImageDocument>();
-    VObj::COptional<CBatchPageImageFormat> imageFormat;
-    CBatchPageAuxData auxData;
-    VObj::COptional<CImageContent> content;
-    /// Null for nothing.
-    std::shared_ptr<const CBatchPageImageModifications> modifications;
-    VObj::COptional<CBatchPageSourceImageInfo> sourceImageInfo;
+    CPictureFacts facts;
     /// Without an image when there is none. The size is not stored.
     CPagePreview preview;
     int32_t textLayerType = 0;

@@ -12,33 +12,66 @@ namespace Kavari {
 
 namespace {
 
-constexpr int32_t Unknown = CBatchPageSourceImageInfo::UnknownFormat;
-constexpr int32_t SvgFormat = 50;
+using Format = TSourceFileFormat;
 
-/// By the file's format, for black and white, grey and colours. TIFF files have codes by their compression.
-constexpr int32_t Formats[][3] = {
-    {Unknown, Unknown, Unknown},
-    {0, 1, 2},
-    {3, 4, 5},
-    {39, 40, 41},
-    {36, 37, 38},
-    {Unknown, 6, 7},
-    {Unknown, 34, 35},
-    {8, 9, 10},
-    {33, 33, 33},
-    {11, 12, 13},
-    {Unknown, Unknown, Unknown},
-    {42, 42, 42},
-    {45, 46, 47},
-    {43, 43, 43},
-    {44, 44, 44},
-    {51, 51, 51},
-    {49, 49, 49},
-    {52, 52, 52},
-    {50, 50, 50},
+/// By the file's format, for black and white, grey and colours. TIFF files go by their compression.
+constexpr Format Formats[][3] = {
+    {Format::Unknown, Format::Unknown, Format::Unknown},
+    {Format::BmpBlackAndWhite, Format::BmpGray, Format::BmpColor},
+    {Format::DcxBlackAndWhite, Format::DcxGray, Format::DcxColor},
+    {Format::DjVuBlackAndWhite, Format::DjVuGray, Format::DjVuColor},
+    {Format::GifBlackAndWhite, Format::GifGray, Format::GifColor},
+    {Format::Unknown, Format::JpegGray, Format::JpegColor},
+    {Format::Unknown, Format::Jpeg2000Gray, Format::Jpeg2000Color},
+    {Format::PcxBlackAndWhite, Format::PcxGray, Format::PcxColor},
+    {Format::Pdf, Format::Pdf, Format::Pdf},
+    {Format::PngBlackAndWhite, Format::PngGray, Format::PngColor},
+    {Format::Unknown, Format::Unknown, Format::Unknown},
+    {Format::Jbig2, Format::Jbig2, Format::Jbig2},
+    {Format::WdpBlackAndWhite, Format::WdpGray, Format::WdpColor},
+    {Format::Xps, Format::Xps, Format::Xps},
+    {Format::WebP, Format::WebP, Format::WebP},
+    {Format::Pnm, Format::Pnm, Format::Pnm},
+    {Format{49}, Format{49}, Format{49}},
+    {Format{52}, Format{52}, Format{52}},
+    {Format::Svg, Format::Svg, Format::Svg},
 };
-constexpr int32_t TiffFormats[] = {Unknown, 14, 15, 16, 17, 19, 20, 18, 21, 26, 23, 24, 25, 22, 27, 32, 29,
-                                   31,      28, 27, 32, 29, 30, 31, 28, 27, 32, 29, 31, 28, 27, 32, 31, 28};
+constexpr Format TiffFormats[] = {
+    Format::Unknown,
+    Format::TiffBlackAndWhite,
+    Format::TiffBlackAndWhiteHuffman,
+    Format::TiffBlackAndWhiteCcitt3,
+    Format::TiffBlackAndWhiteCcitt4,
+    Format::TiffBlackAndWhiteLzw,
+    Format::TiffBlackAndWhiteZip,
+    Format::TiffBlackAndWhitePackBits,
+    Format::TiffGray,
+    Format::TiffGrayLzw,
+    Format::TiffGrayJpeg,
+    Format::TiffGrayLossless,
+    Format::TiffGrayZip,
+    Format::TiffGrayPackBits,
+    Format::TiffColor,
+    Format::TiffColorLzw,
+    Format::TiffColorJpeg,
+    Format::TiffColorZip,
+    Format::TiffColorPackBits,
+    Format::TiffColor,
+    Format::TiffColorLzw,
+    Format::TiffColorJpeg,
+    Format::TiffColorLossless,
+    Format::TiffColorZip,
+    Format::TiffColorPackBits,
+    Format::TiffColor,
+    Format::TiffColorLzw,
+    Format::TiffColorJpeg,
+    Format::TiffColorZip,
+    Format::TiffColorPackBits,
+    Format::TiffColor,
+    Format::TiffColorLzw,
+    Format::TiffColorZip,
+    Format::TiffColorPackBits,
+};
 
 }  // namespace
 
@@ -64,24 +97,24 @@ CBatchPageSourceImageInfo MakeSourceImageInfo(const Image::IImage& image, const 
     result.size = info->GetSize();
     result.resolution = {info->GetHorizontalResolution(), info->GetVerticalResolution()};
     if (creationKind == TPageCreationKind::ConvertedSvg) {
-        result.fileFormat = SvgFormat;
+        result.fileFormat = TSourceFileFormat::Svg;
     } else if (file != nullptr) {
         result.fileFormat = DetectSourceImageFileFormat(file->GetFormat(), image);
     }
     return result;
 }
 
-int32_t DetectSourceImageFileFormat(Image::EFileFormat format, const Image::IImage& image) {
+TSourceFileFormat DetectSourceImageFileFormat(Image::EFileFormat format, const Image::IImage& image) {
     const auto find = [](const auto& codes, auto place) {
         return static_cast<std::size_t>(place) < std::size(codes) ? &codes[static_cast<std::size_t>(place)] : nullptr;
     };
     if (format == Image::EFileFormat::Tiff) {
         const auto tiff = VObj::As<Image::ITiffImageInfo>(image.GetInfo());
-        const int32_t* const code = tiff ? find(TiffFormats, tiff->GetCompression()) : nullptr;
-        return code != nullptr ? *code : Unknown;
+        const Format* const code = tiff ? find(TiffFormats, tiff->GetCompression()) : nullptr;
+        return code != nullptr ? *code : Format::Unknown;
     }
     const auto* const codes = find(Formats, format);
-    return codes != nullptr ? *find(*codes, image.GetColorType()) : Unknown;
+    return codes != nullptr ? *find(*codes, image.GetColorType()) : Format::Unknown;
 }
 
 }  // namespace Kavari

@@ -17,7 +17,7 @@ VObj::CPtr<Image::IImageFile> OpenSourceImageFile(VObj::CUnicodeStringView path,
 CBatchPageSourceImageInfo MakeSourceImageInfo(const Image::IImage& image, const Image::IImageFile* file,
                                               TPageCreationKind creationKind);
 
-/// The code by which pages, exports and hosts know the format of a file with such an image.
-int32_t DetectSourceImageFileFormat(Image::EFileFormat format, const Image::IImage& image);
+/// What the format of a file with such an image is called in pages.
+TSourceFileFormat DetectSourceImageFileFormat(Image::EFileFormat format, const Image::IImage& image);
 
 }  // namespace Kavari

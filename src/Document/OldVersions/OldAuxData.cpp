@@ -109,7 +109,7 @@ void ConvertOldAuxData(CBatch& document) noexcept {
         {
             COldAuxData old(folder);
             for (const auto& page : MakeBatchPagesArray(document.GetPages().GetAllPages())) {
-                const CBatchPageAuxData place = page->GetAttributes().auxData;
+                const CBatchPageAuxData place = page->GetAttributes().picture.auxData;
                 if (const CAuxDataPtr file = old.Find(place.documentId)) {
                     const CBatchPagesLock lock(*page);
                     page->SetAuxData(StoreDocumentAuxData(file),

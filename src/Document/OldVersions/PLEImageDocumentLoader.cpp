@@ -23,10 +23,10 @@ constexpr int8_t FileFormats[] = {1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12
                                   19, 31, 34, 20, 21, 22, 26, 35, 32, -1, -1, 25, 27, -1, -1, 30, 28, 29,
                                   37, 38, 39, 40, 41, 42, 43, -1, 47, 44, 45, 46, 0,  69, 70, -1, 71};
 
-int32_t ConvertFileFormat(int32_t old) {
-    constexpr int32_t pdf = 33;
+TSourceFileFormat ConvertFileFormat(int32_t old) {
     const auto* const found = old >= 0 ? std::ranges::find(FileFormats, old) : std::end(FileFormats);
-    return found != std::end(FileFormats) ? static_cast<int32_t>(found - FileFormats) : pdf;
+    return found != std::end(FileFormats) ? static_cast<TSourceFileFormat>(found - FileFormats)
+                                          : TSourceFileFormat::Pdf;
 }
 
 /// The numbers of `AddCorrectOrientation`.
@@ -46,17 +46,17 @@ void RecordModifications(CBatchPageImageModifications& history, const CImageDocu
     using Kind = TImageModificationKind;
     const CImageModificationInfo& done = old.modifications;
     if (done.isSplit) {
-        history.AddSplit({}, TSplitKind::Manual, true);
+        history.Add(CSplitParameters{{}, TSplitKind::Manual}, true);
     }
     for (const auto& [isDone, kind] :
          {std::pair(done.isFlippedHorizontally, Kind::FlipHorizontalAxis),
           std::pair(done.isFlippedVertically, Kind::FlipVerticalAxis), std::pair(done.isInverted, Kind::Invert)}) {
         if (isDone) {
-            history.AddModification(kind, true, true);
+            history.Add(kind, true, true);
         }
     }
     if (old.skewAngle) {
-        history.AddDeskew(*old.skewAngle, {}, true);
+        history.Add(CDeskewParameters{*old.skewAngle, {}}, true);
     }
     const TRotationType rotation = RotationTypeFromAngle(done.rotationAngle);
     history.AddCorrectOrientation(GetHistoryRotation(rotation), rotation != TRotationType::Unknown);
@@ -85,12 +85,10 @@ void Describe(CBatchPage& page, const CImageDocumentEmulator& old) {
     page.Edit([&](CBatchPageAttributes& record) {
         record.createEvent.sourceFilePath = old.source.fileName;
         record.createEvent.sourceFileIndex = old.source.indexInFile;
-        record.sourceImageInfo = CBatchPageSourceImageInfo{.size = old.image->GetSize(),
-                                                           .resolution = old.source.GetResolution(),
-                                                           .fileFormat = ConvertFileFormat(old.source.fileFormat)};
-        CBatchPageImageModifications history = ImageModificationsOf(record.imageModifications);
-        RecordModifications(history, old);
-        record.imageModifications = std::make_shared<const CBatchPageImageModifications>(std::move(history));
+        record.picture.sourceInfo = CBatchPageSourceImageInfo{.size = old.image->GetSize(),
+                                                              .resolution = old.source.GetResolution(),
+                                                              .fileFormat = ConvertFileFormat(old.source.fileFormat)};
+        RecordModifications(record.picture.history, old);
     });
     if (const auto properties = old.image->GetProperties()) {
         page.GetShellData()->CopyFrom(*properties);

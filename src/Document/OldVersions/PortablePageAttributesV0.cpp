@@ -45,9 +45,7 @@ bool ReadPortablePageAttributesV0(VObj::CArchive& archive, CBatchPageAttributes&
         archive.Serialize(loaded.recognitionEvent.event, loaded.imageChangeEvent, loaded.editEvent, loaded.exportEvent);
         loaded.createEvent = LoadFirstCreateEvent(archive);
         archive.Serialize(loaded.layoutChangeEvent, loaded.markEvent, loaded.synthesisEvent);
-        SerializePageErrors(archive, loaded.errors);
-        SerializePageWarnings(archive, loaded.warnings);
-        archive.Serialize(loaded.label, loaded.charCount, loaded.suspiciousCharCount);
+        archive.Serialize(loaded.errors, loaded.warnings, loaded.label, loaded.charCount, loaded.suspiciousCharCount);
     });
     if (!isRead || archive.Remaining() != 0) {
         archive.Seek(start);

@@ -7,7 +7,6 @@
 #include "Document/Page/PageCreateData.h"
 #include "Document/Page/PageImageInfo.h"
 #include "Document/Page/PageViews.h"
-#include "Document/Records/ImageModifications.h"
 #include "Document/Records/PageImage.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 
@@ -51,11 +50,7 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateNew(IBatchPageOwner& pageOwner, CPageId
                           .storageMode = data.storageMode};
     record.createEvent = data.createEvent.value_or(record.createEvent);
     record.sourceImage = data.sourceImage;
-    record.imageFormat = image.imageFormat;
-    record.auxData = image.auxData;
-    record.imageModifications = image.modifications;
-    record.imageContent = image.content;
-    record.sourceImageInfo = image.sourceImageInfo;
+    record.picture = image.facts;
     auto page = VObj::Make<CBatchPage>(pageOwner, record, std::move(pageStorage));
     page->isRestoreDataOutdated = true;
     if (hasImage) {
@@ -173,7 +168,7 @@ void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
 }
 
 VObj::COptional<bool> CBatchPage::GetImageContentFlag() const {
-    const auto& content = GetAttributes().imageContent;
+    const auto& content = GetAttributes().picture.content;
     return content ? VObj::COptional<bool>(content->form == TImageContentForm::Photo) : std::nullopt;
 }
 
@@ -262,11 +257,10 @@ void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CItemChanges it
         AddUndoEvent(record, itemChanges);
     }
     CPageChanges kinds{TDocumentPageChange::Attributes};
-    if (!AreErrorsEqual(record.errors, current->errors) || !AreWarningsEqual(record.warnings, current->warnings)) {
+    if (record.errors != current->errors || record.warnings != current->warnings) {
         kinds.Add(TDocumentPageChange::Messages);
     }
-    if (record.imageChangeEvent != current->imageChangeEvent ||
-        ImageModificationsOf(record.imageModifications) != ImageModificationsOf(current->imageModifications)) {
+    if (record.imageChangeEvent != current->imageChangeEvent || record.picture.history != current->picture.history) {
         owner->GetPreviews().Remove(GetId());
         kinds.Add(TDocumentPageChange::Preview);
     }
@@ -300,8 +294,10 @@ void CBatchPage::UpdatePersisted() {
     const auto keep = [&](auto... fields) { ((record.*fields = (*persisted).*fields), ...); };
     using Record = CBatchPageAttributes;
     if (modified.Has(Type::Image)) {
-        keep(&Record::imageFormat, &Record::imageModifications, &Record::auxData, &Record::imageChangeEvent,
-             &Record::sourceImage);
+        keep(&Record::imageChangeEvent, &Record::sourceImage);
+        record.picture.format = persisted->picture.format;
+        record.picture.history = persisted->picture.history;
+        record.picture.auxData = persisted->picture.auxData;
     }
     if (modified.Has(Type::Layout)) {
         keep(&Record::editEvent);

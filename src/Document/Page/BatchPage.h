@@ -121,8 +121,8 @@ public:
     /// The page's own.
     Undo::IUndoManager* GetImageUndoManager() override;
     VObj::COptional<CPagePreview> GetPreview(const VObj::CSize& size, bool cachedOnly) override;
-    bool HasAuxData() const override { return !GetAttributes().auxData.IsEmpty(); }
-    int32_t GetAuxDataPageIndex() const override { return GetAttributes().auxData.pageIndex; }
+    bool HasAuxData() const override { return !GetAttributes().picture.auxData.IsEmpty(); }
+    int32_t GetAuxDataPageIndex() const override { return GetAttributes().picture.auxData.pageIndex; }
     VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override;
     VObj::CPtr<AuxInfo::IDocumentAuxData> GetStorageAuxData() override;
     /// A manager is for the layout and the text too, which are loaded first and record their own changes.

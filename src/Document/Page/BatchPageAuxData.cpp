@@ -39,7 +39,7 @@ VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
         return nullptr;
     }
     constexpr int32_t usualResolution = 300;
-    const auto source = GetAttributes().sourceImageInfo;  // loading the picture may give the page another record
+    const auto source = GetAttributes().picture.sourceInfo;  // loading the picture may give the page another record
     return file->MakePageAuxData(GetAuxDataPageIndex(), source ? source->resolution.width : usualResolution,
                                  GetImageDocument()->GetCoordinatesConverter());
 }
@@ -53,9 +53,8 @@ void CBatchPage::SetSourceAuxData(const AuxInfo::IPageAuxData& auxData) {
 
 void CBatchPage::SetAuxData(VObj::CUnicodeStringView pdfPath, VObj::CUnicodeStringView password, int32_t pageIndex,
                             const VObj::CGuid& auxDataId) {
-    constexpr int32_t pdfFormat = 33;
-    const auto source = GetAttributes().sourceImageInfo;
-    if (!source || source->fileFormat != pdfFormat) {
+    const auto source = GetAttributes().picture.sourceInfo;
+    if (!source || source->fileFormat != TSourceFileFormat::Pdf) {
         return;
     }
     // The page is as good without it.
@@ -63,7 +62,9 @@ void CBatchPage::SetAuxData(VObj::CUnicodeStringView pdfPath, VObj::CUnicodeStri
         const auto file = ReadPdfAuxData(pdfPath, password);
         const auto part = file->MakePageAuxData(pageIndex, source->resolution.width, nullptr);
         SetAuxData(StoreDocumentAuxData(file), VObj::Make<CBufferedObject>(part.Get()));
-        Edit([&](CBatchPageAttributes& record) { record.auxData = {CGuidBasedIdentifier(auxDataId), pageIndex}; });
+        Edit([&](CBatchPageAttributes& record) {
+            record.picture.auxData = {CGuidBasedIdentifier(auxDataId), pageIndex};
+        });
     });
 }
 

@@ -248,11 +248,11 @@ void CBatchPage::UpdateOutOfDateBlocks() {
 }
 
 bool CBatchPage::NeedsDeskewNotice() const {
-    const auto& content = GetAttributes().imageContent;
+    const auto& content = GetAttributes().picture.content;
     // These never lay on a scanner.
     const bool isStraight = content && (content->form == TImageContentForm::ScreenShot ||
                                         content->form == TImageContentForm::ImageWithText);
-    const CBatchPageImageModifications& history = ImageModificationsOf(GetAttributes().imageModifications);
+    const CBatchPageImageModifications& history = GetAttributes().picture.history;
     return !isStraight && !CBatchPageImageModificationsExpert(history).HasModification(TImageModificationKind::Deskew);
 }
 
@@ -270,12 +270,12 @@ VObj::CUnicodeString CBatchPage::GetInfoText() const {
     if (IsDocumentSynthesisRequired()) {
         addLine(u"DocumentSynthesis Required");
     }
-    if (record.imageContent) {
+    if (record.picture.content) {
         text += text.empty() ? u"" : u"\n\n";
-        text += u"ImageContent:\n  Form: " + VObj::CUnicodeString(VObj::EnumValueToName(record.imageContent->form)) +
-                u"\n  Type: " + VObj::CUnicodeString(VObj::EnumValueToName(record.imageContent->type)) + u"\n";
+        text += u"ImageContent:\n  Form: " + VObj::CUnicodeString(VObj::EnumValueToName(record.picture.content->form)) +
+                u"\n  Type: " + VObj::CUnicodeString(VObj::EnumValueToName(record.picture.content->type)) + u"\n";
     }
-    const CBatchPageImageModifications& history = ImageModificationsOf(record.imageModifications);
+    const CBatchPageImageModifications& history = record.picture.history;
     return text + u"\n" + CBatchPageImageModificationsExpert(history).GetHistoryText();
 }
 

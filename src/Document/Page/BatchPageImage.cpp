@@ -42,14 +42,6 @@ decltype(auto) WithUsersFileName(const CBatchPage& page, Step&& step) {
     }
 }
 
-/// What the record of a page says of its picture.
-void Describe(CBatchPageAttributes& record, const CPreparedImageInfo& image) {
-    record.imageFormat = image.imageFormat;
-    record.auxData = image.auxData;
-    record.imageContent = image.content;
-    record.imageModifications = image.modifications;
-}
-
 bool IsBlackAndWhite(const CPreparedImageInfo& image) {
     return image.imageDocument->GetImageDocument()->GetColorType() == Image::EColorType::BlackAndWhite;
 }
@@ -97,10 +89,9 @@ void CBatchPage::LoadImage() {
             isNew = true;
         }
     });
-    if (isNew || !GetAttributes().imageFormat) {
+    if (isNew || !GetAttributes().picture.format) {
         CBatchPageAttributes record = GetAttributes();
-        Describe(record, image);
-        record.sourceImageInfo = image.sourceImageInfo;
+        record.picture = image.facts;
         CommitImage(std::move(record), image.imageDocument, EUndo::None);
     } else if (CImageDocumentContainer* const container = FindImageContainer()) {
         container->SetDocument(image.imageDocument);
@@ -158,19 +149,19 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     CBatchPageAttributes record = GetAttributes();
     CBufferedPageItems otherItems;
     if (!IsReplaying()) {  // what is done here comes back by itself
-        if (image.auxData.IsEmpty() && !KeepsSourceImage()) {
+        if (image.facts.auxData.IsEmpty() && !KeepsSourceImage()) {
             record.sourceImage = {};
         }
-        if (!CBatchPageImageModificationsExpert::FitSameLayout(ImageModificationsOf(record.imageModifications),
-                                                               ImageModificationsOf(image.modifications))) {
+        if (!CBatchPageImageModificationsExpert::FitSameLayout(record.picture.history, image.facts.history)) {
             record.ResetResults(true);
         }
         if (record.flags.Has(TPageFlag::HasPageStoredData)) {
             otherItems[Type::PageStoredData] = nullptr;  // where the page lay in the old picture
         }
     }
-    Describe(record, image);
-    record.sourceImageInfo = record.sourceImageInfo ? record.sourceImageInfo : image.sourceImageInfo;
+    const auto sourceInfo = record.picture.sourceInfo ? record.picture.sourceInfo : image.facts.sourceInfo;
+    record.picture = image.facts;
+    record.picture.sourceInfo = sourceInfo;
     record.createEvent.textLayerType = image.textLayerType;
     record.isEmptyPage = std::nullopt;
     record.imageChangeEvent = GetOwner().GetLocks().MakeEvent();
@@ -247,7 +238,7 @@ void CBatchPage::ResetImageDocumentToPlaceholder() {
 void CBatchPage::RefreshImageFormat() {
     const CPreparedImageInfo image = PrepareImage();
     const CBatchPageImageFormat format = GetImageFormat(*image.imageDocument->GetImageDocument());
-    Edit([&](CBatchPageAttributes& record) { record.imageFormat = format; });
+    Edit([&](CBatchPageAttributes& record) { record.picture.format = format; });
 }
 
 // The storage
@@ -289,13 +280,12 @@ void CBatchPage::FollowStoredImage() {
     ReadUnlessDamaged([&] { description = GetDataStorage().LoadImageDescription(); });
     if (description && *description != CPageImageDescription::Of(GetAttributes())) {
         CBatchPageAttributes record = GetAttributes();
-        if (!CBatchPageImageModificationsExpert::FitSameLayout(ImageModificationsOf(record.imageModifications),
-                                                               ImageModificationsOf(description->modifications))) {
+        if (!CBatchPageImageModificationsExpert::FitSameLayout(record.picture.history, description->history)) {
             record.ResetResults(true);
         }
         record.flags.Remove(TPageFlag::HasPageStoredData);  // where the page lay in the old picture
-        record.imageFormat = description->format;
-        record.imageModifications = description->modifications;
+        record.picture.format = description->format;
+        record.picture.history = description->history;
         Commit(std::move(record), EUndo::None);
     }
 }

@@ -179,7 +179,7 @@ VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(Type type) {
     }
     if (type == Type::TextStorage || type == Type::PageStructure) {
         EnsureEntireDocumentDataVersion();
-    } else if (type == Type::Layout && !current->imageFormat) {
+    } else if (type == Type::Layout && !current->picture.format) {
         GetImageDocument();  // tells it
     }
     VObj::CPtr<VObj::IObject> object = ReadItem(type);
@@ -269,7 +269,7 @@ bool CBatchPage::HasTextsOfOtherLayout() const {
 VObj::CPtr<VObj::IObject> CBatchPage::MakeEmptyItem(Type type, const CBatchPageAttributes& record) {
     VObj::CPtr<VObj::IObject> object = VObj::DoCreateObject(GetObjectItem(type).className);
     if (type == Type::Layout) {
-        const VObj::CSize size = record.imageFormat ? record.imageFormat->size : VObj::CSize();
+        const VObj::CSize size = record.picture.format ? record.picture.format->size : VObj::CSize();
         Verify(size.width > 0 && size.height > 0);
         const auto whole = CreateRegion();
         whole->SetRect({0, 0, size.width, size.height});

@@ -1,5 +1,4 @@
 #include "Document/Page/BatchPage.h"
-#include "Document/Records/ImageModifications.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -18,8 +17,8 @@ bool IsWorthUndoing(const CBatchPageAttributes& older, const CBatchPageAttribute
                         record.sourceImage);
     };
     return older.flags - ItemFlags != newer.flags - ItemFlags || plainFields(older) != plainFields(newer) ||
-           !AreErrorsEqual(older.errors, newer.errors) || !AreWarningsEqual(older.warnings, newer.warnings) ||
-           ImageModificationsOf(older.imageModifications) != ImageModificationsOf(newer.imageModifications);
+           older.errors != newer.errors || older.warnings != newer.warnings ||
+           older.picture.history != newer.picture.history;
 }
 
 /// Everything else of a record comes back with its items, or, like the label, not at all.
@@ -33,7 +32,7 @@ void TakeBack(CBatchPageAttributes& record, const CBatchPageAttributes& older) {
     record.synthesisEvent = older.synthesisEvent;
     record.errors = older.errors;
     record.sourceImage = older.sourceImage;
-    record.imageModifications = older.imageModifications;
+    record.picture.history = older.picture.history;
 }
 
 }  // namespace

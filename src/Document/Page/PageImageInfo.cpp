@@ -1,17 +1,15 @@
 #include "Document/Page/PageImageInfo.h"
 
-#include "Document/Records/ImageModifications.h"
-
 namespace Kavari {
 
 using Kind = TImageModificationKind;
 
 CBatchPageImageModificationsExpert CDocumentPageImageInfoImpl::Expert() const {
-    return CBatchPageImageModificationsExpert(ImageModificationsOf(Record().imageModifications));
+    return CBatchPageImageModificationsExpert(Record().picture.history);
 }
 
 VObj::CPtr<IDocumentPageSourceImageInfo> CDocumentPageImageInfoImpl::GetSourceImageInfo() const {
-    const auto& info = Record().sourceImageInfo;
+    const auto& info = Record().picture.sourceInfo;
     return info ? VObj::Make<CDocumentPageSourceImageInfoImpl>(*info) : nullptr;
 }
 
@@ -38,7 +36,7 @@ bool CDocumentPageImageInfoImpl::IsDeskewed() const {
 }
 
 bool CDocumentPageImageInfoImpl::IsResolutionCorrectedAutomatically() const {
-    const CBatchPageImageModifications& history = ImageModificationsOf(Record().imageModifications);
+    const CBatchPageImageModifications& history = Record().picture.history;
     const int32_t first = Expert().FindModification(Kind::CorrectResolution, true);
     if (first < 0) {
         return false;
@@ -110,17 +108,17 @@ bool CDocumentPageImageInfoImpl::IsPdfResolutionDecreased() const {
 // What the picture is like
 
 VObj::COptional<VObj::CSize> CDocumentPageImageInfoImpl::GetImageSize() const {
-    const auto& format = Record().imageFormat;
+    const auto& format = Record().picture.format;
     return format ? VObj::COptional(format->size) : std::nullopt;
 }
 
 VObj::COptional<int32_t> CDocumentPageImageInfoImpl::GetImageResolution() const {
-    const auto& format = Record().imageFormat;
+    const auto& format = Record().picture.format;
     return format ? VObj::COptional(format->resolution) : std::nullopt;
 }
 
 VObj::COptional<int32_t> CDocumentPageImageInfoImpl::GetColorType() const {
-    const auto& format = Record().imageFormat;
+    const auto& format = Record().picture.format;
     return format ? VObj::COptional(format->colorType) : std::nullopt;
 }
 

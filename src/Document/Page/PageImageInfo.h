@@ -6,8 +6,6 @@
 
 namespace Kavari {
 
-class CBatchPageImageModificationsExpert;
-
 /// "Kavari.DocumentPageSourceImageInfo": a copy, which can be stored and passed on without the page.
 class CDocumentPageSourceImageInfoImpl final : public IDocumentPageSourceImageInfo {
 public:
@@ -16,7 +14,7 @@ public:
 
     VObj::CSize GetResolution() const override { return info.resolution; }
     VObj::CSize GetSize() const override { return info.size; }
-    int32_t GetFileFormat() const override { return info.fileFormat; }
+    TSourceFileFormat GetFileFormat() const override { return info.fileFormat; }
     bool GetFlagA() const override { return info.flagA; }
     bool GetFlagB() const override { return info.flagB; }
 
@@ -27,7 +25,7 @@ public:
     }
 
 private:
-    CBatchPageSourceImageInfo info{.size = {}, .resolution = {}, .fileFormat = 0};
+    CBatchPageSourceImageInfo info{.size = {}, .resolution = {}, .fileFormat = {}};
 };
 
 /// A view of the page's record, as those of PageViews.h, or of a record without a page.
@@ -51,7 +49,7 @@ public:
     bool IsModified() const override;
     VObj::COptional<VObj::CSize> GetImageSize() const override;
     VObj::COptional<int32_t> GetImageResolution() const override;
-    VObj::COptional<CImageContent> GetImageContent() const override { return Record().imageContent; }
+    VObj::COptional<CImageContent> GetImageContent() const override { return Record().picture.content; }
     VObj::COptional<int32_t> GetColorType() const override;
     bool IsInverted() const override;
     bool IsFlippedHorizontally() const override;

@@ -36,8 +36,6 @@ public:
 
     /// Whether texts for the user are kept with the page instead of being shown.
     void SetKeepsTexts(bool areKept) noexcept { keepsTexts = areKept; }
-    /// Added to the result for all pages.
-    CPageSetResult GetResultFlags() const noexcept { return resultFlags; }
 
 protected:
     virtual void OnPageAttached() {}
@@ -57,7 +55,6 @@ protected:
     IProcessingCallback& GetCallback() const { return *callback; }
     /// Keeps the first state that is not `Processed`; only `Cancelled` replaces it.
     void SetState(TPageProcessingState newState) noexcept;
-    void AddResultFlags(CPageSetResult flags) noexcept { resultFlags = resultFlags | flags; }
 
 private:
     class CPageProcessingMessageHandler;
@@ -68,7 +65,6 @@ private:
     VObj::CPtr<IPageProcessingListener> listener;
     bool keepsTexts = false;
     TPageProcessingState state = TPageProcessingState::Processed;
-    CPageSetResult resultFlags;
     /// Of the attached page.
     VObj::CArray<CProcessingMessage> messages;
     VObj::CArray<VObj::CUnicodeString> texts;

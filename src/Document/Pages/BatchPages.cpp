@@ -6,6 +6,7 @@
 #include "Document/Page/PageCreateData.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageRenumbering.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Damage.h"
 #include "Library/KavariOptions.h"
@@ -83,7 +84,7 @@ void CBatchPages::DeletePages(const CDocumentPagesArray& deletedPages) {
     std::set<CPageId> goingIds;
     std::ranges::transform(going, std::inserter(goingIds, goingIds.end()), IdOf);
     Remove(going);
-    document.ForgetPdfDataOf(goingIds);
+    document.ChangeSourcePdfs().RemovePages(goingIds);
     document.RemoveUnusedSourceImages();
     lock.Unlock();
 }
@@ -232,7 +233,7 @@ void CBatchPages::CopyReferencedSourceImage(const VObj::CGuid& id) {
 
 void CBatchPages::RemovePdfData(CPageId page, const CBatchPageSourceImageRef&) {
     CBatchLock lock(document);
-    document.ForgetPdfDataOf({page});
+    document.ChangeSourcePdfs().RemovePages({page});
     lock.Unlock();
 }
 

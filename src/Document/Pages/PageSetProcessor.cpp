@@ -46,7 +46,7 @@ CPageSetResult CPageSetProcessor::Process() {
         result.Set(TPageSetResult::PagesLeft, LeftCount() > 0);
         result.Set(TPageSetResult::NothingProcessed, !hasProcessedPage);
     }
-    return result | processor.GetResultFlags();
+    return result;
 }
 
 void CPageSetProcessor::Run() {

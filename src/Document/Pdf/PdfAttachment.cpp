@@ -19,11 +19,15 @@ namespace FileSystem = VObj::FileSystem;
 
 namespace {
 
-constexpr int32_t PdfFormat = 30;
+using Format = TAttachmentFormat;
+
 /// By the number of `ExportUtils::EDocumentFormat`.
-constexpr int32_t DocumentFormats[] = {50, 48, 49, 54, 55, 57, 58, 53, 56, 59, 0};
-/// By the engine's number of the image format.
-constexpr int32_t ImageFormats[] = {0, 60, 61, 62, 63, 64, 65, 66, PdfFormat, 67, 68, 43};
+constexpr Format DocumentFormats[] = {Format::Rtf,  Format::Doc,  Format::Docx, Format::Xls,  Format::Xlsx, Format::Ppt,
+                                      Format::Pptx, Format::Html, Format::Csv,  Format::Text, Format::Other};
+/// By the number of `Image::EFileFormat`.
+constexpr Format ImageFormats[] = {Format::Other, Format::Bmp,  Format::Dcx,      Format::DjVu,
+                                   Format::Gif,   Format::Jpeg, Format::Jpeg2000, Format::Pcx,
+                                   Format::Pdf,   Format::Png,  Format::Tiff,     Format::Jbig2};
 
 /// The name that a PDF file gives is only a name here, whatever folders it speaks of.
 VObj::CUnicodeString MakePlainName(VObj::CUnicodeStringView name) {
@@ -103,21 +107,22 @@ void CPdfAttachmentExtracted::SaveToMemoryFile(VObj::CMemoryFile& file) const {
     Write(file);
 }
 
-int32_t CPdfAttachmentExtracted::GetFileFormat() const {
+TAttachmentFormat CPdfAttachmentExtracted::GetFileFormat() const {
     std::call_once(isFormatKnown, [this] { format = DetectFormat(); });
     return format;
 }
 
-int32_t CPdfAttachmentExtracted::DetectFormat() const {
+TAttachmentFormat CPdfAttachmentExtracted::DetectFormat() const {
     VObj::CMemoryFile data(name);
     Write(data);
     data.Seek(0);
     if (VObj::CreateObject<PdfService::IPdfServices>(u"PdfService.IPdfServices")->IsPdf(data)) {
-        return PdfFormat;
+        return TAttachmentFormat::Pdf;
     }
     const auto detector =
         VObj::CreateObject<ExportUtils::IFileFormatDetector>(u"ExportSupport.Utils.FileFormatDetector");
-    if (const int32_t known = DocumentFormats[static_cast<std::size_t>(detector->Detect(data, name))]; known != 0) {
+    const Format known = DocumentFormats[static_cast<std::size_t>(detector->Detect(data, name))];
+    if (known != Format::Other) {
         return known;
     }
     const VObj::CUnicodeString copy = VObj::TempFile::NewInDir(FileSystem::GetVirtualRootDir(), u"attachment.", u"tmp");
@@ -129,7 +134,7 @@ int32_t CPdfAttachmentExtracted::DetectFormat() const {
             VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->Open(copy, nullptr)->GetFormat();
     });
     const auto number = static_cast<std::size_t>(imageFormat);
-    return number < std::size(ImageFormats) ? ImageFormats[number] : 0;
+    return number < std::size(ImageFormats) ? ImageFormats[number] : Format::Other;
 }
 
 CPdfAttachmentsList ExtractPdfAttachments(PdfService::IPdfDocument& document, const CPdfAttachmentPlace& place) {

@@ -20,7 +20,7 @@ public:
     VObj::CUnicodeString GetName() const override { return name; }
     TPdfAttachmentKind GetKind() const override { return TPdfAttachmentKind::Document; }
     VObj::CUnicodeString GetFilePath() const override { return path; }
-    int32_t GetFileFormat() const override { return 0; }
+    TAttachmentFormat GetFileFormat() const override { return TAttachmentFormat::Other; }
     void SaveToFile(VObj::CUnicodeStringView target) const override;
     void SaveToMemoryFile(VObj::CMemoryFile& file) const override;
 
@@ -59,7 +59,7 @@ public:
     VObj::CUnicodeString GetName() const override { return name; }
     TPdfAttachmentKind GetKind() const override { return kind; }
     VObj::CUnicodeString GetFilePath() const override { return place.path; }
-    int32_t GetFileFormat() const override;
+    TAttachmentFormat GetFileFormat() const override;
     void SaveToFile(VObj::CUnicodeStringView target) const override;
     void SaveToMemoryFile(VObj::CMemoryFile& file) const override;
 
@@ -69,10 +69,10 @@ private:
     const VObj::CUnicodeString name;
     const VObj::CUnicodeString description;
     mutable std::once_flag isFormatKnown;
-    mutable int32_t format = 0;
+    mutable TAttachmentFormat format{};
 
     void Write(VObj::CBaseFile& target) const;
-    int32_t DetectFormat() const;
+    TAttachmentFormat DetectFormat() const;
 };
 
 /// The attachments of an open PDF file as a whole, or those of one of its pages.

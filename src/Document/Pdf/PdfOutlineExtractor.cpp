@@ -104,7 +104,7 @@ VObj::CArray<Export::CPdfOutlineNode> CPdfOutlineExtractor::GetOutline() {
     VObj::CArray<CSource> sources;
     std::map<CGuidBasedIdentifier, std::size_t> sourcesById;
     for (std::size_t i = 0; i < pages.size(); ++i) {
-        const CBatchPageAuxData& auxData = pages[i]->GetAttributes().auxData;
+        const CBatchPageAuxData& auxData = pages[i]->GetAttributes().picture.auxData;
         if (!auxData.IsEmpty()) {
             const auto [source, isNew] = sourcesById.try_emplace(auxData.documentId, sources.size());
             if (isNew) {

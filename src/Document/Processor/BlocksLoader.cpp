@@ -18,12 +18,12 @@ CBlocksLoader::CBlocksLoader(const ILayout& layout) {
 }
 
 bool CBlocksLoader::LoadInto(CBatchPage& page) const {
-    if (!page.GetAttributes().imageFormat) {
+    if (!page.GetAttributes().picture.format) {
         page.GetImageDocument();  // makes it known
     }
     const auto layout = VObj::CreateObject<ILayout>(u"Kavari.Layout");
     VObj::LoadStoredBytes(*layout, blocks, u"blocks");
-    const bool isClipped = ClipBlocksToPage(*layout, page.GetAttributes().imageFormat->size);
+    const bool isClipped = ClipBlocksToPage(*layout, page.GetAttributes().picture.format->size);
     CBatchPageBulkUpdate update(page);
     page.DeleteLayout();
     VObj::CopyObject(*layout, *page.GetLayout());

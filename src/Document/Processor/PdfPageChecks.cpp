@@ -4,6 +4,7 @@
 #include "Document/Edits/SourceTextLayer.h"
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Page/BatchPage.h"
+#include "Document/Pdf/SourcePdfs.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
 
@@ -42,7 +43,7 @@ bool HasSignedPdfFile(CBatchPage& page, const VObj::CPtr<IProcessingCallback>& c
     if (static_cast<ETextLayerType>(page.GetTextLayerType()) == ETextLayerType::None || path.empty()) {
         return false;
     }
-    const VObj::CPtr<CPdfDocumentHolder>& holder = dynamic_cast<CBatch&>(page.GetDocument()).GetPdfDocumentHolder();
+    const VObj::CPtr<CPdfDocumentHolder>& holder = dynamic_cast<CBatch&>(page.GetDocument()).GetSourcePdfs().openFile;
     if (!holder->OpenWithPassword(path, page.GetAttributes().sourceImage.password, callback)) {
         return false;
     }

@@ -2,7 +2,7 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
-#include "Document/Pdf/PdfDocumentHolder.h"
+#include "Document/Pdf/SourcePdfs.h"
 
 #include <PdfService/ILanguageFinder.h>
 
@@ -69,7 +69,7 @@ private:
 VObj::CArray<uint16_t> FindSourceLanguages(CBatch& document, const CBatchPagesArray& pages,
                                            const VObj::CPtr<IProcessingCallback>& callback) {
     const VObj::CArray<CSourceFile> files = CollectSourceFiles(pages);
-    const VObj::CPtr<CPdfDocumentHolder>& holder = document.GetPdfDocumentHolder();
+    const VObj::CPtr<CPdfDocumentHolder>& holder = document.GetSourcePdfs().openFile;
     const CPdfDocumentCloseGuard guard(holder);
     const auto isStoppedAt = [&](std::size_t filesDone) {
         if (!callback) {

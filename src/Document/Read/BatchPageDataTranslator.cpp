@@ -49,7 +49,7 @@ VObj::CPtr<VObj::IObject> CBatchPageDataTranslator::MakeItem(Type type) const {
         item = VObj::DoCreateObject(GetObjectItem(type).className);
     }
     if (type == Type::Layout && isNew) {
-        const auto& format = source->GetAttributes().imageFormat;
+        const auto& format = source->GetAttributes().picture.format;
         Verify(format && format->size.width > 0 && format->size.height > 0);
         VObj::As<ILayout>(item)->GetRootContainer().SetRegion({{0, 0, format->size.width, format->size.height}});
     } else if (type == Type::TextStorage) {

@@ -26,14 +26,14 @@ using CBlocks = CDocumentProcessingSession::CBlocks;
 using CListener = CMultiDPProcessingCallback;
 
 CBlocks CollectPageBlocks(IPeerBlock& root) {
-    using enum TDPLayoutSearch;
-    return CDPLayoutIterator({RasterPicture, VectorPicture, Text, Table, Barcode, Separator, Checkmark, GroupCheckmark,
-                              SeparatorsBox, IntoContainers, IntoCheckmarkGroups, IntoSeparatorsBoxes})
+    using enum TDPLayoutFlags;
+    return CDPLayoutIterator({RasterPicture, VectorPicture, Text, Table, Barcode, Separator, Checkmark, CheckmarkGroup,
+                              SeparatorGroup, IntoContainers, IntoCheckmarkGroups, IntoSeparatorGroups})
         .CollectBlocks(root);
 }
 
 CBlocks CollectBarcodes(IPeerBlock& root) {
-    return CDPLayoutIterator({TDPLayoutSearch::Barcode, TDPLayoutSearch::IntoContainers}).CollectBlocks(root);
+    return CDPLayoutIterator({TDPLayoutFlags::Barcode, TDPLayoutFlags::IntoContainers}).CollectBlocks(root);
 }
 
 /// Where no other blocks are to be found. The region may be null.
@@ -234,7 +234,7 @@ void CDocumentProcessingSession::Recognize(const CRecognitionTechnologyParams& p
 }
 
 CBlocks CDocumentProcessingSession::CollectLeafBlocks(IPeerBlock& block) {
-    using enum TDPLayoutSearch;
+    using enum TDPLayoutFlags;
     return CDPLayoutIterator({Text, Table, Barcode, Checkmark, IntoContainers, IntoCheckmarkGroups})
         .CollectBlocks(block);
 }

@@ -62,7 +62,7 @@ void CDPLayoutProcessor::Prepare(CPageDataTypes takenItems) {
     session = sessions.GetPageSession(*data);
     translator = std::make_unique<CBatchPageDataTranslator>(data, pageForParams, takenItems, documentData);
     params = CTechnologyParamsCreator(pageForParams).CreateRecognitionParams();
-    const auto& content = data->GetAttributes().imageContent;
+    const auto& content = data->GetAttributes().picture.content;
     tips = std::make_unique<CDocumentProcessingTipsHandler>(content ? content->form : TImageContentForm::Unknown,
                                                             picture->GetImageDocument()->IsUnchanged(),
                                                             params.analysis.recognizer);

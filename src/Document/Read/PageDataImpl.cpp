@@ -37,21 +37,21 @@ VObj::CPtr<Image::ICoordinatesConverter> CPageDataImpl::GetCoordinatesConverter(
 }
 
 const CBatchPageImageFormat& CPageDataImpl::GetFormat() const {
-    if (!Attributes().imageFormat) {
+    if (!Attributes().picture.format) {
         LoadPicture();  // makes it known
     }
     static constexpr CBatchPageImageFormat unknown{};
-    return Attributes().imageFormat ? *Attributes().imageFormat : unknown;
+    return Attributes().picture.format ? *Attributes().picture.format : unknown;
 }
 
 bool CPageDataImpl::HasForm(TImageContentForm form) const {
-    return Attributes().imageContent && Attributes().imageContent->form == form;
+    return Attributes().picture.content && Attributes().picture.content->form == form;
 }
 
 bool CPageDataImpl::IsStretchedTwice() {
-    return std::ranges::any_of(
-        ImageModificationsOf(Attributes().imageModifications).GetEntries(),
-        [](const auto& entry) { return entry.isActive && entry.kind == TImageModificationKind::StretchedTwice; });
+    return std::ranges::any_of(Attributes().picture.history.GetEntries(), [](const auto& entry) {
+        return entry.isActive && entry.kind == TImageModificationKind::StretchedTwice;
+    });
 }
 
 VObj::CPtr<TextLayout::ITextStorage> CPageDataImpl::GetTextStorage() {
@@ -89,7 +89,7 @@ VObj::CPtr<AuxInfo::IPageAuxData> CPageDataImpl::GetSourceAuxData() {
 }
 
 int32_t CPageDataImpl::GetSourceAuxDataPageIndex() {
-    return Attributes().auxData.pageIndex;
+    return Attributes().picture.auxData.pageIndex;
 }
 
 }  // namespace Kavari

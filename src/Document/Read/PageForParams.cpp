@@ -16,18 +16,18 @@ VObj::CPtr<const IDocumentDebugOptions> CPageForParams::GetDocumentDebugOptions(
 }
 
 bool CPageForParams::HasAuxData() const {
-    return !data->GetAttributes().auxData.IsEmpty();
+    return !data->GetAttributes().picture.auxData.IsEmpty();
 }
 
 VObj::COptional<CImageContent> CPageForParams::GetImageContent() const {
-    return data->GetAttributes().imageContent;
+    return data->GetAttributes().picture.content;
 }
 
 IPageForParams::CImageMeasures CPageForParams::GetImageMeasures() const {
-    if (!data->GetAttributes().imageFormat) {
+    if (!data->GetAttributes().picture.format) {
         data->GetImageLoadData().GetImageDocument(data->GetDocumentOptions());  // makes it known
     }
-    const auto& format = data->GetAttributes().imageFormat;
+    const auto& format = data->GetAttributes().picture.format;
     VObj::Verify(format.has_value());
     return {.size = format->size, .resolution = format->resolution};
 }

@@ -42,15 +42,15 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
 CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPageProcessingData& page,
                                                                            CImageDocument& picture) {
     const CBatchPageAttributesBase& record = page.GetAttributes();
-    if (record.auxData.IsEmpty() || IsSwitchedOn(page, TDocumentDebugOptions::DontUsePDFAuxInfo)) {
+    if (record.picture.auxData.IsEmpty() || IsSwitchedOn(page, TDocumentDebugOptions::DontUsePDFAuxInfo)) {
         return {};
     }
     CDocumentProcessingSession::CSourcePage source;
     VObj::WarnAndContinue([&] {
         if (const auto file = FindAuxData(page.GetImageLoadData())) {
-            const int32_t index = record.auxData.pageIndex;
-            const int32_t resolution = record.sourceImageInfo ? record.sourceImageInfo->resolution.width
-                                                              : picture.GetImageDocument()->GetResolution();
+            const int32_t index = record.picture.auxData.pageIndex;
+            const int32_t resolution = record.picture.sourceInfo ? record.picture.sourceInfo->resolution.width
+                                                                 : picture.GetImageDocument()->GetResolution();
             source = {file, index, file->MakePageAuxData(index, resolution, picture.GetCoordinatesConverter())};
         }
     });
@@ -61,7 +61,7 @@ CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPage
 VObj::CPtr<AuxInfo::IDocumentAuxData> CPageSessionHolder::FindAuxData(const CImageLoadData& page) {
     const CBatchPageAttributesBase& record = page.GetAttributes();
     if (const auto& own = page.GetAuxData()) {
-        return VObj::As<CBatchPageStorageAuxData>(own->CreateObject())->LoadAuxData(record.auxData.pageIndex);
+        return VObj::As<CBatchPageStorageAuxData>(own->CreateObject())->LoadAuxData(record.picture.auxData.pageIndex);
     }
     return VObj::FileSystem::AccessFile(page.GetSourceImagePath())
                ? GetPdfDocumentsCache().GetDocumentAuxData(page.GetSourceImagePath(), record.sourceImage.password)

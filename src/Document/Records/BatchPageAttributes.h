@@ -3,68 +3,13 @@
 #include "Document/Records/PageDataTypes.h"
 #include "Document/Records/PageEvents.h"
 #include "Document/Records/PageWarnings.h"
+#include "Document/Records/PictureFacts.h"
 
-#include <Kavari/GuidBasedIdentifier.h>
-#include <Kavari/IImagePreprocessOperations.h>
 #include <Kavari/PageIds.h>
 
 /// The record of a page: all that is known of it without loading its data. Plain values: a change copies the page's
 /// record, changes the copy and gives it to the page (`CBatchPage::SetAttributes`). Copying is cheap.
 namespace Kavari {
-
-class CBatchPageImageModifications;
-
-struct CBatchPageImageFormat {
-    VObj::CSize size;
-    /// -1 when it is not known.
-    int32_t resolution = -1;
-    /// 0 black and white, 1 grey, 2 colours.
-    int32_t colorType = 2;
-
-    void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageImageFormat&, const CBatchPageImageFormat&) = default;
-};
-
-/// The page's place in the files that the document's pages were made from.
-struct CBatchPageSourceImageRef {
-    VObj::CGuid id;
-    /// -1 without a file.
-    int32_t pageIndex = -1;
-    /// Opens a PDF file. It must reach no message or trace.
-    VObj::CUnicodeString password;
-
-    bool IsEmpty() const noexcept { return id.IsNull() && pageIndex == -1; }
-    void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageSourceImageRef&, const CBatchPageSourceImageRef&) = default;
-};
-
-/// The page's place in what a PDF file says of its text. Either both are there or none.
-struct CBatchPageAuxData {
-    CGuidBasedIdentifier documentId;
-    int32_t pageIndex = -1;
-
-    bool IsEmpty() const noexcept { return documentId.IsNull() || pageIndex == -1; }
-    void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageAuxData&, const CBatchPageAuxData&) = default;
-};
-
-/// The file that the page was made from. What is not documented here is kept for who fills it.
-struct CBatchPageSourceImageInfo {
-    static constexpr int32_t UnknownFormat = 48;
-
-    VObj::CSize size;
-    VObj::CSize resolution;
-    int32_t fileFormat = UnknownFormat;
-    bool flagA = false;
-    bool flagB = false;
-    uint32_t value = 0;
-
-    void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageSourceImageInfo&, const CBatchPageSourceImageInfo&) = default;
-};
-
-/// As records have it.
-void SerializeImageContent(VObj::CArchive& archive, VObj::COptional<CImageContent>& content);
 
 /// The part that is also stored with the page's data, to find the page again when its document's header is lost.
 struct CBatchPageAttributesBase {
@@ -76,12 +21,7 @@ struct CBatchPageAttributesBase {
     CBatchPageCreateEvent createEvent;
     VObj::CUnicodeString label;
     CBatchPageSourceImageRef sourceImage;
-    VObj::COptional<CBatchPageImageFormat> imageFormat;
-    /// What was done to the page's image (ImageModifications.h); null for nothing.
-    std::shared_ptr<const CBatchPageImageModifications> imageModifications;
-    CBatchPageAuxData auxData;
-    VObj::COptional<CImageContent> imageContent;
-    VObj::COptional<CBatchPageSourceImageInfo> sourceImageInfo;
+    CPictureFacts picture;
     VObj::COptional<bool> isEmptyPage;
 
     /// A page has no text without a layout, no structure without a text, and no synthesis data without a structure.
@@ -89,7 +29,7 @@ struct CBatchPageAttributesBase {
 
     /// Loading replaces all fields. Flags that contradict each other raise ERR_BAD_ARCHIVE.
     void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageAttributesBase& a, const CBatchPageAttributesBase& b);
+    friend bool operator==(const CBatchPageAttributesBase&, const CBatchPageAttributesBase&) = default;
 };
 
 struct CBatchPageAttributes : CBatchPageAttributesBase {
@@ -127,7 +67,7 @@ struct CBatchPageAttributes : CBatchPageAttributesBase {
     /// The same as for the first part. Many records are best loaded into the same object, each then copied: texts that
     /// they share are not read anew.
     void Serialize(VObj::CArchive& archive);
-    friend bool operator==(const CBatchPageAttributes& a, const CBatchPageAttributes& b);
+    friend bool operator==(const CBatchPageAttributes&, const CBatchPageAttributes&) = default;
 };
 
 }  // namespace Kavari

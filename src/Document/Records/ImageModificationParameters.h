@@ -7,11 +7,16 @@
 #include <Kavari/OptionEnums.h>
 #include <Kavari/Quadrangle.h>
 
+#include <VObj/Archive/Archive.h>
+
+#include <cmath>
+
 /// The kinds of changes to the image of a page, and for those that need more than a name, what else is known of them.
 ///
 /// Each record describes itself once, in the order in which it is stored, to a form that stores it, loads it or writes
 /// it as text (ImageModifications.cpp). `Field` names a field for the text, `Lead` is one that the text begins with,
-/// and `Hidden` one that it leaves out.
+/// and `Hidden` one that it leaves out. `KeepsLayout` says whether layout and text still fit the picture, where whoever
+/// made the change doesn't know better.
 namespace Kavari {
 
 /// The names are also shown. There is no 29.
@@ -33,11 +38,19 @@ inline bool IsEqual(const Image::IRegion& a, const Image::IRegion& b) {
     return a.IsEqual(b);
 }
 bool IsEqual(const Image::IImageModification& a, const Image::IImageModification& b);
+inline VObj::CPtr<const Image::IRegion> CopyOf(const Image::IRegion& region) {
+    return region.Copy();
+}
+VObj::CPtr<const Image::IImageModification> CopyOf(const Image::IImageModification& modification);
 
 /// An object of the image component, or none. It never changes, so that copies can share it.
 template <class Interface>
 struct TSharedImageObject {
     VObj::CPtr<const Interface> object;
+
+    TSharedImageObject() = default;
+    /// A copy of the object as it is now; null for none.
+    TSharedImageObject(const Interface* copied) : object(copied != nullptr ? CopyOf(*copied) : nullptr) {}
 
     friend bool operator==(const TSharedImageObject& a, const TSharedImageObject& b) {
         return a.object == b.object || (a.object && b.object && IsEqual(*a.object, *b.object));
@@ -45,6 +58,19 @@ struct TSharedImageObject {
 };
 using CSharedRegion = TSharedImageObject<Image::IRegion>;
 using CSharedModification = TSharedImageObject<Image::IImageModification>;
+
+/// A number that can be stored: neither infinite nor undefined.
+struct CFiniteNumber {
+    double value = 0;
+
+    CFiniteNumber(double number = 0) : value(number) { VObj::Verify(std::isfinite(number)); }
+
+    void Serialize(VObj::CArchive& archive) {
+        archive.Serialize(value);
+        archive.Check(std::isfinite(value));
+    }
+    friend bool operator==(const CFiniteNumber&, const CFiniteNumber&) = default;
+};
 
 /// How a number or an enumeration is stored.
 enum class EWidth { Full, Small };
@@ -54,6 +80,7 @@ struct COrientationParameters {
     TOrientationCorrection rotation{};
     TModificationCause cause{};
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -68,6 +95,7 @@ struct CDeskewParameters {
     VObj::rational angle;
     VObj::CEnumSet<TSkewSearchMode> modes;
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -81,6 +109,7 @@ struct CMotionBlurParameters {
     static constexpr auto Kind = TImageModificationKind::RemoveMotionBlur;
     CSharedRegion region;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -92,8 +121,9 @@ struct CMotionBlurParameters {
 struct CISONoiseParameters {
     static constexpr auto Kind = TImageModificationKind::ReduceISONoise;
     int32_t radius = 0;
-    double threshold = 0;
+    CFiniteNumber threshold;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -108,6 +138,7 @@ struct CPerspectiveParameters {
     /// From the top left one clockwise.
     CQuadrangle corners;
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -124,6 +155,7 @@ struct CResolutionParameters {
     int32_t resolution = 0;
     TModificationCause cause{};
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -139,6 +171,7 @@ struct CCropParameters {
     CQuadrangle corners;
     bool isManual = false;
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -153,6 +186,7 @@ struct CSplitParameters {
     VObj::CRect rect;
     TSplitKind splitKind{};
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -167,6 +201,7 @@ struct CBrightnessContrastParameters {
     int32_t brightness = 0;
     int32_t contrast = 0;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -180,10 +215,11 @@ struct CLevelsParameters {
     static constexpr auto Kind = TImageModificationKind::AdjustLevels;
     int32_t inputBlackPoint = 0;
     int32_t inputWhitePoint = 0;
-    double mediumPoint = 0;
+    CFiniteNumber mediumPoint;
     int32_t outputBlackPoint = 0;
     int32_t outputWhitePoint = 0;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -202,6 +238,7 @@ struct CColorMarksParameters {
     VObj::CArray<int32_t> hues;
     CColor backgroundColor;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -217,6 +254,7 @@ struct CDespeckleParameters {
     CSharedRegion region;
     int32_t garbageSize = 0;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -230,6 +268,7 @@ struct CImageSizeParameters {
     static constexpr auto Kind = TImageModificationKind::OverrideImageSize;
     VObj::CSize size;
 
+    static constexpr bool KeepsLayout(bool isActive) { return !isActive; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -243,6 +282,7 @@ struct CPaintParameters {
     CSharedRegion region;
     CColor color;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -257,6 +297,7 @@ struct CNoiseParameters {
     TNoiseMode mode{};
     bool hasLargeCharacters = false;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -270,6 +311,7 @@ struct CDitheringParameters {
     static constexpr auto Kind = TImageModificationKind::BinarizeWithDithering;
     TDitheringMethod method{};
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -282,6 +324,7 @@ struct CEqualizeParameters {
     static constexpr auto Kind = TImageModificationKind::EqualizeBrightness;
     bool hasWhiteBackground = false;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);
@@ -295,6 +338,7 @@ struct CSmoothParameters {
     CSharedRegion region;
     int32_t areaSize = 0;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -310,6 +354,7 @@ struct CColorObjectsParameters {
     TColorObjectsFilter filter{};
     TColorObjectsMode mode{};
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -324,6 +369,7 @@ struct CModifyRegionsParameters {
     static constexpr auto Kind = TImageModificationKind::ModifyRegions;
     CSharedModification modification;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(1);
@@ -336,6 +382,7 @@ struct CEraseParameters {
     static constexpr auto Kind = TImageModificationKind::Erase;
     VObj::CRect rect;
 
+    static constexpr bool KeepsLayout(bool) { return true; }
     template <class Form>
     void Describe(Form& form) {
         form.Field(u"Rect", rect);
@@ -348,6 +395,8 @@ struct CRotateParameters {
     /// In degrees.
     VObj::rational angle;
 
+    /// The stored flag says the opposite of what a rotation does to the layout: ask the expert.
+    bool KeepsLayout(bool) const { return angle != 0; }
     template <class Form>
     void Describe(Form& form) {
         form.Version(0);

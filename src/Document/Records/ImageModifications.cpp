@@ -24,7 +24,6 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kavari {
 
@@ -50,9 +49,6 @@ public:
             width == EWidth::Small ? archive.SerializeSmallValue(value) : archive.Serialize(value);
         } else {
             archive.Serialize(value);
-        }
-        if constexpr (std::is_floating_point_v<T>) {
-            archive.Check(std::isfinite(value));
         }
     }
     template <class T>
@@ -107,6 +103,9 @@ VObj::CUnicodeString TextOf(const T& value) {
 }
 VObj::CUnicodeString TextOf(double value) {
     return VObj::UnicodeStr(value);
+}
+VObj::CUnicodeString TextOf(const CFiniteNumber& number) {
+    return TextOf(number.value);
 }
 VObj::CUnicodeString TextOf(const CQuadrangle& value) {
     return value.UnicodeStr();
@@ -177,6 +176,10 @@ bool IsEqual(const Image::IImageModification& a, const Image::IImageModification
     return VObj::IsEqualBySerialization(a, b);
 }
 
+VObj::CPtr<const Image::IImageModification> CopyOf(const Image::IImageModification& modification) {
+    return VObj::As<const Image::IImageModification>(VObj::DuplicateObject(modification));
+}
+
 void CBatchPageImageModification::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(HistoryVersion);
     SerializeSmallEnum(archive, kind);
@@ -184,8 +187,13 @@ void CBatchPageImageModification::Serialize(VObj::CArchive& archive) {
     archive.Serialize(isActive, keepsLayout);
 }
 
+CBatchPageImageModifications::CBatchPageImageModifications() {
+    static const TLasting<CContent> none;
+    content = {std::shared_ptr<void>(), &*none};
+}
+
 template <class Function>
-bool CBatchPageImageModifications::WithParameters(Kind kind, Function&& function) const {
+bool CBatchPageImageModifications::WithParameters(const CContent& content, Kind kind, Function&& function) {
     const auto visit = [&]<class Parameters>(const VObj::CArray<Parameters>& list) {
         if (Parameters::Kind != kind) {
             return false;
@@ -193,13 +201,15 @@ bool CBatchPageImageModifications::WithParameters(Kind kind, Function&& function
         function(list);
         return true;
     };
-    return std::apply([&](const auto&... lists) { return (visit(lists) || ...); }, parameters);
+    return std::apply([&](const auto&... lists) { return (visit(lists) || ...); }, content.parameters);
 }
 
-void CBatchPageImageModifications::AddModification(Kind kind, bool isActive, bool keepsLayout) {
+void CBatchPageImageModifications::Add(Kind kind, bool isActive, bool keepsLayout) {
     GetImageModificationKindName(kind);
-    Verify(!WithParameters(kind, [](const auto&) {}));
-    entries.push_back({kind, -1, isActive, keepsLayout});
+    Verify(!WithParameters(*content, kind, [](const auto&) {}));
+    CContent changed = *content;
+    changed.entries.push_back({kind, -1, isActive, keepsLayout});
+    content = std::make_shared<const CContent>(std::move(changed));
 }
 
 void CBatchPageImageModifications::AddCorrectOrientation(int32_t rotation, bool isActive) {
@@ -209,33 +219,42 @@ void CBatchPageImageModifications::AddCorrectOrientation(int32_t rotation, bool 
     constexpr int32_t notFound = -1;
     Verify(rotation >= (isActive ? 0 : notFound) && rotation < std::ssize(corrections));
     const auto correction = corrections[static_cast<std::size_t>(std::max(rotation, 0))];
-    Add(COrientationParameters{correction, TModificationCause::Auto}, isActive, !isActive);
-}
-
-void CBatchPageImageModifications::AddModifyRegions(const Image::IImageModification* modification, bool isActive) {
-    CSharedModification copy;
-    if (modification != nullptr) {
-        copy.object = VObj::As<const Image::IImageModification>(VObj::DuplicateObject(*modification));
-    }
-    Add(CModifyRegionsParameters{std::move(copy)}, isActive, true);
+    Add(COrientationParameters{correction, TModificationCause::Auto}, isActive);
 }
 
 bool CBatchPageImageModifications::IsPrefixOf(const CBatchPageImageModifications& older,
                                               const CBatchPageImageModifications& newer, std::size_t count) {
-    Verify(count <= older.entries.size() && count <= newer.entries.size());
+    const VObj::CArray<CEntry>& first = older.GetEntries();
+    const VObj::CArray<CEntry>& second = newer.GetEntries();
+    Verify(count <= first.size() && count <= second.size());
     const auto isSame = [&](const CEntry& a, const CEntry& b) {
         bool areParametersSame = true;
         const auto compare = [&]<class Parameters>(const VObj::CArray<Parameters>&) {
             areParametersSame = older.GetParameters<Parameters>(a) == newer.GetParameters<Parameters>(b);
         };
         return a.kind == b.kind && a.paramIndex == b.paramIndex &&
-               (!older.WithParameters(a.kind, compare) || areParametersSame);
+               (!WithParameters(*older.content, a.kind, compare) || areParametersSame);
     };
-    return std::equal(older.entries.begin(), older.entries.begin() + static_cast<std::ptrdiff_t>(count),
-                      newer.entries.begin(), isSame);
+    return std::equal(first.begin(), first.begin() + static_cast<std::ptrdiff_t>(count), second.begin(), isSame);
 }
 
 void CBatchPageImageModifications::Serialize(VObj::CArchive& archive) {
+    if (archive.IsStoring()) {
+        return archive.Store(*content);
+    }
+    constexpr std::size_t lists = 1 + std::tuple_size_v<decltype(CContent::parameters)>;
+    static constexpr std::array<uint8_t, 1 + lists * sizeof(int32_t)> emptyHistory{HistoryVersion};
+    if (archive.ReadIfNext(emptyHistory)) {
+        *this = {};
+        return;
+    }
+    auto loaded = archive.Load<CContent>();
+    if (loaded != *content) {
+        content = std::make_shared<const CContent>(std::move(loaded));
+    }
+}
+
+void CBatchPageImageModifications::CContent::Serialize(VObj::CArchive& archive) {
     const int32_t version = archive.SerializeVersion(HistoryVersion);
     archive.Serialize(entries);
     if (version == 0) {
@@ -254,10 +273,10 @@ void CBatchPageImageModifications::Serialize(VObj::CArchive& archive) {
     }
 }
 
-void CBatchPageImageModifications::CheckEntries(const VObj::CArchive& archive) const {
+void CBatchPageImageModifications::CContent::CheckEntries(const VObj::CArchive& archive) const {
     for (const CEntry& entry : entries) {
         bool isIndexRight = entry.paramIndex == -1;
-        WithParameters(entry.kind, [&](const auto& list) {
+        WithParameters(*this, entry.kind, [&](const auto& list) {
             isIndexRight = entry.paramIndex >= 0 && entry.paramIndex < std::ssize(list);
         });
         archive.Check(isIndexRight && entry.kind != KindThatIsGone);
@@ -266,36 +285,11 @@ void CBatchPageImageModifications::CheckEntries(const VObj::CArchive& archive) c
 
 VObj::CUnicodeString CBatchPageImageModifications::GetParametersText(const CEntry& entry) const {
     CTextForm form;
-    WithParameters(entry.kind, [&]<class Parameters>(const VObj::CArray<Parameters>&) {
+    WithParameters(*content, entry.kind, [&]<class Parameters>(const VObj::CArray<Parameters>&) {
         Parameters described = GetParameters<Parameters>(entry);
         described.Describe(form);
     });
     return form.Text();
-}
-
-const CBatchPageImageModifications& ImageModificationsOf(const CImageModificationsPtr& held) {
-    static const TLasting<CBatchPageImageModifications> none;
-    return held != nullptr ? *held : *none;
-}
-
-void SerializeImageModifications(VObj::CArchive& archive, CImageModificationsPtr& held) {
-    if (archive.IsStoring()) {
-        archive.Store(ImageModificationsOf(held));
-        return;
-    }
-    constexpr int lists = 23;
-    static constexpr std::array<uint8_t, 1 + lists * sizeof(int32_t)> emptyHistory{HistoryVersion};
-    if (archive.ReadIfNext(emptyHistory)) {
-        held = nullptr;
-        return;
-    }
-    CBatchPageImageModifications loaded;
-    archive.Serialize(loaded);
-    if (loaded == ImageModificationsOf(nullptr)) {
-        held = nullptr;
-    } else if (held == nullptr || loaded != *held) {
-        held = std::make_shared<const CBatchPageImageModifications>(std::move(loaded));
-    }
 }
 
 VObj::CUnicodeStringView GetImageModificationKindName(Kind kind) {

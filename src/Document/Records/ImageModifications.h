@@ -3,7 +3,6 @@
 #include "Document/Records/ImageModificationParameters.h"
 #include "Foundation/Document/RotationAngle.h"
 
-#include <cmath>
 #include <memory>
 #include <tuple>
 
@@ -24,97 +23,55 @@ struct CBatchPageImageModification {
 };
 
 /// What was done to the image of a page since it was added, in order. It only grows, or is replaced as a whole. A
-/// plain value, whose copies share regions and modifications.
-///
-/// Most pages have none: where a record holds a history, null stands for an empty one.
+/// plain value: copies share what they say, and most pages have the one empty history.
 class CBatchPageImageModifications {
 public:
     using CEntry = CBatchPageImageModification;
 
-    const VObj::CArray<CEntry>& GetEntries() const noexcept { return entries; }
+    CBatchPageImageModifications();
+    // There is no moving: what was moved from would say nothing at all.
+    CBatchPageImageModifications(const CBatchPageImageModifications&) = default;
+    CBatchPageImageModifications& operator=(const CBatchPageImageModifications&) = default;
+    ~CBatchPageImageModifications() = default;
+
+    const VObj::CArray<CEntry>& GetEntries() const noexcept { return content->entries; }
     /// Those of an entry of that kind.
     template <class Parameters>
     const Parameters& GetParameters(const CEntry& entry) const {
         VObj::Verify(entry.kind == Parameters::Kind);
-        return std::get<VObj::CArray<Parameters>>(parameters).at(static_cast<std::size_t>(entry.paramIndex));
+        return std::get<VObj::CArray<Parameters>>(content->parameters).at(static_cast<std::size_t>(entry.paramIndex));
     }
-    void Clear() { *this = {}; }
 
     // Each of these adds an entry.
 
+    template <class Parameters>
+    void Add(Parameters added, bool isActive) {
+        const bool keepsLayout = added.KeepsLayout(isActive);
+        Add(std::move(added), isActive, keepsLayout);
+    }
+    template <class Parameters>
+    void Add(Parameters added, bool isActive, bool keepsLayout) {
+        CContent changed = *content;
+        auto& list = std::get<VObj::CArray<Parameters>>(changed.parameters);
+        list.push_back(std::move(added));
+        changed.entries.push_back(
+            {Parameters::Kind, static_cast<int32_t>(std::ssize(list) - 1), isActive, keepsLayout});
+        content = std::make_shared<const CContent>(std::move(changed));
+    }
     /// For the kinds without parameters.
-    void AddModification(TImageModificationKind kind, bool isActive, bool keepsLayout);
+    void Add(TImageModificationKind kind, bool isActive, bool keepsLayout);
     /// The rotation is that of the document-processing component: -1 not found, 0 none, 1 clockwise, 2
     /// counter-clockwise, 3 upside down. Only what is not active may not have been found.
     void AddCorrectOrientation(int32_t rotation, bool isActive);
-    void AddDeskew(const VObj::rational& angle, VObj::CEnumSet<TSkewSearchMode> modes, bool isActive) {
-        Add(CDeskewParameters{angle, modes}, isActive, !isActive);
-    }
-    void AddRemoveMotionBlur(const Image::IRegion* region, bool isActive) {
-        Add(CMotionBlurParameters{Copy(region)}, isActive, true);
-    }
-    void AddReduceISONoise(int32_t radius, double threshold, bool isActive) {
-        VObj::Verify(std::isfinite(threshold));
-        Add(CISONoiseParameters{radius, threshold}, isActive, true);
-    }
-    void AddCorrectPerspective(const CQuadrangle& corners, bool keepsLayout) {
-        Add(CPerspectiveParameters{corners}, true, keepsLayout);
-    }
-    void AddCorrectResolution(int32_t resolution, TModificationCause cause, bool isActive, bool keepsLayout) {
-        Add(CResolutionParameters{resolution, cause}, isActive, keepsLayout);
-    }
-    void AddCrop(const CQuadrangle& corners, bool isManual, bool isActive, bool keepsLayout) {
-        Add(CCropParameters{corners, isManual}, isActive, keepsLayout);
-    }
-    void AddSplit(const VObj::CRect& rect, TSplitKind kind, bool isActive) {
-        Add(CSplitParameters{rect, kind}, isActive, !isActive);
-    }
-    void AddCorrectBrightnessContrast(int32_t brightness, int32_t contrast, bool isActive) {
-        Add(CBrightnessContrastParameters{brightness, contrast}, isActive, true);
-    }
-    void AddAdjustLevels(const CLevelsParameters& levels, bool isActive) {
-        VObj::Verify(std::isfinite(levels.mediumPoint));
-        Add(levels, isActive, true);
-    }
-    void AddRemoveColorMarks(VObj::CEnumSet<TImagePreprocessColorName> colorNames, VObj::CArray<int32_t> hues,
-                             CColor backgroundColor, bool isActive) {
-        Add(CColorMarksParameters{colorNames, std::move(hues), backgroundColor}, isActive, true);
-    }
-    void AddDespeckle(const Image::IRegion* region, int32_t garbageSize, bool isActive) {
-        Add(CDespeckleParameters{Copy(region), garbageSize}, isActive, true);
-    }
-    void AddOverrideImageSize(const VObj::CSize& size, bool isActive) {
-        Add(CImageSizeParameters{size}, isActive, !isActive);
-    }
-    void AddPaintRegion(const Image::IRegion* region, CColor color, bool isActive) {
-        Add(CPaintParameters{Copy(region), color}, isActive, true);
-    }
-    void AddRemoveNoise(TNoiseMode mode, bool hasLargeCharacters, bool isActive) {
-        Add(CNoiseParameters{mode, hasLargeCharacters}, isActive, true);
-    }
-    void AddBinarizeWithDithering(TDitheringMethod method, bool isActive) {
-        Add(CDitheringParameters{method}, isActive, true);
-    }
-    void AddEqualizeBrightness(bool hasWhiteBackground, bool isActive) {
-        Add(CEqualizeParameters{hasWhiteBackground}, isActive, true);
-    }
-    void AddSmoothImage(const Image::IRegion* region, int32_t areaSize, bool isActive) {
-        Add(CSmoothParameters{Copy(region), areaSize}, isActive, true);
-    }
-    void AddRemoveColorObjects(const Image::IRegion* region, TColorObjectsFilter filter, TColorObjectsMode mode,
-                               bool isActive) {
-        Add(CColorObjectsParameters{Copy(region), filter, mode}, isActive, true);
-    }
-    void AddModifyRegions(const Image::IImageModification* modification, bool isActive);
-    void AddErase(const VObj::CRect& rect, bool isActive) { Add(CEraseParameters{rect}, isActive, true); }
-    /// The stored flag says the opposite of what a rotation does to the layout: ask the expert.
-    void AddRotate(const VObj::rational& angle) { Add(CRotateParameters{angle}, true, angle != 0); }
 
     /// Whether both begin with the same `count` changes, flags apart. Both must have that many.
     static bool IsPrefixOf(const CBatchPageImageModifications& older, const CBatchPageImageModifications& newer,
                            std::size_t count);
-    friend bool operator==(const CBatchPageImageModifications&, const CBatchPageImageModifications&) = default;
+    friend bool operator==(const CBatchPageImageModifications& a, const CBatchPageImageModifications& b) {
+        return a.content == b.content || *a.content == *b.content;
+    }
 
+    /// Loading an equal history keeps the one that is there: many records are then in memory once.
     void Serialize(VObj::CArchive& archive);
     /// The entry's parameters as text.
     VObj::CUnicodeString GetParametersText(const CEntry& entry) const;
@@ -123,34 +80,28 @@ private:
     template <class... Parameters>
     using TLists = std::tuple<VObj::CArray<Parameters>...>;
 
-    VObj::CArray<CEntry> entries;
-    /// A list for each kind that has parameters, in the order in which they are stored.
-    TLists<CSplitParameters, CCropParameters, CPerspectiveParameters, CResolutionParameters,
-           CBrightnessContrastParameters, CLevelsParameters, COrientationParameters, CImageSizeParameters,
-           CDespeckleParameters, CPaintParameters, CNoiseParameters, CISONoiseParameters, CMotionBlurParameters,
-           CDeskewParameters, CDitheringParameters, CEqualizeParameters, CSmoothParameters, CColorObjectsParameters,
-           CColorMarksParameters, CModifyRegionsParameters, CEraseParameters, CRotateParameters>
-        parameters;
+    struct CContent {
+        VObj::CArray<CEntry> entries;
+        /// A list for each kind that has parameters, in the order in which they are stored.
+        TLists<CSplitParameters, CCropParameters, CPerspectiveParameters, CResolutionParameters,
+               CBrightnessContrastParameters, CLevelsParameters, COrientationParameters, CImageSizeParameters,
+               CDespeckleParameters, CPaintParameters, CNoiseParameters, CISONoiseParameters, CMotionBlurParameters,
+               CDeskewParameters, CDitheringParameters, CEqualizeParameters, CSmoothParameters, CColorObjectsParameters,
+               CColorMarksParameters, CModifyRegionsParameters, CEraseParameters, CRotateParameters>
+            parameters;
 
-    static CSharedRegion Copy(const Image::IRegion* region) { return {region != nullptr ? region->Copy() : nullptr}; }
-    template <class Parameters>
-    void Add(Parameters added, bool isActive, bool keepsLayout) {
-        auto& list = std::get<VObj::CArray<Parameters>>(parameters);
-        list.push_back(std::move(added));
-        entries.push_back({Parameters::Kind, static_cast<int32_t>(std::ssize(list) - 1), isActive, keepsLayout});
-    }
+        void Serialize(VObj::CArchive& archive);
+        void CheckEntries(const VObj::CArchive& archive) const;
+        friend bool operator==(const CContent&, const CContent&) = default;
+    };
+
+    /// Never null.
+    std::shared_ptr<const CContent> content;
+
     /// Calls the function with the list of the kind's parameters; answers whether there is one.
     template <class Function>
-    bool WithParameters(TImageModificationKind kind, Function&& function) const;
-    void CheckEntries(const VObj::CArchive& archive) const;
+    static bool WithParameters(const CContent& content, TImageModificationKind kind, Function&& function);
 };
-
-using CImageModificationsPtr = std::shared_ptr<const CBatchPageImageModifications>;
-
-/// The history that is held, or an empty one for null.
-const CBatchPageImageModifications& ImageModificationsOf(const CImageModificationsPtr& held);
-/// Loading keeps a history that is equal, and makes an empty one null.
-void SerializeImageModifications(VObj::CArchive& archive, CImageModificationsPtr& held);
 
 /// Raises an internal error for a number that is no kind.
 VObj::CUnicodeStringView GetImageModificationKindName(TImageModificationKind kind);

@@ -1,7 +1,5 @@
 #include "Document/Records/OldPageAttributes.h"
 
-#include "Document/Records/ImageModifications.h"
-
 namespace Kavari {
 
 using VObj::Verify;
@@ -31,87 +29,88 @@ void AddOldModification(CBatchPageImageModifications& history, const COldImageMo
             if (isCorrection) {
                 history.AddCorrectOrientation(rotation, isActive);
             } else {
-                history.AddRotate(degrees[rotation]);
+                history.Add(CRotateParameters{degrees[rotation]}, true);
             }
             break;
         }
         case Kind::Deskew: {
             const auto& [angle, modes] = parameters(old.deskews);
-            history.AddDeskew(angle, VObj::CEnumSet<TSkewSearchMode>::FromWords({modes}), isActive);
+            history.Add(CDeskewParameters{angle, VObj::CEnumSet<TSkewSearchMode>::FromWords({modes})}, isActive);
             break;
         }
         case Kind::RemoveMotionBlur:
-            history.AddRemoveMotionBlur(nullptr, isActive);
+            history.Add(CMotionBlurParameters(), isActive);
             break;
         case Kind::ReduceISONoise:
-            history.AddReduceISONoise(0, 0, isActive);
+            history.Add(CISONoiseParameters(), isActive);
             break;
         case Kind::CorrectPerspective:
-            history.AddCorrectPerspective(parameters(old.perspectives), !isActive);
+            history.Add(CPerspectiveParameters{parameters(old.perspectives)}, true, !isActive);
             break;
         case Kind::CorrectResolution:
-            history.AddCorrectResolution(parameters(old.resolutions), TModificationCause::Auto, isActive, true);
+            history.Add(CResolutionParameters{parameters(old.resolutions), TModificationCause::Auto}, isActive, true);
             break;
         case Kind::Crop: {
             const auto& [corners, isManual] = parameters(old.crops);
-            history.AddCrop(corners, isManual, isActive, !isActive);
+            history.Add(CCropParameters{corners, isManual}, isActive);
             break;
         }
         case Kind::Split: {
             const auto& [rect, type] = parameters(old.splits);
             Verify(type >= 0 && type < VObj::EnumInfo<TSplitKind>::Count);
-            history.AddSplit(rect, static_cast<TSplitKind>(type), isActive);
+            history.Add(CSplitParameters{rect, static_cast<TSplitKind>(type)}, isActive);
             break;
         }
         case Kind::CorrectBrightnessContrast: {
             const auto& [brightness, contrast] = parameters(old.brightnessContrasts);
-            history.AddCorrectBrightnessContrast(brightness, contrast, isActive);
+            history.Add(CBrightnessContrastParameters{brightness, contrast}, isActive);
             break;
         }
         case Kind::AdjustLevels: {
             const auto& levels = parameters(old.levels);
-            history.AddAdjustLevels(
-                {levels.inputBlack, levels.inputWhite, levels.medium, levels.outputBlack, levels.outputWhite},
-                isActive);
+            history.Add(CLevelsParameters{levels.inputBlack, levels.inputWhite, levels.medium, levels.outputBlack,
+                                          levels.outputWhite},
+                        isActive);
             break;
         }
         // Of these nobody noted how they were done.
         case Kind::RemoveColorMarks:
-            history.AddRemoveColorMarks({}, {}, {}, isActive);
+            history.Add(CColorMarksParameters(), isActive);
             break;
         case Kind::Despeckle:
-            history.AddDespeckle(nullptr, 0, isActive);
+            history.Add(CDespeckleParameters(), isActive);
             break;
         case Kind::OverrideImageSize:
-            history.AddOverrideImageSize({}, isActive);
+            history.Add(CImageSizeParameters(), isActive);
             break;
         case Kind::PaintRegion:
-            history.AddPaintRegion(nullptr, {}, isActive);
+            history.Add(CPaintParameters(), isActive);
             break;
         case Kind::RemoveNoise:
-            history.AddRemoveNoise({}, false, isActive);
+            history.Add(CNoiseParameters(), isActive);
             break;
         case Kind::BinarizeWithDithering:
-            history.AddBinarizeWithDithering({}, isActive);
+            history.Add(CDitheringParameters(), isActive);
             break;
         case Kind::EqualizeBrightness:
-            history.AddEqualizeBrightness(false, isActive);
+            history.Add(CEqualizeParameters(), isActive);
             break;
         case Kind::SmoothImage:
-            history.AddSmoothImage(nullptr, 0, isActive);
+            history.Add(CSmoothParameters(), isActive);
             break;
         case Kind::RemoveColorObjects:
-            history.AddRemoveColorObjects(nullptr, TColorObjectsFilter::Blue, TColorObjectsMode::Background, isActive);
+            history.Add(CColorObjectsParameters{{}, TColorObjectsFilter::Blue, TColorObjectsMode::Background},
+                        isActive);
             break;
         case Kind::ModifyRegions:
-            history.AddModifyRegions(nullptr, isActive);
+            history.Add(CModifyRegionsParameters(), isActive);
             break;
         case Kind::Erase:
-            history.AddErase({}, isActive);
+            history.Add(CEraseParameters(), isActive);
             break;
         default:
             Verify(kind <= Kind::VariableFilterFixedForms);
-            history.AddModification(kind, isActive, true);
+            history.Add(kind, isActive, true);
     }
 }
 
@@ -135,12 +134,11 @@ void TakeOldAttributes(CBatchPageAttributes& record, const COldPageAttributes& o
                           .event = MakeEvent(old.creation),
                           .storageMode = {}};
     record.label = old.label;
-    record.imageFormat = CBatchPageImageFormat{old.imageSize, old.resolution, old.colorType};
-    CBatchPageImageModifications history;
+    record.picture.format = CBatchPageImageFormat{old.imageSize, old.resolution, old.colorType};
+    record.picture.history = {};
     for (const auto& entry : old.imageModifications.entries) {
-        VObj::WarnAndContinue([&] { AddOldModification(history, old.imageModifications, entry); });
+        VObj::WarnAndContinue([&] { AddOldModification(record.picture.history, old.imageModifications, entry); });
     }
-    record.imageModifications = std::make_shared<const CBatchPageImageModifications>(std::move(history));
     record.imageChangeEvent = MakeEvent(old.imageChange);
     record.editEvent = MakeEvent(old.edit);
     record.exportEvent = MakeEvent(old.exporting);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Document/Records/BatchPageAttributes.h"
-#include "Document/Records/ImageModifications.h"
 #include "Foundation/Damage.h"
 
 #include <ImageDocument/IImageDocument.h>
@@ -13,16 +12,12 @@ namespace Kavari {
 /// another picture.
 struct CPageImageDescription {
     VObj::COptional<CBatchPageImageFormat> format;
-    /// Null for nothing.
-    std::shared_ptr<const CBatchPageImageModifications> modifications;
+    CBatchPageImageModifications history;
 
     static CPageImageDescription Of(const CBatchPageAttributesBase& record) {
-        return {record.imageFormat, record.imageModifications};
+        return {record.picture.format, record.picture.history};
     }
-    friend bool operator==(const CPageImageDescription& a, const CPageImageDescription& b) {
-        return a.format == b.format && (a.modifications == b.modifications ||
-                                        ImageModificationsOf(a.modifications) == ImageModificationsOf(b.modifications));
-    }
+    friend bool operator==(const CPageImageDescription&, const CPageImageDescription&) = default;
 };
 
 /// A page's picture on its way to and from a storage.

@@ -160,27 +160,22 @@ void AddProcessingTipWarnings(CPageWarnings& warnings, const VObj::CArray<CDocum
     }
 }
 
-bool AreWarningsEqual(const CPageWarnings& a, const CPageWarnings& b) {
-    return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x == y || *x == *y; });
-}
-
-bool AreErrorsEqual(const CPageErrors& a, const CPageErrors& b) {
-    return std::ranges::equal(
-        a, b, [](const CErrorText& x, const CErrorText& y) { return x.text == y.text && x.kind == y.kind; });
-}
-
-void SerializePageWarnings(VObj::CArchive& archive, CPageWarnings& warnings) {
+void CPageWarnings::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
-    const std::size_t count = archive.SerializeCount(warnings.size());
+    const std::size_t count = archive.SerializeCount(size());
     if (archive.IsLoading()) {
-        warnings.clear();
+        clear();
     }
     for (std::size_t i = 0; i < count; ++i) {
         if (archive.IsLoading()) {
-            warnings.push_back(VObj::Make<CBatchPageWarning>());
+            push_back(VObj::Make<CBatchPageWarning>());
         }
-        warnings[i]->Serialize(archive);
+        at(i)->Serialize(archive);
     }
+}
+
+bool operator==(const CPageWarnings& a, const CPageWarnings& b) {
+    return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x == y || *x == *y; });
 }
 
 void SerializeErrorTexts(VObj::CArchive& archive, VObj::CArray<CErrorText>& errors) {
@@ -194,9 +189,14 @@ void SerializeErrorTexts(VObj::CArchive& archive, VObj::CArray<CErrorText>& erro
     }
 }
 
-void SerializePageErrors(VObj::CArchive& archive, CPageErrors& errors) {
+void CPageErrors::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
-    SerializeErrorTexts(archive, errors);
+    SerializeErrorTexts(archive, *this);
+}
+
+bool operator==(const CPageErrors& a, const CPageErrors& b) {
+    return std::ranges::equal(
+        a, b, [](const CErrorText& x, const CErrorText& y) { return x.text == y.text && x.kind == y.kind; });
 }
 
 VObj::CUnicodeString CBatchPageErrorTranslator::TranslateText(VObj::CUnicodeStringView text) const {

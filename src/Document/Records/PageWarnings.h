@@ -55,19 +55,26 @@ private:
     CDocumentProcessingTip tip;
 };
 
-using CPageWarnings = VObj::CArray<VObj::CPtr<CBatchPageWarning>>;
-using CPageErrors = VObj::CArray<CErrorText>;
+/// Lists are equal when they tell users the same.
+struct CPageWarnings : VObj::CArray<VObj::CPtr<CBatchPageWarning>> {
+    using VObj::CArray<VObj::CPtr<CBatchPageWarning>>::CArray;
+
+    void Serialize(VObj::CArchive& archive);
+    friend bool operator==(const CPageWarnings& a, const CPageWarnings& b);
+};
+struct CPageErrors : VObj::CArray<CErrorText> {
+    using VObj::CArray<CErrorText>::CArray;
+
+    void Serialize(VObj::CArchive& archive);
+    /// By text and kind.
+    friend bool operator==(const CPageErrors& a, const CPageErrors& b);
+};
 
 /// An empty text adds nothing.
 void AddMessageWarning(CPageWarnings& warnings, VObj::CUnicodeStringView text);
 void AddProcessingTipWarnings(CPageWarnings& warnings, const VObj::CArray<CDocumentProcessingTip>& tips);
 
-bool AreWarningsEqual(const CPageWarnings& a, const CPageWarnings& b);
-/// By text and kind.
-bool AreErrorsEqual(const CPageErrors& a, const CPageErrors& b);
-void SerializePageWarnings(VObj::CArchive& archive, CPageWarnings& warnings);
-void SerializePageErrors(VObj::CArchive& archive, CPageErrors& errors);
-/// The same list where it is not part of a page's record.
+/// A list of errors where it is not part of a page's record.
 void SerializeErrorTexts(VObj::CArchive& archive, VObj::CArray<CErrorText>& errors);
 
 /// Names the file that the user added where an error speaks of the document's copy of it.

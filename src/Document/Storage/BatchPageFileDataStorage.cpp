@@ -99,8 +99,7 @@ VObj::CBytes PageBytesOf(const CPageImage& image) {
     CArchive archive(file, CArchive::EDirection::Storing);
     archive.SerializeVersion(0);
     archive.Store(image.description.format);
-    CImageModificationsPtr modifications = image.description.modifications;
-    SerializeImageModifications(archive, modifications);
+    archive.Store(image.description.history);
     archive.Store(image.baseConverter);
     archive.Close();
     return file.Detach();
@@ -116,9 +115,7 @@ VObj::COptional<CPageImage> ReadPageBytes(const ImageDocument::IDocumentStorage&
     VObj::CMemoryFile file(*bytes, u"image.dat");
     CArchive archive(file, CArchive::EDirection::Loading);
     archive.SerializeVersion(0);
-    archive.Serialize(image.description.format);
-    SerializeImageModifications(archive, image.description.modifications);
-    archive.Serialize(image.baseConverter);
+    archive.Serialize(image.description.format, image.description.history, image.baseConverter);
     return image;
 }
 

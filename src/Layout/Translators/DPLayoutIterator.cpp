@@ -9,20 +9,20 @@ namespace DP = DocumentProcessing;
 namespace {
 
 struct CSearchedKind {
-    TDPLayoutSearch collected;
+    TDPLayoutFlags collected;
     /// Nothing for a kind without children.
-    VObj::COptional<TDPLayoutSearch> entered;
+    VObj::COptional<TDPLayoutFlags> entered;
 };
 
 CSearchedKind GetSearched(DP::EBlockKind kind) {
-    using enum TDPLayoutSearch;
+    using enum TDPLayoutFlags;
     switch (kind) {
         case DP::EBlockKind::Container:
             return {Container, IntoContainers};
         case DP::EBlockKind::Text:
             return {Text, {}};
         case DP::EBlockKind::Table:
-            return {Table, IntoTables};
+            return {Table, IntoTableCells};
         case DP::EBlockKind::RasterPicture:
             return {RasterPicture, {}};
         case DP::EBlockKind::VectorPicture:
@@ -30,13 +30,13 @@ CSearchedKind GetSearched(DP::EBlockKind kind) {
         case DP::EBlockKind::Separator:
             return {Separator, {}};
         case DP::EBlockKind::SeparatorsBox:
-            return {SeparatorsBox, IntoSeparatorsBoxes};
+            return {SeparatorGroup, IntoSeparatorGroups};
         case DP::EBlockKind::Barcode:
             return {Barcode, {}};
         case DP::EBlockKind::Checkmark:
             return {Checkmark, {}};
         case DP::EBlockKind::GroupCheckmark:
-            return {GroupCheckmark, IntoCheckmarkGroups};
+            return {CheckmarkGroup, IntoCheckmarkGroups};
     }
     VObj::GenerateInternalError();
 }

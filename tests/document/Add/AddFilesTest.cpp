@@ -52,7 +52,7 @@ TEST_F(AddFiles, EachPageOfAFileBecomesOneAndShowsItsPicture) {
     const auto page = VObj::As<CBatchPage>(scans.at(3));
     Tests::LockPages({page});
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{62, 40}));
-    EXPECT_EQ(page->GetAttributes().sourceImageInfo->fileFormat, 26);  // a grey TIFF file, packed with LZW
+    EXPECT_EQ(page->GetAttributes().picture.sourceInfo->fileFormat, TSourceFileFormat::TiffGrayLzw);
     Tests::UnlockPages({page});
 }
 

@@ -84,7 +84,7 @@ TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
     EXPECT_EQ(attachments.GetPageAttachments(*pages.at(1)).size(), 0);
     EXPECT_EQ(attachments.GetSourceAttachments(*pages.at(1)).size(), 1);
     const VObj::CPtr<const IPdfAttachment> embedded(attachments.GetAt(0));
-    EXPECT_EQ(embedded->GetFileFormat(), 30);
+    EXPECT_EQ(embedded->GetFileFormat(), TAttachmentFormat::Pdf);
 
     document->Close();
     document->Open(folder / u"document");
@@ -155,7 +155,7 @@ TEST_F(AddPdf, DrawingsBecomePages) {
     VObj::FileSystem::Remove(drawing);
     Tests::LockPages({page});
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{300, 150}));
-    EXPECT_EQ(page->GetAttributes().sourceImageInfo->fileFormat, 50);
+    EXPECT_EQ(page->GetAttributes().picture.sourceInfo->fileFormat, TSourceFileFormat::Svg);
     Tests::UnlockPages({page});
 
     const Tests::CWarnings warnings;

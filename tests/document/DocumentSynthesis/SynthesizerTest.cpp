@@ -52,7 +52,7 @@ protected:
                            u"wonders what it may be that makes him run\nlike this.");
         CPageCreateData data;
         data.sourceName = u"scan.tif";
-        data.preparedImage.imageFormat =
+        data.preparedImage.facts.format =
             CBatchPageImageFormat{.size = composed->GetImageSize(), .resolution = composed->resolution};
         CBatchLock lock(*document);
         auto page = document->Pages().CreatePage({}, data);

@@ -22,9 +22,9 @@ constexpr VObj::CSize Wide{70, 40};
 constexpr VObj::CSize Tall{40, 70};
 
 /// "+Rotate -Deskew": what was done, and what was tried in vain.
-std::string HistoryOf(const CImageModificationsPtr& modifications) {
+std::string HistoryOf(const CBatchPageImageModifications& history) {
     std::string text;
-    for (const CBatchPageImageModification& step : ImageModificationsOf(modifications).GetEntries()) {
+    for (const CBatchPageImageModification& step : history.GetEntries()) {
         text += (text.empty() ? "" : " ") + std::string(step.isActive ? "+" : "-") +
                 VObj::ToUtf8(GetImageModificationKindName(step.kind));
     }
@@ -195,14 +195,14 @@ TEST_F(CImageOperations, ChangePictureHistoryAndLayout) {
 
         page->ModifyImage(operation, parameters.get());
         const auto edited = page->GetImageDocument()->GetImageDocument();
-        EXPECT_EQ(HistoryOf(page->GetAttributes().imageModifications), history);
+        EXPECT_EQ(HistoryOf(page->GetAttributes().picture.history), history);
         EXPECT_EQ(FindBlackCorner(*edited->GetImage()), blackCorner);
         EXPECT_EQ(edited->GetSize(), size);
         EXPECT_EQ(page->GetAttributes().flags.Has(TPageFlag::HasLayout), keepsLayout);
 
         undo->Undo();
         EXPECT_EQ(page->GetImageDocument()->GetImageDocument()->GetId(), before);
-        EXPECT_EQ(HistoryOf(page->GetAttributes().imageModifications), "");
+        EXPECT_EQ(HistoryOf(page->GetAttributes().picture.history), "");
         EXPECT_TRUE(page->GetAttributes().flags.Has(TPageFlag::HasLayout));
         page->SetUndoManager(nullptr);
     }
@@ -258,7 +258,7 @@ TEST_F(CImageOperations, WhatCannotBeDoneIsToldAndNotedAsInactive) {
         const auto results = Run(*page, operation, parameters.get());
         ASSERT_EQ(results.size(), 1u);
         EXPECT_EQ(results.front().imageDocument, page->FindLoadedImage());
-        EXPECT_EQ(HistoryOf(results.front().modifications), history);
+        EXPECT_EQ(HistoryOf(results.front().facts.history), history);
         EXPECT_EQ(host->messages.size(), messages);
         EXPECT_EQ(host->stages, 0);
     }
@@ -309,16 +309,16 @@ TEST_F(CImageOperations, PagesAreSetUprightSplitAndStraightened) {
 
     const auto turned = Run(*page, Operation::CorrectOrientation);
     ASSERT_EQ(turned.size(), 1u);
-    EXPECT_EQ(HistoryOf(turned.front().modifications), "+CorrectOrientation");
-    EXPECT_EQ(turned.front().imageFormat->size, (VObj::CSize{2800, 1100}));
+    EXPECT_EQ(HistoryOf(turned.front().facts.history), "+CorrectOrientation");
+    EXPECT_EQ(turned.front().facts.format->size, (VObj::CSize{2800, 1100}));
 
     const auto split = Run(*page, Operation::CorrectOrientationAndSplitDualPage);
     ASSERT_EQ(split.size(), 2u);
     for (const CPreparedImageInfo& half : split) {
-        EXPECT_EQ(HistoryOf(half.modifications), "+CorrectOrientation +Split");
-        EXPECT_EQ(half.imageFormat->size.height, 1100);
+        EXPECT_EQ(HistoryOf(half.facts.history), "+CorrectOrientation +Split");
+        EXPECT_EQ(half.facts.format->size.height, 1100);
     }
-    EXPECT_EQ(split[0].imageFormat->size.width + split[1].imageFormat->size.width, 2800);
+    EXPECT_EQ(split[0].facts.format->size.width + split[1].facts.format->size.width, 2800);
     // On its side the left page lies below the right one.
     EXPECT_GT(split[0].imageDocument->GetImageDocument()->GetSourceRect().top, 1000);
 
@@ -328,7 +328,7 @@ TEST_F(CImageOperations, PagesAreSetUprightSplitAndStraightened) {
 
     const auto onlySplit = Run(*page, Operation::SplitDualPage);
     ASSERT_EQ(onlySplit.size(), 2u);
-    EXPECT_EQ(onlySplit[0].imageFormat->size.width, 1100);
+    EXPECT_EQ(onlySplit[0].facts.format->size.width, 1100);
 
     Tests::CDrawnPage skewed({1500, 1000});
     skewed.Write(story, 150, 250);
@@ -339,7 +339,7 @@ TEST_F(CImageOperations, PagesAreSetUprightSplitAndStraightened) {
     const CDeskewImageOperationData byText;
     other->ModifyImage(Operation::Deskew, &byText);
     other->ModifyImage(Operation::Deskew, &byText);
-    EXPECT_EQ(HistoryOf(other->GetAttributes().imageModifications), "+Invert +Deskew -Deskew");
+    EXPECT_EQ(HistoryOf(other->GetAttributes().picture.history), "+Invert +Deskew -Deskew");
 }
 
 TEST_F(CImageOperations, PartsBecomePagesInTheirOrder) {
@@ -351,8 +351,8 @@ TEST_F(CImageOperations, PartsBecomePagesInTheirOrder) {
     ASSERT_EQ(parts.size(), 3u);
     for (std::size_t i = 0; i < parts.size(); ++i) {
         EXPECT_EQ(parts[i].imageDocument->GetImageDocument()->GetSourceRect(), split.rects[i]);
-        EXPECT_EQ(HistoryOf(parts[i].modifications), "+Split +Rotate");
-        EXPECT_EQ(parts[i].imageFormat->size.width, 40);
+        EXPECT_EQ(HistoryOf(parts[i].facts.history), "+Split +Rotate");
+        EXPECT_EQ(parts[i].facts.format->size.width, 40);
     }
     EXPECT_TRUE(std::ranges::is_sorted(host->progress));
     EXPECT_EQ(host->progress.back(), 100);
@@ -393,8 +393,8 @@ TEST_F(CImageOperations, PreprocessingDoesWhatTheOptionsWantOnce) {
     const CPreprocessImageOperationData whole;
     const auto results = Run(*page, Operation::Preprocess, &whole);
     ASSERT_EQ(results.size(), 1u);
-    EXPECT_EQ(HistoryOf(results.front().modifications), "+Invert +ImageDocumentPreprocess +Preprocess");
-    EXPECT_TRUE(results.front().content);
+    EXPECT_EQ(HistoryOf(results.front().facts.history), "+Invert +ImageDocumentPreprocess +Preprocess");
+    EXPECT_TRUE(results.front().facts.content);
     EXPECT_EQ(VObj::As<Image::IImage>(results.front().preview.image)->GetSize(), (VObj::CSize{35, 20}));
     page->ApplyImageChange(results.front(), false);
     EXPECT_EQ(FindBlackCorner(*page->GetImageDocument()->GetImageDocument()->GetImage()), "lower right");
@@ -402,7 +402,7 @@ TEST_F(CImageOperations, PreprocessingDoesWhatTheOptionsWantOnce) {
     const auto again = Run(*page, Operation::Preprocess, &whole);
     ASSERT_EQ(again.size(), 1u);
     EXPECT_EQ(again.front().imageDocument, page->FindLoadedImage());
-    EXPECT_EQ(again.front().modifications, page->GetAttributes().imageModifications);
+    EXPECT_EQ(again.front().facts.history, page->GetAttributes().picture.history);
 }
 
 TEST_F(CImageOperations, CallersWithoutAnOperationPaintStretchAndTakeParts) {
@@ -413,14 +413,14 @@ TEST_F(CImageOperations, CallersWithoutAnOperationPaintStretchAndTakeParts) {
     const auto corner = MakeRegion({0, 0, 17, 10});
 
     const auto painted = editor.Run(ImageEdits::PaintRegion(*corner, WhiteColor)).front();
-    EXPECT_EQ(HistoryOf(painted.modifications), "+PaintRegion");
+    EXPECT_EQ(HistoryOf(painted.facts.history), "+PaintRegion");
     EXPECT_EQ(FindBlackCorner(*painted.imageDocument->GetImageDocument()->GetImage()), "lower left");
-    EXPECT_EQ(HistoryOf(editor.Run(ImageEdits::PaintRegion(*nowhere, WhiteColor)).front().modifications),
+    EXPECT_EQ(HistoryOf(editor.Run(ImageEdits::PaintRegion(*nowhere, WhiteColor)).front().facts.history),
               "-PaintRegion");
 
     const auto paper = editor.Run(ImageEdits::OverrideImageSize({210, 297})).front();
-    EXPECT_EQ(HistoryOf(paper.modifications), "+OverrideImageSize");
-    EXPECT_EQ(paper.imageFormat->size, (VObj::CSize{2480, 3508}));
+    EXPECT_EQ(HistoryOf(paper.facts.history), "+OverrideImageSize");
+    EXPECT_EQ(paper.facts.format->size, (VObj::CSize{2480, 3508}));
 
     const VObj::CUnicodeString saved = folder / u"part";
     VObj::FileSystem::MakeDir(saved);

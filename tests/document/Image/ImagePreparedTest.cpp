@@ -30,7 +30,7 @@ TEST(CPreparedImages, AreStoredAsTasksExchangeThem) {
     const VObj::CBytes empty = Store(image);
     EXPECT_EQ(VObj::CBytes(empty.begin(), empty.begin() + 4), Tests::Bytes("00 01 00 01"));
     EXPECT_EQ(VObj::CBytes(empty.end() - 13, empty.end()), Tests::Bytes("00 01 00 01 00 01 01 00 00 00000000"));
-    image.content = CImageContent{TImageContentType::Document, TImageContentForm::Scan};
+    image.facts.content = CImageContent{TImageContentType::Document, TImageContentForm::Scan};
     const VObj::CBytes scan = Store(image);
     EXPECT_EQ(VObj::CBytes(scan.end() - 14, scan.end()), Tests::Bytes("00 00 00 02 03 00 01 01 00 00 00000000"));
 
@@ -50,7 +50,7 @@ protected:
 
     CPreparedFromPage() {
         Tests::LockPages({page});
-        page->Edit([](CBatchPageAttributes& record) { record.auxData = {CGuidBasedIdentifier::Create(), 2}; });
+        page->Edit([](CBatchPageAttributes& record) { record.picture.auxData = {CGuidBasedIdentifier::Create(), 2}; });
     }
     ~CPreparedFromPage() override {
         Tests::UnlockPages({page});
@@ -65,23 +65,22 @@ TEST_F(CPreparedFromPage, AnEditOfTheGeometryLosesThePlaceInThePdfFile) {
         bool keepsAuxData;
     };
     const CCase cases[] = {
-        {4, [](auto& history) { history.AddCrop({}, true, true, false); }, false},
-        {4, [](auto& history) { history.AddModification(TImageModificationKind::Invert, true, true); }, true},
+        {4, [](auto& history) { history.Add(CCropParameters(), true); }, false},
+        {4, [](auto& history) { history.Add(TImageModificationKind::Invert, true, true); }, true},
         {0, {}, false},
     };
     for (const auto& [textLayerType, record, keepsAuxData] : cases) {
         const auto data = VObj::Make<CPageBasedProcessingData>(*page);
         CPreparedImageInfo image;
         image.InitFromPreprocessing(*data, MakePicture({20, 10}), {}, textLayerType, record);
-        EXPECT_EQ(image.auxData.IsEmpty(), !keepsAuxData);
-        EXPECT_EQ(image.imageFormat->size, (VObj::CSize{20, 10}));
-        EXPECT_FALSE(image.content);
+        EXPECT_EQ(image.facts.auxData.IsEmpty(), !keepsAuxData);
+        EXPECT_EQ(image.facts.format->size, (VObj::CSize{20, 10}));
+        EXPECT_FALSE(image.facts.content);
     }
     CPreparedImageInfo prepared;
-    prepared.InitFromPreprocessing(
-        *VObj::Make<CPageBasedProcessingData>(*page), MakePicture(), {}, 0,
-        [](auto& history) { history.AddModification(TImageModificationKind::Preprocess, true, true); });
-    EXPECT_TRUE(prepared.content);
+    prepared.InitFromPreprocessing(*VObj::Make<CPageBasedProcessingData>(*page), MakePicture(), {}, 0,
+                                   [](auto& history) { history.Add(TImageModificationKind::Preprocess, true, true); });
+    EXPECT_TRUE(prepared.facts.content);
 }
 
 TEST_F(CPreparedFromPage, ProcessingDataAreCopiesThatFollowThePicture) {
@@ -102,7 +101,7 @@ TEST_F(CPreparedFromPage, ProcessingDataAreCopiesThatFollowThePicture) {
     EXPECT_EQ(same->GetProcessingValue(), 5);
     EXPECT_EQ(same->GetImageLoadData().GetImageDocument(document->GetOptions()), image.imageDocument);
 
-    image.InitFromPage(*data, [](auto& history) { history.AddRotate(90); });
+    image.InitFromPage(*data, [](auto& history) { history.Add(CRotateParameters{90}, true); });
     const auto rotated = CreateDataBasedProcessingDataCopy(*data, image);
     EXPECT_FALSE(rotated->GetItem<ILayout>(Type::Layout) || rotated->HasSignificantBlocks());
     EXPECT_EQ(GetImageKey(*rotated), 0);

@@ -30,7 +30,7 @@ protected:
             const auto page = Tests::AddPage(*document);
             Tests::LockPages({page});
             page->Edit([&](CBatchPageAttributes& record) {
-                record.auxData = pageIndex >= 0 ? CBatchPageAuxData{fileId, pageIndex} : CBatchPageAuxData();
+                record.picture.auxData = pageIndex >= 0 ? CBatchPageAuxData{fileId, pageIndex} : CBatchPageAuxData();
             });
             Tests::UnlockPages({page});
         }

@@ -98,7 +98,7 @@ protected:
     static CBatchPage& PageOf(const COldImageDocument& old) { return dynamic_cast<CBatchPage&>(*old.page); }
     static std::vector<Kind> HistoryOf(const COldImageDocument& old) {
         std::vector<Kind> kinds;
-        for (const auto& entry : ImageModificationsOf(PageOf(old).GetAttributes().imageModifications).GetEntries()) {
+        for (const auto& entry : PageOf(old).GetAttributes().picture.history.GetEntries()) {
             kinds.push_back(entry.kind);
         }
         return kinds;
@@ -114,9 +114,9 @@ TEST_F(OldImageDocument, BecomesAPageWithItsHistory) {
     const CBatchPageAttributes& record = PageOf(old).GetAttributes();
     EXPECT_EQ(record.createEvent.sourceFilePath, u"/old/scan.tif");
     EXPECT_EQ(record.createEvent.sourceFileIndex, 3);
-    EXPECT_EQ(record.sourceImageInfo->size, VObj::CSize({70, 40}));
-    EXPECT_EQ(record.sourceImageInfo->resolution, VObj::CSize({0, 200}));
-    EXPECT_EQ(record.sourceImageInfo->fileFormat, 33);
+    EXPECT_EQ(record.picture.sourceInfo->size, VObj::CSize({70, 40}));
+    EXPECT_EQ(record.picture.sourceInfo->resolution, VObj::CSize({0, 200}));
+    EXPECT_EQ(record.picture.sourceInfo->fileFormat, TSourceFileFormat::Pdf);
     EXPECT_THAT(HistoryOf(old), ElementsAre(Kind::Preprocess, Kind::Split, Kind::FlipHorizontalAxis,
                                             Kind::FlipVerticalAxis, Kind::Invert, Kind::CorrectOrientation));
     EXPECT_EQ(old.page->GetImageInfo()->GetOrientation(), 1);

@@ -84,7 +84,7 @@ TEST_F(OldPageData, BringsTheHistoryOfItsPicture) {
     EXPECT_TRUE(info->IsFlippedHorizontally() && info->IsFlippedVertically() && info->IsPreprocessed());
     EXPECT_EQ(info->GetDeskewAngle(), VObj::rational(1, 2));
     EXPECT_EQ(info->GetOrientation(), 0);  // there and back
-    const auto& entries = ImageModificationsOf(page->GetAttributes().imageModifications).GetEntries();
+    const auto& entries = page->GetAttributes().picture.history.GetEntries();
     EXPECT_EQ(entries.back().kind, Kind::Rotate);
 }
 
@@ -113,7 +113,8 @@ TEST_F(OldPageData, BringsWhatItsPdfFileSays) {
     setter.SetAuxData(path, {}, 1, Tests::IdOf(1));
     EXPECT_FALSE(scan->HasAuxData());
     scan->Edit([](CBatchPageAttributes& record) {
-        record.sourceImageInfo = CBatchPageSourceImageInfo{.size = {}, .resolution = {300, 300}, .fileFormat = 33};
+        record.picture.sourceInfo =
+            CBatchPageSourceImageInfo{.size = {}, .resolution = {300, 300}, .fileFormat = TSourceFileFormat::Pdf};
     });
     {
         const Tests::CWarnings warnings;
@@ -135,7 +136,7 @@ TEST_F(OldPageData, BringsWhatItsPdfFileSays) {
 TEST_F(OldPageData, IsToldToDevelopers) {
     page->Edit([](CBatchPageAttributes& record) {
         record.createEvent.event = {};
-        record.imageContent = CImageContent{.type = TImageContentType::Receipt, .form = TImageContentForm::Photo};
+        record.picture.content = CImageContent{.type = TImageContentType::Receipt, .form = TImageContentForm::Photo};
         record.sourceImage = {.id = Tests::IdOf(1), .pageIndex = 2, .password = u"secret"};
     });
     const std::string text = VObj::ToUtf8(page->GetInfoText());

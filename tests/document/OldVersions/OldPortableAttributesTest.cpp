@@ -11,8 +11,7 @@ namespace {
 VObj::CBytes StoreMessages(CBatchPageAttributes record) {
     VObj::CMemoryFile file;
     VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
-    SerializePageErrors(archive, record.errors);
-    SerializePageWarnings(archive, record.warnings);
+    archive.Serialize(record.errors, record.warnings);
     archive.Close();
     return file.Detach();
 }

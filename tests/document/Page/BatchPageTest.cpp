@@ -101,7 +101,7 @@ protected:
         page->SetLockRequired(true);
         page->AddLock();
         page->Edit([](CBatchPageAttributes& record) {
-            record.imageFormat = CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
+            record.picture.format = CBatchPageImageFormat{.size = {1000, 800}, .resolution = 300};
         });
     }
 
@@ -124,7 +124,7 @@ TEST_F(BatchPage, IsMadeFromWhatItsCreatorKnows) {
     data.indexInSource = 2;
     data.sourceGroupId = VObj::CGuid::Create();
     data.preparedImage.textLayerType = 4;
-    data.preparedImage.content = CImageContent{.form = TImageContentForm::Photo};
+    data.preparedImage.facts.content = CImageContent{.form = TImageContentForm::Photo};
     const auto made = CBatchPage::CreateNew(owner, {5}, data, storage, {Type::AuxData});
     EXPECT_EQ(made->GetId(), CPageId{5});
     EXPECT_EQ(made->GetGuid(), data.sourceGroupId);

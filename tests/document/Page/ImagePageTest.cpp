@@ -30,13 +30,14 @@ constexpr VObj::CSize Tall{40, 70};
 CPreparedImageInfo Rotated(CBatchPage& page, VObj::CSize size) {
     const auto data = VObj::Make<CPageBasedProcessingData>(page);
     CPreparedImageInfo image;
-    image.InitFromPreprocessing(*data, MakePicture(size), {}, 0,
-                                [](CBatchPageImageModifications& history) { history.AddRotate(90); });
+    image.InitFromPreprocessing(*data, MakePicture(size), {}, 0, [](CBatchPageImageModifications& history) {
+        history.Add(CRotateParameters{90}, true);
+    });
     return image;
 }
 
 std::size_t CountSteps(const CBatchPage& page) {
-    return ImageModificationsOf(page.GetAttributes().imageModifications).GetEntries().size();
+    return page.GetAttributes().picture.history.GetEntries().size();
 }
 
 int32_t CountBlocks(CBatchPage& page) {
@@ -63,8 +64,8 @@ TEST_F(CPagePictures, FirstPictureComesFromTheSourceAndIsStored) {
     LockPages({page});
     const auto container = page->GetImageDocument();
     EXPECT_EQ(GetPictureSize(*page), Wide);
-    EXPECT_EQ(page->GetAttributes().imageFormat->size, Wide);
-    EXPECT_EQ(page->GetAttributes().sourceImageInfo->size, Wide);
+    EXPECT_EQ(page->GetAttributes().picture.format->size, Wide);
+    EXPECT_EQ(page->GetAttributes().picture.sourceInfo->size, Wide);
     const VObj::CGuid id = container->GetImageDocument()->GetId();
     EXPECT_EQ(page->GetImageDocument(), container);
     UnlockPages({page});
@@ -325,7 +326,7 @@ TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
         LockPages({found});
         EXPECT_EQ(CountBlocks(*found), expected == Wide ? 1 : 0);
         EXPECT_EQ(GetPictureSize(*found), expected);
-        EXPECT_EQ(found->GetAttributes().imageFormat->size, expected);
+        EXPECT_EQ(found->GetAttributes().picture.format->size, expected);
         EXPECT_EQ(CountSteps(*found), expected == Wide ? 0u : 1u);
         UnlockPages({found});
         left->Close();

@@ -67,13 +67,13 @@ TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
     const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
     EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Pdf));
     EXPECT_TRUE(formats->IsOpenFormat(Image::EFileFormat::Xps));
-    EXPECT_EQ(formats->FindSaveFormat(23), -1);  // a compression that the engine lacks
-    EXPECT_FALSE(formats->GetFormatDescriptor(43));
-    constexpr int32_t pdf = 32;  // takes images as they are
+    EXPECT_EQ(formats->FindSaveFormat(TImageSaveFormat::TiffGrayLossless), -1);  // which the engine lacks
+    EXPECT_FALSE(formats->GetFormatDescriptor(TImageSaveFormat{43}));
+    constexpr auto pdf = TImageSaveFormat::Pdf;  // takes images as they are
     EXPECT_INTERNAL_ERROR(formats->GetSaveFormatColorType(pdf));
     const auto colors = Tests::MakeSample(Image::EColorType::Color);
     for (int32_t index = 0; index < formats->GetSaveFormatCount(); ++index) {
-        const int32_t format = formats->GetSaveFormat(index);
+        const TImageSaveFormat format = formats->GetSaveFormat(index);
         const CImageFormatInfo info = formats->GetSaveFormatInfo(index);
         SCOPED_TRACE(VObj::ToUtf8(info.description));
         const VObj::CUnicodeString path = folder / (u"page." + info.extensions.at(0));

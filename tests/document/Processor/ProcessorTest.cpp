@@ -1,6 +1,6 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
-#include "Document/Pdf/PdfDocumentHolder.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Processor/DetectedTextLanguages.h"
 #include "engine/DrawnPages.h"
 #include "engine/PdfSamples.h"
@@ -227,7 +227,7 @@ TEST_F(Processor, LooksIntoPdfFiles) {
     EXPECT_EQ(pages[1]->GetTextLayerType(), 4);  // nobody had to look
     EXPECT_TRUE(check({}, TTextLayerCheck::EveryPage));
     EXPECT_FALSE(check(pages, TTextLayerCheck::EveryPage));
-    EXPECT_EQ(document->GetPdfDocumentHolder()->GetDocument(), nullptr);
+    EXPECT_EQ(document->GetSourcePdfs().openFile->GetDocument(), nullptr);
 
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*pages[1], nullptr, nullptr), true);
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*Tests::AddPage(*document), nullptr, nullptr), false);

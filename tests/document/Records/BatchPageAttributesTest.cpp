@@ -50,13 +50,11 @@ CBatchPageAttributes FullRecord() {
         TPageCreationKind::File, u"\u00e4", 2, {std::nullopt, TImageContentForm::Scan}, 4, Event(1), 1};
     record.label = u"\u00e4";
     record.sourceImage = {Guid(1), 7, u"p"};
-    record.imageFormat = {{10, 20}, 300, 1};
-    CBatchPageImageModifications modifications;
-    modifications.AddModification(TImageModificationKind::Invert, true, true);
-    record.imageModifications = std::make_shared<const CBatchPageImageModifications>(modifications);
-    record.auxData = {CGuidBasedIdentifier(Guid(2)), 3};
-    record.imageContent = {TImageContentType::Document, TImageContentForm::Photo};
-    record.sourceImageInfo = {{10, 20}, {300, 300}, 10, true, false, 5};
+    record.picture.format = {{10, 20}, 300, 1};
+    record.picture.history.Add(TImageModificationKind::Invert, true, true);
+    record.picture.auxData = {CGuidBasedIdentifier(Guid(2)), 3};
+    record.picture.content = {TImageContentType::Document, TImageContentForm::Photo};
+    record.picture.sourceInfo = {{10, 20}, {300, 300}, TSourceFileFormat::PcxColor, true, false, 5};
     record.isEmptyPage = true;
 
     record.pageId = {12};
@@ -198,7 +196,7 @@ TEST(BatchPageAttributes, EqualityLeavesOutSessionsAndAllOfErrorsButTextAndKind)
     other.warnings.pop_back();
     EXPECT_NE(other, record);
     other = record;
-    other.imageModifications = nullptr;
+    other.picture.history = {};
     EXPECT_NE(other, record);
     EXPECT_NE(CBatchPageAttributes({1}).uniqueId, CBatchPageAttributes({1}).uniqueId);
 }

@@ -26,30 +26,32 @@ CHistory AllKinds() {
     const auto modification = VObj::CreateObject<Image::IImageModification>(u"Image.ImageModification");
     modification->values.ground = {0xFF};
     CHistory history;
-    history.AddSplit({1, 2, 3, 4}, TSplitKind::DualPage, true);
-    history.AddCrop(corners, true, true, false);
-    history.AddCorrectPerspective(corners, true);
-    history.AddCorrectResolution(300, TModificationCause::Auto, true, false);
-    history.AddCorrectBrightnessContrast(5, 6, true);
-    history.AddAdjustLevels({1, 2, 0.5, 3, 4}, true);
+    history.Add(CSplitParameters{{1, 2, 3, 4}, TSplitKind::DualPage}, true);
+    history.Add(CCropParameters{corners, true}, true);
+    history.Add(CPerspectiveParameters{corners}, true, true);
+    history.Add(CResolutionParameters{300, TModificationCause::Auto}, true);
+    history.Add(CBrightnessContrastParameters{5, 6}, true);
+    history.Add(CLevelsParameters{1, 2, 0.5, 3, 4}, true);
     history.AddCorrectOrientation(2, false);
-    history.AddOverrideImageSize({10, 20}, true);
-    history.AddDespeckle(region.Get(), 7, true);
-    history.AddPaintRegion(nullptr, {0xFFFFFFFF}, true);
-    history.AddRemoveNoise(TNoiseMode::Noise2, true, true);
-    history.AddReduceISONoise(2, 0.5, true);
-    history.AddRemoveMotionBlur(emptyRegion.Get(), true);
-    history.AddDeskew({3, 2}, {TSkewSearchMode::ByBlackSquaresHorizontally, TSkewSearchMode::Precise}, true);
-    history.AddBinarizeWithDithering(TDitheringMethod::SierraLite, true);
-    history.AddEqualizeBrightness(true, true);
-    history.AddSmoothImage(nullptr, 9, true);
-    history.AddRemoveColorObjects(region.Get(), TColorObjectsFilter::Yellow, TColorObjectsMode::Stamp, true);
-    history.AddRemoveColorMarks({TImagePreprocessColorName::Orange, TImagePreprocessColorName::Purple}, {10, 20}, {15},
-                                true);
-    history.AddModifyRegions(modification.Get(), true);
-    history.AddErase({1, 2, 3, 4}, true);
-    history.AddRotate({90, 1});
-    history.AddModification(Kind::Invert, true, true);
+    history.Add(CImageSizeParameters{{10, 20}}, true);
+    history.Add(CDespeckleParameters{region.Get(), 7}, true);
+    history.Add(CPaintParameters{nullptr, {0xFFFFFFFF}}, true);
+    history.Add(CNoiseParameters{TNoiseMode::Noise2, true}, true);
+    history.Add(CISONoiseParameters{2, 0.5}, true);
+    history.Add(CMotionBlurParameters{emptyRegion.Get()}, true);
+    history.Add(CDeskewParameters{{3, 2}, {TSkewSearchMode::ByBlackSquaresHorizontally, TSkewSearchMode::Precise}},
+                true);
+    history.Add(CDitheringParameters{TDitheringMethod::SierraLite}, true);
+    history.Add(CEqualizeParameters{true}, true);
+    history.Add(CSmoothParameters{nullptr, 9}, true);
+    history.Add(CColorObjectsParameters{region.Get(), TColorObjectsFilter::Yellow, TColorObjectsMode::Stamp}, true);
+    history.Add(
+        CColorMarksParameters{{TImagePreprocessColorName::Orange, TImagePreprocessColorName::Purple}, {10, 20}, {15}},
+        true);
+    history.Add(CModifyRegionsParameters{modification.Get()}, true);
+    history.Add(CEraseParameters{{1, 2, 3, 4}}, true);
+    history.Add(CRotateParameters{{90, 1}}, true);
+    history.Add(Kind::Invert, true, true);
     return history;
 }
 
@@ -152,29 +154,41 @@ TEST(ImageModifications, OldVersions) {
     EXPECT_RAISES(load("06 01000000  06 0D 00 01 01 " + empty(22)), VObj::ERR_BAD_ARCHIVE);
 }
 
-TEST(ImageModifications, EmptyHistoriesAreNullAndEqualOnesAreShared) {
-    const auto load = [](CImageModificationsPtr& held, const CHistory& stored) {
+TEST(ImageModifications, LoadedHistoriesThatAreEqualAreShared) {
+    const auto load = [](CHistory& history, const CHistory& stored) {
         VObj::CMemoryFile file(Tests::Stored(stored));
         VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
-        SerializeImageModifications(archive, held);
+        archive.Serialize(history);
+        return &history.GetEntries();
     };
-    CImageModificationsPtr held;
-    load(held, AllKinds());
-    const CImageModificationsPtr first = held;
-    EXPECT_EQ(*first, AllKinds());
-    load(held, AllKinds());
-    EXPECT_EQ(held, first);
-    load(held, CHistory());
-    EXPECT_EQ(held, nullptr);
+    CHistory history;
+    const auto* const first = load(history, AllKinds());
+    EXPECT_EQ(history, AllKinds());
+    EXPECT_EQ(load(history, AllKinds()), first);
+    const CHistory empty;
+    EXPECT_EQ(load(history, empty), &empty.GetEntries());
+}
+
+TEST(ImageModifications, CopiesGoOnByThemselves) {
+    const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    CHistory history;
+    history.Add(CMotionBlurParameters{region.Get()}, true);
+    CHistory copy = history;
+    copy.Add(Kind::Invert, true, true);
+    region->SetRects({{1, 2, 3, 4}});
+    EXPECT_EQ(history.GetEntries().size(), 1);
+    const CHistory moved = std::move(copy);
+    EXPECT_EQ(copy, moved);
+    EXPECT_TRUE(copy.GetParameters<CMotionBlurParameters>(copy.GetEntries()[0]).region.object->IsEmpty());
 }
 
 TEST(ImageModifications, FlagsAndIndexes) {
     const auto last = [](const CHistory& history) { return history.GetEntries().back(); };
     CHistory history;
-    history.AddCrop(corners, true, true, true);
-    history.AddCrop(corners, true, true, true);
+    history.Add(CCropParameters{corners, true}, true);
+    history.Add(CCropParameters{corners, true}, true);
     EXPECT_EQ(last(history).paramIndex, 1);
-    history.AddSplit({}, TSplitKind::Manual, false);
+    history.Add(CSplitParameters(), false);
     EXPECT_EQ(last(history).paramIndex, 0);
     EXPECT_TRUE(last(history).keepsLayout);
     history.AddCorrectOrientation(-1, false);
@@ -183,9 +197,9 @@ TEST(ImageModifications, FlagsAndIndexes) {
 
     EXPECT_INTERNAL_ERROR(history.AddCorrectOrientation(-1, true));
     EXPECT_INTERNAL_ERROR(history.AddCorrectOrientation(4, true));
-    EXPECT_INTERNAL_ERROR(history.AddModification(Kind::Crop, true, true));
-    EXPECT_INTERNAL_ERROR(history.AddModification(static_cast<Kind>(29), true, true));
-    EXPECT_INTERNAL_ERROR(history.AddReduceISONoise(1, std::numeric_limits<double>::quiet_NaN(), true));
+    EXPECT_INTERNAL_ERROR(history.Add(Kind::Crop, true, true));
+    EXPECT_INTERNAL_ERROR(history.Add(static_cast<Kind>(29), true, true));
+    EXPECT_INTERNAL_ERROR(CFiniteNumber(std::numeric_limits<double>::quiet_NaN()));
     EXPECT_EQ(history.GetEntries().size(), 4);
 }
 
@@ -194,28 +208,28 @@ TEST(ImageModificationsExpert, AddsUpWhatIsActive) {
     const CExpert expert(history);
     EXPECT_EQ(expert.GetLastActiveIndex(), -1);
     history.AddCorrectOrientation(2, true);
-    history.AddRotate({270, 1});
+    history.Add(CRotateParameters{{270, 1}}, true);
     history.AddCorrectOrientation(1, false);
     EXPECT_EQ(expert.GetTotalRotation().Degrees(), 180);
     EXPECT_EQ(expert.GetLastActiveIndex(), 1);
-    history.AddDeskew({1, 2}, {}, true);
-    history.AddDeskew({1, 3}, {}, true);
-    history.AddDeskew({5, 1}, {}, false);
+    history.Add(CDeskewParameters{{1, 2}, {}}, true);
+    history.Add(CDeskewParameters{{1, 3}, {}}, true);
+    history.Add(CDeskewParameters{{5, 1}, {}}, false);
     EXPECT_EQ(expert.GetTotalDeskewAngle(), VObj::rational(5, 6));
-    history.AddSplit({1, 2, 3, 4}, TSplitKind::Manual, true);
+    history.Add(CSplitParameters{{1, 2, 3, 4}, TSplitKind::Manual}, true);
     EXPECT_FALSE(expert.HasActiveAutoSplit());
-    history.AddSplit({5, 6, 7, 8}, TSplitKind::BusinessCards, true);
+    history.Add(CSplitParameters{{5, 6, 7, 8}, TSplitKind::BusinessCards}, true);
     EXPECT_TRUE(expert.HasActiveAutoSplit());
     EXPECT_EQ(expert.GetLastSplitRect(), (VObj::CRect{5, 6, 7, 8}));
-    history.AddModification(Kind::FlipHorizontalAxis, true, true);
+    history.Add(Kind::FlipHorizontalAxis, true, true);
     EXPECT_TRUE(expert.IsFlippedHorizontally());
-    history.AddModification(Kind::FlipHorizontalAxis, true, true);
+    history.Add(Kind::FlipHorizontalAxis, true, true);
     EXPECT_FALSE(expert.IsFlippedHorizontally() || expert.IsFlippedVertically() || expert.IsInverted());
-    history.AddModification(Kind::Preprocess, false, true);
+    history.Add(Kind::Preprocess, false, true);
     EXPECT_TRUE(expert.HasModification(Kind::Preprocess));
     EXPECT_FALSE(expert.HasActiveModification(Kind::Preprocess));
 
-    history.Clear();
+    history = {};
     history.AddCorrectOrientation(1, false);
     history.AddCorrectOrientation(1, true);
     EXPECT_TRUE(expert.HasAutoOrientationCorrection(false));
@@ -224,7 +238,7 @@ TEST(ImageModificationsExpert, AddsUpWhatIsActive) {
 
 TEST(ImageModificationsExpert, ComparesAnOlderAndANewerHistory) {
     CHistory older;
-    older.AddCrop(corners, true, true, false);
+    older.Add(CCropParameters{corners, true}, true);
     const auto with = [&](auto&& add) {
         CHistory newer = older;
         add(newer);
@@ -235,12 +249,24 @@ TEST(ImageModificationsExpert, ComparesAnOlderAndANewerHistory) {
         bool isActive, breaksLayout, changesGeometry;
     } cases[] = {
         {older, false, false, false},
-        {with([](CHistory& h) { h.AddCorrectResolution(300, {}, true, false); }), true, false, false},
-        {with([](CHistory& h) { h.AddCrop(corners, true, true, false); }), true, true, true},
-        {with([](CHistory& h) { h.AddCrop(corners, true, false, false); }), false, false, false},
-        {with([](CHistory& h) { h.AddCrop(corners, true, true, true); }), true, false, false},
-        {with([](CHistory& h) { h.AddRotate(90); }), true, true, false},
-        {with([](CHistory& h) { h.AddRotate(0); }), true, false, false},
+        {with([](CHistory& h) {
+             h.Add(CResolutionParameters{300, {}}, true);
+         }),
+         true, false, false},
+        {with([](CHistory& h) {
+             h.Add(CCropParameters{corners, true}, true);
+         }),
+         true, true, true},
+        {with([](CHistory& h) {
+             h.Add(CCropParameters{corners, true}, false, false);
+         }),
+         false, false, false},
+        {with([](CHistory& h) {
+             h.Add(CCropParameters{corners, true}, true, true);
+         }),
+         true, false, false},
+        {with([](CHistory& h) { h.Add(CRotateParameters{90}, true); }), true, true, false},
+        {with([](CHistory& h) { h.Add(CRotateParameters{0}, true); }), true, false, false},
     };
     for (const auto& [newer, isActive, breaksLayout, changesGeometry] : cases) {
         SCOPED_TRACE(VObj::ToUtf8(CExpert(newer).GetHistoryText()));
@@ -251,7 +277,7 @@ TEST(ImageModificationsExpert, ComparesAnOlderAndANewerHistory) {
     EXPECT_INTERNAL_ERROR(CExpert::HasNewActiveModifications(older, CHistory()));
     EXPECT_FALSE(CExpert::HasNewLayoutBreakingModifications(older, CHistory()));
     CHistory other;
-    other.AddCrop(corners, false, true, false);
+    other.Add(CCropParameters{corners, false}, true);
     EXPECT_INTERNAL_ERROR(CExpert::HasNewLayoutBreakingModifications(older, other));
 }
 
