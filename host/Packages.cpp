@@ -1,9 +1,11 @@
 /// Pages on their way from one document to another, in one file:
 ///
-///     version          0
+///     version          1
 ///     parts            objects, each "Kavari.BufferedObject"
 ///     contents         where they lie, see `CContents`
 ///     place            int64: where the contents begin
+///
+/// Each part, and the contents, are a checksum and the bytes that it is of.
 
 #include "Host.h"
 #include "Progress.h"
@@ -11,6 +13,7 @@
 #include <Kavari/IPortableDocumentManager.h>
 
 #include <VObj/Archive/Archive.h>
+#include <VObj/Files/MemoryFile.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -54,6 +57,35 @@ struct CContents {
     }
 };
 
+/// Pages are to come whole or not at all, and most of their data can't tell that something is wrong.
+uint64_t GetChecksum(const VObj::CBytes& bytes) {
+    uint64_t sum = 0xCBF29CE484222325;
+    for (const uint8_t byte : bytes) {
+        sum = (sum ^ byte) * 0x100000001B3;
+    }
+    return sum;
+}
+
+/// Has the step write into memory, and then writes that.
+template <class Step>
+void WriteChecked(CArchive& archive, const Step& step) {
+    VObj::CMemoryFile file;
+    CArchive inner(file, CArchive::EDirection::Storing);
+    step(inner);
+    inner.Close();
+    const VObj::CBytes& bytes = file.Bytes();
+    archive.Store(GetChecksum(bytes));
+    archive.Store(bytes);
+}
+template <class Step>
+auto ReadChecked(CArchive& archive, const Step& step) {
+    const auto checksum = archive.Load<uint64_t>();
+    VObj::CMemoryFile file(archive.Load<VObj::CBytes>(), archive.Name());
+    archive.Check(checksum == GetChecksum(file.Bytes()));
+    CArchive inner(file, CArchive::EDirection::Loading);
+    return step(inner);
+}
+
 VObj::CPtr<IPortableDocumentManager> GetManager() {
     return VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
 }
@@ -86,8 +118,9 @@ public:
     }
 
     void Finish() {
-        CPlace place = archive.Position();
-        archive.Serialize(contents, place);
+        const CPlace place = archive.Position();
+        WriteChecked(archive, [&](CArchive& inner) { inner.Serialize(contents); });
+        archive.Store(place);
     }
 
 private:
@@ -105,7 +138,7 @@ private:
     CPlace Write(const CPortablePart& part) {
         const CPlace place = part ? archive.Position() : 0;
         if (part) {
-            archive.WriteObject(part.Get());
+            WriteChecked(archive, [&](CArchive& inner) { inner.WriteObject(part.Get()); });
         }
         return place;
     }
@@ -122,13 +155,13 @@ private:
 class CUnpacker final : public IPortableDocumentPartsProvider {
 public:
     explicit CUnpacker(const VObj::CUnicodeString& path) : file(path, VObj::EOpen::Read) {
-        archive.SerializeVersion(0);
+        archive.SerializeVersion(1, 1);
         CPlace place = 0;
         archive.Check(archive.Length() > static_cast<int64_t>(sizeof(place)));
         archive.Seek(archive.Length() - static_cast<int64_t>(sizeof(place)));
         archive.Serialize(place);
         Seek(place);
-        archive.Serialize(contents);
+        ReadChecked(archive, [&](CArchive& inner) { inner.Serialize(contents); });
     }
 
     /// All but the parts that can be asked for.
@@ -182,9 +215,10 @@ private:
             return nullptr;
         }
         Seek(place);
-        return archive.ReadObject([](const VObj::IObject& object) {
+        const auto isPart = [](const VObj::IObject& object) {
             return VObj::GetObjectClassName(object) == u"Kavari.BufferedObject";
-        });
+        };
+        return ReadChecked(archive, [&](CArchive& inner) { return inner.ReadObject(isPart); });
     }
 };
 
@@ -195,7 +229,7 @@ void Pack(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUn
     VObj::CReplacedFile file(path);
     file.MakePrivate();  // it has the passwords of PDF files
     CArchive archive(file.Content(), CArchive::EDirection::Storing);
-    archive.SerializeVersion(0);
+    archive.SerializeVersion(1, 1);
     CPacker packer(archive);
     packer.AddDocument(document);
     for (const auto& page : pages) {

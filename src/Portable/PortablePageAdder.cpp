@@ -38,6 +38,11 @@ struct CPageContent {
           ocrData(OpenIfThere<CPortablePageOcrData>(parts.ocrData)),
           properties(OpenIfThere<CPortablePropertySet>(parts.propertySet)),
           pageAuxData(OpenIfThere<CPortablePageAuxData>(parts.pageAuxData)) {
+        if (ocrData) {  // damaged items would only be noticed when somebody wants to see them
+            for (const auto& [type, item] : ocrData->GetItems()) {
+                OpenPart<VObj::IObject>(item, GetObjectItem(type).className);
+            }
+        }
         if (pageAuxData) {
             documentAuxData = OpenPart<CPortableDocumentAuxData>(documentPart);
         }
@@ -132,6 +137,11 @@ VObj::CPtr<CBatchPage> AddPortablePage(CBatch& document, const CPortableDocument
     const CPageContent content(parts, documentAuxData);
     CheckPart(parts.imageDocument, CPortableImageDocument::ClassName);  // nothing else must be there
     CPageCreateData data = DescribePage(content);
+    {
+        CBatchLock reserving(document);
+        data.id = document.Pages().ReserveId();
+        reserving.Unlock();
+    }
 
     CBatchLock lock(document);
     CBatchPageCreator creator(document);

@@ -1,5 +1,6 @@
 #include "Document/Pages/PageLocks.h"
 #include "Document/Records/ImageModifications.h"
+#include "Foundation/Serialization/ArchivedFolder.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortablePageAttributes.h"
@@ -7,6 +8,8 @@
 #include "Portable/PortablePart.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
+#include "support/KilledProcess.h"
+#include "support/OldRecord.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
@@ -50,9 +53,9 @@ struct CPageState {
 CPageState GetState(CBatchPage& page) {
     const CBatchPagesLock lock(page);
     CPageState state{page.GetAttributes(), {}, {}, GetPictureSize(page)};
-    for (const Item type : {Item::Layout, Item::TextStorage, Item::TextVariantsStorage, Item::PageStructure,
-                            Item::LayoutProperties, Item::PageObjects, Item::OcrLanguagesStorage,
-                            Item::PageStoredData, Item::ShellData}) {
+    for (const Item type :
+         {Item::Layout, Item::TextStorage, Item::TextVariantsStorage, Item::PageStructure, Item::LayoutProperties,
+          Item::PageObjects, Item::OcrLanguagesStorage, Item::PageStoredData, Item::ShellData}) {
         state.items[type] = page.GetItemBuffered(type);
     }
     state.corner = page.GetImageDocument()->GetCoordinatesConverter()->ToSource(VObj::CPoint{1, 2});
@@ -141,12 +144,19 @@ TEST_F(PortableDocument, DocumentTravelsWhole) {
         CPortablePart GetPortablePart(int32_t pageIndex, TPortablePagePartKind kind) override {
             const CPortableDocumentPage& page = document.pages[static_cast<std::size_t>(pageIndex)];
             switch (kind) {
-                case TPortablePagePartKind::Attributes: return page.attributes;
-                case TPortablePagePartKind::ImageDocument: return page.imageDocument;
-                case TPortablePagePartKind::OcrData: return page.ocrData;
-                case TPortablePagePartKind::PropertySet: return page.propertySet;
-                case TPortablePagePartKind::SourceImage: ++filesAsked; return document.sourceImages.front();
-                default: return nullptr;
+                case TPortablePagePartKind::Attributes:
+                    return page.attributes;
+                case TPortablePagePartKind::ImageDocument:
+                    return page.imageDocument;
+                case TPortablePagePartKind::OcrData:
+                    return page.ocrData;
+                case TPortablePagePartKind::PropertySet:
+                    return page.propertySet;
+                case TPortablePagePartKind::SourceImage:
+                    ++filesAsked;
+                    return document.sourceImages.front();
+                default:
+                    return nullptr;
             }
         }
         const CPortableDocument& document;
@@ -184,12 +194,12 @@ TEST_F(PortableDocument, HostileParts) {
         part->AttachData(file, className);
         return part;
     };
-    /// Version 3, an item that names another class than belongs there, and nothing after it.
-    const auto makeItems = [&](VObj::CUnicodeStringView className) {
+    /// Version 3, the item, and nothing after it.
+    const auto makeItems = [&](const VObj::CPtr<CBufferedObject>& first) {
         VObj::CMemoryFile file;
         VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
         archive.SerializeVersion(3);
-        archive.Serialize(*makeForeign(className));
+        archive.Serialize(*first);
         CBufferedObject nothing;
         for (int i = 0; i < 8; ++i) {
             archive.Serialize(nothing);
@@ -199,8 +209,13 @@ TEST_F(PortableDocument, HostileParts) {
         part->AttachData(file, CPortablePageOcrData::ClassName);
         return part;
     };
+    const auto layout = OpenPart<CPortablePageOcrData>(good.pages.back().ocrData)->GetItems().at(Item::Layout);
+    VObj::CMemoryFile half(VObj::CBytes(layout->GetData()->begin(), layout->GetData()->end() - 20));
+    const auto cutLayout = VObj::Make<CBufferedObject>();
+    cutLayout->AttachData(half, layout->GetClassName());
     const std::function<void(CPortableDocument&)> changes[] = {
-        [&](auto& document) { document.pages.back().ocrData = makeItems(u"Kavari.KavariOptions"); },
+        [&](auto& document) { document.pages.back().ocrData = makeItems(makeForeign(u"Kavari.KavariOptions")); },
+        [&](auto& document) { document.pages.back().ocrData = makeItems(cutLayout); },
         [&](auto& document) { document.pages.back().attributes = makeForeign(u"Kavari.KavariOptions"); },
         [&](auto& document) { document.pages.back().attributes = makeForeign(CPortablePageAttributes::ClassName); },
         [&](auto& document) { document.pages.back().imageDocument = nullptr; },
@@ -249,6 +264,137 @@ TEST_F(PortableDocument, Budget) {
     EXPECT_FALSE(parts.pages.front().imageDocument);
     EXPECT_TRUE(parts.sourceImages.empty());
     EXPECT_EQ(parts.pages.front().sourceImageIndex, -1);
+}
+
+TEST_F(PortableDocument, AKilledImportLeavesNoHalfPage) {
+    const auto page = AddFullPage(*original, u"a");
+    const CPortableDocument parts = TakeApart();
+    const CTestFolder inMemory(VObj::FileSystem::GetVirtualRootDir());  // it takes many attempts
+    const VObj::CUnicodeString path = inMemory / u"killed";
+    ForEveryKill(
+        [&] {
+            if (VObj::FileSystem::AccessDir(path)) {
+                VObj::FileSystem::DelTree(path);
+            }
+            CreateDocument(path)->Close();
+        },
+        [&] {
+            const auto document = OpenDocument(path);
+            manager->InsertPortablePage(*document, parts.pages.front(), {nullptr, parts.sourceImages.front()}, -1);
+            document->Close();
+        },
+        [&](bool isThrough) {
+            const CWarnings ignored;
+            const auto document = OpenDocument(path);
+            const CBatchPagesArray pages = document->Pages().GetPages();
+            EXPECT_TRUE(pages.size() == 1 || (pages.empty() && !isThrough));
+            for (const auto& imported : pages) {
+                ExpectSamePage(*imported, *page);
+            }
+            document->Close();
+        });
+}
+
+/// Each class has forms that older programs wrote.
+TEST_F(PortableDocument, OldStoredFormsAreRead) {
+    using VObj::CArchive;
+    const auto write = [](int32_t version, const auto& step) {
+        VObj::CMemoryFile file;
+        CArchive archive(file, CArchive::EDirection::Storing);
+        archive.SerializeVersion(version);
+        step(archive);
+        archive.Close();
+        return file.Detach();
+    };
+    const auto page = AddFullPage(*original, u"a");
+    const CBatchPagesLock lock(*page);
+
+    page->Edit([](CBatchPageAttributes& changed) { changed.guid = VObj::CGuid::Create(); });
+    const CBatchPageAttributes& record = page->GetAttributes();
+    const auto sizeOf = [&](const auto& value) {
+        return write(0, [&](CArchive& archive) { archive.Store(VObj::COptional(value)); }).size() - 1;
+    };
+    const std::size_t missing[] = {sizeOf(record.blockTypes), sizeOf(record.storedId) + sizeOf(record.uniqueId), 0,
+                                   sizeOf(record.guid), 0};
+    std::size_t missingSize = 0;
+    for (uint8_t version = 10; version > 5; --version) {
+        missingSize += missing[10 - version];
+        CPortablePageAttributes data;
+        LoadAsOld(data, VObj::StoredBytes(CPortablePageAttributes(record, true)), version, missingSize);
+        CBatchPageAttributes loaded;
+        data.ApplyTo(loaded);
+        EXPECT_EQ(loaded.label, u"a");
+        EXPECT_TRUE(loaded.createEvent == record.createEvent && loaded.imageFormat == record.imageFormat);
+        EXPECT_EQ(loaded.guid == record.guid, version >= 8);
+    }
+
+    for (int32_t version = 0; version < 3; ++version) {
+        const VObj::CBytes stored = write(version, [&](CArchive& archive) {
+            constexpr Item items[] = {
+                Item::Layout,        Item::LayoutProperties,      Item::TextStorage, Item::TextVariantsStorage,
+                Item::PageStructure, Item::DocumentSynthesisData, Item::PageObjects, Item::OcrLanguagesStorage,
+                Item::PageStoredData};
+            for (const Item type : std::span(items).first(7 + static_cast<std::size_t>(version))) {
+                const auto item = page->CopyItem<VObj::IObject>(type);
+                archive.Serialize(item ? *item : *VObj::DoCreateObject(GetObjectItem(type).className));
+            }
+        });
+        CPortablePageOcrData data;
+        VObj::LoadStoredBytes(data, stored, u"old");
+        EXPECT_EQ(TextOf(*data.GetTextStorage(), 2), "second");
+        EXPECT_TRUE(data.GetLayout()->GetBlockById(CGuidBasedIdentifier(IdOf(2))));
+    }
+
+    const auto picture = page->GetImageDocument();
+    for (int32_t version = 1; version < 5; ++version) {
+        const VObj::CBytes stored = write(version, [&](CArchive& archive) {
+            if (version == 1) {
+                return GetDocumentSaver()->Store(*picture->GetImageDocument(), archive);
+            }
+            if (version >= 3) {
+                archive.Store(TPortableImageMode::Folder);
+            }
+            const auto storage = VObj::Make<CFolderOwnerDocumentStorage>(
+                VObj::TempFile::NewDirInDir(VObj::FileSystem::GetVirtualRootDir(), u"old."));
+            GetDocumentSaver()->Save(*picture->GetImageDocument(), storage, 0);
+            SerializeFolder(storage->GetFolder(), archive, u"*");
+            if (version == 4) {
+                archive.Store(VObj::CPtr<Image::ICoordinatesConverter>());
+            }
+        });
+        CPortableImageDocument data;
+        VObj::LoadStoredBytes(data, stored, u"old");
+        EXPECT_EQ(data.MakePicture()->GetImageDocument()->GetSize(), picture->GetImageDocument()->GetSize());
+    }
+
+    const auto global = VObj::CreateObject<TextLayout::IDocumentGlobalData>(u"Text.DocumentGlobalData");
+    for (int32_t version = 0; version < 5; ++version) {
+        const VObj::CBytes stored = write(version, [&](CArchive& archive) {
+            const CBufferedObject nothing;
+            const VObj::CArray<CUniquePageId> pages(1);
+            if (version < 3) {
+                archive.Serialize(*global);
+            } else {
+                archive.Store(CBufferedObject(global.Get()));
+                archive.Store(nothing);
+            }
+            if (version == 1) {
+                archive.Store(true);
+            } else if (version >= 2) {
+                archive.Store(pages);
+            }
+            if (version >= 3) {
+                archive.Store(pages);
+            }
+            if (version == 3) {
+                archive.Store(nothing);
+            }
+        });
+        CPortableDocumentOcrData data;
+        VObj::LoadStoredBytes(data, stored, u"old");
+        EXPECT_EQ(data.GetDocumentGlobalData()->GetStyles()->GetCount(), global->GetStyles()->GetCount());
+        EXPECT_EQ(data.NeedsPages(), version == 1);
+    }
 }
 
 TEST_F(PortableDocument, PartsSurviveDamage) {

@@ -24,6 +24,8 @@ struct CPageCreateData {
     VObj::CPtr<CBatchPageStorageAuxData> auxData;
     /// Of a page that was made before, in another document; it then stands for what is said above.
     VObj::COptional<CBatchPageCreateEvent> createEvent;
+    /// From `CBatchPages::ReserveId`; otherwise the page gets the next one.
+    VObj::COptional<CPageId> id;
 };
 
 }  // namespace Kavari

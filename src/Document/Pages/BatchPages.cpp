@@ -256,7 +256,7 @@ CBatchPage* CBatchPages::FindPageById(CStoredPageId id) const {
 
 VObj::CPtr<CBatchPage> CBatchPages::CreatePage(const VObj::COptional<int32_t>& number, const CPageCreateData& data) {
     Verify(document.GetLockCount() > 0 && !(number && numbers.FindPage(*number)));
-    const CPageId id = numbers.GetNextId();
+    const CPageId id = data.id.value_or(numbers.GetNextId());
     const auto storage = CreatePageStorage(id, ResolveStorageMode(data.storageMode));
     VObj::CRollback removing([&] { storage->Remove(CPageDataTypes::All()); });
     CPageDataTypes items;
@@ -483,6 +483,12 @@ void CBatchPages::DetachAllPages() {
     }
     numbers.Reset();
     records.Restart({});
+}
+
+CPageId CBatchPages::ReserveId() {
+    const CPageId id = numbers.GetNextId();
+    SkipIds(id);
+    return id;
 }
 
 void CBatchPages::SkipIds(CPageId last) {

@@ -130,6 +130,9 @@ public:
     void DetachAllPages();
     /// For the next page; above those of all pages that there ever were.
     CPageId GetNextId() const noexcept { return numbers.GetNextId(); }
+    /// For a page that brings data. Once the document's lock was given back, what a killed process leaves of such a page
+    /// is taken for that of a deleted one, instead of coming back as half a page.
+    CPageId ReserveId();
     /// No new page gets this id or one below it.
     void SkipIds(CPageId last);
     /// The source images that pages refer to.
