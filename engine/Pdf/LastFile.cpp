@@ -24,8 +24,10 @@ std::unique_ptr<CShownPdf> CLastFile::Take(const VObj::CFile& source) {
 }
 
 void CLastFile::Keep(std::unique_ptr<CShownPdf> closed, const VObj::CFile& source) noexcept {
-    constexpr int32_t fewestPages = 100;
-    if (closed->pdf.GetPageCount() < fewestPages || !closed->pdf.GetPassword().empty()) {
+    constexpr int32_t longFile = 100;
+    const int32_t pageCount = closed->pdf.GetPageCount();
+    const bool isCostly = pageCount >= longFile || (pageCount > 1 && closed->reader.IsRunning());
+    if (!isCostly || !closed->pdf.GetPassword().empty()) {
         return;
     }
     VObj::WarnAndContinue([&] {

@@ -6,8 +6,10 @@
 
 namespace PdfService {
 
-/// Keeps the long file that was closed last, with its reader, for whoever opens it next: that takes a second for 10,000
-/// pages, and previews open a file anew for each. There is one for the process. Protected files are not kept.
+/// Keeps the file that was closed last, with its reader, for whoever opens it next, since previews and recognition open
+/// a file anew for each page. That takes a second for one of 10,000 pages, and starting its reader a fifth of the time
+/// of reading a digital page; a short file that has shown no page is not kept. There is one for the process. Protected
+/// files are not kept.
 class CLastFile {
 public:
     static CLastFile& Get();

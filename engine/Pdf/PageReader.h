@@ -17,6 +17,7 @@ public:
 
     /// What the reader made, nothing when it could not.
     VObj::COptional<VObj::CBytes> Ask(const PdfReader::CRequest& request);
+    bool IsRunning() const { return socket.Get() >= 0; }
     /// The file that requests with `isSmallFile` are about.
     void SetSmallFile(const void* bytes, std::size_t count);
 

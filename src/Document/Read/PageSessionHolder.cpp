@@ -106,16 +106,18 @@ Brisca::IPdfDocumentsCache& CPageSessionHolder::GetPdfDocumentsCache() {
 }
 
 void CPageSessionHolder::ClearPdfDocumentsCache() {
-    if (pdfDocuments) {
-        VObj::WarnAndContinue([this] { pdfDocuments->Clear(); });
-    }
+    VObj::WarnAndContinue([this] {
+        if (pdfDocuments) {
+            pdfDocuments->Clear();
+        }
+        VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->ReleaseMemory();
+    });
 }
 
 void CPageSessionHolder::OnPageProcessed() {
     if (GetKavariOptions()->GetMemoryConsumptionPolicy() == TMemoryConsumptionPolicy::Minimal) {
         Forget();
         ClearPdfDocumentsCache();
-        VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices")->ReleaseMemory();
     } else if (pdfDocuments) {
         pdfDocuments->OnPageDone();
     }

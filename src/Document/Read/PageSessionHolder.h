@@ -32,7 +32,7 @@ public:
     }
 
     Brisca::IPdfDocumentsCache& GetPdfDocumentsCache();
-    /// A failure is a warning.
+    /// Closes the PDF files that are kept for their next pages. A failure is a warning.
     void ClearPdfDocumentsCache();
     /// To be called after each page.
     void OnPageProcessed();
