@@ -49,13 +49,14 @@ void CPdfExporter::EndDocument() {
 }
 
 VObj::CPtr<Export::IExportPageTask> CPdfExporter::PreparePage(TextLayout::IPageData& page,
+                                                              const TextLayout::IStyleCollection* styles,
                                                               Export::IExporterCallback& callback) {
     class CNeverCancelled final : public Export::IExportPageTaskCallback {
         bool IsCancelled() override { return false; }
     } running;
     callback.OnProgress(0);
     const auto task =
-        VObj::Make<CPdfPageTask>(Kavari::CPageId(), 0, CPdfRules(GetParams()).pages, CHiddenParts(), nullptr);
+        VObj::Make<CPdfPageTask>(Kavari::CPageId(), 0, CPdfRules(GetParams()).pages, CHiddenParts(), styles);
     task->ProcessPage(page, running);
     callback.OnProgress(100);
     return task;

@@ -22,6 +22,7 @@ public:
     void EndDocument() override;
 
     VObj::CPtr<Export::IExportPageTask> PreparePage(TextLayout::IPageData& page,
+                                                    const TextLayout::IStyleCollection* styles,
                                                     Export::IExporterCallback& callback) override;
     void ExportPreparedPages(VObj::CUnicodeStringView path, Export::IProcessedExportTaskSupplier& pages,
                              const Export::CExportSources& sources) override;

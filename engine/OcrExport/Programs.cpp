@@ -1,5 +1,6 @@
 #include "OcrExport/Programs.h"
 
+#include <VObj/Errors/Exceptions.h>
 #include <VObj/Errors/ExportErrors.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>

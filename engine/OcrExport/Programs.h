@@ -1,6 +1,6 @@
 #pragma once
 
-#include <VObj/Base/Text.h>
+#include <VObj/Base/Values.h>
 
 namespace OcrExport {
 

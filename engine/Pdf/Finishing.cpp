@@ -2,6 +2,7 @@
 
 #include "Pdf/Bookmarks.h"
 #include "Pdf/FileTarget.h"
+#include "Pdf/MergedParts.h"
 #include "Pdf/Trees.h"
 
 #include <VObj/Errors/ExportErrors.h>
@@ -196,17 +197,6 @@ private:
     std::vector<CLevel> open;
 };
 
-/// What a page says of its own file's structure is wrong in another one.
-void ForgetStructure(QPDFObjectHandle page) {
-    page.removeKey("/StructParents");
-    QPDFObjectHandle marks = page.getKey("/Annots");
-    for (int i = 0; marks.isArray() && i < marks.getArrayNItems(); ++i) {
-        if (QPDFObjectHandle mark = marks.getArrayItem(i); mark.isDictionary()) {
-            mark.removeKey("/StructParent");
-        }
-    }
-}
-
 }  // namespace
 
 void CPdfFinishing::Finish(VObj::CBaseFile& source, VObj::CBaseFile& target, const CPdfFinish& finish,
@@ -226,6 +216,7 @@ void CPdfFinishing::Merge(const VObj::CArray<VObj::CUnicodeString>& files, VObj:
     QPDF merged;
     merged.emptyPDF();
     CMergedBookmarks bookmarks(merged);
+    CMergedParts parts(merged);
     for (const VObj::CUnicodeString& path : files) {
         VObj::CFile file(path, VObj::EOpen::Read);
         CPdfFile& source = *sources.emplace_back(std::make_unique<CPdfFile>(file, [] { return std::nullopt; }));
@@ -236,8 +227,8 @@ void CPdfFinishing::Merge(const VObj::CArray<VObj::CUnicodeString>& files, VObj:
                 CheckNesting(page);
                 merged.addPage(page, false);
                 pages.push_back(merged.getAllPages().back());
-                ForgetStructure(pages.back());
             }
+            parts.Add(source, pages);
             for (const Brisca::CBookmark& bookmark : ReadBookmarks(source)) {
                 bookmarks.Add(bookmark, bookmark.pageIndex >= 0 ? pages[static_cast<std::size_t>(bookmark.pageIndex)]
                                                                 : QPDFObjectHandle::newNull());
@@ -245,6 +236,7 @@ void CPdfFinishing::Merge(const VObj::CArray<VObj::CUnicodeString>& files, VObj:
         });
         progress(static_cast<int32_t>(50 * sources.size() / files.size()));
     }
+    parts.Finish();
     Guard(files.front(), [&] { Write(merged, target, finish, [&](int32_t percent) { progress(50 + percent / 2); }); });
 }
 

@@ -59,6 +59,8 @@ struct CExportPageParts {
     CPortablePart attributes;
     /// Null when the page has none.
     CPortablePart sourceImage;
+    /// What the texts of all pages share, by which headings are known. Without it, pages have none.
+    CPortablePart documentData = nullptr;
 };
 
 /// The host's: gives the parts that a portable document leaves out, so that they need not be in memory all at once.

@@ -27,8 +27,9 @@ public:
     /// The source is one of this engine's. The target is empty, and without use after an exception.
     virtual void Finish(VObj::CBaseFile& source, VObj::CBaseFile& target, const CPdfFinish& finish,
                         const CProgress& progress) = 0;
-    /// All pages of several files, in their order, with their bookmarks. The files may come from anywhere; one that
-    /// can't be read raises ERR_IMAGE_NOT_READABLE or ERR_IMAGE_PASSWORD_NEEDED.
+    /// All pages of several files, in their order, with their bookmarks, tags and attached files. Title, author and the
+    /// like are those of the first one. The merged file names a standard only if all of them name the same. They may
+    /// come from anywhere; one that can't be read raises ERR_IMAGE_NOT_READABLE or ERR_IMAGE_PASSWORD_NEEDED.
     virtual void Merge(const VObj::CArray<VObj::CUnicodeString>& files, VObj::CBaseFile& target,
                        const CPdfFinish& finish, const CProgress& progress) = 0;
 };

@@ -4,6 +4,7 @@
 #include "Document/DocumentSynthesis/DocumentSynthesizer.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/Params/FormatParams.h"
 #include "Foundation/Interfaces/UndoGroup.h"
@@ -173,6 +174,7 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
     exporterCallback.IgnoreEventsFor(*request.options->GetExportOptions());
     CExportRequest fileRequest = request;
     fileRequest.callback = callback;
+    fileRequest.outlines = std::make_shared<CSourceOutlines>();
     CBatchPagesArray exported;
     bool isStopped = false;
     bool isIncomplete = false;

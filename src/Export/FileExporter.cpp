@@ -78,13 +78,20 @@ void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicod
     for (const auto& page : pages) {
         page->EnsureEntireDocumentDataVersion();
     }
-    auto params = MakeFileParams(document, pages, path, request);
+    const bool isImageOnly =
+        request.imageParams != nullptr || IsImageOnlyPdf(request.format, *request.options->GetExportOptions());
+    VObj::CPtr<VObj::IObject> params = request.imageParams;
+    if (params == nullptr) {
+        params = MakeFileParams(document, pages, path, request);
+    }
     const VObj::CRollback releasingFonts(ReleaseCachedFonts);
 
     Export::CExportSources sources{callback};
     VObj::CPtr<CPdfOutlineExtractor> outline;
     if (request.format == TDocumentExportFormat::Pdf) {
-        outline = VObj::Make<CPdfOutlineExtractor>(pages, document.GetPdfAttachments(request.callback));
+        outline = VObj::Make<CPdfOutlineExtractor>(
+            pages, document.GetPdfAttachments(request.callback),
+            request.outlines != nullptr ? request.outlines : std::make_shared<CSourceOutlines>());
         sources.outline = outline.Get();
     }
     VObj::CPtr<CPaintedOverRegionsCallbackTranslator> paintedOver;
@@ -101,7 +108,7 @@ void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicod
         executor = VObj::Make<CExportTaskExecutor>(document);
     }
     callback.CheckCancel();
-    const auto write = IsImageOnlyPdf(request.format, *request.options->GetExportOptions()) ? ExportImages : ExportTexts;
+    const auto write = isImageOnly ? ExportImages : ExportTexts;
     write(document, pages, path, request, std::move(params), std::move(executor), sources);
 }
 

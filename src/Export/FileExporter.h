@@ -3,6 +3,7 @@
 #include "Document/Pages/PageArrays.h"
 #include "Export/ExporterCallback.h"
 
+#include <Export/PdfParams.h>
 #include <Kavari/ExportEnums.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/ITrackedChanges.h>
@@ -10,6 +11,7 @@
 namespace Kavari {
 
 class CBatch;
+class CSourceOutlines;
 
 /// What an export asks for, whichever file it is at. The callbacks, the changes and the page before them may be null.
 struct CExportRequest {
@@ -21,6 +23,10 @@ struct CExportRequest {
     Export::IPaintedOverRegionsCallback* paintedOver = nullptr;
     ITrackedChangesSource* changes = nullptr;
     ITrackChangesIntroPage* introPage = nullptr;
+    /// For a PDF file of pictures that is made in another way than the options say; mostly null.
+    VObj::CPtr<Export::IPdfExportParams> imageParams = nullptr;
+    /// Shared by the files of an export.
+    std::shared_ptr<CSourceOutlines> outlines = nullptr;
 };
 
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.

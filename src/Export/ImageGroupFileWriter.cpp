@@ -2,6 +2,8 @@
 
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
+#include "Export/FileExporter.h"
+#include "Export/Params/FormatParams.h"
 #include "Export/RegionPainter.h"
 #include "Foundation/Messages.h"
 #include "Library/KavariOptions.h"
@@ -72,7 +74,36 @@ bool CImageGroupFileWriter::IsCancelled() const {
     return callback->IsCancelled();
 }
 
+bool CImageGroupFileWriter::UsesPdfExporter() const {
+    return VObj::As<Image::IPdfImageFileFormat>(formats->GetFormatDescriptor(saveFormat)) != nullptr &&
+           document.GetOptions().GetExportOptions()->GetAttributes().Has(
+               TExportOptions::WriteToFilePdfImagesUsingExporter);
+}
+
+bool CImageGroupFileWriter::WritePdfFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount) {
+    const CBatchPagesLock held(file.pages);
+    CExportRequest request{.format = TDocumentExportFormat::Pdf,
+                           .options = VObj::CPtr<IDocumentOptions>(&document.GetOptions()),
+                           .callback = callback.Get()};
+    request.paintedOver = paintedOver;
+    request.imageParams = VObj::Make<Export::IPdfExportParams>(
+        BuildImagePdfParams({document.GetOptions(), document.GetDocumentDebugOptions(), file.pages}));
+    CExporterCallbackImpl exporterCallback(callback, 0);
+    const auto percent = [&](std::size_t steps) { return static_cast<int32_t>(steps * 100 / stepCount); };
+    exporterCallback.BeginFile({}, percent(doneSteps), percent(doneSteps + file.pages.size()));
+    doneSteps += file.pages.size();
+    try {
+        ExportToFile(document, file.pages, work.GetWorkPath(file), request, exporterCallback);
+    } catch (const VObj::CUserException&) {
+        return false;
+    }
+    return true;
+}
+
 bool CImageGroupFileWriter::WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount) {
+    if (UsesPdfExporter()) {
+        return WritePdfFile(file, work, stepCount);
+    }
     const auto writer = OpenWriter(work.GetWorkPath(file));
     int32_t index = 0;
     for (const auto& page : file.pages) {

@@ -34,6 +34,9 @@ private:
     /// False when the user wants to stop.
     bool WriteFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
     VObj::CPtr<Image::IImageFileWriter> OpenWriter(VObj::CUnicodeStringView path) const;
+    /// Whether PDF files go another way, with pictures packed as those of documents are.
+    bool UsesPdfExporter() const;
+    bool WritePdfFile(const CExportFile& file, const CFilesInWork& work, std::size_t stepCount);
     void WritePage(CBatchPage& page, int32_t index, Image::IImageFileWriter& writer) const;
 };
 

@@ -99,11 +99,13 @@ CPortablePart CPortableDocumentManager::CreatePortableDocumentOptions(IDocument&
 
 CExportPageParts CPortableDocumentManager::CreateExportPageParts(IDocumentPage& page, TPortableImageMode imageMode) {
     CBatchPage& exported = AsHeldPage(page);
+    CBatchDocumentData& data = AsOpenDocument(page.GetDocument()).EntireDocumentData().SynthesisData();
     return {.imageDocument = MakeImageDocumentPart(exported, imageMode),
             .ocrData = MakeOcrDataPart(exported),
             .options = CreatePortableDocumentOptions(page.GetDocument()),
             .attributes = MakeAttributesPart(exported, false),
-            .sourceImage = MakeSourceImagePart(exported, true)};
+            .sourceImage = MakeSourceImagePart(exported, true),
+            .documentData = StorePart(data.GetGlobalData().Get())};
 }
 
 // Into a document

@@ -293,7 +293,22 @@ TEST(PdfExport, EveryWayToAFileGivesTheSameBytes) {
     for (int i = 0; i < 5; ++i) {
         AddUsualPage(*document);
     }
+    const auto styles = document->global->GetStyles();
+    TextLayout::CParagraphStyle heading;
+    heading.id = Tests::IdOf(90);
+    heading.role = TextLayout::EStyleRole::Heading;
+    heading.level = 1;
+    styles->AddParagraphStyle(heading);
+    for (const auto& page : document->pages) {
+        page->AddParagraph(5, {{u"A heading", 100, 300}}, [&](auto& paragraph) {
+            TextLayout::CCharParams looks = paragraph.params.At(0);
+            looks.style = heading.id;
+            paragraph.params = {};
+            paragraph.params.Append(paragraph.GetLength(), looks);
+        });
+    }
     CExport pdf;
+    pdf.params.outline.mode = Kavari::TPdfExportOutlineCreationMode::UseHeadings;
     pdf.Run(*document, folder / u"plain.pdf");
     const std::string plain = Tests::ReadText(folder / u"plain.pdf");
     const auto expectSame = [&](const char* way) {
@@ -324,7 +339,7 @@ TEST(PdfExport, EveryWayToAFileGivesTheSameBytes) {
     } prepared;
     for (const Kavari::CPageId id : document->GetAllPageIds()) {
         CExportHost preparing;
-        const auto task = pdf.exporter->PreparePage(*document->GetPageData(id), preparing);
+        const auto task = pdf.exporter->PreparePage(*document->GetPageData(id), styles.Get(), preparing);
         prepared.tasks[id] = VObj::As<Export::IExportPageTask>(VObj::DuplicateObject(*task));
     }
     CExportHost fourth;
@@ -333,6 +348,7 @@ TEST(PdfExport, EveryWayToAFileGivesTheSameBytes) {
 
     // In batches, one of which fails and leaves no trace.
     const auto part = VObj::Make<CExportedDocument>();
+    part->global = document->global;
     pdf.exporter->BeginDocument(folder / u"other.pdf");
     for (const std::size_t count : {2U, 1U, 2U}) {
         part->pages.assign(document->pages.begin(), document->pages.begin() + static_cast<std::ptrdiff_t>(count));
@@ -580,6 +596,9 @@ TEST(PdfExport, MergesFiles) {
     node.caption = u"Begin";
     node.isBold = true;
     node.page = 0;
+    Tests::WriteText(folder / u"data.xml", "<data/>");
+    pdf.params.attachments.push_back({folder / u"data.xml", u"data.xml", u"", Export::EPdfRelationship::Data});
+    pdf.params.information.title = u"A title";
     pdf.Run(*document, folder / u"a.pdf");
     CExportHost host;
     pdf.exporter->MergePreparedFiles(folder / u"b.pdf", {folder / u"a.pdf", folder / u"a.pdf"}, host);
@@ -590,6 +609,13 @@ TEST(PdfExport, MergesFiles) {
     ASSERT_EQ(outline->GetCount(), 2);
     EXPECT_EQ(outline->GetAt(1)->GetPageIndex(), 1);
     EXPECT_TRUE(outline->GetAt(1)->IsBold());
+    EXPECT_EQ(read.Get().GetEmbeddedFiles().size(), 2u);
+    CExportHost again;
+    pdf.exporter->MergePreparedFiles(folder / u"c.pdf", {folder / u"b.pdf", folder / u"b.pdf"}, again);
+    const std::string all = Unpack(folder / u"c.pdf");
+    for (const char* const part : {"/StructTreeRoot", "/Marked true", "/ParentTreeNextKey 4", "/StructParents 3"}) {
+        EXPECT_TRUE(all.find(part) != std::string::npos) << part;
+    }
 }
 
 }  // namespace

@@ -5,7 +5,10 @@
 #include "Foundation/Messages.h"
 
 #include <Export/IExporter.h>
+#include <Kavari/Export/IExportOptions.h>
 #include <Kavari/IDocumentExporter.h>
+#include <Kavari/IDocumentMetadata.h>
+#include <Kavari/IDocumentOptions.h>
 
 #include <VObj/Errors/ExportErrors.h>
 
@@ -161,6 +164,25 @@ TEST_F(ImageExport, RefusesTargetsThatCantBeReplaced) {
     }
     EXPECT_RAISES(Export(GrayPng, folder / u"document/a.png"), ERR_KV_EXPORT_INTO_DOCUMENT);
     EXPECT_THAT(List(out), ElementsAre("folder.png", "protected.png", "used.png"));
+}
+
+TEST_F(ImageExport, PdfFilesMayBeMadeAsThoseOfDocuments) {
+    constexpr auto pdf = TImageSaveFormat::Pdf;
+    AddFile(u"a.tif", 2);
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"Scans");
+    const auto attributes = document->GetOptions().GetExportOptions()->GetAttributes();
+    for (const bool usesExporter : {false, true}) {
+        document->GetOptions().GetExportOptions()->SetAttributes(
+            VObj::CEnumSet(attributes).Set(TExportOptions::WriteToFilePdfImagesUsingExporter, usesExporter));
+        EXPECT_TRUE(Export(pdf, out + u"/a.pdf").IsEmpty());
+        EXPECT_EQ(Tests::GetImageServices()->Open(out + u"/a.pdf", nullptr)->GetPageCount(), 2);
+        EXPECT_EQ(Tests::ReadText(out + u"/a.pdf").find("/Linearized") != std::string::npos, usesExporter);
+    }
+    const auto hidden = VObj::Make<CHiddenRects>(VObj::CArray<VObj::CRect>{{50, 0, 61, 10}});
+    EXPECT_RAISES(Export(pdf, out + u"/b.pdf", ESplit::SingleFile, hidden.Get()), VObj::ERR_EXPORT_HIDDEN_OUTSIDE_PAGE);
+    host->isCancelled = true;
+    EXPECT_TRUE(Export(pdf, out + u"/b.pdf").Has(TImageExportResult::Cancelled));
+    EXPECT_THAT(List(out), ElementsAre("a.pdf"));
 }
 
 TEST_F(ImageExport, WhatIsHiddenIsGone) {

@@ -4,8 +4,12 @@
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentOptions.h>
+#include <Kavari/IImageOperationData.h>
+#include <Kavari/IImagePreprocessOptions.h>
 #include <PdfService/IPdfServices.h>
 #include <VObj/Archive/StoredObjects.h>
 
@@ -47,8 +51,7 @@ TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
     EXPECT_EQ(CountPages(path), 2);
 
     const auto merger = VObj::CreateObject<IExportPdfFileMerger>(u"Kavari.ExportPdfFileMerger");
-    const CPortablePart options =
-        VObj::Make<CBufferedObject>(dynamic_cast<VObj::IObject*>(&document->GetOptions()));
+    const CPortablePart options = VObj::Make<CBufferedObject>(dynamic_cast<VObj::IObject*>(&document->GetOptions()));
     merger->MergeToPdf(folder / u"four.pdf", {path, path}, options, nullptr);
     EXPECT_EQ(CountPages(folder / u"four.pdf"), 4);
 
@@ -59,6 +62,67 @@ TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
     source->pages.push_back(source->pages.front());
     EXPECT_INTERNAL_ERROR(document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr));
     EXPECT_EQ(ReadText(path), before);
+}
+
+/// The page's scan is black in its upper left corner, and was inverted when the page was added.
+TEST(TwoStageExport, PicturesAreMadeAnewWithoutWhatIsForbidden) {
+    const CTestFolder folder;
+    const auto document = CreateDocument(folder / u"document");
+    CDocumentSettings settings = document->GetSettings();
+    settings.sourceImageMode = TSourceImageMode::KeepPdfData;
+    document->SetSettings(settings);
+    document->GetOptions().GetPreprocessOptions()->ModifyOperations(
+        [](IImagePreprocessOperations& operations, CImageContent) {
+            operations.DisableAllOperations();
+            auto wanted = operations.GetAttributes();
+            wanted.Specify(TImagePreprocessOperations::Invert, true);
+            operations.SetAttributes(wanted);
+        },
+        VObj::CEnumSet<TImageContentForm>::All(), VObj::CEnumSet<TImageContentType>::All());
+    IPdfExportOptions& pdf = *document->GetOptions().GetExportOptions()->GetPdfOptions();
+    pdf.SetExportMode(TPdfExportMode::ImageOnly);
+    pdf.SetForbiddenPreprocessings({TImagePreprocessOperations::Invert});
+    const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
+    LockPages({page});
+    const CPreprocessImageOperationData whole;
+    page->ModifyImage(TImageOperation::Preprocess, &whole);
+    UnlockPages({page});
+
+    const auto isBlack = [&] {
+        const auto file = VObj::As<Image::IPdfImageFile>(GetImageServices()->Open(folder / u"a.pdf", nullptr));
+        return GetPixel(*file->Render(0, 300)->ConvertTo(Image::EColorType::BlackAndWhite), 20, 20) == 1;
+    };
+    const auto isBlackWhenExported = [&] {
+        const CExportTarget target{folder / u"a.pdf", TExportPagesSplitKind::SingleFile, nullptr};
+        EXPECT_EQ(
+            document->GetExporter().Export({page}, TDocumentExportFormat::Pdf, {}, target, false, nullptr, nullptr),
+            TExportResult::Exported);
+        return isBlack();
+    };
+    const auto isBlackWhenPrepared = [&] {
+        const auto manager = VObj::CreateObject<IPortableDocumentManager>(u"Kavari.PortableDocumentManager");
+        const auto preprocessor = VObj::CreateObject<IExportPagePreprocessor>(u"Kavari.ExportPagePreprocessor");
+        const auto source = VObj::Make<CPreparedPages>();
+        LockPages({page});
+        const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
+        UnlockPages({page});
+        source->pages.push_back(page);
+        source->prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
+        document->GetExporter().ExportPreprocessedPdf(folder / u"a.pdf", *source, nullptr);
+        return isBlack();
+    };
+    EXPECT_FALSE(isBlackWhenExported());
+    EXPECT_FALSE(isBlackWhenPrepared());
+    pdf.SetAttributes(pdf.GetAttributes().Add(TPdfExportOptions::RecreateImageWithoutForbiddenPreprocessings));
+    EXPECT_TRUE(isBlackWhenExported());
+    EXPECT_TRUE(isBlackWhenPrepared());
+
+    // What somebody has edited since is as he wants it.
+    LockPages({page});
+    page->ModifyImage(TImageOperation::BackgroundWhiten, nullptr);
+    UnlockPages({page});
+    EXPECT_FALSE(isBlackWhenExported());
+    EXPECT_FALSE(isBlackWhenPrepared());
 }
 
 }  // namespace

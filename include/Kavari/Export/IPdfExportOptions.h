@@ -12,7 +12,7 @@ class IPdfExternalOutlineNodes;
 class IPdfSecuritySettings : public IOptionsBase<TPdfSecuritySettingsAttribute> {
 public:
     // Passwords are kept in clear, also in the stored forms. An empty one is a password as well, until
-    // it is cleared.
+    // it is cleared. Files have the user's in the place of an empty owner's: whoever opens them may do everything.
     virtual bool HasUserPassword() const = 0;
     KAVARI_OPTION(VObj::CUnicodeString, UserPassword);
     virtual void ClearUserPassword() = 0;
@@ -35,7 +35,8 @@ public:
 };
 
 /// How a page image is split into a background, a mask of the text and its colours. The switch
-/// `UpscaleAndSmoothingForTextMask` has no effect: letters stay as sharp as they were.
+/// `UpscaleAndSmoothingForTextMask` has no effect, since letters stay as sharp as they were, nor has
+/// `ColorDownsamplingFactor`, since they have one colour each.
 class IPdfMrcExportOptions : public IOptionsBase<TPdfMrcExportOptions> {
 public:
     KAVARI_OPTION(CColor, BackgroundColor);
@@ -54,7 +55,7 @@ public:
     KAVARI_OPTION(int32_t, ResolutionValue);
 };
 
-/// The switch `NewImageProcessor` has no effect.
+/// The switch `NewImageProcessor` has no effect, nor has the resolution of black-and-white pictures: they keep their own.
 class IPdfExportPictureOptions : public IOptionsBase<TPdfExportPictureOptions> {
 public:
     virtual IExportPictureOptions* GetPictureOptions() const = 0;
@@ -67,8 +68,10 @@ public:
     virtual bool IsEqual(const IPdfExportPictureOptions& other) const = 0;
 };
 
-/// These switches have no effect: `EmbedFonts`, since texts are always written with their fonts, `FormatTextRendering`,
-/// `ProcessImageInExport`, `ProhibitChangePictureFormatChooseScenario` and `UseUpscaleAndSmoothingForTextMaskMRC`.
+/// These switches have no effect: `EmbedFonts` and `ProhibitSpecialCasesForEmbedFonts`, since texts are always written
+/// with their fonts, `FormatTextRendering`, `ProcessImageInExport`, `ProhibitChangePictureFormatChooseScenario`,
+/// `ScalingForPreventingVirtualSpaces`, on which `ProhibitUseScaling` decides, and
+/// `UseUpscaleAndSmoothingForTextMaskMRC`.
 class IPdfExportOptions : public IExportFormatOptions<TPdfExportOptions> {
 public:
     KAVARI_OPTION(TPdfExportMode, ExportMode);

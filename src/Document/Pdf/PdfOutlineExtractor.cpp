@@ -2,8 +2,6 @@
 
 #include "Document/Page/BatchPage.h"
 
-#include <AuxInfo/IDocumentAuxData.h>
-
 #include <set>
 
 namespace Kavari {
@@ -88,8 +86,17 @@ private:
 
 }  // namespace
 
-CPdfOutlineExtractor::CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments)
-    : pages(std::move(exportedPages)), attachments(documentAttachments) {
+VObj::CPtr<AuxInfo::IPdfSourceOutline> CSourceOutlines::Find(CBatchPage& page) {
+    const auto [found, isNew] = outlines.try_emplace(page.GetAttributes().picture.auxData.documentId);
+    if (isNew) {
+        VObj::WarnAndContinue([&] { found->second = page.GetStorageAuxData()->GetDocumentOutline(); });
+    }
+    return found->second;
+}
+
+CPdfOutlineExtractor::CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
+                                           std::shared_ptr<CSourceOutlines> sharedOutlines)
+    : pages(std::move(exportedPages)), attachments(documentAttachments), sources(std::move(sharedOutlines)) {
     VObj::Verify(!pages.empty());
 }
 
@@ -101,26 +108,25 @@ VObj::CArray<Export::CPdfOutlineNode> CPdfOutlineExtractor::GetOutline() {
         VObj::CPtr<CBatchPage> firstPage;
         CPlaces places;
     };
-    VObj::CArray<CSource> sources;
+    VObj::CArray<CSource> files;
     std::map<CGuidBasedIdentifier, std::size_t> sourcesById;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const CBatchPageAuxData& auxData = pages[i]->GetAttributes().picture.auxData;
         if (!auxData.IsEmpty()) {
-            const auto [source, isNew] = sourcesById.try_emplace(auxData.documentId, sources.size());
+            const auto [source, isNew] = sourcesById.try_emplace(auxData.documentId, files.size());
             if (isNew) {
-                sources.push_back({pages[i], {}});
+                files.push_back({pages[i], {}});
             }
-            sources[source->second].places[auxData.pageIndex] = static_cast<int32_t>(i);
+            files[source->second].places[auxData.pageIndex] = static_cast<int32_t>(i);
         }
     }
     outline.emplace();
-    for (const CSource& source : sources) {
-        VObj::WarnAndContinue([&] {
-            auto nodes =
-                COutlineCopier(source.places).Copy(source.firstPage->GetStorageAuxData()->GetDocumentOutline());
+    for (const CSource& file : files) {
+        if (const auto source = sources->Find(*file.firstPage)) {
+            auto nodes = COutlineCopier(file.places).Copy(source);
             outline->insert(outline->end(), std::make_move_iterator(nodes.begin()),
                             std::make_move_iterator(nodes.end()));
-        });
+        }
     }
     return *outline;
 }

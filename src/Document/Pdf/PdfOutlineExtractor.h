@@ -2,19 +2,33 @@
 
 #include "Document/Pages/PageArrays.h"
 
+#include <AuxInfo/IDocumentAuxData.h>
 #include <Export/IExporter.h>
+#include <Kavari/GuidBasedIdentifier.h>
 #include <Kavari/IPdfAttachments.h>
 
 #include <map>
+#include <memory>
 
 namespace Kavari {
+
+/// The bookmarks of PDF files that pages come from, each file's looked for once: for all extractors of an export.
+class CSourceOutlines {
+public:
+    /// Null for a file without any, or that can't be read: then there is one warning. The page must be held.
+    VObj::CPtr<AuxInfo::IPdfSourceOutline> Find(CBatchPage& page);
+
+private:
+    std::map<CGuidBasedIdentifier, VObj::CPtr<AuxInfo::IPdfSourceOutline>> outlines;
+};
 
 /// Bookmarks and attached files of the PDF files that exported pages come from. Both are looked for once, when they are
 /// first asked for. The pages must be held then.
 class CPdfOutlineExtractor final : public Export::IPdfOutlineExtractor {
 public:
     /// The pages as they are exported, at least one. The attachments are those of their document, which outlives this.
-    CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments);
+    CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
+                         std::shared_ptr<CSourceOutlines> sharedOutlines = std::make_shared<CSourceOutlines>());
 
     /// Those of one file after the other, as the pages come from them. A bookmark leads to the exported page that was
     /// its own, the last one if it was exported twice, or nowhere.
@@ -35,6 +49,7 @@ private:
 
     const CBatchPagesArray pages;
     const IPdfAttachments& attachments;
+    const std::shared_ptr<CSourceOutlines> sources;
     VObj::COptional<VObj::CArray<Export::CPdfOutlineNode>> outline;
     VObj::COptional<CEmbeddedFiles> embeddedFiles;
 

@@ -1,9 +1,14 @@
 #include "Document/Read/PageDataImpl.h"
 
-#include "Document/Pages/PageLocks.h"
+#include "Document/Batch/Batch.h"
+#include "Document/Image/SafeImageDocumentCreationParams.h"
+#include "Document/Image/SourceImageFile.h"
+#include "Document/Read/PageSessionHolder.h"
 #include "Document/Records/ImageModifications.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
+
+#include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -20,6 +25,12 @@ void CPageDataImpl::Attach(CBatchPageDataTranslator& pageTranslator) {
     translator = &pageTranslator;
 }
 
+void CPageDataImpl::Detach() noexcept {
+    translator = nullptr;
+    sourcePicture.reset();
+    creationParams = nullptr;
+}
+
 VObj::CPtr<CImageDocument> CPageDataImpl::LoadPicture() const {
     IPageProcessingData& source = Translator().GetSource();
     CImageLoadData& image = source.GetImageLoadData();
@@ -29,6 +40,61 @@ VObj::CPtr<CImageDocument> CPageDataImpl::LoadPicture() const {
 VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::GetImageDocument() {
     const auto picture = LoadPicture();
     return picture ? picture->GetImageDocument() : nullptr;
+}
+
+/// Whether preprocessing alone has made the picture from the page's source image.
+static bool IsAsPreprocessed(const CBatchPageImageModifications& history) {
+    using enum TImageModificationKind;
+    constexpr VObj::CEnumSet<TImageModificationKind> edits{PaintRegion, Erase,  ModifyRegions, RemoveColorObjects,
+                                                           SmoothImage, Rotate, Split,         OverrideImageSize};
+    const auto& entries = history.GetEntries();
+    const int32_t last = CBatchPageImageModificationsExpert(history).GetLastActiveIndex();
+    return last >= 0 && entries[static_cast<std::size_t>(last)].kind == Preprocess &&
+           std::ranges::none_of(entries, [&](const auto& entry) { return entry.isActive && edits.Has(entry.kind); });
+}
+
+VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::ReadSourcePicture() const {
+    if (!IsAsPreprocessed(Attributes().picture.history)) {
+        return nullptr;
+    }
+    if (readSource) {
+        return readSource();
+    }
+    IPageProcessingData& source = Translator().GetSource();
+    const VObj::CUnicodeString& path = source.GetImageLoadData().GetSourceImagePath();
+    if (!VObj::FileSystem::AccessFile(path)) {
+        return nullptr;
+    }
+    const CBatchPageSourceImageRef& place = Attributes().sourceImage;
+    const auto file = OpenSourceImageFile(path, place.password, source.GetDocumentOptions());
+    return place.pageIndex < file->GetPageCount()
+               ? MakeImageDocument(file->GetPageImage(place.pageIndex))->GetImageDocument()
+               : nullptr;
+}
+
+VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::GetSourceImageDocument() {
+    if (!sourcePicture) {
+        sourcePicture = ReadSourcePicture();
+    }
+    return *sourcePicture;
+}
+
+const ImageDocument::CDocumentCreationParams* CPageDataImpl::GetImageDocumentCreationParams() {
+    if (!creationParams) {
+        if (const auto picture = GetImageDocument()) {
+            const CBatchPageAttributesBase& record = Attributes();
+            CKnownImageContent content;
+            if (record.picture.content) {
+                content = {record.picture.content->form, record.picture.content->type};
+            }
+            creationParams = CreateSafeImageDocumentCreationParams(
+                VObj::CPtr<IDocumentOptions>(&Translator().GetSource().GetDocumentOptions()), *picture, content,
+                static_cast<ETextLayerType>(record.createEvent.textLayerType),
+                record.picture.sourceInfo ? static_cast<TRotationType>(record.picture.sourceInfo->value)
+                                       : TRotationType::Unknown);
+        }
+    }
+    return creationParams ? &creationParams->values : nullptr;
 }
 
 VObj::CPtr<Image::ICoordinatesConverter> CPageDataImpl::GetCoordinatesConverter() {
@@ -84,8 +150,11 @@ VObj::CPtr<AuxInfo::IPageAuxData> CPageDataImpl::GetSourceAuxData() {
         return nullptr;
     }
     Verify(!page->IsDeleted());
-    CBatchPagesLock lock(*page);
-    return page->GetSourceAuxData();
+    if (page->IsLockHeld()) {
+        return page->GetSourceAuxData();
+    }
+    CBatch& document = dynamic_cast<CBatch&>(page->GetDocument());
+    return document.GetPageSessionHolder().FindSourceAuxData(CImageLoadData(*page, false), document.GetOptions());
 }
 
 int32_t CPageDataImpl::GetSourceAuxDataPageIndex() {

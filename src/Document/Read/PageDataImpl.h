@@ -3,10 +3,13 @@
 #include "Document/Page/BatchPage.h"
 #include "Document/Read/BatchPageDataTranslator.h"
 
+#include <ImageDocument/Params.h>
 #include <TextLayout/IPageData.h>
 #include <TextLayout/IPageStructure.h>
 #include <TextLayout/ITextStorage.h>
 #include <TextLayout/ITextVariantsStorage.h>
+
+#include <functional>
 
 namespace Kavari {
 
@@ -14,19 +17,25 @@ namespace Kavari {
 /// are the translator's items.
 class CPageDataImpl : public TextLayout::IPageData {
 public:
-    explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator) : translator(&pageTranslator) {}
+    using CSourceReader = std::function<VObj::CPtr<ImageDocument::IImageDocument>()>;
+
+    /// The reader is for a page that doesn't know the file of its source image.
+    explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator, CSourceReader sourceReader = {})
+        : readSource(std::move(sourceReader)), translator(&pageTranslator) {}
     /// A live page, which one of those that are worked on may get a translator for.
     CPageDataImpl(CBatchPage& ownerPage, bool canHaveTranslator) : page(&ownerPage), isInSet(canHaveTranslator) {}
 
     void Attach(CBatchPageDataTranslator& pageTranslator);
     /// From now on the page is not there.
-    void Detach() noexcept { translator = nullptr; }
+    void Detach() noexcept;
 
     bool HasPage() const override { return translator != nullptr; }
     bool IsSuppliedPage() const override { return isInSet; }
     VObj::CPtr<ImageDocument::IImageDocument> GetImageDocument() override;
-    VObj::CPtr<ImageDocument::IImageDocument> GetSourceImageDocument() override { return nullptr; }
-    const ImageDocument::CDocumentCreationParams* GetImageDocumentCreationParams() override { return nullptr; }
+    /// Null also for a picture that was edited after it was made: whoever painted over something doesn't want it back.
+    VObj::CPtr<ImageDocument::IImageDocument> GetSourceImageDocument() override;
+    /// Null unless something was done to the picture that the options forbid for PDF files.
+    const ImageDocument::CDocumentCreationParams* GetImageDocumentCreationParams() override;
     VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override;
     int32_t GetImageResolution() override { return GetFormat().resolution; }
     int32_t GetImageColorType() override { return GetFormat().colorType; }
@@ -41,7 +50,7 @@ public:
     VObj::CPtr<IPropertySet> GetLayoutProperties() override;
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override;
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override;
-    /// Null without a live page.
+    /// Null without a live page. One that isn't supplied need not be held; it is read as it is stored.
     VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override;
     int32_t GetSourceAuxDataPageIndex() override;
 
@@ -49,12 +58,17 @@ private:
     /// Null for a page whose data a task has taken along.
     const VObj::CPtr<CBatchPage> page;
     const bool isInSet = true;
+    const CSourceReader readSource;
     /// Null while the page is not supplied.
     CBatchPageDataTranslator* translator = nullptr;
+    // Made when they are first asked for.
+    VObj::COptional<VObj::CPtr<ImageDocument::IImageDocument>> sourcePicture;
+    VObj::CPtr<ImageDocument::IDocumentCreationParams> creationParams;
 
     CBatchPageDataTranslator& Translator() const;
     const CBatchPageAttributesBase& Attributes() const { return Translator().GetSource().GetAttributes(); }
     VObj::CPtr<CImageDocument> LoadPicture() const;
+    VObj::CPtr<ImageDocument::IImageDocument> ReadSourcePicture() const;
     const CBatchPageImageFormat& GetFormat() const;
     bool HasForm(TImageContentForm form) const;
 };

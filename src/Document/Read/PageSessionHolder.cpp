@@ -38,6 +38,14 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
     return made;
 }
 
+static VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(AuxInfo::IDocumentAuxData& file,
+                                                         const CBatchPageAttributesBase& page,
+                                                         CImageDocument& picture) {
+    const int32_t resolution =
+        page.picture.sourceInfo ? page.picture.sourceInfo->resolution.width : picture.GetImageDocument()->GetResolution();
+    return file.MakePageAuxData(page.picture.auxData.pageIndex, resolution, picture.GetCoordinatesConverter());
+}
+
 /// The page can be read as well without it.
 CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPageProcessingData& page,
                                                                            CImageDocument& picture) {
@@ -48,13 +56,16 @@ CDocumentProcessingSession::CSourcePage CPageSessionHolder::FindSourcePage(IPage
     CDocumentProcessingSession::CSourcePage source;
     VObj::WarnAndContinue([&] {
         if (const auto file = FindAuxData(page.GetImageLoadData())) {
-            const int32_t index = record.picture.auxData.pageIndex;
-            const int32_t resolution = record.picture.sourceInfo ? record.picture.sourceInfo->resolution.width
-                                                                 : picture.GetImageDocument()->GetResolution();
-            source = {file, index, file->MakePageAuxData(index, resolution, picture.GetCoordinatesConverter())};
+            source = {file, record.picture.auxData.pageIndex, MakePageAuxData(*file, record, picture)};
         }
     });
     return source;
+}
+
+VObj::CPtr<AuxInfo::IPageAuxData> CPageSessionHolder::FindSourceAuxData(CImageLoadData page,
+                                                                        const IDocumentOptions& options) {
+    const auto file = page.GetAttributes().picture.auxData.IsEmpty() ? nullptr : FindAuxData(page);
+    return file ? MakePageAuxData(*file, page.GetAttributes(), *page.GetImageDocument(options)) : nullptr;
 }
 
 /// What the page keeps itself, or else what its file has; null when that is gone.

@@ -8,6 +8,7 @@ namespace Kavari {
 
 class CImageDocument;
 class CImageLoadData;
+class IDocumentOptions;
 class IPageProcessingData;
 
 /// Keeps the session of the page that was worked on last, for as long as its picture stays the same, and with it the
@@ -30,6 +31,9 @@ public:
     void SetRecognizerSessionHolder(CRecognizerSessionHolder& holder) {
         recognizer = VObj::CPtr<CRecognizerSessionHolder>(&holder);
     }
+
+    /// What the PDF file of a page says of it; null for a page without such a file.
+    VObj::CPtr<AuxInfo::IPageAuxData> FindSourceAuxData(CImageLoadData page, const IDocumentOptions& options);
 
     Brisca::IPdfDocumentsCache& GetPdfDocumentsCache();
     /// Closes the PDF files that are kept for their next pages. A failure is a warning.

@@ -27,6 +27,9 @@ class IXpsExportOptions;
 
 /// Raises ERR_KV_EXPORT_... for options that contradict each other, and a file error when an attachment is missing.
 Export::CPdfParams BuildPdfParams(const IPdfExportOptions& options, const CExportInputs& inputs);
+/// For PDF files of nothing but the pages' pictures, as image exports make them: each picture in its own resolution and
+/// colours, whatever the options for documents say.
+Export::CPdfParams BuildImagePdfParams(const CExportInputs& inputs);
 /// What users should know who believe that the file is protected; empty if it is as they want it.
 VObj::CUnicodeString GetPdfProtectionWarning(const IPdfExportOptions& options);
 

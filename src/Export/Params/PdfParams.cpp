@@ -6,6 +6,7 @@
 #include "Library/KavariOptions.h"
 #include "Library/PdfExportProfileLoader.h"
 
+#include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExternalOutline.h>
 #include <Kavari/IDebugOptions.h>
 #include <Kavari/IDocument.h>
@@ -301,6 +302,26 @@ Export::CPdfParams BuildPdfParams(const IPdfExportOptions& options, const CExpor
         params.attachments = BuildAttachments(inputs, isInvoice);
     }
     params.fonts = BuildPdfFonts(inputs, !UsesSystemFontsAlone(options));
+    return params;
+}
+
+Export::CPdfParams BuildImagePdfParams(const CExportInputs& inputs) {
+    Export::CPdfParams params;
+    params.mode = TPdfExportMode::ImageOnly;
+    params.attributes.Remove(TPdfExportOptions::WriteTaggedPdf).Add(TPdfExportOptions::DontExportLink);
+    params.pictures.useMrc = false;
+    Export::CPictureParams& pictures = params.pictures.pictures;
+    pictures.processing.colors = TPictureColourControlType::SaveColoration;
+    pictures.colorFormats = {TColorPictureFormat::Jpeg, TColorPictureFormat::Zip, TColorPictureFormat::LZW,
+                             TColorPictureFormat::J2K};
+    pictures.grayFormats = {TGrayPictureFormat::Jpeg, TGrayPictureFormat::Zip, TGrayPictureFormat::LZW,
+                            TGrayPictureFormat::J2K};
+    pictures.blackAndWhiteFormats = {TBlackAndWhitePictureFormat::CCITT4, TBlackAndWhitePictureFormat::JBIG2,
+                                     TBlackAndWhitePictureFormat::JBIG2_Lossless};
+    pictures.resolution = {};
+    pictures.jpegQuality = pictures.blackAndWhiteQuality = 75;
+    params.information = BuildInformation(
+        inputs, *inputs.options.GetExportOptions()->GetPdfOptions()->GetDocumentMetadataWritingOptions());
     return params;
 }
 

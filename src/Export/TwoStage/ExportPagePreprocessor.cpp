@@ -2,6 +2,7 @@
 
 #include "Export/ExporterCallback.h"
 #include "Export/Params/ExportParamsCreator.h"
+#include "Portable/PortableImages.h"
 #include "Portable/PortableProcessingData.h"
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -23,11 +24,22 @@ CExportPageWork::CExportPageWork(const CExportPageParts& parts)
       sessions(VObj::Make<CPageSessionHolder>(GetRecognizerSessionParams(source->GetDocumentOptions()))),
       pageTranslator(source, VObj::Make<CPageForParams>(source, *sessions), LayoutDataTypes) {}
 
+CPageDataImpl::CSourceReader CExportPageWork::MakeSourceReader(const CPortablePart& sourceImage) const {
+    return [image = sourceImage, page = source] {
+        return image ? OpenPart<CPortableSourceImage>(image)->ExtractToTempFile(page->GetDocumentOptions()) : nullptr;
+    };
+}
+
 CPortablePart CExportPagePreprocessor::PreprocessPage(const CExportPageParts& parts, IProcessingCallback* callback) {
     const auto page = VObj::Make<CExportPageDataImpl>(parts);
     CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), 0);
     exporterCallback.CheckCancel();
-    const auto task = MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, exporterCallback);
+    const auto documentData =
+        parts.documentData ? OpenPart<TextLayout::IDocumentGlobalData>(parts.documentData, u"Text.DocumentGlobalData")
+                           : nullptr;
+    const auto styles = documentData ? documentData->GetStyles() : nullptr;
+    const auto task =
+        MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, styles.Get(), exporterCallback);
     return StorePart(VObj::Make<CExportPagePreprocessedData>(task).Get());
 }
 

@@ -38,6 +38,8 @@ class CExportPageWork {
 protected:
     explicit CExportPageWork(const CExportPageParts& parts);
 
+    CPageDataImpl::CSourceReader MakeSourceReader(const CPortablePart& sourceImage) const;
+
     const VObj::CPtr<IPageProcessingData> source;
     const VObj::CPtr<CPageSessionHolder> sessions;
     CBatchPageDataTranslator pageTranslator;
@@ -47,7 +49,7 @@ protected:
 class CExportPageDataImpl final : private CExportPageWork, public CPageDataImpl {
 public:
     explicit CExportPageDataImpl(const CExportPageParts& parts)
-        : CExportPageWork(parts), CPageDataImpl(pageTranslator) {}
+        : CExportPageWork(parts), CPageDataImpl(pageTranslator, MakeSourceReader(parts.sourceImage)) {}
 
     IDocumentOptions& GetOptions() const { return source->GetDocumentOptions(); }
 };
