@@ -10,6 +10,7 @@
 namespace Host {
 
 inline constinit const VObj::TError<0> Interrupted{u"HOST_INTERRUPTED", u"Interrupted."};
+inline constinit const VObj::TError<0> Unfinished{u"HOST_UNFINISHED", u"This was not done for all pages."};
 
 /// Has Ctrl-C end the work, for a scope, instead of the program.
 class CInterruptible {
@@ -40,9 +41,20 @@ public:
     void SetProgress(int32_t) override {}
     void ReportMessage(const Kavari::CProcessingMessage& message) override {
         std::fprintf(stderr, "%s\n", VObj::ToUtf8(message.text).c_str());
+        hasFailed = hasFailed || message.kind == Kavari::EMessageKind::Error;
     }
     void BeginStage() override {}
     void EndStage() override {}
+
+    /// To be called when the work has ended, where it reports errors instead of raising them.
+    void Check() const {
+        if (hasFailed) {
+            VObj::GenerateCheck(Unfinished);
+        }
+    }
+
+private:
+    bool hasFailed = false;
 };
 
 }  // namespace Host

@@ -110,8 +110,10 @@ static VObj::CArray<CPtr<TextLayout::IText>> GetTexts(IDocumentPage& page) {
 
 void Synthesize(IDocument& document, const CDocumentPagesArray& pages) {
     const CInterruptible interruptible;
-    document.GetProcessor().SynthesizePages(pages, VObj::Make<CHostCallback>().Get());
+    const auto callback = VObj::Make<CHostCallback>();
+    document.GetProcessor().SynthesizePages(pages, callback.Get());
     CInterruptible::Check();
+    callback->Check();
 }
 
 static VObj::COptional<TextLayout::CParagraphStyle> FindStyle(IDocument& document,

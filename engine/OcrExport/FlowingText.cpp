@@ -2,18 +2,16 @@
 
 #include "OcrExport/Addresses.h"
 
+#include <TextLayout/Letters.h>
+
 namespace OcrExport {
 
 namespace {
 
 using TextLayout::CCharParams;
+using TextLayout::IsSmallLetter;
 
 constexpr char16_t SoftHyphen = u'\u00AD';
-
-bool IsSmallLetter(char16_t unit) {
-    return (unit >= u'a' && unit <= u'z') || (unit >= u'ß' && unit <= u'ÿ') ||
-           (unit >= u'\u03B1' && unit <= u'\u03C9') || (unit >= u'\u0430' && unit <= u'\u045F');
-}
 
 /// What stands between two lines when they become one: a hyphen that goes, or a blank that comes.
 struct CJoint {

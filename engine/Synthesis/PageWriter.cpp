@@ -120,6 +120,9 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
                                                       facts.pages[static_cast<std::size_t>(paragraph.page)].scale)
                                       : CWordLooks();
     const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !facts.TextOf(paragraph).isItalicForbidden;
+    const std::vector<char> isRaised = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
+                                           ? FindRaisedNumbers(old)
+                                           : std::vector<char>(old.text.size());
     TRuns<CCharParams> letters;
     for (const auto& run : old.params.GetRuns()) {
         for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {
@@ -136,6 +139,12 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
             } else {
                 end = run.end;
             }
+            // Raised letters are made smaller wherever they are shown.
+            found.isSuperscript = isRaised[static_cast<std::size_t>(begin)] != 0;
+            found.size = found.isSuperscript ? usual.size : found.size;
+            end = static_cast<int32_t>(std::find(isRaised.begin() + begin, isRaised.begin() + end,
+                                                 static_cast<char>(!found.isSuperscript)) -
+                                       isRaised.begin());
             letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
         }
     }

@@ -27,20 +27,20 @@ VObj::CUnicodeStringView FindLanguage(const CParagraph& paragraph) {
     return {};
 }
 
-/// The font of most letters.
+/// The font of most letters. It is told by its kind of face, which stays when synthesis gives it an allowed name.
 void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
-    std::map<CCharParams, int32_t> counts;
+    std::map<std::tuple<int32_t, EFace, bool, bool>, int32_t> counts;
     for (const auto& run : paragraph.params.GetRuns()) {
-        CCharParams font;
-        font.Take(run.value, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
-        counts[font] += run.end - run.begin;
+        const CCharParams& font = run.value;
+        counts[{font.size, FindFaceOf(font.fontName), font.isBold, font.isItalic}] += run.end - run.begin;
     }
     const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
-    if (most != counts.end() && most->first.size > 0) {
-        letters.fileSize = most->first.size / 20.0;
-        letters.isBoldInFile = most->first.isBold;
-        letters.isItalicInFile = most->first.isItalic;
-        letters.face = FindFaceOf(most->first.fontName);
+    const auto [size, face, isBold, isItalic] = most->first;
+    if (size > 0) {
+        letters.fileSize = size / 20.0;
+        letters.isBoldInFile = isBold;
+        letters.isItalicInFile = isItalic;
+        letters.face = face;
     }
 }
 

@@ -56,7 +56,58 @@ std::vector<char> Spread(const VObj::CArray<CWord>& words, bool CWord::*look, in
     return looks;
 }
 
+/// That of a character on the page; empty for one that has no place there.
+VObj::CRect RectAt(const TextLayout::CParagraph& paragraph, int32_t index) {
+    const TextLayout::CRecognizedPlace place = paragraph.places.At(index);
+    return place.text != nullptr ? place.text->chars[static_cast<std::size_t>(place.position)].rect : VObj::CRect();
+}
+
+/// Against half of the line's letters.
+void MarkRaisedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
+                       std::vector<char>& isRaised) {
+    const auto isDigit = [&](int32_t i) {
+        const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
+        return unit >= u'0' && unit <= u'9';
+    };
+    VObj::CArray<int32_t> digits;
+    for (int32_t i = begin; i < end; ++i) {
+        if (isDigit(i)) {
+            digits.push_back(i);
+        }
+    }
+    if (digits.empty()) {
+        return;
+    }
+    VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> bottoms;
+    for (int32_t i = begin; i < end; ++i) {
+        if (const VObj::CRect rect = RectAt(paragraph, i); !isDigit(i) && !rect.IsEmpty()) {
+            heights.push_back(rect.bottom - rect.top);
+            bottoms.push_back(rect.bottom);
+        }
+    }
+    const double height = TextLayout::MedianOf(std::move(heights));
+    const int32_t bottom = TextLayout::MedianOf(std::move(bottoms));
+    for (const int32_t i : digits) {
+        const VObj::CRect rect = RectAt(paragraph, i);
+        isRaised[static_cast<std::size_t>(i)] =
+            !rect.IsEmpty() && rect.bottom - rect.top < 1.2 * height && bottom - rect.bottom > 0.3 * height;
+    }
+}
+
 }  // namespace
+
+std::vector<char> FindRaisedNumbers(const TextLayout::CParagraph& paragraph) {
+    std::vector<char> isRaised(paragraph.text.size());
+    for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end + 1) {
+        end = begin;
+        while (end < paragraph.GetLength() && !TextLayout::IsLineEnd(paragraph.text[static_cast<std::size_t>(end)])) {
+            ++end;
+        }
+        MarkRaisedNumbers(paragraph, begin, end, isRaised);
+    }
+    return isRaised;
+}
 
 int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
     const auto at = [](const std::vector<char>& looks, int32_t i) { return looks[static_cast<std::size_t>(i)]; };

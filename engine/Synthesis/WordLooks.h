@@ -17,4 +17,7 @@ struct CWordLooks {
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale);
 
+/// Which characters are small numbers above their line, as the signs of footnotes are.
+std::vector<char> FindRaisedNumbers(const TextLayout::CParagraph& paragraph);
+
 }  // namespace Synthesis

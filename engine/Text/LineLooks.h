@@ -61,10 +61,10 @@ public:
     int32_t GetLetterCount() const { return letterCount; }
     int32_t GetBaseline() const { return MedianOf(bottoms); }
 
-    /// Letters that all take the same room stand at equal distances. Of the others, small "i" and "l" are as wide as
-    /// their serifs.
+    /// Letters that all take the same room stand at equal distances. In Cyrillic and Greek texts others nearly do, but
+    /// for the wide ones. Of the others, small "i" and "l" are as wide as their serifs.
     VObj::COptional<EFace> FindFace() const {
-        if (steps.size() >= 8 && GetSpread(steps) < 0.1) {
+        if (steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * MedianOf(steps)) {
             return EFace::Monospaced;
         }
         const double height = MedianOf(smallHeights);
@@ -79,6 +79,13 @@ public:
     CLetterHeights GetHeights() const {
         return {static_cast<double>(MedianOf(smallHeights)),
                 static_cast<double>(MedianOf(tallHeights.empty() ? digitHeights : tallHeights)), MedianOf(steps)};
+    }
+
+    /// Whether small letters seem as high as tall ones: those of digital pages all reach from the highest to the lowest
+    /// place of their font.
+    bool AreLettersFull() const {
+        const CLetterHeights heights = GetHeights();
+        return heights.small != 0 && heights.small > 0.95 * heights.tall;
     }
 
     /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.12 to 0.15 in
@@ -99,6 +106,8 @@ private:
     VObj::CArray<int32_t> narrowWidths;
     /// From the middle of one letter to the next.
     VObj::CArray<double> steps;
+    /// To and from letters that are wide in most faces.
+    VObj::CArray<double> wideSteps;
     // One for each letter of a word, so that long words count more.
     VObj::CArray<double> stems;
     VObj::CArray<int32_t> slants;
@@ -114,8 +123,9 @@ private:
     }
 
     void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
-        constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстчшъыьэюя";
-        constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρφχψдрруфцщ";
+        constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
+        constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
+        constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
         int32_t top = INT32_MAX;
         int32_t bottom = INT32_MIN;
         for (int32_t i = word.begin; i < word.end; ++i) {
@@ -127,6 +137,10 @@ private:
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);
+            if (IsOneOf(text.text[static_cast<std::size_t>(i) - 1], wide) ||
+                IsOneOf(text.text[static_cast<std::size_t>(i)], wide)) {
+                wideSteps.push_back(steps.back());
+            }
         }
         for (int32_t i = from; i < to; ++i) {
             const char16_t letter = text.text[static_cast<std::size_t>(i)];

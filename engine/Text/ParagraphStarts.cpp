@@ -15,6 +15,9 @@ namespace {
 class CParagraphStarts {
 public:
     explicit CParagraphStarts(const CRecognizedText& recognized) : text(recognized) {
+        CLook look;
+        look.Add(text, 0, text.GetLength());
+        areLettersFull = look.AreLettersFull();
         for (const CRecognizedLine& line : text.lines) {
             lines.push_back(Measure(line));
         }
@@ -26,6 +29,7 @@ public:
         }
         for (std::size_t i = 1; i < lines.size(); ++i) {
             lines[i].isStart = Begins(i);
+            paragraph = lines[i].isStart ? i : paragraph;
         }
     }
 
@@ -61,6 +65,8 @@ private:
     enum class EFirstLine { Unknown, Indented, Hanging, Flush };
 
     const CRecognizedText& text;
+    /// See `CLook`.
+    bool areLettersFull = false;
     VObj::CArray<CLine> lines;
     /// That of small letters.
     double height = 0;
@@ -70,6 +76,8 @@ private:
     /// Of a program or names of files, where lines end anywhere. Those of a typed letter go on to the edge.
     bool isListing = false;
     EFirstLine firstLine = EFirstLine::Unknown;
+    /// The first line of the paragraph above.
+    std::size_t paragraph = 0;
 
     CLine Measure(const CRecognizedLine& found) const {
         CLook look;
@@ -79,7 +87,8 @@ private:
         line.right = found.rect.right;
         line.baseline = look.GetBaseline() != 0 ? look.GetBaseline() : found.rect.bottom;
         line.face = look.FindFace();
-        line.size = look.GetHeights().GetSize(line.face.value_or(EFace::Serif));
+        line.size = areLettersFull ? std::max(look.GetHeights().small, look.GetHeights().tall) / 1.15
+                                   : look.GetHeights().GetSize(line.face.value_or(EFace::Serif));
         line.weight = look.GetWeight();
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
@@ -131,7 +140,7 @@ private:
         const auto full = std::ranges::count_if(
             lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
-        isListing = text.words.size() < 4 * lines.size() || !AreMostFull(all, whole);
+        isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, whole);
     }
     /// One line that reaches further than all others does not count.
     static CEdges GetEdges(std::span<const CLine> passage) {
@@ -175,15 +184,27 @@ private:
         const CLine& line = lines[index];
         const bool isInSentence = IsInSentence(above, line);
         if (LooksDifferent(above, line) || IsFarBelow(above, line) ||
-            (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height) ||
-            (isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced)) {
+            (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height)) {
             return true;
         }
         if (above.isBroken) {
             return false;
         }
-        const bool isVeryShort = (above.edges.right - above.right) * 4 > above.edges.right - above.edges.left;
-        return (IsShort(above, line) && (isJustified || !isInSentence || isVeryShort)) || StartsLikeOthers(index);
+        if ((isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced) || LeavesItem(index)) {
+            return true;
+        }
+        const double room = above.edges.right - above.right;
+        const bool endsEarly = !isInSentence || room * 4 > above.edges.right - above.edges.left ||
+                               (isJustified && room > line.firstWordWidth);
+        return (IsShort(above, line) && endsEarly) || StartsLikeOthers(index);
+    }
+    /// All lines of an item but the first stand behind its marker.
+    bool LeavesItem(std::size_t index) const {
+        if (!lines[paragraph].isItem || index < paragraph + 2) {
+            return false;
+        }
+        const int32_t left = lines[paragraph + 1].left;
+        return left > lines[paragraph].left + 0.8 * height && lines[index].left < left - 0.8 * height;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
         return above.isBroken || (!above.endsSentence && line.beginsSmall);

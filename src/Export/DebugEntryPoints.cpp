@@ -76,12 +76,12 @@ void CDebugEntryPoints::RunDocumentSynchronizer(IDocument& document) {
 }
 
 void CDebugEntryPoints::SynthesizeDocument(IDocument& document, const Pages& pages, IProcessingCallback* callback) {
-    CDocumentSynthesizer(AsBatch(document), false).Synthesize(pages, callback);
+    CDocumentSynthesizer(AsBatch(document)).Synthesize(pages, callback);
 }
 
 /// Pages are synthesised together here, whether or not they make a group.
 void CDebugEntryPoints::SynthesizePageGroups(IDocument& document, const Pages& pages) {
-    CDocumentSynthesizer(AsBatch(document), false).Synthesize(pages, nullptr);
+    CDocumentSynthesizer(AsBatch(document)).Synthesize(pages, nullptr);
 }
 
 void CDebugEntryPoints::StorePageImageDocuments(IDocument& document, const Pages& pages) {

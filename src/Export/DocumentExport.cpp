@@ -161,7 +161,7 @@ int32_t CDocumentExport::Synthesize(const CBatchPagesArray& pages) const {
         callback = VObj::Make<CUncancelledCallback>(
             VObj::Make<CStepCallback>(VObj::CPtr(request.callback), 0, SynthesisShare));
     }
-    CDocumentSynthesizer(document, true).Synthesize(MakeDocumentPagesArray(old), callback.Get());
+    CDocumentSynthesizer(document).Synthesize(MakeDocumentPagesArray(old), callback.Get());
     for (CBatchPageBulkUpdate& update : bulkUpdates) {
         update.Close();
     }

@@ -47,7 +47,7 @@ protected:
         page.AddParagraph(Body);
         page.AddParagraph(u"Of their habits", {.size = 14, .isBold = true});
         page.AddParagraph(
-            u"The *strong fox* runs _faster than others_ and never looks\nback at the *hunters* who follow.");
+            u"The *strong fox* runs _faster than others_ and never looks^1^\nback at the *hunters* who follow.");
         page.AddParagraph(u"1. They run.", {.left = 90});
         page.AddParagraph(u"a) They run fast.", {.left = 110});
         page.AddParagraph(u"2. They sleep.", {.left = 90});
@@ -155,6 +155,10 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_EQ(lookOf(u"faster than others"), u"iiiiiiiiiiiiiiiiii ");
     EXPECT_EQ(lookOf(u"hunters"), u"bbbbbbb ");
     EXPECT_EQ(std::ranges::count(looks, u' '), paragraph.GetLength() - 35);
+    const auto note = static_cast<int32_t>(paragraph.text.find(u'1'));
+    EXPECT_TRUE(paragraph.params.At(note).isSuperscript);
+    EXPECT_EQ(paragraph.params.At(note).size, paragraph.params.At(note - 1).size);
+    EXPECT_FALSE(paragraph.params.At(note - 1).isSuperscript || paragraph.params.At(note + 1).isSuperscript);
 }
 
 TEST_F(Synthesis, ChangesNothingWhenNothingHasChanged) {

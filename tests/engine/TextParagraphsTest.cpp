@@ -59,6 +59,23 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
           {u"\u2022 a tower", 0, 200, 260},
           {u"\u2022 the wheels of a stranger", 0, 500, 310}},
          {1, 2, 2, 1, 1}},
+        {"behind an item",
+         {{u"\u2022 a clock that had stopped long ago, so that its", 40, 1000, 0},
+          {u"people were late on every day of the week but one", 70, 1000, 50},
+          {u"Three things were known of it by those who never", 40, 1000, 100},
+          {u"had been there.", 0, 300, 150}},
+         {2, 2}},
+        {"digital pages",
+         {{u"The old clock on the wall had stopped long ago and", 0, 1000, 0, 40, true},
+          {u"nobody in the village knew how to mend it, or so it", 0, 1000, 50, 40, true},
+          {u"seems.", 0, 110, 100, 40, true}},
+         {3}},
+        {"letters that are nearly all as wide as the others",
+         {{u"Возможность продолжения сотрудничества", 0, 930, 0},
+          {u"между предприятиями подробно описана в", 0, 1000, 50},
+          {u"приложении, которое составляет важнейшую", 0, 980, 100},
+          {u"часть соглашения.", 0, 400, 150}},
+         {4}},
     };
     const auto storage = Tests::MakeTextStorage();
     for (const auto& [name, text, lineCounts] : cases) {

@@ -52,6 +52,8 @@ struct CPrintedLine {
     int baseline = 0;
     /// Of the font, in pixels.
     int size = 40;
+    /// Letters are as high as their font, as the files of digital pages have them.
+    bool isDigital = false;
 };
 
 inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& lines) {
@@ -59,7 +61,7 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
         return letters.find(letter) != letters.npos;
     };
     const auto widthOf = [&](char16_t letter) {
-        return isOneOf(letter, u"ijl.,:") ? 0.3 : isOneOf(letter, u"mwMW") ? 0.8 : isOneOf(letter, u" frt") ? 0.4 : 0.5;
+        return isOneOf(letter, u"ijl.,:") ? 0.3 : isOneOf(letter, u"mwMWжшщыю") ? 0.8 : isOneOf(letter, u" frt") ? 0.4 : 0.5;
     };
     TextLayout::CRecognizedText result;
     for (const CPrintedLine& line : lines) {
@@ -77,9 +79,11 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
             }
             isInWord = letter != u' ';
             if (isInWord) {
-                const int height = line.size * (isOneOf(letter, u"acemnorsuvwxz") ? 45 : 67) / 100;
+                const int share = line.isDigital ? 90 : isOneOf(letter, u"acemnorsuvwxz") ? 45 : 67;
+                const int height = line.size * share / 100;
+                const int below = line.isDigital ? line.size / 4 : 0;
                 result.AddChar({&letter, 1}, {{static_cast<int>(left) + 1, line.baseline - height,
-                                               static_cast<int>(right) - 1, line.baseline},
+                                               static_cast<int>(right) - 1, line.baseline + below},
                                               90,
                                               false});
             }

@@ -32,6 +32,15 @@ void WaitForGlobalData(const std::function<void()>& access) {
     AccessBusyFile(settings, access);
 }
 
+/// Whoever gets here has read the document's header, so there is no other version than those that can be read.
+int32_t LoadDocumentVersion(CArchive& archive) {
+    try {
+        return SerializeDocumentVersion(archive);
+    } catch (const VObj::CCheckException&) {
+        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, archive.Name());
+    }
+}
+
 }  // namespace
 
 void CDocumentGlobalData::Reset() {
@@ -72,7 +81,7 @@ bool CDocumentGlobalData::Load(VObj::CUnicodeStringView path) {
     VObj::CFile file;
     WaitForGlobalData([&] { file.Open(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
     CArchive archive(file, CArchive::EDirection::Loading);
-    const int32_t documentVersion = SerializeDocumentVersion(archive);
+    const int32_t documentVersion = LoadDocumentVersion(archive);
     const auto storedVersion = archive.Load<int32_t>();
     if (object && (isStored ? storedVersion == version : storedVersion < version)) {
         return false;

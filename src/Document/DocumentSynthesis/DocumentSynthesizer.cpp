@@ -88,8 +88,9 @@ void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, CSynthesisStage& s
     const auto fonts = creator.CreateFontParams(MakeDocumentPagesArray(pages), document.GetPdfFontNames());
     const VObj::CRollback releasingFonts(
         [] { VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")->ReleaseCache(); });
+    // Exported files have the fonts that are found here, so they are looked for whoever asks.
     VObj::CreateObject<Synthesis::ITextSynthezer>(u"Synthesis.TextSynthezer")
-        ->Synthesize(*supplier, creator.CreateSynthesisParams(isFontDetectionSuppressed), *fonts,
+        ->Synthesize(*supplier, creator.CreateSynthesisParams(false), *fonts,
                      [&](int32_t percent) { return stage.OnProgress(percent); });
     if (isFast) {
         std::ranges::for_each(pages, [&](const auto& page) { page->SetDocumentSynthesisHash(hash); });

@@ -10,9 +10,7 @@ class CBatch;
 /// Synthesises pages of a document, and brings what their texts share up to date: see `Synthesis::ITextSynthezer`.
 class CDocumentSynthesizer {
 public:
-    /// Exporters look for fonts themselves, unless the options ask for a way to do it.
-    CDocumentSynthesizer(CBatch& synthesizedDocument, bool suppressesAutoFontDetection)
-        : document(synthesizedDocument), isFontDetectionSuppressed(suppressesAutoFontDetection) {}
+    explicit CDocumentSynthesizer(CBatch& synthesizedDocument) noexcept : document(synthesizedDocument) {}
 
     /// Deleted pages are passed over. Pages that others hold are left out, and the callback hears of them. With a
     /// callback it also hears of errors, which are raised otherwise. A cancelled run leaves each page as it was or
@@ -21,7 +19,6 @@ public:
 
 private:
     CBatch& document;
-    const bool isFontDetectionSuppressed;
 
     /// The pages are held, and the document-wide data locked for writing.
     void Run(const CBatchPagesArray& pages, CSynthesisStage& stage);

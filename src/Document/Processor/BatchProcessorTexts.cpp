@@ -13,7 +13,7 @@ namespace Kavari {
 using Part = TEntireDocumentDataPart;
 
 void CBatchProcessor::SynthesizePages(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
-    CDocumentSynthesizer(document, false).Synthesize(pages, callback);
+    CDocumentSynthesizer(document).Synthesize(pages, callback);
 }
 
 void CBatchProcessor::RecognizeAndSynthesizePage(IDocumentPage& page, IPageTextSource& source,

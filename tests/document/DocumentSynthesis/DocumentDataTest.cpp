@@ -107,10 +107,11 @@ TEST_F(DocumentData, KnowThePagesThatTheyWereMadeFor) {
 TEST_F(DocumentData, AFailureCostsNobodyHisData) {
     Set(first, 5);
     DataOf(second).Refresh();
-    {
+    const std::string content = Tests::ReadText(file);
+    for (const std::string& damaged : {content.substr(0, content.size() / 2), std::string(content.size(), '\0'),
+                                       std::string(content.size(), '\x7F'), std::string(content.size(), '\xFF')}) {
         const Tests::CWarnings warnings;
-        const std::string content = Tests::ReadText(file);
-        Tests::WriteText(file, content.substr(0, content.size() / 2));
+        Tests::WriteText(file, damaged);
         EXPECT_EQ(ValueOf(Tests::OpenDocument(folder / u"document")), 0);
         EXPECT_THAT(warnings.texts, SizeIs(1));
         Set(second, 6);
