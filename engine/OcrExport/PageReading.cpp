@@ -727,6 +727,16 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
     const CPageTexts source{data.GetLayout(), data.GetTextStorage(),
                             rules.takesReadings ? data.GetTextVariantsStorage() : nullptr,
                             data.GetPageStructureForRead()};
+    const bool isBound = source.structure == nullptr || source.structure->IsReady();
+    if (!isBound) {  // nothing is asked for but what stands on the page
+        source.structure->Bind(source.texts,
+                               VObj::CreateObject<TextLayout::IDocumentGlobalData>(u"Text.DocumentGlobalData"));
+    }
+    const VObj::CRollback detaching([&] {
+        if (!isBound) {
+            source.structure->Detach();
+        }
+    });
     page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
     if (rules.usesScanPlaces && page.converter != nullptr) {
         CScanPlaces(*page.converter).Apply(page);

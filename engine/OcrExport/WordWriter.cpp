@@ -208,7 +208,10 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 
 /// Each band of the page is a section of its own.
 void CWordWriter::AddColumns(const CPage& wholePage) {
-    const CPage page = WithoutTitles(wholePage);
+    CPage page = WithoutTitles(wholePage);
+    if (Has(TRtfExportOptions::UseDocumentStructure)) {
+        AttachNotes(page);
+    }
     VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};

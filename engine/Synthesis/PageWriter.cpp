@@ -142,9 +142,9 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
             // Raised letters are made smaller wherever they are shown.
             found.isSuperscript = isRaised[static_cast<std::size_t>(begin)] != 0;
             found.size = found.isSuperscript ? usual.size : found.size;
-            end = static_cast<int32_t>(std::find(isRaised.begin() + begin, isRaised.begin() + end,
-                                                 static_cast<char>(!found.isSuperscript)) -
-                                       isRaised.begin());
+            end = static_cast<int32_t>(
+                std::find(isRaised.begin() + begin, isRaised.begin() + end, static_cast<char>(!found.isSuperscript)) -
+                isRaised.begin());
             letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
         }
     }

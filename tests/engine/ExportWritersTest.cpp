@@ -626,7 +626,6 @@ VObj::CPtr<CExportedDocument> MakeBook() {
     });
     page.AddParagraph(6, {{u"7 to few", 200, 3000}}, [&](auto& paragraph) { SetStyle(paragraph, note.id); });
     page.structure = VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
-    page.structure->Bind(page.texts, document->global);
     page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}}}}, {}, {}});
     return document;
 }

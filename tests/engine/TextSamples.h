@@ -61,7 +61,10 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
         return letters.find(letter) != letters.npos;
     };
     const auto widthOf = [&](char16_t letter) {
-        return isOneOf(letter, u"ijl.,:") ? 0.3 : isOneOf(letter, u"mwMWжшщыю") ? 0.8 : isOneOf(letter, u" frt") ? 0.4 : 0.5;
+        return isOneOf(letter, u"ijl.,:")      ? 0.3
+               : isOneOf(letter, u"mwMWжшщыю") ? 0.8
+               : isOneOf(letter, u" frt")      ? 0.4
+                                               : 0.5;
     };
     TextLayout::CRecognizedText result;
     for (const CPrintedLine& line : lines) {
