@@ -2,6 +2,7 @@
 #include "support/Expect.h"
 #include "support/PageTexts.h"
 
+#include "Document/Background/BackgroundProcessesManager.h"
 #include "Document/Pages/PageLocks.h"
 #include "Foundation/Messages.h"
 
@@ -28,7 +29,10 @@ using ESplit = TExportPagesSplitKind;
 class CExportHost final : public IProcessingCallback {
 public:
     void ProcessMessages() override {}
-    bool IsCancelled() override { return callsLeft >= 0 && callsLeft-- == 0; }
+    bool IsCancelled() override {
+        onQuestion();
+        return callsLeft >= 0 && callsLeft-- == 0;
+    }
     void SetProgress(int32_t value) override {
         EXPECT_GE(value, percent);
         percent = value;
@@ -39,6 +43,7 @@ public:
 
     /// -1: never stops.
     int callsLeft = -1;
+    std::function<void()> onQuestion = [] {};
     int32_t percent = 0;
     std::string messages;
 };
@@ -136,6 +141,16 @@ TEST_F(DocumentExport, LeavesEverythingAsItWasWhenItIsStopped) {
     }
     EXPECT_GT(stops, 1);
     EXPECT_THAT(Read(u"a.txt"), HasSubstr("two"));
+}
+
+TEST_F(DocumentExport, StopsWhenItsWorkersAreLetGo) {
+    AddPage(u"one");
+    AddPage(u"two");
+    const VObj::CRollback stopping([] { GetBackgroundProcessesManager()->StopAll(); });
+    host->onQuestion = [this] { document->GetProcessesAdjuster().LetGo(); };
+    EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::SingleFile, true), TExportResult::Stopped);
+    EXPECT_EQ(host->messages, "");
+    EXPECT_THAT(List(), IsEmpty());
 }
 
 TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {

@@ -65,6 +65,17 @@ TEST(File, ClosingFreesItAlsoFromForkedProcesses) {
     EXPECT_TRUE(CanOpen(folder / u"file", EOpen::Update));
 }
 
+TEST(File, ForkedProcessesHaveNoPartInItsLock) {
+    const CTestFolder folder;
+    CFile file(folder / u"file", EOpen::Create);
+    EXPECT_TRUE(COtherProcess([&] {
+                    EXPECT_THROW(file.TryLockAgain(), CFileException);
+                    file.Close();
+                    return !testing::Test::HasFailure();
+                }).Wait());
+    EXPECT_FALSE(CanOpen(folder / u"file", EOpen::Read));
+}
+
 TEST(File, AnUnlockedFileIsTakenAgainOnlyUnderItsOwnName) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";

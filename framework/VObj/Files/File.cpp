@@ -5,16 +5,77 @@
 #include <VObj/Files/SystemCalls.h>
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <mutex>
+#include <set>
 
 namespace VObj {
 
 namespace {
 
 constexpr int MostOpenAttempts = 100;
+
+/// A process that is forked would share not only the files that are open, but their locks: what the one gives back the
+/// other would lose, and what its parent held would stay locked after that one's end. So it gets openings of its own,
+/// without a lock. Where they can't be had, the files stay shared.
+class COpenFiles {
+public:
+    static COpenFiles& Get() {
+        static COpenFiles& files = *new COpenFiles;
+        return files;
+    }
+
+    void Add(int descriptor) {
+        const std::lock_guard lock(mutex);
+        descriptors.insert(descriptor);
+    }
+    void Remove(int descriptor) {
+        const std::lock_guard lock(mutex);
+        descriptors.erase(descriptor);
+    }
+
+private:
+    std::mutex mutex;
+    std::set<int> descriptors;
+
+    static int WatchForks() {
+        return pthread_atfork([] { Get().mutex.lock(); }, [] { Get().mutex.unlock(); },
+                              [] {
+                                  Get().OpenAnew();
+                                  Get().mutex.unlock();
+                              });
+    }
+    /// From the start, so that whoever else watches forks finds the files as they will be.
+    static inline const int watching = WatchForks();
+
+    void OpenAnew() const {
+        for (const int descriptor : descriptors) {
+            const CString path = "/proc/self/fd/" + std::to_string(descriptor);
+            const int own = open(path.c_str(), (fcntl(descriptor, F_GETFL) & O_ACCMODE) | O_CLOEXEC);
+            if (own >= 0) {
+                dup3(own, descriptor, O_CLOEXEC);
+                close(own);
+            }
+        }
+    }
+};
+
+/// As the calls of the system do.
+int OpenFile(CUnicodeStringView path, int flags) {
+    const int descriptor = SystemCalls::Open(path, flags);
+    if (descriptor >= 0) {
+        COpenFiles::Get().Add(descriptor);
+    }
+    return descriptor;
+}
+int CloseFile(int descriptor) noexcept {
+    COpenFiles::Get().Remove(descriptor);
+    return close(descriptor);
+}
 
 bool MayCreate(EOpen mode) {
     return mode != EOpen::Read && mode != EOpen::Update;
@@ -86,7 +147,7 @@ bool CFile::OpenNamed(CUnicodeStringView path, EOpen mode, EBelongs belongs) {
         }
         return true;
     }
-    descriptor = SystemCalls::Open(path, OpenFlags(mode, belongs));
+    descriptor = OpenFile(path, OpenFlags(mode, belongs));
     if (descriptor < 0) {
         if (errno == ENOENT && belongs == EBelongs::ToFolder && MayCreate(mode)) {
             return MakeInFolder(path);
@@ -126,7 +187,7 @@ void CFile::OpenUnnamed(CUnicodeStringView path, EBelongs belongs) {
     do {  // somebody may take it for the remains of a killed process before it is locked
         CloseDescriptor();
         SetName(FileSystem::NewUnnamedPath(path));
-        descriptor = SystemCalls::Open(name, O_RDWR | O_CREAT | O_EXCL);
+        descriptor = OpenFile(name, O_RDWR | O_CREAT | O_EXCL);
         if (descriptor < 0) {
             SystemCalls::Raise(errno, path);
         }
@@ -158,8 +219,7 @@ void CFile::SetName(CUnicodeStringView path) {
 void CFile::Close() {
     Verify(IsOpen());
     Unlock();
-    const int closed = std::exchange(descriptor, -1);
-    if (close(closed) != 0 && errno != EINTR) {
+    if (CloseFile(std::exchange(descriptor, -1)) != 0 && errno != EINTR) {
         throw CFileException::FromErrno(errno, name);
     }
 }
@@ -190,12 +250,12 @@ void CFile::TakeRightsOfFolder(CUnicodeStringView path) {
 
 void CFile::Abandon() noexcept {
     if (IsOpen()) {
-        close(std::exchange(descriptor, -1));
+        CloseFile(std::exchange(descriptor, -1));
     }
 }
 
 void CFile::Unlock() {
-    // Explicitly, since a process forked meanwhile shares the open file and would keep its lock.
+    // Explicitly, since a process forked meanwhile may share the open file and would keep its lock.
     struct flock lock {};
     lock.l_type = F_UNLCK;
     fcntl(descriptor, F_OFD_SETLK, &lock);
@@ -270,7 +330,7 @@ bool CFile::IsStillNamed() {
 void CFile::CloseDescriptor() noexcept {
     if (descriptor >= 0) {
         Unlock();
-        close(std::exchange(descriptor, -1));
+        CloseFile(std::exchange(descriptor, -1));
     }
 }
 

@@ -49,6 +49,19 @@ VObj::CPtr<T> Cast(VObj::IObject& object) {
     return VObj::CPtr<T>(cast);
 }
 
+/// The versions of all that analysis and recognition find stand in the document's header, and it was not refused. So an
+/// item that seems to be of a newer one is damaged.
+VObj::CPtr<VObj::IObject> CreateStoredObject(Type type, const CBufferedObject& item) {
+    try {
+        return item.CreateObject();
+    } catch (const VObj::CCheckException& exception) {
+        if (LayoutDataTypes.Has(type) && exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
+            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem);
+        }
+        throw;
+    }
+}
+
 bool AreBarcodesProhibited() {
     return GetKavariOptions()->GetAttributes().Has(TKavariOptions::BarcodesProhibited);
 }
@@ -204,7 +217,7 @@ VObj::CPtr<VObj::IObject> CBatchPage::ReadItem(Type type) const {
             if (found->GetClassName() != item.className) {
                 VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, item.stem);
             }
-            object = found->CreateObject();
+            object = CreateStoredObject(type, *found);
         }
     });
     if (object && NeedsCompletion(type)) {

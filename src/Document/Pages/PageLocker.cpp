@@ -89,7 +89,9 @@ CPageLocker::CReleases CPageLocker::CollectReleases(const CBatchPagesArray& toUn
     std::erase_if(asked, [this](const auto& page) { return page->IsDeleted() || Has(lost, *page); });
     Verify(std::ranges::all_of(asked, [this](const auto& page) { return &page->GetDocument() == &document; }));
     CBatchPagesArray pages = owed;
-    pages.insert(pages.end(), asked.begin(), asked.end());
+    std::ranges::copy_if(asked, std::back_inserter(pages), [this](const auto& page) {
+        return IsHeldOnPurpose(*page) || !Has(owed, *page);  // or the caller tries again to give back what is owed
+    });
     const VObj::CArray<int32_t> counts = SortAndCount(pages);
     SortPagesByIdentity(asked);
     CBatchPagesArray staying = toLock;

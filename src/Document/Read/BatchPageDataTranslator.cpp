@@ -134,6 +134,9 @@ void CBatchPageDataTranslator::StoreToPage(CBatchPage& storedPage) {
         }
         FetchLayout({}, std::move(keptBlocks), false);
     }
+    if (!items.contains(Type::Layout) && !storedPage.GetAttributes().flags.Has(TPageFlag::HasLayout)) {
+        return;  // the page was never read, and whatever somebody asked for is empty
+    }
     CBufferedPageItems stored;
     (TextDataTypes | CPageDataTypes{Type::Layout, Type::LayoutProperties}).ForEach([&](Type type) {
         if (items.contains(type) || !taken.Has(type)) {  // the page has all others as they are

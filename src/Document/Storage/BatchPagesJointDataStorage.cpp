@@ -17,6 +17,8 @@
 
 #include "Document/Storage/BatchPagesJointDataStorage.h"
 
+#include "Foundation/Damage.h"
+
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/LoggedFile.h>
 
@@ -69,21 +71,25 @@ struct CBatchPagesJointDataStorage::CReplacement {
         archive.Serialize(replaced, removed);
     }
     void Store(CMultiFileDataAccessor& container, CPageId page) {
+        if (Types().IsEmpty()) {
+            RemoveIfThere(container, NewOf(page));
+            return;
+        }
         VObj::CMemoryFile file;
         VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
         archive.Serialize(*this);
         archive.Close();
         container.WriteObject(NewOf(page), *MakeStream(file.Detach()));
     }
-    /// Empty when nothing is being replaced.
+    /// Empty when nothing is being replaced, or nobody can tell any more what was.
     static CReplacement Load(CMultiFileDataAccessor& container, CPageId page) {
         CReplacement replacement;
-        if (container.Has(NewOf(page))) {
+        const bool isSound = !container.Has(NewOf(page)) || ReadUnlessDamaged([&] {
             VObj::CMemoryFile file(*container.ReadObject(NewOf(page), StreamName)->GetData(), StreamName);
             VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
             archive.Serialize(replacement);
-        }
-        return replacement;
+        });
+        return isSound ? replacement : CReplacement();
     }
 };
 
@@ -118,7 +124,7 @@ bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorag
 VObj::COptional<uint32_t> CBatchPagesJointDataStorage::FindStream(const CMultiFileDataAccessor& container,
                                                                   TStorageInternalDataType type, CPageId page) {
     if (type != Decisive && container.Has(NewOf(page))) {
-        const CReplacement replacement = FindReplacement(page);
+        const CReplacement replacement = FindReplacement(page, EOpen::Read);
         if (replacement.replaced.Has(type)) {
             return NewOf(page);
         }
@@ -173,12 +179,13 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
         item ? Write(type, page, *item) : Delete(page, {type});
         return;
     }
-    FinishReplacement(page);
+    // Damaged containers are only looked at by who may repair them, or nothing could ever be stored again.
+    FinishReplacement(page, FindReplacement(page, EOpen::Update));
     CReplacement replacement;
     for (const auto& [type, item] : items) {
-        if (type != Decisive && (item || Has(type, page))) {
-            CMultiFileDataAccessor container;
-            Open(container, type, EOpen::UpdateOrCreate);
+        CMultiFileDataAccessor container;
+        if (type != Decisive && Open(container, type, item ? EOpen::UpdateOrCreate : EOpen::Update) &&
+            (item || container.Has(page.value))) {
             container.WriteObject(NewOf(page), item ? *item : *MakeStream({}));
             container.Close();
             (item ? replacement.replaced : replacement.removed).Add(type);
@@ -193,21 +200,18 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
             RemoveIfThere(container, page.value);
         }
     }
-    if (!replacement.Types().IsEmpty()) {
-        replacement.Store(container, page);
-    }
+    replacement.Store(container, page);
     container.Close();
     // All is stored. What may fail now, the page's next change does first.
-    VObj::Swallow<VObj::CException>([&] { FinishReplacement(page); });
+    VObj::Swallow<VObj::CException>([&] { FinishReplacement(page, replacement); });
 }
 
-CBatchPagesJointDataStorage::CReplacement CBatchPagesJointDataStorage::FindReplacement(CPageId page) {
+CBatchPagesJointDataStorage::CReplacement CBatchPagesJointDataStorage::FindReplacement(CPageId page, EOpen mode) {
     CMultiFileDataAccessor container;
-    return Open(container, Decisive, EOpen::Read) ? CReplacement::Load(container, page) : CReplacement();
+    return Open(container, Decisive, mode) ? CReplacement::Load(container, page) : CReplacement();
 }
 
-void CBatchPagesJointDataStorage::FinishReplacement(CPageId page) {
-    const CReplacement replacement = FindReplacement(page);
+void CBatchPagesJointDataStorage::FinishReplacement(CPageId page, const CReplacement& replacement) {
     if (replacement.Types().IsEmpty()) {
         return;
     }
@@ -226,7 +230,7 @@ void CBatchPagesJointDataStorage::FinishReplacement(CPageId page) {
     });
     CMultiFileDataAccessor container;
     Open(container, Decisive, EOpen::Update);
-    container.Remove(NewOf(page));
+    CReplacement().Store(container, page);
     container.Close();
 }
 

@@ -48,8 +48,8 @@ private:
     bool Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, VObj::EOpen mode);
     VObj::COptional<uint32_t> FindStream(const CMultiFileDataAccessor& container, TStorageInternalDataType type,
                                          CPageId page);
-    CReplacement FindReplacement(CPageId page);
-    void FinishReplacement(CPageId page);
+    CReplacement FindReplacement(CPageId page, VObj::EOpen mode);
+    void FinishReplacement(CPageId page, const CReplacement& replacement);
 };
 
 }  // namespace Kavari

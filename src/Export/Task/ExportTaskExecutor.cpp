@@ -25,11 +25,18 @@ CExportTaskExecutor::CExportTaskExecutor(CBatch& pagesDocument)
       session(queue->OpenSession(VObj::Make<CPageProcessingTaskContext>(document, true), true)) {}
 
 CExportTaskExecutor::~CExportTaskExecutor() {
-    VObj::WarnAndContinue([this] { queue->CloseSession(session); });
+    if (queue->HasSession(session)) {
+        VObj::WarnAndContinue([this] { queue->CloseSession(session); });
+    }
 }
 
-/// Another operation may have begun with the page since the export did, in a call of the host's callback.
+/// In a call of the host's callback another operation may have begun with the page since the export did, or the
+/// document may have let go of its workers.
 void CExportTaskExecutor::AddTask(VObj::CPtr<Export::IExportPageTask> task) {
+    if (!queue->HasSession(session)) {
+        task->OnTaskEnded(ETaskOutcome::Withdrawn);
+        return;
+    }
     CBatchPage* const page = document.Pages().GetPageById(task->GetPageId());
     VObj::Verify(page != nullptr);
     if (document.GetProcessor().IsPageInProgress(*page)) {
@@ -46,6 +53,12 @@ void CExportTaskExecutor::AddTask(VObj::CPtr<Export::IExportPageTask> task) {
 
 /// Whatever becomes of one result, the others are told, too.
 void CExportTaskExecutor::CollectResults() {
+    if (!queue->HasSession(session)) {
+        for (const auto& [id, task] : std::exchange(pending, {})) {
+            task->OnTaskEnded(ETaskOutcome::Withdrawn);
+        }
+        return;
+    }
     std::exception_ptr failure;
     const auto tell = [&](const CQueuedPageTask& done, auto&& news) {
         const auto task = TakePending(done);
@@ -87,9 +100,11 @@ void CExportTaskExecutor::WaitForAllTasks() {
 }
 
 void CExportTaskExecutor::WithdrawQueuedTasks() {
-    const auto waitCallback = GetKavariOptions()->GetWaitCallback();
-    for (const CQueuedPageTask& withdrawn : queue->WithdrawQueuedTasks(session, waitCallback)) {
-        TakePending(withdrawn)->OnTaskEnded(ETaskOutcome::Withdrawn);
+    if (queue->HasSession(session)) {
+        const auto waitCallback = GetKavariOptions()->GetWaitCallback();
+        for (const CQueuedPageTask& withdrawn : queue->WithdrawQueuedTasks(session, waitCallback)) {
+            TakePending(withdrawn)->OnTaskEnded(ETaskOutcome::Withdrawn);
+        }
     }
     CollectResults();
 }

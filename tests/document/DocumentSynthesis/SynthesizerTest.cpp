@@ -217,6 +217,15 @@ TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
     EXPECT_TRUE(processor.ResetDocumentSynthesisIfIdle());
 }
 
+TEST_F(Synthesizer, LeavesUnreadPagesToBeRead) {
+    const auto unread = Tests::AddPage(*document);
+    Synthesize({unread, AddRead(u"Foxes")});
+    EXPECT_TRUE(callback->texts.empty()) << callback->texts.front();
+    EXPECT_EQ(RoleOf(2, 1), EStyleRole::Heading);
+    EXPECT_FALSE(unread->GetItemBuffered(Type::Layout));
+    EXPECT_TRUE(document->IsDocumentSynthesisCurrent());
+}
+
 TEST_F(Synthesizer, IsUndonePageByPage) {
     const auto page = AddRead(u"Foxes");
     Tests::LockPages({page});

@@ -163,6 +163,21 @@ TEST_F(PageContent, DamagedContentReplacesNothing) {
     Unlock();
 }
 
+TEST_F(PageContent, DamagedLayoutsPassForNoNewerOnes) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    std::string bytes = Tests::ContentOf(page->GetItemBuffered(Type::Layout));
+    Unlock();
+    bytes.front() = '\x7F';
+    page->GetDataStorage().SetItemBuffered(Type::Layout, *Tests::MakeItem(Type::Layout, bytes));
+    const Tests::CWarnings ignored;
+    Lock();
+    EXPECT_EQ(page->GetLayout()->GetRootContainer().GetCount(), 0);
+    AddTextBlock(*page, 2, u"two");
+    Unlock();
+    EXPECT_EQ(TextsInNewSession(), "two");
+}
+
 TEST_F(PageContent, DeletedBlocksTakeTheirTextsAlong) {
     Lock();
     AddTextBlock(*page, 1, u"one");

@@ -78,6 +78,7 @@ TEST_F(PageLocks, CountOnlyWhenTheyAreStored) {
     {
         const CFailingFiles fullDisk(0);
         EXPECT_THROW(Tests::UnlockPages({page}), VObj::CFileException);
+        EXPECT_THROW(Tests::UnlockPages({page}), VObj::CFileException) << "tried again";
         EXPECT_TRUE(page->IsLockHeld());
         EXPECT_FALSE(document->Pages().HasHeldLocks());
         EXPECT_THROW(document->Close(), VObj::CFileException);

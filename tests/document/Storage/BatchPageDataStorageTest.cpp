@@ -11,6 +11,7 @@
 #include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/OtherProcess.h"
+#include "support/Warnings.h"
 
 #include <sys/stat.h>
 
@@ -155,6 +156,21 @@ TEST_F(BatchPageDataStorage, FullDiskLeavesOldItemsOrNew) {
                                    }
                                },
                                [&](bool hasSucceeded) { expect("old", "-", hasSucceeded); });
+    }
+}
+
+TEST_F(BatchPageDataStorage, DamagedContainersTakeNewItems) {
+    for (const CUnicodeString damaged : {u"layout", u"textStorage"}) {
+        const auto joint = MakeJoint(damaged);
+        const auto storage = MakeStorage(u"", joint);
+        Set(*storage, Type::Layout, "old");
+        Set(*storage, Type::TextStorage, "old");
+        joint->Close();
+        WriteText(folder / damaged + u"/" + damaged + u".hdr", "damaged");
+        const Tests::CWarnings ignored;
+        storage->SetItemsBuffered({{Type::Layout, MakeItem(Type::Layout, "new")}, {Type::TextStorage, nullptr}});
+        EXPECT_EQ(Get(*storage, Type::Layout), "new");
+        EXPECT_EQ(Get(*storage, Type::TextStorage), "-");
     }
 }
 
