@@ -324,7 +324,7 @@ TEST_F(PortableDocument, OldStoredFormsAreRead) {
         CBatchPageAttributes loaded;
         data.ApplyTo(loaded);
         EXPECT_EQ(loaded.label, u"a");
-        EXPECT_TRUE(loaded.createEvent == record.createEvent && loaded.imageFormat == record.imageFormat);
+        EXPECT_TRUE(loaded.createEvent == record.createEvent && loaded.picture.format == record.picture.format);
         EXPECT_EQ(loaded.guid == record.guid, version >= 8);
     }
 
