@@ -1,7 +1,6 @@
 #include "OcrExport/DocxWriter.h"
 
 #include "OcrExport/Languages.h"
-#include "OcrExport/OfficePackage.h"
 
 #include <numeric>
 
@@ -22,10 +21,9 @@ constexpr std::string_view WordNamespaces =
 constexpr std::string_view WordType = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
 
 std::string MakeFrame(const CRect& place) {
-    // A font that is a little wider than the page's must not break its lines.
-    const int32_t width = (place.right - place.left) * 21 / 20 + 20;
-    return Markup("<w:framePr w:w='", width, "' w:wrap='around' w:vAnchor='page' w:hAnchor='page' w:x='",
-                  std::max(place.left, 1), "' w:y='", std::max(place.top, 1), "'/>");
+    return Markup("<w:framePr w:w='", place.right - place.left,
+                  "' w:wrap='around' w:vAnchor='page' w:hAnchor='page' w:x='", std::max(place.left, 1), "' w:y='",
+                  std::max(place.top, 1), "'/>");
 }
 
 std::string MakeAlignment(const CParagraphLooks& looks) {
@@ -160,11 +158,7 @@ std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove)
         return "";
     }
     std::string content = WriteApart([&] {
-        for (const CParagraph& line : running.lines) {
-            CParagraphLooks looks;
-            looks.titleWidth = GetTextWidth();
-            AddParagraph(line, looks);
-        }
+        AddTitleLines(running);
         tail += running.lines.empty() ? "<w:p/>" : "";
     });
     const std::string_view kind = isAbove ? "header" : "footer";
@@ -173,7 +167,7 @@ std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove)
     const auto [known, isNew] = titles.try_emplace(std::move(content));
     if (isNew) {
         const std::string name = Markup(kind, titles.size(), ".xml");
-        known->second = Relate(kind, name, false);
+        known->second = relations.Add(kind, name);
         zip.AddText("word/" + name, known->first);
         types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
     }
@@ -217,18 +211,14 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         tail += MakeFrame(*looks.place);
     }
     if (looks.item) {
-        const auto list = static_cast<std::size_t>(looks.item->list);
-        if (lists.size() < list) {
-            lists.resize(list, *looks.item);
-        }
-        tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", list, "'/></w:numPr>");
+        tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", looks.item->list,
+                       "'/></w:numPr>");
     }
     if (looks.titleWidth > 0) {
         tail += Markup("<w:tabs><w:tab w:val='center' w:pos='", looks.titleWidth / 2, "'/><w:tab w:val='right' w:pos='",
                        looks.titleWidth, "'/></w:tabs>");
     }
-    const VObj::CUnicodeStringView text = paragraph.runs.empty() ? VObj::CUnicodeStringView() : paragraph.runs[0].text;
-    tail += IsRightToLeft(text) ? "<w:bidi/>" : "";
+    tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
     tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
     tail += looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>") : "/>";
     if (looks.indent != 0 || looks.firstLineIndent != 0) {
@@ -247,21 +237,16 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
 }
 
 std::string CDocxWriter::MakeRun(const CRun& run) {
-    TextLayout::CCharParams looks = run.params;
-    if (IsPlain()) {
-        looks.fontName.clear();
-        looks.size = 0;
-    }
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string properties = MakeRunProperties(looks, IsRightToLeft(run.text));
+    const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text));
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
                                                          : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
     return run.isPageNumber ? Markup("<w:fldSimple w:instr=' PAGE '>", text, "</w:fldSimple>")
            : run.link.empty() || isInOtherPart
                ? text
-               : Markup("<w:hyperlink r:id='r", Relate("hyperlink", Markup(run.link), true), "'>", text,
+               : Markup("<w:hyperlink r:id='r", relations.Add("hyperlink", Markup(run.link), true), "'>", text,
                         "</w:hyperlink>");
 }
 
@@ -297,11 +282,7 @@ std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
     if (looks.style.IsNull()) {
         return "";
     }
-    const auto [style, isNew] = styles.try_emplace(looks.style);
-    if (isNew) {
-        style->second = Markup("Style", styles.size());
-    }
-    return Markup("<w:pStyle w:val='", style->second, "'/>");
+    return Markup("<w:pStyle w:val='Style", GetStyleNumber(looks.style), "'/>");
 }
 
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
@@ -347,12 +328,15 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     tail += "</w:tbl>";
     isApart = wasApart;
     AddThinParagraph("");  // tables that touch become one
+    if (looks.place) {
+        sectionPlace = std::string::npos;  // office programs forget the place where that paragraph ends the section
+    }
 }
 
 void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
-    const std::string name = Markup("media/picture", relationCount + 1, ".", picture.type);
-    zip.AddPlain("word/" + name, {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
-    const int32_t id = Relate("image", name, false);
+    const std::string name = Markup("media/picture", relations.GetCount() + 1, ".", picture.type);
+    zip.AddPlain("word/" + name, picture.GetText());
+    const int32_t id = relations.Add("image", name);
     const std::string extent =
         Markup(" cx='", size.width * MeasuresPerTwip, "' cy='", size.height * MeasuresPerTwip, "'/>");
     const std::string content = Markup(
@@ -402,13 +386,6 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
     sectionPlace = place ? std::string::npos : sectionPlace;
 }
 
-int32_t CDocxWriter::Relate(std::string_view kind, std::string target, bool isOutside) {
-    ++relationCount;
-    relations += Markup("<Relationship Id='r", relationCount, "' Type='", RelationKinds, kind, "' Target='", target,
-                        isOutside ? "' TargetMode='External'/>" : "'/>");
-    return relationCount;
-}
-
 /// Headings have styles that word processors know, for their tables of contents.
 std::string CDocxWriter::MakeStyleSheet() {
     const VObj::CUnicodeString& font = GetParams().plainTextFont;
@@ -422,10 +399,10 @@ std::string CDocxWriter::MakeStyleSheet() {
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
                         "'/></w:pPr></w:style>");
     }
-    for (const auto& [id, name] : styles) {
+    for (const auto& [id, number] : GetNamedStyles()) {
         const auto style = GetTools().styles != nullptr ? GetTools().styles->FindParagraphStyle(id) : std::nullopt;
-        sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='", name, "'><w:name w:val='",
-                        VObj::CUnicodeStringView(GetStyleName(id, name)), "'/><w:basedOn w:val='Normal'/>",
+        sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='Style", number, "'><w:name w:val='",
+                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>",
                         style ? MakeRunProperties(style->params, false) : "", "</w:style>");
     }
     return sheet;
@@ -433,6 +410,7 @@ std::string CDocxWriter::MakeStyleSheet() {
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.
 std::string CDocxWriter::MakeNumbering() const {
+    const VObj::CArray<CListItem>& lists = GetLists();
     std::string numbering;
     for (std::size_t i = 0; i < lists.size(); ++i) {
         const CListItem& item = lists[i];
@@ -455,14 +433,14 @@ void CDocxWriter::FinishFile() {
     body << tail << sectionLooks << "</w:body></w:document>";
     zip.Add("word/document.xml", body);
     const auto addPart = [&](std::string_view name, std::string_view element, std::string_view content) {
-        Relate(name, Markup(name, ".xml"), false);
+        relations.Add(name, Markup(name, ".xml"));
         zip.AddText(Markup("word/", name, ".xml"),
                     Markup(XmlHead, "<w:", element, WordNamespaces, content, "</w:", element, ">"));
         types += Markup("<Override PartName='/word/", name, ".xml' ContentType='", WordType, name, "+xml'/>");
     };
     addPart("styles", "styles", MakeStyleSheet());
     addPart("settings", "settings", Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "");
-    if (!lists.empty()) {
+    if (!GetLists().empty()) {
         addPart("numbering", "numbering", MakeNumbering());
     }
     if (!notes.empty()) {
@@ -472,7 +450,7 @@ void CDocxWriter::FinishFile() {
             "</w:footnote>";
         addPart("footnotes", "footnotes", separators + notes);
     }
-    zip.AddText("word/_rels/document.xml.rels", Markup(XmlHead, RelationsHead, relations, "</Relationships>"));
+    zip.AddText("word/_rels/document.xml.rels", relations.MakeFile());
     AddOfficeFrame(zip, "word/document.xml", Markup(WordType, "document.main+xml"), types, GetParams().information);
     zip.Finish();
 }

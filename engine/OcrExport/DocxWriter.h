@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OcrExport/OfficePackage.h"
 #include "OcrExport/WordWriter.h"
-#include "OcrExport/ZipWriter.h"
 
 #include <map>
 
@@ -38,15 +38,10 @@ private:
     /// Whether that is another file of the package, which has no links.
     bool isInOtherPart = false;
     /// The targets of links and pictures, which stand in a file of their own.
-    std::string relations;
+    CRelations relations;
     std::string types;
-    int32_t relationCount = 0;
-    /// Named styles by what they are called in the file.
-    std::map<VObj::CGuid, std::string> styles;
     /// Headers and footers by what they say, and their relations.
     std::map<std::string, int32_t> titles;
-    /// The first item of each list, which says how it is numbered.
-    VObj::CArray<CListItem> lists;
     std::string notes;
     int32_t noteCount = 0;
     int32_t changeCount = 0;
@@ -60,7 +55,6 @@ private:
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
     std::string MakeStyleSheet();
-    int32_t Relate(std::string_view kind, std::string target, bool isOutside);
     void BeginNext();
     void AddThinParagraph(std::string_view properties);
     void CloseSection();

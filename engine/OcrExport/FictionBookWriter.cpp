@@ -30,9 +30,6 @@ std::string MakeBase64(std::string_view bytes) {
 std::string MakeElement(std::string_view element, VObj::CUnicodeStringView text) {
     return Markup("<", element, ">", text, "</", element, ">");
 }
-std::string MakeOptional(std::string_view element, VObj::CUnicodeStringView text) {
-    return text.empty() ? "" : MakeElement(element, text);
-}
 
 /// Somebody has a first and a last name, or a nickname.
 std::string MakeAuthors(const VObj::CArray<Export::CBookAuthor>& authors) {

@@ -31,7 +31,7 @@ std::string MakeTextLines(VObj::CUnicodeStringView text) {
 }  // namespace
 
 std::string MakeCssText(VObj::CUnicodeStringView text) {
-    constexpr VObj::CUnicodeStringView unsafe = u"\"'\\<&\t\n";
+    constexpr VObj::CUnicodeStringView unsafe = u"\"'\\<>&\t\n";
     VObj::CUnicodeString plain = CleanText(text);
     std::erase_if(plain, [&](char16_t unit) { return unsafe.find(unit) != unsafe.npos; });
     return "\"" + VObj::ToUtf8(plain) + "\"";
@@ -91,7 +91,7 @@ void CHtmlMarkup::AddParagraph(const CParagraph& paragraph) {
 }
 
 void CHtmlMarkup::AddTextElement(const CParagraph& paragraph, std::string_view name, std::string_view attributes) {
-    const bool isRightToLeft = !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text);
+    const bool isRightToLeft = IsRightToLeft(paragraph);
     text += Markup("<", name, attributes, MakeAlignment(paragraph), isRightToLeft ? " dir='rtl'" : "", ">");
     std::ranges::for_each(paragraph.runs, [&](const CRun& run) { text += MakeRun(run); });
     text += Markup("</", name, ">\n");

@@ -63,8 +63,11 @@ VObj::COptional<CListItem> CListReader::Next(const CParagraph& paragraph) {
     const auto [last, isNew] = open.try_emplace({item.level, item.numbering, item.before, item.after});
     const bool goesOn = !isNew && (item.numbering == ENumbering::Bullets || item.number == last->second.number + 1);
     item.isFirst = !goesOn;
-    item.list = goesOn ? last->second.list : ++listCount;
+    item.list = goesOn ? last->second.list : static_cast<int32_t>(lists.size()) + 1;
     last->second = item;
+    if (item.isFirst) {
+        lists.push_back(item);
+    }
     return item;
 }
 

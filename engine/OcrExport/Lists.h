@@ -31,11 +31,13 @@ class CListReader {
 public:
     /// Nothing for a paragraph that is no item.
     VObj::COptional<CListItem> Next(const CParagraph& paragraph);
+    /// The first item of each list so far, which says how it is numbered.
+    const VObj::CArray<CListItem>& GetLists() const noexcept { return lists; }
 
 private:
     /// The last item of each list that may go on, by its level and marks.
     std::map<std::tuple<int32_t, ENumbering, VObj::CUnicodeString, VObj::CUnicodeString>, CListItem> open;
-    int32_t listCount = 0;
+    VObj::CArray<CListItem> lists;
 };
 
 /// Takes as many characters off the beginning.

@@ -4,18 +4,11 @@
 
 namespace OcrExport {
 
-static VObj::CRect GetLinesRect(const CParagraph& paragraph) {
-    VObj::CRect rect = paragraph.lines.front().rect;
-    for (const CLine& line : paragraph.lines) {
-        rect = {std::min(rect.left, line.rect.left), std::min(rect.top, line.rect.top),
-                std::max(rect.right, line.rect.right), std::max(rect.bottom, line.rect.bottom)};
-    }
-    return rect;
-}
-
 CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     CMeasures measures;
-    measures.rect = GetLinesRect(paragraph);
+    for (const CLine& line : paragraph.lines) {
+        Unite(measures.rect, line.rect);
+    }
     for (const CRun& run : paragraph.runs) {
         measures.size = std::max(measures.size, run.params.size);
     }

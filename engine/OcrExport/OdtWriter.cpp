@@ -176,17 +176,12 @@ std::string COdtWriter::WriteApart(const std::function<void()>& add) {
 }
 
 std::string COdtWriter::MakeTitles(const CRunningTitles& running) {
-    return WriteApart([&] {
-        for (const CParagraph& line : running.lines) {
-            CParagraphLooks looks;
-            looks.titleWidth = GetTextWidth();
-            AddParagraph(line, looks);
-        }
-    });
+    return WriteApart([&] { AddTitleLines(running); });
 }
 
+/// A page without a paragraph would be none.
 void COdtWriter::CloseSection() {
-    if (!frames.empty()) {
+    if (!frames.empty() || !nextMaster.empty()) {
         AddThinParagraph(std::exchange(frames, {}));
     }
     if (std::exchange(isInColumns, false)) {
@@ -210,7 +205,7 @@ void COdtWriter::AddThinParagraph(std::string_view content) {
 // Paragraphs
 
 void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
-    const bool isRightToLeft = !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text);
+    const bool isRightToLeft = IsRightToLeft(paragraph);
     std::string attributes = GetParent(looks);
     std::string properties = MakeParagraphProperties(looks, isRightToLeft);
     if (!looks.place) {
@@ -245,12 +240,8 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
 
 /// Each item is a list that continues the one of the first item.
 std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
-    const auto list = static_cast<std::size_t>(item.list);
-    if (lists.size() < list) {
-        lists.resize(list, item);
-    }
-    const std::string begin = Markup("<text:list text:style-name='List", list,
-                                     item.isFirst ? "' xml:id='list" : "' text:continue-list='list", list, "'>");
+    const std::string begin = Markup("<text:list text:style-name='List", item.list,
+                                     item.isFirst ? "' xml:id='list" : "' text:continue-list='list", item.list, "'>");
     for (int32_t level = 0; level <= item.level; ++level) {
         written = Markup(level < item.level ? "<text:list>" : begin, "<text:list-item>", written,
                          "</text:list-item></text:list>");
@@ -259,6 +250,7 @@ std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
 }
 
 std::string COdtWriter::MakeListStyles() const {
+    const VObj::CArray<CListItem>& lists = GetLists();
     std::string styles;
     for (std::size_t i = 0; i < lists.size(); ++i) {
         const CListItem& item = lists[i];
@@ -300,23 +292,14 @@ std::string COdtWriter::GetParent(const CParagraphLooks& looks) {
     if (looks.style.IsNull()) {
         return "";
     }
-    const auto [style, isNew] = namedStyles.try_emplace(looks.style);
-    if (isNew) {
-        style->second = Markup("Style", namedStyles.size());
-    }
-    return Markup(" style:parent-style-name='", style->second, "'");
+    return Markup(" style:parent-style-name='Style", GetStyleNumber(looks.style), "'");
 }
 
 std::string COdtWriter::MakeRun(const CRun& run) {
-    TextLayout::CCharParams looks = run.params;
-    if (IsPlain()) {
-        looks.fontName.clear();
-        looks.size = 0;
-    }
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string properties = MakeTextProperties(looks);
+    const std::string properties = MakeTextProperties(GetLooks(run));
     std::string written = run.isPageNumber ? "<text:page-number text:select-page='current'/>" : MakeOdtText(run.text);
     if (!properties.empty()) {
         written =
@@ -340,18 +323,18 @@ std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, 
                         "fo:background-color='transparent'",
                         border, "/>"),
                  " style:parent-style-name='Frame'");
-    // A font that is a little wider than the page's must not break its lines.
-    const int32_t width = (place.right - place.left) * 21 / 20 + 20;
+    constexpr int32_t least = 20;
     ++frameCount;
     return Markup("<draw:frame draw:name='Frame", frameCount, "' draw:style-name='", style,
                   "' text:anchor-type='paragraph' draw:z-index='", frameCount, "' svg:x='", InPoints(place.left),
-                  "' svg:y='", InPoints(place.top), "' svg:width='", InPoints(width), "' svg:height='",
+                  "' svg:y='", InPoints(place.top), "' svg:width='",
+                  InPoints(std::max(place.right - place.left, least)), "' svg:height='",
                   InPoints(std::max(place.bottom - place.top, 1)), "'>", content, "</draw:frame>");
 }
 
 void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
     const std::string name = Markup("Pictures/picture", pictureNames.size() + 1, ".", picture.type);
-    zip.AddPlain(name, {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
+    zip.AddPlain(name, picture.GetText());
     pictureNames.push_back(name);
     const std::string image =
         Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
@@ -462,9 +445,8 @@ std::string COdtWriter::MakeStyleSheet() {
                    "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='", level,
                    "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
     }
-    for (const auto& [id, name] : namedStyles) {
-        sheet += Markup("<style:style style:name='", name, "' style:display-name='",
-                        VObj::CUnicodeStringView(GetStyleName(id, name)),
+    for (const auto& [id, number] : GetNamedStyles()) {
+        sheet += Markup("<style:style style:name='Style", number, "' style:display-name='", GetStyleName(id),
                         "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
     sheet += "</office:styles><office:automatic-styles>";
@@ -491,18 +473,15 @@ void COdtWriter::FinishFile() {
     zip.AddText("styles.xml", MakeStyleSheet());
 
     const Export::CDocumentInformation& information = GetParams().information;
-    const auto entry = [](std::string_view element, VObj::CUnicodeStringView value) {
-        return value.empty() ? std::string() : Markup("<", element, ">", value, "</", element, ">");
-    };
     const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
         return value ? Markup("<", element, ">", MakeIsoDate(*value), "</", element, ">") : "";
     };
     zip.AddText(
         "meta.xml",
         Markup(XmlHead, "<office:document-meta", OdfNamespaces, "><office:meta>",
-               entry("meta:generator", information.producer), entry("dc:title", information.title),
-               entry("dc:subject", information.subject), entry("dc:creator", information.author),
-               entry("meta:keyword", information.keywords), date("meta:creation-date", information.creationDate),
+               MakeOptional("meta:generator", information.producer), MakeOptional("dc:title", information.title),
+               MakeOptional("dc:subject", information.subject), MakeOptional("dc:creator", information.author),
+               MakeOptional("meta:keyword", information.keywords), date("meta:creation-date", information.creationDate),
                date("dc:date", information.modificationDate), "</office:meta></office:document-meta>"));
     std::string manifest =
         Markup(XmlHead,

@@ -32,9 +32,6 @@ private:
     std::map<std::string, int32_t> looksStyles;
     /// The second text is that of the running titles.
     std::map<std::pair<std::string, std::string>, int32_t> pageStyles;
-    std::map<VObj::CGuid, std::string> namedStyles;
-    /// The first item of each list, which says how it is numbered.
-    VObj::CArray<CListItem> lists;
     int32_t noteCount = 0;
     /// What the next paragraph's style begins with: another kind of page, or a break.
     std::string nextMaster;
@@ -54,7 +51,7 @@ private:
     std::string MakeTitles(const CRunningTitles& running);
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;
-    std::string AddToList(const CListItem& item, std::string written);
+    static std::string AddToList(const CListItem& item, std::string written);
     std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "");
     void AddThinParagraph(std::string_view content);
     void CloseSection();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OcrExport/Markup.h"
+#include "OcrExport/PageModel.h"
 
 #include <Kavari/ExportEnums.h>
 #include <TextLayout/Paragraph.h>
@@ -50,6 +51,15 @@ inline bool IsRightToLeft(VObj::CUnicodeStringView text) {
         }
     }
     return false;
+}
+
+inline bool IsRightToLeft(const CParagraph& paragraph) {
+    return IsRightToLeft(paragraph.GetText());
+}
+
+/// An element with a text; nothing for an empty one.
+inline std::string MakeOptional(std::string_view element, VObj::CUnicodeStringView text) {
+    return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
 }
 
 /// The time of a date as PDF files write it, "D:20240131120000+01'00'"; an empty one stands for now.

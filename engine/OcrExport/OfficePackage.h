@@ -12,14 +12,29 @@ constexpr std::string_view RelationsHead =
     "<Relationships xmlns='http://schemas.openxmlformats.org/package/2006/relationships'>";
 constexpr std::string_view RelationKinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 
+/// What a part of the package refers to. Ids are "r1", "r2" and so on.
+class CRelations {
+public:
+    /// Answers the number of its id.
+    int32_t Add(std::string_view kind, std::string_view target, bool isOutside = false) {
+        ++count;
+        entries += Markup("<Relationship Id='r", count, "' Type='", RelationKinds, kind, "' Target='", target,
+                          isOutside ? "' TargetMode='External'/>" : "'/>");
+        return count;
+    }
+    int32_t GetCount() const noexcept { return count; }
+    std::string MakeFile() const { return Markup(XmlHead, RelationsHead, entries, "</Relationships>"); }
+
+private:
+    std::string entries;
+    int32_t count = 0;
+};
+
 /// Drawings count 914,400 an inch.
 constexpr int64_t MeasuresPerTwip = 635;
 
 /// "docProps/core.xml" says what the document is.
 inline std::string MakeCoreProperties(const Export::CDocumentInformation& information) {
-    const auto entry = [](std::string_view element, VObj::CUnicodeStringView text) {
-        return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
-    };
     const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
         return !value ? std::string()
                       : Markup("<dcterms:", element, " xsi:type='dcterms:W3CDTF'>", MakeIsoDate(*value),
@@ -30,8 +45,8 @@ inline std::string MakeCoreProperties(const Export::CDocumentInformation& inform
                   "xmlns:cp='http://schemas.openxmlformats.org/package/2006/metadata/core-properties' "
                   "xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:dcterms='http://purl.org/dc/terms/' "
                   "xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'>",
-                  entry("dc:title", information.title), entry("dc:subject", information.subject),
-                  entry("dc:creator", information.author), entry("cp:keywords", information.keywords),
+                  MakeOptional("dc:title", information.title), MakeOptional("dc:subject", information.subject),
+                  MakeOptional("dc:creator", information.author), MakeOptional("cp:keywords", information.keywords),
                   date("created", information.creationDate), date("modified", information.modificationDate),
                   "</cp:coreProperties>");
 }
@@ -46,9 +61,7 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
     zip.AddText("docProps/app.xml",
                 Markup(XmlHead,
                        "<Properties xmlns='http://schemas.openxmlformats.org/officeDocument/2006/extended-properties'>",
-                       information.producer.empty() ? std::string()
-                                                    : Markup("<Application>", information.producer, "</Application>"),
-                       "</Properties>"));
+                       MakeOptional("Application", information.producer), "</Properties>"));
     zip.AddText("_rels/.rels",
                 Markup(XmlHead, RelationsHead, "<Relationship Id='r1' Type='", RelationKinds,
                        "officeDocument' Target='", mainPart, "'/><Relationship Id='r2' Type='", CorePropertiesRelation,
@@ -62,8 +75,7 @@ inline void AddOfficeFrame(CZipWriter& zip, std::string_view mainPart, std::stri
                "ContentType='application/vnd.openxmlformats-package.relationships+xml'/>"
                "<Default Extension='xml' ContentType='application/xml'/>"
                "<Default Extension='jpeg' ContentType='image/jpeg'/>"
-               "<Default Extension='png' ContentType='image/png'/>"
-               "<Default Extension='bmp' ContentType='image/bmp'/><Override PartName='/",
+               "<Default Extension='png' ContentType='image/png'/><Override PartName='/",
                mainPart, "' ContentType='", mainType, "'/>", overrides,
                "<Override PartName='/docProps/core.xml' ContentType='", CorePropertiesType,
                "'/><Override PartName='/docProps/app.xml' "

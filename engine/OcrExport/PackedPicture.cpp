@@ -42,9 +42,6 @@ CPackedPicture Pack(PIX* pix, VObj::CEnumSet<Format> allowed, const Export::CPic
     if (allowed.Has(Format::Jpeg) && params.attributes.Has(Kavari::TExportPictureOptions::AllowLossQuality)) {
         return PackJpeg(pix, params.jpegQuality);
     }
-    if (allowed.Has(Format::Bmp) && !allowed.Has(Format::Png)) {
-        return PackAs("bmp", pix, [&](uint8_t** data, std::size_t* size) { return pixWriteMemBmp(data, size, pix); });
-    }
     return PackPng(pix);
 }
 

@@ -12,7 +12,7 @@ namespace OcrExport {
 /// A picture as the bytes of a file.
 struct CPackedPicture {
     VObj::CBytes bytes;
-    /// "jpeg", "png", "bmp" or "jp2", also the file's extension.
+    /// "jpeg" or "png", also the file's extension.
     std::string type;
     VObj::CSize size;
     Image::EColorType color = Image::EColorType::Color;

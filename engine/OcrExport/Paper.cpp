@@ -46,12 +46,7 @@ VObj::COptional<T> FindMostFrequent(const VObj::CArray<T>& values) {
 
 CRect GetContentRect(const CPage& page) {
     CRect content;
-    for (const CBlock& block : page.blocks) {
-        const CRect& rect = block.rect;
-        content = content.IsEmpty() ? rect
-                                    : CRect{std::min(content.left, rect.left), std::min(content.top, rect.top),
-                                            std::max(content.right, rect.right), std::max(content.bottom, rect.bottom)};
-    }
+    std::ranges::for_each(page.blocks, [&](const CBlock& block) { Unite(content, block.rect); });
     return content;
 }
 

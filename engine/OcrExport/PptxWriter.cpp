@@ -1,6 +1,5 @@
 #include "OcrExport/PptxWriter.h"
 
-#include "OcrExport/OfficePackage.h"
 #include "OcrExport/PptxTemplate.h"
 
 namespace OcrExport {
@@ -10,10 +9,6 @@ namespace {
 using Kavari::TPptExportOptions;
 
 constexpr std::string_view SlideType = "application/vnd.openxmlformats-officedocument.presentationml.";
-
-std::string MakeRelation(int32_t id, std::string_view kind, std::string_view target) {
-    return Markup("<Relationship Id='r", id, "' Type='", RelationKinds, kind, "' Target='", target, "'/>");
-}
 
 }  // namespace
 
@@ -35,7 +30,7 @@ void CPptxWriter::AddPage(const CPage& page) {
     const std::string name = Markup("slides/slide", slideCount, ".xml");
     AddPart(name, "p:sld", "",
             Markup("<p:cSld><p:spTree>", ShapesHead, slide.GetShapes(), "</p:spTree></p:cSld>", SlideLayoutEnd));
-    AddRelations(name, MakeRelation(1, "slideLayout", "../slideLayouts/slideLayout1.xml") + slide.GetRelations());
+    AddRelations(name, slide.GetRelations());
 }
 
 std::string CPptxWriter::KeepPicture(const CPackedPicture& picture) {
@@ -50,21 +45,25 @@ void CPptxWriter::AddPart(const std::string& name, std::string_view element, std
                 Markup(XmlHead, "<", element, SlideNamespaces, attributes, ">", content, "</", element, ">"));
 }
 
-void CPptxWriter::AddRelations(std::string_view part, std::string_view relations) {
+void CPptxWriter::AddRelations(std::string_view part, const CRelations& relations) {
     const std::size_t nameBegin = part.rfind('/') + 1;
     zip.AddText(Markup("ppt/", part.substr(0, nameBegin), "_rels/", part.substr(nameBegin), ".rels"),
-                Markup(XmlHead, RelationsHead, relations, "</Relationships>"));
+                relations.MakeFile());
 }
 
 void CPptxWriter::AddTemplate() {
     const std::string shapes = Markup("<p:spTree>", ShapesHead, TitlePlace, "</p:spTree></p:cSld>");
     AddPart("slideMasters/slideMaster1.xml", "p:sldMaster", "",
             Markup("<p:cSld>", SlideMasterLook, shapes, SlideMasterEnd));
-    AddRelations("slideMasters/slideMaster1.xml", MakeRelation(1, "slideLayout", "../slideLayouts/slideLayout1.xml") +
-                                                      MakeRelation(2, "theme", "../theme/theme1.xml"));
+    CRelations ofMaster;
+    ofMaster.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
+    ofMaster.Add("theme", "../theme/theme1.xml");
+    AddRelations("slideMasters/slideMaster1.xml", ofMaster);
     AddPart("slideLayouts/slideLayout1.xml", "p:sldLayout", " type='titleOnly'",
             Markup("<p:cSld name='Page'>", shapes, SlideLayoutEnd));
-    AddRelations("slideLayouts/slideLayout1.xml", MakeRelation(1, "slideMaster", "../slideMasters/slideMaster1.xml"));
+    CRelations ofLayout;
+    ofLayout.Add("slideMaster", "../slideMasters/slideMaster1.xml");
+    AddRelations("slideLayouts/slideLayout1.xml", ofLayout);
     zip.AddText("ppt/theme/theme1.xml", Markup(XmlHead, SlideTheme));
 }
 
@@ -75,15 +74,15 @@ void CPptxWriter::Finish() {
                "slideMaster+xml'/><Override PartName='/ppt/slideLayouts/slideLayout1.xml' ContentType='", SlideType,
                "slideLayout+xml'/><Override PartName='/ppt/theme/theme1.xml' "
                "ContentType='application/vnd.openxmlformats-officedocument.theme+xml'/>");
-    std::string relations = MakeRelation(1, "slideMaster", "slideMasters/slideMaster1.xml");
-    relations += MakeRelation(2, "theme", "theme/theme1.xml");
+    CRelations relations;
+    relations.Add("slideMaster", "slideMasters/slideMaster1.xml");
+    relations.Add("theme", "theme/theme1.xml");
     std::string slides;
     for (int32_t i = 1; i <= slideCount; ++i) {
         constexpr int32_t leastSlideId = 256;
         const std::string name = Markup("slides/slide", i, ".xml");
         types += Markup("<Override PartName='/ppt/", name, "' ContentType='", SlideType, "slide+xml'/>");
-        relations += MakeRelation(i + 2, "slide", name);
-        slides += Markup("<p:sldId id='", leastSlideId + i, "' r:id='r", i + 2, "'/>");
+        slides += Markup("<p:sldId id='", leastSlideId + i, "' r:id='r", relations.Add("slide", name), "'/>");
     }
     constexpr VObj::CSize a4{16838, 11906};
     const VObj::CSize written = slideCount > 0 ? size : a4;

@@ -30,7 +30,7 @@ private:
 
     void AddPart(const std::string& name, std::string_view element, std::string_view attributes,
                  std::string_view content);
-    void AddRelations(std::string_view part, std::string_view relations);
+    void AddRelations(std::string_view part, const CRelations& relations);
     void AddTemplate();
     std::string KeepPicture(const CPackedPicture& picture);
 };

@@ -11,6 +11,9 @@ namespace {
 using VObj::CRect;
 using VObj::CSize;
 
+/// Headings have the styles up to this one, and named styles those behind it.
+constexpr int32_t LastRtfHeading = 9;
+
 /// One that takes no room.
 constexpr std::string_view ThinRtfParagraph = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par\n";
 
@@ -36,10 +39,22 @@ std::string MakeRtfText(VObj::CUnicodeStringView text) {
 }
 
 std::string MakeRtfPlace(const CPlace& place) {
-    // A font that is a little wider than the page's must not break its lines.
+    constexpr int32_t least = 20;
     return !place ? ""
                   : Markup("\\phpg\\pvpg\\posx", std::max(place->left, 1), "\\posy", std::max(place->top, 1), "\\absw",
-                           (place->right - place->left) * 21 / 20 + 20, "\\dxfrtext0");
+                           std::max(place->right - place->left, least), "\\dxfrtext0");
+}
+
+/// Readers take it for the time where they are.
+std::string MakeRtfDate(std::string_view word, const VObj::COptional<VObj::CUnicodeString>& pdfDate) {
+    if (!pdfDate) {
+        return {};
+    }
+    const std::time_t time = GetTime(*pdfDate);
+    std::tm parts{};
+    localtime_r(&time, &parts);
+    return Markup("{\\", word, "\\yr", parts.tm_year + 1900, "\\mo", parts.tm_mon + 1, "\\dy", parts.tm_mday, "\\hr",
+                  parts.tm_hour, "\\min", parts.tm_min, "}");
 }
 
 }  // namespace
@@ -82,11 +97,7 @@ void CRtfWriter::BeginSection(const CSectionLooks& looks) {
 /// A section without titles would have those of the one before it.
 std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word) {
     std::string outer = std::exchange(text, {});
-    for (const CParagraph& line : titles.lines) {
-        CParagraphLooks looks;
-        looks.titleWidth = GetTextWidth();
-        AddParagraph(line, looks);
-    }
+    AddTitleLines(titles);
     text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
     return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
 }
@@ -103,11 +114,9 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     if (looks.headingLevel > 0) {
         text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1, "\\keepn");
     } else if (!looks.style.IsNull()) {
-        const auto firstOwn = 10;
-        text += Markup("\\s",
-                       firstOwn + styles.try_emplace(looks.style, static_cast<int32_t>(styles.size())).first->second);
+        text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }
-    text += !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text) ? "\\rtlpar" : "";
+    text += IsRightToLeft(paragraph) ? "\\rtlpar" : "";
     text += looks.isJustified                       ? "\\qj"
             : looks.alignment == EAlignment::Center ? "\\qc"
             : looks.alignment == EAlignment::Right  ? "\\qr"
@@ -119,12 +128,8 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\tqc\\tx", looks.titleWidth / 2, "\\tqr\\tx", looks.titleWidth, " ");
     }
     if (looks.item) {
-        const auto list = static_cast<std::size_t>(looks.item->list);
-        if (lists.size() < list) {
-            lists.resize(list, *looks.item);
-        }
         // The marker is there once more for readers that know no lists.
-        text += Markup("\\ls", list, "\\ilvl", looks.item->level, " {\\listtext ",
+        text += Markup("\\ls", looks.item->list, "\\ilvl", looks.item->level, " {\\listtext ",
                        MakeRtfText(looks.item->MakeMarker()), "\\tab}");
     }
     for (const CRun& run : paragraph.runs) {
@@ -134,8 +139,8 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
 }
 
 std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {
-    std::string looks = Markup("\\f", IsPlain() || chars.fontName.empty() ? 0 : GetFont(chars.fontName), "\\fs",
-                               IsPlain() || chars.size <= 0 ? 20 : chars.size / 10);
+    std::string looks = Markup("\\f", chars.fontName.empty() ? 0 : GetFont(chars.fontName), "\\fs",
+                               chars.size <= 0 ? 20 : chars.size / 10);
     const auto add = [&](bool isSet, std::string_view word) { looks += isSet ? word : ""; };
     add(chars.isBold, "\\b");
     add(chars.isItalic, "\\i");
@@ -172,7 +177,7 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string written = Markup("{", MakeLooks(run.params), IsRightToLeft(run.text) ? "\\rtlch" : "", " ",
+    const std::string written = Markup("{", MakeLooks(GetLooks(run)), IsRightToLeft(run.text) ? "\\rtlch" : "", " ",
                                        run.isPageNumber ? "\\chpgn " : MakeRtfText(run.text), "}");
     if (run.link.empty()) {
         return written;
@@ -228,22 +233,16 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
 
 void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
     hasFrames = hasFrames || place;
-    constexpr std::size_t bitmapFileHeader = 14;
-    const bool isBitmap = picture.type == "bmp" && picture.bytes.size() > bitmapFileHeader;
     text += isInTable && !text.empty() ? "\\par\n" : "";
     text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(place), " {\\pict",
-                   isBitmap                 ? "\\dibitmap0"
-                   : picture.type == "jpeg" ? "\\jpegblip"
-                                            : "\\pngblip",
-                   "\\picw", picture.size.width, "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal",
-                   size.height, "\n");
+                   picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width, "\\pich",
+                   picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
     constexpr std::string_view digits = "0123456789abcdef";
-    const std::size_t first = isBitmap ? bitmapFileHeader : 0;
     text.reserve(text.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32);
-    for (std::size_t i = first; i < picture.bytes.size(); ++i) {
+    for (std::size_t i = 0; i < picture.bytes.size(); ++i) {
         text += digits[picture.bytes[i] >> 4];
         text += digits[picture.bytes[i] & 15];
-        text += (i - first) % 64 == 63 ? "\n" : "";
+        text += i % 64 == 63 ? "\n" : "";
     }
     text += isInTable ? "}" : "}\\par\n";
 }
@@ -258,6 +257,7 @@ void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.
 std::string CRtfWriter::MakeLists() const {
+    const VObj::CArray<CListItem>& lists = GetLists();
     std::string tables;
     std::string overrides;
     for (std::size_t i = 0; i < lists.size(); ++i) {
@@ -305,13 +305,13 @@ std::string CRtfWriter::MakeHead() const {
         head += Markup("\\red", color.Red(), "\\green", color.Green(), "\\blue", color.Blue(), ";");
     }
     head += "}\n{\\stylesheet{\\s0 Normal;}";
-    for (int32_t level = 1; level <= 9; ++level) {
+    for (int32_t level = 1; level <= LastRtfHeading; ++level) {
         head += Markup("{\\s", level, "\\sbasedon0\\outlinelevel", level - 1, " heading ", level, ";}");
     }
-    for (const auto& [id, number] : styles) {
-        VObj::CUnicodeString name = GetStyleName(id, Markup("Style", number + 1));
+    for (const auto& [id, number] : GetNamedStyles()) {
+        VObj::CUnicodeString name = GetStyleName(id);
         std::erase(name, u';');
-        head += Markup("{\\s", number + 10, "\\sbasedon0 ", MakeRtfText(name), ";}");
+        head += Markup("{\\s", LastRtfHeading + number, "\\sbasedon0 ", MakeRtfText(name), ";}");
     }
     head += "}\n" + MakeLists() + "{\\info";
     const Export::CDocumentInformation& information = GetParams().information;
@@ -322,6 +322,7 @@ std::string CRtfWriter::MakeHead() const {
     add("subject", information.subject);
     add("author", information.author);
     add("keywords", information.keywords);
+    head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
     return head + "}\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 

@@ -28,12 +28,9 @@ private:
     /// Their numbers stand in the text, and they themselves at the start of the file.
     std::map<VObj::CUnicodeString, int32_t> fonts;
     std::map<Kavari::CBlockColor, int32_t> colors;
-    std::map<VObj::CGuid, int32_t> styles;
     bool hasSection = false;
     bool hasFrames = false;
     bool isInTable = false;
-    /// The first item of each list, which says how it is numbered.
-    VObj::CArray<CListItem> lists;
 
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);

@@ -1,7 +1,6 @@
 #include "OcrExport/Slide.h"
 
 #include "OcrExport/Measures.h"
-#include "OcrExport/OfficePackage.h"
 #include "OcrExport/Tables.h"
 
 namespace OcrExport {
@@ -34,6 +33,7 @@ std::string_view GetTextTurn(ETurn turn) {
 CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
                std::function<std::string(const CPackedPicture&)> picturesKeeper)
     : page(slidePage), params(slideParams), keepPicture(std::move(picturesKeeper)) {
+    relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
         return;
@@ -52,13 +52,6 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
     }
 }
 
-int32_t CSlide::Relate(std::string_view kind, std::string_view target, bool isOutside) {
-    ++relationCount;
-    relations += Markup("<Relationship Id='r", relationCount, "' Type='", RelationKinds, kind, "' Target='", target,
-                        isOutside ? "' TargetMode='External'/>" : "'/>");
-    return relationCount;
-}
-
 // Pictures
 
 /// As the page's texts are put on the slide: in the middle, if there is room.
@@ -74,7 +67,7 @@ void CSlide::AddWholePicture() {
 }
 
 void CSlide::AddPicture(const CPackedPicture& picture, const CRect& place) {
-    const int32_t id = Relate("image", keepPicture(picture), false);
+    const int32_t id = relations.Add("image", keepPicture(picture));
     ++shapeCount;
     shapes +=
         Markup("<p:pic><p:nvPicPr><p:cNvPr id='", shapeCount, "' name='Picture ", shapeCount,
@@ -126,7 +119,7 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
                                            : paragraph.format.alignment == EAlignment::Center ? "ctr"
                                            : paragraph.format.alignment == EAlignment::Right  ? "r"
                                                                                               : "l";
-        const bool isRightToLeft = !paragraph.runs.empty() && IsRightToLeft(paragraph.runs.front().text);
+        const bool isRightToLeft = IsRightToLeft(paragraph);
         texts += MakeParagraph(
             paragraph,
             Markup("<a:pPr algn='", alignment, isRightToLeft ? "' rtl='1'>" : "'>",
@@ -194,7 +187,7 @@ std::string CSlide::MakeRunProperties(const CRun& run) {
     }
     if (!run.link.empty()) {
         const std::string target = Markup(VObj::CUnicodeStringView(run.link));
-        properties += Markup("<a:hlinkClick r:id='r", Relate("hyperlink", target, true), "'/>");
+        properties += Markup("<a:hlinkClick r:id='r", relations.Add("hyperlink", target, true), "'/>");
     }
     return properties + "</a:rPr>";
 }

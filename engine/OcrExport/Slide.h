@@ -1,7 +1,7 @@
 #pragma once
 
+#include "OcrExport/OfficePackage.h"
 #include "OcrExport/PackedPicture.h"
-#include "OcrExport/PageModel.h"
 
 #include <Export/SheetParams.h>
 
@@ -17,17 +17,15 @@ public:
            std::function<std::string(const CPackedPicture&)> picturesKeeper);
 
     const std::string& GetShapes() const { return shapes; }
-    /// What the shapes refer to. The first one is left for the slide's layout.
-    const std::string& GetRelations() const { return relations; }
+    const CRelations& GetRelations() const { return relations; }
 
 private:
     const CPage& page;
     const Export::CSlideParams& params;
     const std::function<std::string(const CPackedPicture&)> keepPicture;
     std::string shapes;
-    std::string relations;
+    CRelations relations;
     int32_t shapeCount = 1;
-    int32_t relationCount = 1;
     bool hasTitle = false;
 
     bool Has(Kavari::TPptExportOptions attribute) const { return params.attributes.Has(attribute); }
@@ -41,7 +39,6 @@ private:
     std::string MakeParagraph(const CParagraph& paragraph, std::string_view properties);
     std::string MakeRun(const CRun& run);
     std::string MakeRunProperties(const CRun& run);
-    int32_t Relate(std::string_view kind, std::string_view target, bool isOutside);
 };
 
 }  // namespace OcrExport

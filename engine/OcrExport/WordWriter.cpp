@@ -106,9 +106,30 @@ void CWordWriter::Finish() {
     FinishFile();
 }
 
-VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const {
+int32_t CWordWriter::GetStyleNumber(const VObj::CGuid& id) {
+    return namedStyles.try_emplace(id, static_cast<int32_t>(namedStyles.size()) + 1).first->second;
+}
+
+VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) const {
     VObj::CUnicodeString name = tools.GetStyleName(id);
-    return name.empty() ? VObj::FromUtf8(otherwise) : name;
+    return name.empty() ? u"Style" + VObj::UnicodeStr(namedStyles.at(id)) : name;
+}
+
+TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
+    TextLayout::CCharParams looks = run.params;
+    if (IsPlain()) {
+        looks.fontName.clear();
+        looks.size = 0;
+    }
+    return looks;
+}
+
+void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
+    for (const CParagraph& line : titles.lines) {
+        CParagraphLooks looks;
+        looks.titleWidth = textWidth;
+        AddParagraph(line, looks);
+    }
 }
 
 void CWordWriter::EnterSection(CSectionLooks looks) {
@@ -302,6 +323,8 @@ void CWordWriter::AddPlaces(const CPage& page) {
             CParagraphLooks looks = GetLooks(paragraph);
             CRect place = page.ToTwips(measures.rect);
             place.top = measures.top;
+            // A font that is a little wider than the page's must not break its lines.
+            place.right += (place.right - place.left) / 20 + 20;
             looks.indent = 0;
             looks.firstLineIndent = std::max(page.ToTwips(paragraph.lines.front().rect.left) - place.left, 0);
             looks.lineDistance = measures.lineDistance;

@@ -9,6 +9,8 @@
 
 #include <Export/WordParams.h>
 
+#include <map>
+
 namespace OcrExport {
 
 // What word-processing formats are told of each thing. All lengths are twentieths of a point.
@@ -82,10 +84,15 @@ protected:
 
     const Params& GetParams() const noexcept { return params; }
     const CWriterTools& GetTools() const noexcept { return tools; }
-    /// Of the section that begins or is open, in twentieths of a point.
-    int32_t GetTextWidth() const noexcept { return textWidth; }
-    /// What users call a style of the document.
-    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id, std::string_view otherwise) const;
+    /// That of a named style of the document, from 1: it is one of the file's from now on.
+    int32_t GetStyleNumber(const VObj::CGuid& id);
+    const std::map<VObj::CGuid, int32_t>& GetNamedStyles() const noexcept { return namedStyles; }
+    /// What users call it.
+    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const;
+    /// Without a font and a size where those are left to the program.
+    TextLayout::CCharParams GetLooks(const CRun& run) const;
+    /// The first item of each list, which says how it is numbered.
+    const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
     bool IsPlain() const noexcept { return params.layout == Kavari::TRtfExportPageFormat::PlainText; }
 
@@ -100,6 +107,7 @@ protected:
     virtual void AddSeparator(VObj::CSize size, const CPlace& place) = 0;
     virtual void FinishFile() = 0;
 
+    void AddTitleLines(const CRunningTitles& titles);
     /// For `AddTable`: writes what a cell holds; answers whether that was anything.
     bool AddCellContent(const CPage& page, const CTableCell& cell, int32_t width);
 
@@ -108,6 +116,7 @@ private:
     const CWriterTools tools;
     CFlow flow;
     CListReader lists;
+    std::map<VObj::CGuid, int32_t> namedStyles;
     VObj::COptional<CSectionLooks> section;
     /// Begins with the next paragraph: titles that have come up, which pages from there on will have.
     VObj::COptional<CSectionLooks> nextSection;

@@ -112,7 +112,7 @@ void CXpsWriter::AddPage(const CPage& page) {
         const VObj::CSize pixels = page.picture->GetSize();
         const CPackedPicture picture = PackPicture(page, {0, 0, pixels.width, pixels.height}, params.pictures);
         const std::string part = Markup("/Resources/", pageCount, ".", std::string_view(picture.type));
-        zip.AddPlain(part.substr(1), {reinterpret_cast<const char*>(picture.bytes.data()), picture.bytes.size()});
+        zip.AddPlain(part.substr(1), picture.GetText());
         relations += MakeRelation("p", ResourceRelation, part);
         const auto units = [&](int32_t place) { return ToUnits(page.ToPoints(place)); };
         const VObj::CRect& rect = page.pictureRect;

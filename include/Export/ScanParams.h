@@ -28,7 +28,7 @@ struct CXpsParams {
     CPictureParams pictures;
     CPaper paper;
     CDocumentInformation information;
-    /// Has no stored form.
+    /// Has no effect, since texts stand unseen in a font of their own; and no stored form.
     VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {

@@ -204,7 +204,12 @@ VObj::CPtr<CExportedDocument> MakeStory() {
     auto& page = document->AddPage({1200, 1600});
     page.picture = MakePicture(page.size);
     page.AddParagraph(1, {{u"This should encour\u00AC", 100, 100}, {u"agement be.", 100, 130}});
-    page.AddParagraph(2, {{u"<b>&\"}\\ \u05E9\u05DC\u05D5\u05DD \u0001x\xD800", 100, 200}});
+    page.AddParagraph(2, {{u"<b>&\"}\\ \u05E9\u05DC\u05D5\u05DD \u0001x\xD800", 100, 200}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.fontName = u"<b>&\"'}\\\u0001]]>";
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
     page.AddPicture(3, {100, 300, 400, 500});
     page.AddTable(10, {100, 300, 500, 700}, {600, 650, 700},
                   {{{0, 0, 2, 1}, u"wide"}, {{2, 0, 3, 2}, u"high"}, {{0, 1, 1, 2}, u"7"}, {{1, 1, 2, 2}, u""}});
@@ -293,9 +298,11 @@ TEST(ExportWriters, FailedExportsChangeNothing) {
         }
         EXPECT_NE(Tests::ReadText(path), "old");
     }
-    // Each way to write files: straight, packed, with a late head, with a side folder.
-    for (const std::size_t index : {0u, 2u, 12u, 16u}) {
-        const CWrittenFormat format = GetFormats()[index];
+    std::set<EFormat> tried{EFormat::DjVu};  // whose programs would take long
+    for (const CWrittenFormat& format : GetFormats()) {
+        if (!tried.insert(format.format).second) {
+            continue;
+        }
         SCOPED_TRACE(format.name);
         const CTestFolder folder;
         const VObj::CUnicodeString path = folder / u"file";
@@ -531,6 +538,16 @@ TEST(ExportWriters, PaperIsAsWanted) {
             EXPECT_LT(std::stoi(frame->Get("w:x")), 10000);
         }
     }
+}
+
+TEST(ExportWriters, BlankPagesStayPages) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({1200, 1600}).AddParagraph(1, {{u"text", 100, 100}});
+    document->AddPage({1600, 1200});
+    const auto params = [] { return MakeWordParams(Word::PageLayout); };
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]).FindAll("w:pgSz").size(),
+              2u);
+    EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("master-page-name='Page2'"));
 }
 
 /// A style of that role for the whole paragraph.
@@ -774,6 +791,116 @@ TEST(ExportWriters, EachOptionChangesTheFile) {
                            [](auto& params) {
                                params.paper = {Kavari::TPaperSizeExportMode::UserDefined, {12000, 9000}};
                            }});
+}
+
+/// All that the options of word processors and spreadsheets act on.
+VObj::CPtr<CExportedDocument> MakeRichBook() {
+    const auto document = MakeBook();
+    auto& page = *document->pages[0];
+    page.picture = MakePicture(page.size);
+    TextLayout::CParagraphStyle own;
+    own.id = Tests::IdOf(99);
+    own.name = u"Own";
+    document->global->GetStyles()->AddParagraphStyle(own);
+    page.AddParagraph(21, {{u"Two lines,", 200, 1500}, {u"not sure", 200, 1550}}, [&](auto& paragraph) {
+        SetStyle(paragraph, own.id);
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.isBold = looks.isItalic = looks.isUnderlined = looks.isStruckOut = looks.isSmallCapitals = true;
+        looks.textColor = {0xFFFFFF};
+        looks.backgroundColor = {0x800000};
+        looks.spacing = 20;
+        paragraph.params = {};
+        paragraph.params.Append(15, looks);
+        looks.isSuspicious = true;
+        paragraph.params.Append(paragraph.GetLength() - 15, looks);
+    });
+    page.AddParagraph(22, {{u"soft\u00ADly www.example.org", 200, 1600}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 23, {200, 1623, 300, 1625});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 24, {200, 1800, 900, 1803});
+    page.AddPicture(25, {200, 1900, 600, 2100});
+    page.AddTable(30, {100, 300, 500}, {2200, 2250}, {{{0, 0, 1, 1}, u"1.5"}, {{1, 0, 2, 1}, u"x"}});
+    page.AddParagraph(40, {{u"beside", 200, 2400}});
+    page.AddParagraph(41, {{u"below", 220, 2500}});
+    page.structure->SetContent({{{{{{Tests::IdOf(6), {}}}}}, {{{{Tests::IdOf(40), {}}}}}}, {}, {}});
+    document->AddPage().AddParagraph(1, {{u"The end", 200, 200}});
+    return document;
+}
+
+/// The changes of one switch each, but of those that others stand for when the file is written.
+template <class Record, class Attribute>
+std::vector<TChange<Record>> TurnEach(VObj::CEnumSet<Attribute> withoutEffect) {
+    std::vector<TChange<Record>> changes;
+    for (const auto& [value, name] : VObj::EnumInfo<Attribute>::Names) {
+        if (!withoutEffect.Has(value)) {
+            changes.push_back(Turn<Record>(value));
+        }
+    }
+    return changes;
+}
+
+TEST(ExportWriters, EachOptionOfOfficeFilesChangesThem) {
+    const auto document = MakeRichBook();
+    using Words = Export::CWordParams;
+    using Kavari::TFontFlagSaveMode;
+    using Kavari::TRtfExportOptions;
+    const auto setDates = [](auto& params) {
+        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
+    };
+    auto ofWords = TurnEach<Words>(VObj::CEnumSet<TRtfExportOptions>{
+        TRtfExportOptions::HighlightHyperlinks, TRtfExportOptions::KeepPictures,
+        TRtfExportOptions::KeepLineNumbersEditableCopy, TRtfExportOptions::UseCustomMargins,
+        TRtfExportOptions::IncreasePaperSizeToFitContent, TRtfExportOptions::SaveFontAttributesInPlainText,
+        TRtfExportOptions::ForceSetMinPaperSize});
+    const std::vector<TChange<Words>> others{
+        [](auto& params) { params.keepsPageBreaks = false; },
+        [](auto& params) { params.writesLinks = false; },
+        [](auto& params) { params.hyperlinksColor = Kavari::CColor{0xFF0000}; },
+        [](auto& params) { params.bold = TFontFlagSaveMode::Clear; },
+        [](auto& params) { params.italic = TFontFlagSaveMode::Clear; },
+        [](auto& params) { params.underlined = TFontFlagSaveMode::Clear; },
+        [](auto& params) { params.strikeout = TFontFlagSaveMode::Clear; },
+        [](auto& params) { params.smallCaps = TFontFlagSaveMode::Clear; },
+        [](auto& params) { params.plainTextFont = u"Other"; },
+        [](auto& params) { params.paper.mode = Kavari::TPaperSizeExportMode::AutoFixed; },
+        [](auto& params) { params.margins.left = 2000; },
+        [](auto& params) { params.pictures.reset(); },
+        [](auto& params) { params.information.title = u"Title"; },
+        [](auto& params) { params.information.creationDate = u"D:20230131120000Z"; }};
+    ofWords.insert(ofWords.end(), others.begin(), others.end());
+    for (const EFormat format : {EFormat::Docx, EFormat::Odt, EFormat::Rtf}) {
+        ExpectEffects<Words>(
+            format, *document,
+            [&](auto& params) {
+                setDates(params);
+                params.layout = Word::FormattedStream;
+            },
+            ofWords);
+    }
+
+    using Sheets = Export::CSheetParams;
+    using Kavari::TExcelExportOptions;
+    auto ofSheets = TurnEach<Sheets>(VObj::CEnumSet<TExcelExportOptions>{
+        TExcelExportOptions::KeepPictures, TExcelExportOptions::KeepRunningTitles,
+        TExcelExportOptions::WriteSharedStringTable, TExcelExportOptions::ReduceGrid});
+    const std::vector<TChange<Sheets>> ofBothSheets{
+        [](auto& params) { params.format = Kavari::TExcelExportPageFormat::PlainText; },
+        [](auto& params) { params.runningTitles = Kavari::TExcelRunningTitleMode::AsText; },
+        [](auto& params) { params.runningTitles = Kavari::TExcelRunningTitleMode::None; },
+        [](auto& params) { params.paperSize = Kavari::TXLSXPaperSize::A3; },
+        [](auto& params) { params.orientation = Kavari::TExcelExportPageOrientation::Landscape; },
+        [](auto& params) { params.information.title = u"Title"; }};
+    ofSheets.insert(ofSheets.end(), ofBothSheets.begin(), ofBothSheets.end());
+    for (const EFormat format : {EFormat::Xlsx, EFormat::Xls}) {
+        ExpectEffects<Sheets>(format, *document, setDates, ofSheets);
+        const auto keepLooks = [&](auto& params) {
+            setDates(params);
+            params.attributes.Add(TExcelExportOptions::RetainLayout).Add(TExcelExportOptions::KeepTextColor);
+        };
+        ExpectEffects<Sheets>(format, *document, keepLooks,
+                              {Turn<Sheets>(TExcelExportOptions::ReduceGrid),
+                               [](auto& params) { params.backgroundColors = Kavari::TBackgroundColorMode::DontSave; }});
+    }
+    ExpectEffects<Sheets>(EFormat::Xlsx, *document, setDates, {[](auto& params) { params.pictures.reset(); }});
 }
 
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {

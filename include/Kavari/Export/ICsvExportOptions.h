@@ -4,6 +4,7 @@
 
 namespace Kavari {
 
+/// With `ForceSetCodePageId` files are in the given code page, whatever the type of their encoding is.
 class ICsvExportOptions : public IExportFormatOptions<TCsvExportOptions> {
 public:
     KAVARI_OPTION(TExportTextEncodingType, EncodingType);

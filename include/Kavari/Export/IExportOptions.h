@@ -20,7 +20,8 @@ class ITextExportOptions;
 class IXMLExportOptions;
 class IXpsExportOptions;
 
-/// How documents are exported: the options of every format, and a few that hold for all.
+/// How documents are exported: the options of every format, and a few that hold for all. The switch
+/// `WriteToFilePdfImagesUsingExporter` has no effect: PDF files of pictures are made in one way.
 class IExportOptions : public IOptionsBase<TExportOptions> {
 public:
     virtual IRtfExportOptions* GetRtfOptions() const = 0;

@@ -5,7 +5,8 @@
 
 namespace Kavari {
 
-/// How one format writes pictures. The switch `CommonJbigDictionary` has no effect.
+/// How one format writes pictures. The switch `CommonJbigDictionary` has no effect. All files but PDF and DjVu have
+/// JPEG, unless it is prohibited or nothing may be lost, and else PNG.
 class IExportPictureOptions : public IOptionsBase<TExportPictureOptions> {
 public:
     KAVARI_OPTION(TPictureColourControlType, ColourControlType);

@@ -8,8 +8,9 @@
 
 namespace Kavari {
 
-/// For all word-processing formats. `KeepLineNumbersEditableCopy` has no effect, since numbers beside lines stay text in
-/// any case; nor has `BackgroundColorMode`.
+/// For all word-processing formats. `KeepLineNumbersEditableCopy` has no effect, since numbers beside lines stay text
+/// in any case; nor has `UseCustomMargins`, since `PaperMargins` always count where text flows; nor has
+/// `BackgroundColorMode`.
 class IRtfExportOptions : public IExportFormatOptions<TRtfExportOptions> {
 public:
     // How characters that were recognised with doubt are marked.

@@ -34,8 +34,9 @@ Export::CTextParams BuildCsvParams(const ICsvExportOptions& options) {
     params.format = attributes.Has(TCsvExportOptions::TablesOnly) ? TTextExportFormat::CsvTablesOnly
                                                                   : TTextExportFormat::CsvFullLayout;
     params.separator = options.GetTabSeparator();
-    params.encoding = options.GetEncodingType();
-    if (attributes.Has(TCsvExportOptions::ForceSetCodePageId) || params.encoding == TExportTextEncodingType::Simple) {
+    params.encoding = attributes.Has(TCsvExportOptions::ForceSetCodePageId) ? TExportTextEncodingType::Simple
+                                                                            : options.GetEncodingType();
+    if (params.encoding == TExportTextEncodingType::Simple) {
         params.codePage = options.GetCodePageId();
     }
     return params;
