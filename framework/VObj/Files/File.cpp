@@ -21,7 +21,8 @@ constexpr int MostOpenAttempts = 100;
 
 /// A process that is forked would share not only the files that are open, but their locks: what the one gives back the
 /// other would lose, and what its parent held would stay locked after that one's end. So it gets openings of its own,
-/// without a lock. Where they can't be had, the files stay shared.
+/// without a lock. Where they can't be had, the files stay shared. So do folders, which are only held to show that
+/// somebody needs them.
 class COpenFiles {
 public:
     static COpenFiles& Get() {
@@ -54,6 +55,10 @@ private:
 
     void OpenAnew() const {
         for (const int descriptor : descriptors) {
+            struct stat status {};
+            if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
+                continue;
+            }
             const CString path = "/proc/self/fd/" + std::to_string(descriptor);
             const int own = open(path.c_str(), (fcntl(descriptor, F_GETFL) & O_ACCMODE) | O_CLOEXEC);
             if (own >= 0) {
