@@ -2,9 +2,8 @@
 ///
 ///     readable, hidden, strange: bools; width and height in inches: doubles
 ///     count, fonts {name, size as int32, bold, italic}
-///     count, letters {code, steps from the letter before: its right edge to left, top to top, bottom to bottom, and
-///     from
-///         left to right; 4 * font, + 2 at a word's end, + 1 before a blank}
+///     count, letters {code; steps from the letter before: its right edge to left, top to top, bottom to bottom;
+///         width; 4 * font + 2 at a word's end + 1 before a blank}
 ///
 /// What a letter has are small values and steps (Text/StoredTexts.h). Places count in 1/8000 of the page's width and
 /// height, a third of a pixel of a usual picture, so a letter mostly takes 6 bytes.

@@ -3,9 +3,16 @@
 #include "Imaging/Document.h"
 #include "Imaging/Painting.h"
 
+#include <algorithm>
+
 namespace Image {
 
 namespace {
+
+/// What is one pixel wide or high has no half.
+bool CanHalve(PIX* pix) {
+    return std::min(pixGetWidth(pix), pixGetHeight(pix)) > 1;
+}
 
 CPix Halve(PIX* blackAndWhite) {
     constexpr int32_t anyBlack = 1;  // lines may be thin
@@ -16,7 +23,7 @@ CPix Halve(PIX* blackAndWhite) {
 VObj::CPoint FindShift(PIX* ink, PIX* form, int32_t halvings) {
     VObj::CPoint shift;
     int32_t furthest = 4;
-    if (halvings > 0) {
+    if (halvings > 0 && CanHalve(ink)) {
         const VObj::CPoint rough = FindShift(Halve(ink).get(), Halve(form).get(), halvings - 1);
         shift = {2 * rough.x, 2 * rough.y};
         furthest = 1;
@@ -59,7 +66,8 @@ CPix FindPrint(PIX* ink, PIX* form) {
     l_int32 right = 0;
     l_int32 down = 0;
     l_float32 likeness = 0;
-    if (pixCompareWithTranslation(Halve(ink).get(), Halve(form).get(), 128, &right, &down, &likeness, 0) != 0 ||
+    if (!CanHalve(ink) || !CanHalve(form) ||
+        pixCompareWithTranslation(Halve(ink).get(), Halve(form).get(), 128, &right, &down, &likeness, 0) != 0 ||
         likeness < leastLikeness) {
         return nullptr;
     }

@@ -177,6 +177,16 @@ EColorType GetVariantType(EFileFormat format, int32_t variant) {
     }
 }
 
+/// Some formats count pixels in two bytes, and the library for one of them takes a few less.
+void CheckSides(VObj::CSize size, EFileFormat format, VObj::CUnicodeStringView path) {
+    constexpr int32_t longest = 65'500;
+    const bool isLimited = format == EFileFormat::Jpeg || format == EFileFormat::Gif || format == EFileFormat::Pcx ||
+                           format == EFileFormat::Dcx || format == EFileFormat::DjVu;
+    if (isLimited && std::max(size.width, size.height) > longest) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, path);
+    }
+}
+
 /// The pixels to be written, with the image's resolution.
 CPix PreparePixels(const IImage& image, EFileFormat format, const IImageSaveParams* params) {
     const EColorType own = image.GetColorType();
@@ -194,10 +204,12 @@ CPix PreparePixels(const IImage& image, EFileFormat format, const IImageSavePara
 
 class CSinglePageWriter final : public IImageFileWriter {
 public:
-    CSinglePageWriter(EFileFormat fileFormat, VObj::CUnicodeStringView path) : format(fileFormat), file(path) {}
+    CSinglePageWriter(EFileFormat fileFormat, VObj::CUnicodeStringView filePath)
+        : format(fileFormat), path(filePath), file(path) {}
 
     void AddPage(const IImage& image, const IImageSaveParams* params) override {
         VObj::Verify(!hasPage);
+        CheckSides(image.GetSize(), format, path);
         constexpr int32_t fine = 90;
         const CPix pix = PreparePixels(image, format, params);
         const VObj::CBytes bytes = Encode(pix.get(), format, params != nullptr ? params->GetQuality() : fine);
@@ -211,16 +223,22 @@ public:
 
 private:
     const EFileFormat format;
+    const VObj::CUnicodeString path;
     VObj::CReplacedFile file;
     bool hasPage = false;
 };
 
 class CDcxWriter final : public IImageFileWriter {
 public:
-    explicit CDcxWriter(VObj::CUnicodeStringView path) : file(path) {}
+    explicit CDcxWriter(VObj::CUnicodeStringView filePath) : path(filePath), file(path) {}
 
     void AddPage(const IImage& image, const IImageSaveParams* params) override {
+        CheckSides(image.GetSize(), EFileFormat::Dcx, path);
         pages.push_back(EncodePcx(PreparePixels(image, EFileFormat::Dcx, params).get()));
+        size += pages.back().size();
+        if (pages.size() > MostDcxPages || size > UINT32_MAX - DcxHeadSize) {
+            VObj::GenerateCheck(VObj::ERR_IMAGE_TOO_LARGE, path);  // readers would find only a part of it
+        }
     }
     void Close() override {
         VObj::Verify(!pages.empty());
@@ -230,8 +248,10 @@ public:
     }
 
 private:
+    const VObj::CUnicodeString path;
     VObj::CReplacedFile file;
     VObj::CArray<VObj::CBytes> pages;
+    std::size_t size = 0;
 };
 
 class CTiffWriter final : public IImageFileWriter {

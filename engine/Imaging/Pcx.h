@@ -38,8 +38,9 @@ struct CFilePart {
     int64_t begin = 0;
     int64_t size = 0;
 };
-/// A mark, and up to 1023 places with a 0 behind them.
-inline constexpr std::size_t DcxHeadSize = 4 * 1025;
+inline constexpr std::size_t MostDcxPages = 1023;
+/// A mark, and the places of the pages with a 0 behind them.
+inline constexpr std::size_t DcxHeadSize = 4 * (MostDcxPages + 2);
 /// Where the pages of a DCX file lie that begins with these bytes; none for another file.
 VObj::CArray<CFilePart> FindDcxPages(std::span<const uint8_t> head, int64_t fileSize);
 VObj::CBytes JoinDcxPages(std::span<const VObj::CBytes> pages);

@@ -260,7 +260,11 @@ uint32_t ReadBetween(const CPixels& source, int32_t x, double y) {
 
 VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     constexpr std::size_t leastLines = 4;
+    constexpr int32_t leastSize = 50;  // of a page with so many lines
     const VObj::CSize size = GetSize(pix);
+    if (std::min(size.width, size.height) < leastSize) {
+        return std::nullopt;
+    }
     const int32_t scale = std::max(size.width, size.height) > 2000 ? 2 : 1;
     const CPix gray = Convert(pix, EColorType::Gray);
     const CPix small = scale == 2 ? Checked(pixScaleAreaMap2(gray.get())) : nullptr;

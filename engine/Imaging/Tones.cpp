@@ -93,9 +93,9 @@ CPix Dither(const PIX* pix, EDithering method) {
 
 CPix BinarizeFast(const PIX* pix) {
     const CPix gray = Convert(pix, EColorType::Gray);
-    const CPix small = Checked(pixScaleBySampling(gray.get(), 0.25F, 0.25F));
+    const CPix small(pixScaleBySampling(gray.get(), 0.25F, 0.25F));  // null for a line of pixels
     l_int32 level = 128;
-    pixSplitDistributionFgBg(small.get(), 0.1F, 1, &level, nullptr, nullptr, nullptr);
+    pixSplitDistributionFgBg(small ? small.get() : gray.get(), 0.1F, 1, &level, nullptr, nullptr, nullptr);
     return Binarize(gray.get(), std::clamp(level, 40, 215));
 }
 

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <VObj/Errors/Exceptions.h>
-#include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/BaseFile.h>
 
 #include <qpdf/Pipeline.hh>
 #include <qpdf/QPDFWriter.hh>
 
+#include <exception>
 #include <functional>
-#include <new>
 
 /// Where the library that reads PDF files writes one, and who hears of it.
 namespace PdfService {
@@ -63,19 +61,5 @@ private:
     const CFileTarget& target;
     const std::function<void(int32_t)>& progress;
 };
-
-/// Runs a step over that library. Only the framework's exceptions leave this module.
-template <class Step>
-void Guard(VObj::CUnicodeStringView path, const Step& step) {
-    try {
-        step();
-    } catch (const VObj::CException&) {
-        throw;
-    } catch (const std::bad_alloc&) {
-        throw VObj::CMemoryException();
-    } catch (const std::exception&) {
-        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
-    }
-}
 
 }  // namespace PdfService

@@ -44,6 +44,20 @@ CDescriptor OpenContent(VObj::CBaseFile& file);
 /// Gives the next password to try; nothing gives up.
 using CPasswordSource = std::function<VObj::COptional<VObj::CUnicodeString>()>;
 
+/// Runs a step over that library. What it finds damaged raises ERR_IMAGE_NOT_READABLE with the path.
+template <class Step>
+decltype(auto) Guard(VObj::CUnicodeStringView path, Step&& step) {
+    try {
+        return step();
+    } catch (const VObj::CException&) {
+        throw;
+    } catch (const std::bad_alloc&) {
+        throw VObj::CMemoryException();
+    } catch (const std::exception&) {
+        VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
+    }
+}
+
 /// An open file. Whoever gives out something of it holds the file, too.
 class CPdfFile {
 public:
@@ -53,19 +67,11 @@ public:
     CPdfFile(const CPdfFile&) = delete;
     CPdfFile& operator=(const CPdfFile&) = delete;
 
-    /// Runs a step over that library. What it finds damaged raises ERR_IMAGE_NOT_READABLE with the path.
+    /// The same with this file's path, and with a limit for what the file's structure may unpack to.
     template <class Step>
-    auto Read(Step&& step) -> decltype(step()) {
+    decltype(auto) Read(Step&& step) {
         const CStructureLimit::CScope counted(limit);
-        try {
-            return step();
-        } catch (const VObj::CException&) {
-            throw;
-        } catch (const std::bad_alloc&) {
-            throw VObj::CMemoryException();
-        } catch (const std::exception&) {
-            VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, path);
-        }
+        return Guard(path, step);
     }
 
     const VObj::CUnicodeString& GetPath() const { return path; }

@@ -45,12 +45,7 @@ private:
 };
 
 static CAnswer ShowPage(const poppler::page& page, const CRequest& request) {
-    poppler::rectf box = page.page_rect();
-    // The box is that of the page before it is turned.
-    const bool isOnItsSide =
-        page.orientation() == poppler::page::landscape || page.orientation() == poppler::page::seascape;
-    const double width = isOnItsSide ? box.height() : box.width();
-    const double height = isOnItsSide ? box.width() : box.height();
+    const auto [width, height] = GetShownSize(page);
     if (!(width > 0 && height > 0) || request.width <= 0 || request.height <= 0) {
         return {};
     }

@@ -79,8 +79,8 @@ void MakeSilent(tesseract::TessBaseAPI& api) {
 
 /// Told by every fourth pixel each way.
 bool IsMostlyBlack(PIX* part) {
-    const CPix sample = Checked(pixScaleBySampling(part, 0.25f, 0.25f));
-    return GetBlackShare(Checked(pixConvertTo1(sample.get(), 128)).get()) > 0.5f;
+    const CPix sample(pixScaleBySampling(part, 0.25f, 0.25f));  // null for a line of pixels
+    return GetBlackShare(Checked(pixConvertTo1(sample ? sample.get() : part, 128)).get()) > 0.5f;
 }
 
 /// Engines that nobody uses, the last used one at the end.

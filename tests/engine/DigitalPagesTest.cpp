@@ -139,19 +139,31 @@ TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
               Story + "\nA letter from the village");
 }
 
-TEST_F(DigitalPages, DontBelieveExchangedLetters) {
+/// A story in a font that says this of its letters.
+class PagesWithLetterMaps : public DigitalPages {
+protected:
+    VObj::CString ReadWithMap(const std::string& letters) {
+        const std::string map = "1 begincodespacerange <00> <ff> endcodespacerange " + letters;
+        return Read({.content = Write(Story, 60, 260),
+                     .entries = Page,
+                     .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"},
+                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"});
+    }
+};
+
+TEST_F(PagesWithLetterMaps, DontBelieveExchangedLetters) {
     // Each small letter claims to be the next one.
-    const std::string map =
-        "1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <20> <60> <0020> "
-        "<61> <7a> <0062> endbfrange";
-    const std::vector<std::string> objects = {
-        "null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"};
-    const Tests::CSamplePage page{.content = Write(Story, 60, 260),
-                                  .entries = Page,
-                                  .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"};
-    EXPECT_EQ(Read(page, objects), Story);
+    const std::string map = "2 beginbfrange <20> <60> <0020> <61> <7a> <0062> endbfrange";
+    EXPECT_EQ(ReadWithMap(map), Story);
     params.recognizer.flags = {TRecognizerFlag::UseOnlyPdfText};
-    EXPECT_THAT(Read(page, objects), testing::StartsWith("Tif pme dmpdl"));
+    EXPECT_THAT(ReadWithMap(map), testing::StartsWith("Tif pme dmpdl"));
+}
+
+TEST_F(PagesWithLetterMaps, HaveNoControlCharacters) {
+    // The only "v" claims to be the one that commands of terminals begin with.
+    VObj::CString expected = Story;
+    expected.replace(expected.find('v'), 1, "\uFFFD");
+    EXPECT_EQ(ReadWithMap("3 beginbfrange <20> <75> <0020> <76> <76> <001b> <77> <7a> <0077> endbfrange"), expected);
 }
 
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {

@@ -335,10 +335,28 @@ TEST(PictureEdits, FormsComeOffTheirEntries) {
     filled.Skew(0.3F);
     filled.Redraw([](int x, int y, const CLight& old) { return old(x - 10, y - 10); });
     const auto filter = CreateObject<IFixedFormsTemplateFilter>(u"ImageDocument.FixedFormsTemplateFilter");
-    const CDocumentPtr rest = filter->Filter(*filled.MakeDocument(), {}, *form.MakeDocument(), {});
+    // Compared in squares of 512 pixels, of which the last ones are a line here.
+    const auto take = [](const CSpoiledPage& page) { return Editor()->Cut(page.MakeDocument(), {0, 0, 1025, 700}); };
+    const CDocumentPtr rest = filter->Filter(*take(filled), {}, *take(form), {});
     ASSERT_NE(rest, nullptr);
     EXPECT_EQ(ReadText(rest), VObj::CString(entries[0]) + "\n" + entries[1] + "\n" + entries[2]);
     EXPECT_EQ(filter->Filter(*CDrawnPage({1500, 700}).MakeDocument(), {}, *form.MakeDocument(), {}), nullptr);
+}
+
+TEST(PictureEdits, LinesOfPixelsArePagesToo) {
+    for (const VObj::CSize size : {VObj::CSize{1, 1}, VObj::CSize{1, 3000}, VObj::CSize{3000, 1}}) {
+        const CDocumentPtr line = CDrawnPage(size).MakeDocument();
+        EXPECT_EQ(Prepare(line, {EPreprocessing::StraightenLines}).front()->GetSize(), size);
+        EXPECT_EQ(Transformer(u"Image.FastBinarizer")(line)->GetSize(), size);
+        const auto filter = CreateObject<IFixedFormsTemplateFilter>(u"ImageDocument.FixedFormsTemplateFilter");
+        EXPECT_EQ(filter->Filter(*line, {}, *line, {}), nullptr);
+    }
+    const auto frame = CreateObject<DocumentProcessing::ITextBlock>(u"DocumentProcessing.TextBlock");
+    frame->region->SetRect({200, 200, 201, 240});
+    DocumentProcessing::CAnalysisParams params;
+    params.recognizer.languages = {{u"English", 0x0409, u"abc", {}}};
+    const auto layout = CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
+    EXPECT_NO_THROW(Analyze(CSpoiledPage().MakeDocument())->AnalyzeRegion(*frame, params, *layout, nullptr));
 }
 
 TEST(PictureEdits, ReadCheckmarks) {
