@@ -59,6 +59,14 @@ VObj::CUnicodeString GetKnownEndings() {
     return VObj::JoinStrings(endings, u" ");
 }
 
+/// Whoever presses Ctrl-C too late has his files, and is told so.
+void CheckIsDone(bool areAllThere) {
+    if (!areAllThere) {
+        CInterruptible::Check();
+        VObj::GenerateCheck(NotExported);
+    }
+}
+
 }  // namespace
 
 void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file, bool isEach) {
@@ -82,10 +90,7 @@ void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
     } else {
         VObj::GenerateCheck(UnknownEnding, file, GetKnownEndings());
     }
-    CInterruptible::Check();
-    if (!areAllThere) {
-        VObj::GenerateCheck(NotExported);
-    }
+    CheckIsDone(areAllThere);
     for (const VObj::CUnicodeString& path : made) {
         std::printf("%s\n", VObj::ToUtf8(path).c_str());
     }
@@ -98,10 +103,7 @@ void Inject(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
     settings.usesWorkers = pages.size() > 1;
     const TExportResult result =
         document.GetExporter().InjectTextLayer(pages, path, settings, VObj::Make<CHostCallback>().Get());
-    CInterruptible::Check();
-    if (result != TExportResult::Exported) {
-        VObj::GenerateCheck(NotExported);
-    }
+    CheckIsDone(result == TExportResult::Exported);
     std::printf("%s\n", VObj::ToUtf8(path).c_str());
 }
 

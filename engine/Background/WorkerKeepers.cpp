@@ -68,7 +68,7 @@ void CWorkerPool::Start(CKeeper& keeper, CLock& lock) {
     End(keeper, lock);
     const VObj::CBytes start = startTask;
     lock.unlock();
-    auto worker = std::make_unique<CWorkerProcess>();
+    auto worker = std::make_unique<CWorkerProcess>(program);
     lock.lock();
     keeper.worker = std::move(worker);
     if (keeper.isLeaving) {

@@ -136,6 +136,7 @@ private:
     };
 
     const pid_t owner = getpid();
+    const VObj::CString program = CWorkerProcess::FindProgram();
     mutable std::mutex mutex;
     /// Wakes keepers: there may be something to do.
     std::condition_variable changed;

@@ -26,17 +26,15 @@ namespace {
 
 constexpr int LinkInWorker = 3;
 
-/// The program beside this module, after what the environment variable KAVARI_WORKER names: "valgrind -q", say.
-VObj::CArray<VObj::CString> CommandLine() {
-    static constexpr char place = 0;
+/// The program, after what the environment variable KAVARI_WORKER names: "valgrind -q", say.
+VObj::CArray<VObj::CString> CommandLine(const VObj::CString& program) {
     VObj::CArray<VObj::CString> words;
     const char* const wrapper = secure_getenv("KAVARI_WORKER");
     for (const VObj::CUnicodeString& word :
          VObj::SplitString(VObj::FromUtf8(wrapper != nullptr ? wrapper : ""), u" ")) {
         words.push_back(VObj::ToUtf8(word));
     }
-    const VObj::CUnicodeString folder = VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(&place));
-    words.push_back(VObj::ToUtf8(folder + u"kavari-worker"));
+    words.push_back(program);
     words.push_back(std::to_string(getpid()));
     return words;
 }
@@ -67,7 +65,12 @@ bool IsDebugged(pid_t id) {
 
 }  // namespace
 
-CWorkerProcess::CWorkerProcess() {
+VObj::CString CWorkerProcess::FindProgram() {
+    static constexpr char place = 0;
+    return VObj::ToUtf8(VObj::FileSystem::GetDrivePath(VObj::FileSystem::GetModuleFileName(&place)) + u"kavari-worker");
+}
+
+CWorkerProcess::CWorkerProcess(const VObj::CString& program) {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) {
         reason.text = VObj::FromUtf8(std::strerror(errno));
@@ -78,11 +81,11 @@ CWorkerProcess::CWorkerProcess() {
     constexpr timeval patience{60, 0};
     setsockopt(link, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof(patience));
     setsockopt(link, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof(patience));
-    Spawn(ends[1]);
+    Spawn(program, ends[1]);
     close(ends[1]);
 }
 
-void CWorkerProcess::Spawn(int workersEnd) {
+void CWorkerProcess::Spawn(const VObj::CString& program, int workersEnd) {
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, workersEnd, LinkInWorker);
@@ -100,7 +103,7 @@ void CWorkerProcess::Spawn(int workersEnd) {
     posix_spawnattr_setpgroup(&attributes, 0);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETPGROUP);
 
-    VObj::CArray<VObj::CString> words = CommandLine();
+    VObj::CArray<VObj::CString> words = CommandLine(program);
     VObj::CArray<char*> arguments;
     for (VObj::CString& word : words) {
         arguments.push_back(word.data());

@@ -16,8 +16,12 @@ class CWorkerProcess {
 public:
     using CTime = std::chrono::milliseconds;
 
+    /// The program beside this module. To be asked before there are threads for workers: whoever unloads the module
+    /// waits for them, while the system keeps them from asking.
+    static VObj::CString FindProgram();
+
     /// One that cannot be started is not alive.
-    CWorkerProcess();
+    explicit CWorkerProcess(const VObj::CString& program);
     CWorkerProcess(const CWorkerProcess&) = delete;
     CWorkerProcess& operator=(const CWorkerProcess&) = delete;
     ~CWorkerProcess() { End(); }
@@ -45,7 +49,7 @@ private:
     bool isSilent = false;
     CErrorText reason;
 
-    void Spawn(int workersEnd);
+    void Spawn(const VObj::CString& program, int workersEnd);
     bool HasEnded(CTime limit) const;
 };
 

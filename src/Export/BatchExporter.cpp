@@ -3,11 +3,11 @@
 #include "Document/Batch/Batch.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/DocumentExport.h"
 #include "Export/ImageGroupFileWriter.h"
 #include "Export/IncrementalPdfExporter.h"
 #include "Export/InjectTextLayerProcessor.h"
-#include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Export/TwoStage/ExportTaskSupplier.h"
 #include "Foundation/Messages.h"
 
@@ -122,13 +122,16 @@ void CBatchExporter::ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPrepr
                                            IProcessingCallback* callback) {
     CBatch& batch = GetDocument();
     CExportTaskSupplier supplier(source);
-    const VObj::CArray<CExportFile> files{{VObj::CUnicodeString(path), supplier.GetPages()}};
+    const VObj::CArray<CExportFile> files{{FindExportTarget(path), supplier.GetPages()}};
+    const CExportFile& file = files.front();
+    const CBatchPagesLock held(file.pages);  // for what is copied from their PDF files
     CFilesInWork work(batch, files);
     CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), 0);
     exporterCallback.CheckCancel();
-    const auto exporter = MakePdfExporter(batch.GetOptions(), callback);
-    exporter->ExportPreparedPages(work.GetWorkPath(files.front()), supplier, {exporterCallback});
-    work.SetReady(files.front());
+    const auto outline = VObj::Make<CPdfOutlineExtractor>(file.pages, batch.GetPdfAttachments(callback));
+    MakePdfExporter(batch, file.pages, file.path, callback)
+        ->ExportPreparedPages(work.GetWorkPath(file), supplier, {exporterCallback, outline.Get()});
+    work.SetReady(file);
     work.MoveIntoPlace();
 }
 

@@ -7,6 +7,7 @@
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/Params/FormatParams.h"
+#include "Export/Task/ExportTaskExecutor.h"
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Tools/PageRanges.h"
@@ -174,6 +175,9 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
     exporterCallback.IgnoreEventsFor(*request.options->GetExportOptions());
     CExportRequest fileRequest = request;
     fileRequest.callback = callback;
+    // Only texts in PDF files have work that can be done elsewhere.
+    const bool hasWorkForOthers = request.format == TDocumentExportFormat::Pdf &&
+                                  !IsImageOnlyPdf(request.format, *request.options->GetExportOptions());
     fileRequest.outlines = std::make_shared<CSourceOutlines>();
     CBatchPagesArray exported;
     bool isStopped = false;
@@ -185,6 +189,9 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
                                    percent(donePages + file.pages.size()));
         donePages += file.pages.size();
         try {
+            if (request.usesWorkers && hasWorkForOthers && !fileRequest.executor) {
+                fileRequest.executor = VObj::Make<CExportTaskExecutor>(document);
+            }
             if (IsAppended()) {
                 work.TakeOldContent(file);
             }

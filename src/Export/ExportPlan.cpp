@@ -241,6 +241,10 @@ CExportPlan PlanExport(const CBatch& document, IExportPagesSplit& split, const C
     return plan;
 }
 
+VObj::CUnicodeString FindExportTarget(VObj::CUnicodeStringView path) {
+    return CPathResolver().Resolve(path);
+}
+
 VObj::CUnicodeString GetSideFolder(VObj::CUnicodeStringView path) {
     return FileSystem::GetDrivePath(path) + FileSystem::GetName(path) + u"_files";
 }

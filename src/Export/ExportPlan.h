@@ -32,6 +32,9 @@ CBatchPagesArray SortPagesForExport(CBatch& document, const CDocumentPagesArray&
 CExportPlan PlanExport(const CBatch& document, IExportPagesSplit& split, const CBatchPagesArray& pages,
                        VObj::CUnicodeStringView path);
 
+/// Where a file is that the user has chosen: absolute, and where its links lead.
+VObj::CUnicodeString FindExportTarget(VObj::CUnicodeStringView path);
+
 /// The folder for what belongs to a file, pictures say: beside it, "name_files".
 VObj::CUnicodeString GetSideFolder(VObj::CUnicodeStringView path);
 

@@ -8,7 +8,6 @@
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/Params/ExportParamsCreator.h"
-#include "Export/Task/ExportTaskExecutor.h"
 #include "Export/TrackedChanges.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
 
@@ -37,17 +36,17 @@ VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArra
 
 void ExportImages(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
                   const CExportRequest& request, VObj::CPtr<VObj::IObject> params,
-                  VObj::CPtr<Export::IExportTaskExecutor> executor, const Export::CExportSources& sources) {
+                  const Export::CExportSources& sources) {
     const auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
     exporter->SetParams(std::move(params));
-    exporter->SetTaskExecutor(std::move(executor));
+    exporter->SetTaskExecutor(request.executor);
     const auto supplier = VObj::Make<CPageDataSupplier>(document, pages, *request.options);
     exporter->ExportImages(*supplier, path, sources);
 }
 
 void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
                  const CExportRequest& request, VObj::CPtr<VObj::IObject> params,
-                 VObj::CPtr<Export::IExportTaskExecutor> executor, const Export::CExportSources& sources) {
+                 const Export::CExportSources& sources) {
     using EAccess = CDocumentSupplier::EAccess;
     const IExportOptions& options = *request.options->GetExportOptions();
     const bool showsNoText = request.format == TDocumentExportFormat::Pdf &&
@@ -61,7 +60,7 @@ void ExportTexts(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicode
     const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
     exporter->SetParams(std::move(params));
     exporter->SetStyleNameSupport(names);
-    exporter->SetTaskExecutor(std::move(executor));
+    exporter->SetTaskExecutor(request.executor);
     exporter->Export(GetExporterFormat(request.format), *supplier, path, sources);
 }
 
@@ -71,6 +70,16 @@ bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options)
     const IPdfExportOptions& pdf = *options.GetPdfOptions();
     return format == TDocumentExportFormat::Pdf && pdf.GetExportMode() == TPdfExportMode::ImageOnly &&
            !pdf.GetAttributes().Has(TPdfExportOptions::ProhibitUseImageOnlyExporter);
+}
+
+VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
+                                                 VObj::CUnicodeStringView path, IProcessingCallback* callback) {
+    const CExportRequest request{.format = TDocumentExportFormat::Pdf,
+                                 .options = VObj::CPtr(&document.GetOptions()),
+                                 .callback = callback};
+    auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
+    exporter->SetParams(MakeFileParams(document, pages, path, request));
+    return exporter;
 }
 
 void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
@@ -103,13 +112,9 @@ void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicod
     if (request.changes != nullptr) {
         sources.changes = &changes.emplace(*request.changes, document.Pages());
     }
-    VObj::CPtr<Export::IExportTaskExecutor> executor;
-    if (request.usesWorkers) {
-        executor = VObj::Make<CExportTaskExecutor>(document);
-    }
     callback.CheckCancel();
     const auto write = isImageOnly ? ExportImages : ExportTexts;
-    write(document, pages, path, request, std::move(params), std::move(executor), sources);
+    write(document, pages, path, request, std::move(params), sources);
 }
 
 }  // namespace Kavari

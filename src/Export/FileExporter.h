@@ -19,6 +19,8 @@ struct CExportRequest {
     /// The document's, or a changed copy.
     VObj::CPtr<IDocumentOptions> options;
     bool usesWorkers = false;
+    /// The workers, for all files; null without them.
+    VObj::CPtr<Export::IExportTaskExecutor> executor = {};
     IProcessingCallback* callback = nullptr;
     Export::IPaintedOverRegionsCallback* paintedOver = nullptr;
     ITrackedChangesSource* changes = nullptr;
@@ -31,6 +33,10 @@ struct CExportRequest {
 
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);
+
+/// The exporter for a PDF file of the document that isn't written in one go, with the parameters that the pages ask for.
+VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
+                                                 VObj::CUnicodeStringView path, IProcessingCallback* callback);
 
 /// Writes the pages into one file, by the exporter of its format. The pages must be held; they are in the order of the
 /// file. What the exporter and the callback throw goes on to the caller, and there is no file then.

@@ -7,8 +7,7 @@
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
-#include "Export/ExporterCallback.h"
-#include "Export/Params/ExportParamsCreator.h"
+#include "Export/FileExporter.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
 
 #include <Kavari/Export/IExportOptions.h>
@@ -28,12 +27,8 @@ struct CIncrementalPdfExporter::CFile {
         : files{{VObj::CUnicodeString(path), pages}},
           work(document, files),
           isImageOnly(document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() ==
-                      TPdfExportMode::ImageOnly) {
-        CExportInputs inputs{document.GetOptions(), document.GetDocumentDebugOptions(), pages};
-        inputs.pdfFontNames = document.GetPdfFontNames();
-        inputs.fileName = VObj::FileSystem::GetName(path);
-        inputs.callback = callback;
-        exporter->SetParams(CreateExportParams(TDocumentExportFormat::Pdf, inputs));
+                      TPdfExportMode::ImageOnly),
+          exporter(MakePdfExporter(document, pages, path, callback)) {
         exporter->SetStyleNameSupport(names);
         exporter->BeginDocument(work.GetWorkPath(files.front()));
     }
@@ -43,8 +38,7 @@ struct CIncrementalPdfExporter::CFile {
     /// As the options were at the beginning.
     const bool isImageOnly;
     const VObj::CPtr<CTextStyleNameTool> names = VObj::Make<CTextStyleNameTool>();
-    const VObj::CPtr<Export::IPdfExporter> exporter =
-        VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
+    const VObj::CPtr<Export::IPdfExporter> exporter;
 };
 
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
@@ -55,7 +49,7 @@ CIncrementalPdfExporter::~CIncrementalPdfExporter() {
 
 void CIncrementalPdfExporter::Start(VObj::CUnicodeStringView path) {
     VObj::Verify(state != EState::Started && !path.empty());
-    targetPath = VObj::FileSystem::ResolveLinks(path);
+    targetPath = FindExportTarget(path);
     state = EState::Started;
 }
 

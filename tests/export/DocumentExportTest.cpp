@@ -15,6 +15,8 @@
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IIncrementalPdfExporter.h>
 
+#include <filesystem>
+
 namespace Kavari {
 namespace {
 
@@ -205,7 +207,7 @@ TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
     AddPage(u"two");
     Export(EFormat::Text, u"a.txt");  // synthesises them
     IIncrementalPdfExporter& exporter = document->GetExporter().GetIncrementalPdfExporter();
-    exporter.Start(out + u"/a.pdf");
+    exporter.Start(VObj::FromUtf8(std::filesystem::relative(VObj::ToUtf8(out + u"/a.pdf")).string()));
     EXPECT_INTERNAL_ERROR(exporter.Start(out + u"/b.pdf"));
     host->percent = 0;
     exporter.AddPages({pages[0]}, host.Get());

@@ -46,9 +46,12 @@ TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
         source->pages.push_back(page);
         source->prepared[page->GetId()] = preprocessor->PreprocessPage(parts, nullptr);
     }
+    document->GetOptions().GetExportOptions()->GetPdfOptions()->SetOutlineCreationMode(
+        TPdfExportOutlineCreationMode::UseSourceFileNamesAndPageNumbers);
     const VObj::CUnicodeString path = folder / u"two.pdf";
     document->GetExporter().ExportPreprocessedPdf(path, *source, nullptr);
     EXPECT_EQ(CountPages(path), 2);
+    EXPECT_NE(ReadText(path).find("/Outlines"), std::string::npos);
 
     const auto merger = VObj::CreateObject<IExportPdfFileMerger>(u"Kavari.ExportPdfFileMerger");
     const CPortablePart options = VObj::Make<CBufferedObject>(dynamic_cast<VObj::IObject*>(&document->GetOptions()));
