@@ -18,8 +18,8 @@ namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NoSuchPage{u"HOST_NO_SUCH_PAGE", u"There is no page %0."};
 static constinit const VObj::TError<1> NoDocument{u"HOST_NO_DOCUMENT", u"There is no document in \"%0\"."};
-static constinit const VObj::TError<1> FolderInUse{
-    u"HOST_FOLDER_IN_USE", u"\"%0\" is not empty. A new document needs a folder of its own."};
+static constinit const VObj::TError<1> FolderInUse{u"HOST_FOLDER_IN_USE",
+                                                   u"\"%0\" is not empty. A new document needs a folder of its own."};
 static constinit const VObj::TError<1> PagesInUse{u"HOST_PAGES_IN_USE",
                                                   u"Pages that others are working on, which aren't shown: %0."};
 

@@ -55,7 +55,8 @@ void Unpack(Kavari::IDocument& document, const VObj::CUnicodeString& path);
 
 // Pictures of pages
 
-/// Makes pages from files, or from all in a folder, and tells how it goes. What can't be added is passed over, and an error in the end.
+/// Makes pages from files, or from all in a folder, and tells how it goes. What can't be added is passed over, and an
+/// error in the end.
 void AddFiles(Kavari::IDocument& document, CArguments files);
 /// "rotate 90 deskew undo": one after the other; "undo" takes back the one before it. The page must be held.
 void EditPicture(Kavari::IDocumentPage& page, CArguments edits);

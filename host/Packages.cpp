@@ -52,9 +52,7 @@ struct CContents {
     VObj::CArray<CPlace> sourceImages;
     VObj::CArray<CPackedPage> pages;
 
-    void Serialize(CArchive& archive) {
-        archive.Serialize(options, ocrData, documentAuxData, sourceImages, pages);
-    }
+    void Serialize(CArchive& archive) { archive.Serialize(options, ocrData, documentAuxData, sourceImages, pages); }
 };
 
 /// Pages are to come whole or not at all, and most of their data can't tell that something is wrong.

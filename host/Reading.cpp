@@ -84,8 +84,7 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
     const auto operation = document.GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
     operation->AddPages(pages);
     const VObj::CRollback stopping([&] { operation->Stop(); });
-    operation->Start(
-        {.callback = VObj::Make<CHostCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
+    operation->Start({.callback = VObj::Make<CHostCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
     listener->OnCountsChanged(operation->GetCounts());  // some pages may have come back when it was interrupted
     listener->ShowResult();
@@ -180,8 +179,8 @@ static VObj::CArray<VObj::CUnicodeString> GetLines(IDocumentPage& page, const VO
 void ShowText(IDocumentPage& page) {
     bool isEmpty = true;
     // Cells come with their tables.
-    const auto blocks = page.GetLayout()->GetRootContainer().FindBlocks(
-        GetAllBlockTypesAndSearchFlags(), [](const IBlock& block) {
+    const auto blocks =
+        page.GetLayout()->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags(), [](const IBlock& block) {
             const IBlock* const parent = block.GetParentBlock();
             return parent == nullptr || parent->GetType() != TBlockType::Table;
         });

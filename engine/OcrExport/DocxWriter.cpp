@@ -34,17 +34,17 @@ std::string MakeAlignment(const CParagraphLooks& looks) {
                                                    : "";
 }
 
-/// The order of the elements is fixed.
-std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft,
-                              std::string_view language = {}) {
+/// Without what the paragraph's style says already. The order of the elements is fixed.
+std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language = {},
+                              const TextLayout::CCharParams& style = {}) {
     std::string properties;
     const auto add = [&](bool isSet, std::string_view element) { properties += isSet ? element : ""; };
-    if (!params.fontName.empty()) {
+    if (!params.fontName.empty() && params.fontName != style.fontName) {
         properties += Markup("<w:rFonts w:ascii='", params.fontName, "' w:hAnsi='", params.fontName, "' w:eastAsia='",
                              params.fontName, "' w:cs='", params.fontName, "'/>");
     }
-    add(params.isBold, "<w:b/><w:bCs/>");
-    add(params.isItalic, "<w:i/><w:iCs/>");
+    add(params.isBold != style.isBold, params.isBold ? "<w:b/><w:bCs/>" : "<w:b w:val='0'/><w:bCs w:val='0'/>");
+    add(params.isItalic != style.isItalic, params.isItalic ? "<w:i/><w:iCs/>" : "<w:i w:val='0'/><w:iCs w:val='0'/>");
     add(params.isSmallCapitals, "<w:smallCaps/>");
     add(params.isStruckOut, "<w:strike/>");
     if (params.textColor != Kavari::NoColor) {
@@ -56,7 +56,7 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
     if (params.scaling != 1000) {
         properties += Markup("<w:w w:val='", std::clamp(params.scaling / 10, 1, 600), "'/>");
     }
-    if (params.size > 0) {
+    if (params.size > 0 && params.size != style.size) {
         const int32_t halfPoints = std::max(params.size / 10, 2);
         properties += Markup("<w:sz w:val='", halfPoints, "'/><w:szCs w:val='", halfPoints, "'/>");
     }
@@ -230,17 +230,18 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         sectionPlace = tail.size();
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});
+    const TextLayout::CCharParams style = GetStyleLooks(looks);
     for (const CRun& run : paragraph.runs) {
-        tail += MakeRun(run);
+        tail += MakeRun(run, style);
     }
     tail += "</w:p>";
 }
 
-std::string CDocxWriter::MakeRun(const CRun& run) {
+std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams& style) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text));
+    const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
                                                          : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
     return run.isPageNumber ? Markup("<w:fldSimple w:instr=' PAGE '>", text, "</w:fldSimple>")
@@ -283,6 +284,30 @@ std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
         return "";
     }
     return Markup("<w:pStyle w:val='Style", GetStyleNumber(looks.style), "'/>");
+}
+
+/// The face, size and weight of the style that `MakeStyle` names.
+TextLayout::CCharParams CDocxWriter::GetStyleLooks(const CParagraphLooks& looks) const {
+    using TextLayout::ECharParam;
+    using TextLayout::EStyleRole;
+    const TextLayout::IStyleCollection* const styles = GetTools().styles;
+    TextLayout::CCharParams found;
+    if (styles == nullptr || IsPlain() || !Has(TRtfExportOptions::WriteStyles)) {
+        return found;
+    }
+    const bool isNamed = looks.headingLevel == 0 && !looks.style.IsNull();
+    auto style = styles->FindParagraphStyle(isNamed ? looks.style : styles->GetDefaultStyleId());
+    for (int32_t i = 0; looks.headingLevel > 0 && i < styles->GetCount(); ++i) {
+        const TextLayout::CParagraphStyle heading = styles->GetAt(i);
+        if (heading.role == EStyleRole::Heading && std::clamp(heading.level, 1, 9) == looks.headingLevel) {
+            style = heading;
+            break;
+        }
+    }
+    if (style) {
+        found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
+    }
+    return found;
 }
 
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
@@ -389,21 +414,23 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
 /// Headings have styles that word processors know, for their tables of contents.
 std::string CDocxWriter::MakeStyleSheet() {
     const VObj::CUnicodeString& font = GetParams().plainTextFont;
-    std::string sheet =
-        Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font, "' w:eastAsia='",
-               font, "' w:cs='", font,
-               "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
-               "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/></w:style>");
+    const TextLayout::CCharParams usual = GetStyleLooks({});
+    const auto makeLooks = [&](const CParagraphLooks& looks) {
+        return MakeRunProperties(GetStyleLooks(looks), false, {}, usual);
+    };
+    std::string sheet = Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font,
+                               "' w:eastAsia='", font, "' w:cs='", font,
+                               "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
+                               "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/>",
+                               MakeRunProperties(usual, false), "</w:style>");
     for (int32_t level = 1; level <= 9; ++level) {
         sheet += Markup("<w:style w:type='paragraph' w:styleId='Heading", level, "'><w:name w:val='heading ", level,
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
-                        "'/></w:pPr></w:style>");
+                        "'/></w:pPr>", makeLooks({.headingLevel = level}), "</w:style>");
     }
     for (const auto& [id, number] : GetNamedStyles()) {
-        const auto style = GetTools().styles != nullptr ? GetTools().styles->FindParagraphStyle(id) : std::nullopt;
         sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='Style", number, "'><w:name w:val='",
-                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>",
-                        style ? MakeRunProperties(style->params, false) : "", "</w:style>");
+                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks({.style = id}), "</w:style>");
     }
     return sheet;
 }

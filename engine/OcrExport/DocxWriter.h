@@ -46,7 +46,7 @@ private:
     int32_t noteCount = 0;
     int32_t changeCount = 0;
 
-    std::string MakeRun(const CRun& run);
+    std::string MakeRun(const CRun& run, const TextLayout::CCharParams& style);
     std::string MakeChangedRun(const CRun& run, const std::string& properties);
     std::string MakeNote(const CNote& note);
     /// What `add` writes, outside the flow.
@@ -54,6 +54,7 @@ private:
     std::string MakeTitles(const CRunningTitles& running, bool isAbove);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
+    TextLayout::CCharParams GetStyleLooks(const CParagraphLooks& looks) const;
     std::string MakeStyleSheet();
     void BeginNext();
     void AddThinParagraph(std::string_view properties);

@@ -19,8 +19,8 @@
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImageDocumentContainer.h>
 #include <Kavari/ILayoutOptions.h>
-#include <Kavari/ImageOperations.h>
 #include <Kavari/IUndoStackDebugPrinter.h>
+#include <Kavari/ImageOperations.h>
 
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -152,8 +152,8 @@ auto CDebugEntryPoints::CreateBarcodeParams(IDocument& document) -> Result {
 auto CDebugEntryPoints::CreateTechnologyPageData(IDocumentPage& page) -> Result {
     VObj::Verify(page.IsLockHeld());
     const auto data = VObj::Make<CPageBasedProcessingData>(AsBatchPage(page));
-    CBatchPageDataTranslator translator(
-        data, VObj::Make<CPageForParams>(data, BatchOf(page).GetPageSessionHolder()), LayoutDataTypes);
+    CBatchPageDataTranslator translator(data, VObj::Make<CPageForParams>(data, BatchOf(page).GetPageSessionHolder()),
+                                        LayoutDataTypes);
     return translator.GetLayout();
 }
 

@@ -63,9 +63,7 @@ bool ShowsPictures(TDocumentExportFormat format, const IExportOptions& options) 
 }
 
 bool MayFail() {
-    return !GetKavariOptions()
-                ->GetAttributes()
-                .Has(TKavariOptions::DontFilterExceptionsInMultiFileExport);
+    return !GetKavariOptions()->GetAttributes().Has(TKavariOptions::DontFilterExceptionsInMultiFileExport);
 }
 
 void SetExported(const CBatchPagesArray& pages) {
@@ -82,8 +80,7 @@ void SetExported(const CBatchPagesArray& pages) {
 VObj::CPtr<IDocumentOptions> GetOptionsForExport(IDocumentOptions& options, VObj::CUnicodeStringView optionsText) {
     VObj::CPtr<IDocumentOptions> used(&options);
     if (!optionsText.empty()) {
-        const auto modificator = VObj::As<IExportOptionsModificator>(
-            GetKavariOptions()->GetAuxiliaryObject());
+        const auto modificator = VObj::As<IExportOptionsModificator>(GetKavariOptions()->GetAuxiliaryObject());
         VObj::Verify(static_cast<bool>(modificator));
         used = VObj::As<IDocumentOptions>(VObj::DuplicateObject(options));
         CallForeign([&] { modificator->Modify(*used->GetExportOptions(), optionsText); });
@@ -127,9 +124,8 @@ void CDocumentExport::CheckTexts(const CBatchPagesArray& pages) {
         return;
     }
     CBatchPagesArray unread;
-    std::ranges::copy_if(pages, std::back_inserter(unread), [](const auto& page) {
-        return page->GetRecognizeEvent()->GetTime() == VObj::CTime();
-    });
+    std::ranges::copy_if(pages, std::back_inserter(unread),
+                         [](const auto& page) { return page->GetRecognizeEvent()->GetTime() == VObj::CTime(); });
     if (unread.size() == pages.size()) {
         if (!ShowsPictures(request.format, *request.options->GetExportOptions())) {
             VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
@@ -171,7 +167,8 @@ int32_t CDocumentExport::Synthesize(const CBatchPagesArray& pages) const {
 
 TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files, std::size_t pageCount,
                                           CFilesInWork& work, IProcessingCallback* callback) const {
-    CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback), files.size() > 1 && MayFail() ? AllowedErrors : 0);
+    CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback),
+                                           files.size() > 1 && MayFail() ? AllowedErrors : 0);
     exporterCallback.IgnoreEventsFor(*request.options->GetExportOptions());
     CExportRequest fileRequest = request;
     fileRequest.callback = callback;

@@ -23,8 +23,8 @@ namespace Kavari {
 
 namespace {
 
-VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArray& pages,
-                                         VObj::CUnicodeStringView path, const CExportRequest& request) {
+VObj::CPtr<VObj::IObject> MakeFileParams(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicodeStringView path,
+                                         const CExportRequest& request) {
     CExportInputs inputs{*request.options, document.GetDocumentDebugOptions(), pages};
     inputs.pdfFontNames = document.GetPdfFontNames();
     inputs.fileName = VObj::FileSystem::GetName(path);
@@ -74,9 +74,8 @@ bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options)
 
 VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
                                                  VObj::CUnicodeStringView path, IProcessingCallback* callback) {
-    const CExportRequest request{.format = TDocumentExportFormat::Pdf,
-                                 .options = VObj::CPtr(&document.GetOptions()),
-                                 .callback = callback};
+    const CExportRequest request{
+        .format = TDocumentExportFormat::Pdf, .options = VObj::CPtr(&document.GetOptions()), .callback = callback};
     auto exporter = VObj::CreateObject<Export::IPdfExporter>(u"OCRExport.PDFExporter");
     exporter->SetParams(MakeFileParams(document, pages, path, request));
     return exporter;

@@ -34,7 +34,8 @@ struct CExportRequest {
 /// Whether the pages go into a PDF file as pictures, without anybody asking for their texts.
 bool IsImageOnlyPdf(TDocumentExportFormat format, const IExportOptions& options);
 
-/// The exporter for a PDF file of the document that isn't written in one go, with the parameters that the pages ask for.
+/// The exporter for a PDF file of the document that isn't written in one go, with the parameters that the pages ask
+/// for.
 VObj::CPtr<Export::IPdfExporter> MakePdfExporter(CBatch& document, const CBatchPagesArray& pages,
                                                  VObj::CUnicodeStringView path, IProcessingCallback* callback);
 

@@ -65,9 +65,9 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
         page->EnsureEntireDocumentDataVersion();
     }
     IDocumentOptions& options = document.GetOptions();
-    const bool isImageOnly = file ? file->isImageOnly
-                                  : options.GetExportOptions()->GetPdfOptions()->GetExportMode() ==
-                                        TPdfExportMode::ImageOnly;
+    const bool isImageOnly =
+        file ? file->isImageOnly
+             : options.GetExportOptions()->GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
     VObj::Verify(isImageOnly || std::ranges::none_of(added, [](const auto& page) {
                      return page->HasNoSynthesisEvent() || page->IsDocumentSynthesisRequired();
                  }));
@@ -83,7 +83,8 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
         return;
     }
     const auto supplier = VObj::Make<CDocumentSupplier>(
-        document, added, EAccess::Read, options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory));
+        document, added, EAccess::Read,
+        options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory));
     const CTextStyleNameToolStyles namedStyles(file->names, supplier->GetGlobalData()->GetStyles());
     file->exporter->AddPages(*supplier, sources);
 }

@@ -63,8 +63,7 @@ CPortableDocument CPortableDocumentManager::CreatePortablePages(IDocument& docum
     return result;
 }
 
-CSinglePortablePage CPortableDocumentManager::CreatePortablePageParts(IDocumentPage& page,
-                                                                      TPortableImageMode imageMode,
+CSinglePortablePage CPortableDocumentManager::CreatePortablePageParts(IDocumentPage& page, TPortableImageMode imageMode,
                                                                       CPortableDataFlags flags) {
     CPortablePageMaker maker(imageMode, flags);
     const CPortableDocumentPage parts = maker.MakePage(AsHeldPage(page));

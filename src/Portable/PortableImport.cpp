@@ -80,8 +80,8 @@ void CPortableImport::AddPage(int32_t index) {
     if (parts.sourceImageIndex >= 0) {
         const auto place = static_cast<std::size_t>(parts.sourceImageIndex);
         if (!sourceFiles[place]) {
-            sourceFiles[place] = std::make_unique<CPortableSourceFile>(
-                Complete(source.sourceImages[place], index, Part::SourceImage));
+            sourceFiles[place] =
+                std::make_unique<CPortableSourceFile>(Complete(source.sourceImages[place], index, Part::SourceImage));
         }
         file = sourceFiles[place].get();
     }

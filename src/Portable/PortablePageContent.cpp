@@ -20,10 +20,15 @@ namespace Kavari {
 
 using Item = TDocumentPageDataType;
 
-static constexpr Item StoredItems[] = {
-    Item::Layout,        Item::LayoutProperties,      Item::TextStorage, Item::TextVariantsStorage,
-    Item::PageStructure, Item::DocumentSynthesisData, Item::PageObjects, Item::PageStoredData,
-    Item::OcrLanguagesStorage};
+static constexpr Item StoredItems[] = {Item::Layout,
+                                       Item::LayoutProperties,
+                                       Item::TextStorage,
+                                       Item::TextVariantsStorage,
+                                       Item::PageStructure,
+                                       Item::DocumentSynthesisData,
+                                       Item::PageObjects,
+                                       Item::PageStoredData,
+                                       Item::OcrLanguagesStorage};
 static constexpr Item OldItems[] = {
     Item::Layout,        Item::LayoutProperties,      Item::TextStorage, Item::TextVariantsStorage,
     Item::PageStructure, Item::DocumentSynthesisData, Item::PageObjects, Item::OcrLanguagesStorage,

@@ -28,7 +28,8 @@ void SerializePart(VObj::CArchive& archive, CPortablePart& part) {
     part = std::move(buffered);
 }
 
-void SerializeParts(VObj::CArchive& archive, int32_t version, CPortableDocumentPage& page, CPortablePageSource& source) {
+void SerializeParts(VObj::CArchive& archive, int32_t version, CPortableDocumentPage& page,
+                    CPortablePageSource& source) {
     SerializePart(archive, page.attributes);
     SerializePart(archive, page.pageAuxData);
     archive.Serialize(page.documentAuxDataIndex);

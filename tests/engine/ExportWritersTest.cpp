@@ -566,6 +566,8 @@ VObj::CPtr<CExportedDocument> MakeChapters() {
     heading.name = u"Chapter";
     heading.role = TextLayout::EStyleRole::Heading;
     heading.level = 1;
+    heading.params.size = 360;
+    heading.params.isBold = true;
     document->global->GetStyles()->AddParagraphStyle(heading);
     auto& page = document->AddPage();
     for (int i = 0; i < 3; ++i) {
@@ -613,10 +615,11 @@ TEST(ExportWriters, BooksAreSplitAtHeadings) {
     const CXmlElement fb2 = Tests::ReadXml(Write(EFormat::FictionBook, MakeBookParams(), *document)["file"]);
     EXPECT_THAT(GetTexts(fb2.FindAll("title")), ElementsAre("One", "Two & more", "Three"));
 
-    // The same headings are named styles elsewhere.
-    const CXmlElement docx =
-        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
-    EXPECT_EQ(docx.FindAll("w:pStyle").at(0)->Get("w:val"), "Heading1");
+    // The same headings are named styles elsewhere. What looks otherwise than its style says so.
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document);
+    EXPECT_THAT(docx["word/document.xml"],
+                testing::ContainsRegex("<w:pStyle w:val='Heading1'/>[^O]*<w:b w:val='0'/>[^O]*>One<"));
+    EXPECT_THAT(docx["word/styles.xml"], testing::ContainsRegex("w:styleId='Heading1'>[^I]*<w:b/>[^I]*w:val='36'"));
 }
 
 /// A running title, a list that begins with 3, and a note.

@@ -7,8 +7,6 @@
 #include "support/PassingFault.h"
 #include "support/Warnings.h"
 
-
-
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Errors/ExportErrors.h>
 

@@ -222,7 +222,7 @@ TEST_F(TranslatedBlocks, AreFoundByKind) {
         return CDPLayoutIterator(wanted).CollectBlocks(*peer->root);
     };
     const VObj::CEnumSet<TDPLayoutFlags> everywhere{IntoContainers, IntoCheckmarkGroups, IntoSeparatorGroups,
-                                                     IntoTableCells};
+                                                    IntoTableCells};
     EXPECT_EQ(find(everywhere), CBlocks());
     EXPECT_EQ(find(VObj::CEnumSet<TDPLayoutFlags>::All()),
               (CBlocks{peer->root, blocks[0], group.children[0], blocks[1], cell, blocks[2]}));

@@ -46,15 +46,17 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
           "options " + file + " Kavari.Options.RecognizerThreadsCount=3 Kavari.Options.Colour=red",
           "options " + file + " Kavari.Options.EmptyPageDetectionOptions.LeftMargin=1000",
           "options " + file + " profile=Draughts",
-          "options " + file + " Kavari.Options.OcrOptions.Language.Names[german]=true", "compare " + file + " " + file, "document " + document + "s",
-          "document " + document + " delte 1", "document " + document + " move 1", "document " + document + " hold 1",
-          "document " + document + " new", "document " + document + " add missing.tif"}) {
+          "options " + file + " Kavari.Options.OcrOptions.Language.Names[german]=true", "compare " + file + " " + file,
+          "document " + document + "s", "document " + document + " delte 1", "document " + document + " move 1",
+          "document " + document + " hold 1", "document " + document + " new",
+          "document " + document + " add missing.tif"}) {
         EXPECT_THAT(OutputOf("kavari-host " + arguments + " 2>&1 && echo succeeded || true"),
                     testing::AllOf(HasSubstr("error: "), testing::Not(HasSubstr("succeeded"))))
             << arguments;
     }
-    EXPECT_THAT(OutputOf("kavari-host options " + file + " Kavari.Options.OcrOptions.Language.Names=Germann 2>&1 || true"),
-                HasSubstr("Perhaps you mean German"));
+    EXPECT_THAT(
+        OutputOf("kavari-host options " + file + " Kavari.Options.OcrOptions.Language.Names=Germann 2>&1 || true"),
+        HasSubstr("Perhaps you mean German"));
     EXPECT_THAT(OutputOf("kavari-host options " + file + " languages"), HasSubstr("\nEnglish\n"));
     EXPECT_FALSE(VObj::FileSystem::AccessFile(folders.folder / u"a.json"));
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"documents"));
@@ -68,7 +70,8 @@ TEST(ExampleHost, WorksOnADocument) {
         folders.folder / u"scan.png");
     const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
     // A folder stands for its files. What can be added is, and is shown.
-    EXPECT_EQ(OutputOf(document + " add " + VObj::ToUtf8(folders.folder / u"") + " missing.tif " + scan + " 2>/dev/null || true"),
+    EXPECT_EQ(OutputOf(document + " add " + VObj::ToUtf8(folders.folder / u"") + " missing.tif " + scan +
+                       " 2>/dev/null || true"),
               "1: " + scan + "\n2: " + scan + "\n");
     EXPECT_THAT(OutputOf(document + " text 1 2>&1"), HasSubstr("Page 1 was not recognised yet."));
     EXPECT_EQ(OutputOf(document + " delete 1"), "2: " + scan + "\n");

@@ -20,8 +20,7 @@ class ITextExportOptions;
 class IXMLExportOptions;
 class IXpsExportOptions;
 
-/// How documents are exported: the options of every format, and a few that hold for all. The switch
-/// `WriteToFilePdfImagesUsingExporter` has no effect: PDF files of pictures are made in one way.
+/// How documents are exported: the options of every format, and a few that hold for all.
 class IExportOptions : public IOptionsBase<TExportOptions> {
 public:
     virtual IRtfExportOptions* GetRtfOptions() const = 0;

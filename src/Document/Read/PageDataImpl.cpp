@@ -91,7 +91,7 @@ const ImageDocument::CDocumentCreationParams* CPageDataImpl::GetImageDocumentCre
                 VObj::CPtr<IDocumentOptions>(&Translator().GetSource().GetDocumentOptions()), *picture, content,
                 static_cast<ETextLayerType>(record.createEvent.textLayerType),
                 record.picture.sourceInfo ? static_cast<TRotationType>(record.picture.sourceInfo->value)
-                                       : TRotationType::Unknown);
+                                          : TRotationType::Unknown);
         }
     }
     return creationParams ? &creationParams->values : nullptr;

@@ -41,8 +41,8 @@ VObj::CPtr<CDocumentProcessingSession> CPageSessionHolder::GetPageSession(IPageP
 static VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(AuxInfo::IDocumentAuxData& file,
                                                          const CBatchPageAttributesBase& page,
                                                          CImageDocument& picture) {
-    const int32_t resolution =
-        page.picture.sourceInfo ? page.picture.sourceInfo->resolution.width : picture.GetImageDocument()->GetResolution();
+    const int32_t resolution = page.picture.sourceInfo ? page.picture.sourceInfo->resolution.width
+                                                       : picture.GetImageDocument()->GetResolution();
     return file.MakePageAuxData(page.picture.auxData.pageIndex, resolution, picture.GetCoordinatesConverter());
 }
 

@@ -5,7 +5,6 @@
 #include "Options/DocumentMetadata.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
 
-
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {

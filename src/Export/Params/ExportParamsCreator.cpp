@@ -72,24 +72,24 @@ constexpr CParamsBuilder BuildJson = [](const IExportOptions& options, const CEx
 
 /// By the number of the format.
 constexpr CFormatEntry Entries[] = {
-    {Export::EFormat::Rtf, BuildWord},            // Rtf_A
-    {Export::EFormat::Rtf, BuildWord},            // Rtf_B
-    {Export::EFormat::Docx, BuildWord},           // Rtf_C
-    {Export::EFormat::Xls, BuildOldSheet},        // XL_A
-    {Export::EFormat::Xlsx, BuildSheet},          // XL_B
-    {Export::EFormat::Pdf, BuildPdf},             // Pdf
-    {Export::EFormat::Text, BuildText},           // Text
-    {Export::EFormat::Text, BuildCsv},            // Csv
-    {Export::EFormat::Html, BuildHtml},           // Html
-    {Export::EFormat::Pptx, BuildSlides},         // Ppt
-    {Export::EFormat::Xml, BuildXml},             // Xml
-    {Export::EFormat::Odt, BuildWord},            // Rtf_D
-    {Export::EFormat::FictionBook, BuildBook},    // Ebook
-    {Export::EFormat::Epub, BuildEpub},           // Epub
-    {Export::EFormat::DjVu, BuildDjvu},           // Djvu
-    {Export::EFormat::Xps, BuildXps},             // Xps
-    {Export::EFormat::Alto, BuildAlto},           // Alto
-    {Export::EFormat::Json, BuildJson},           // Json
+    {Export::EFormat::Rtf, BuildWord},          // Rtf_A
+    {Export::EFormat::Rtf, BuildWord},          // Rtf_B
+    {Export::EFormat::Docx, BuildWord},         // Rtf_C
+    {Export::EFormat::Xls, BuildOldSheet},      // XL_A
+    {Export::EFormat::Xlsx, BuildSheet},        // XL_B
+    {Export::EFormat::Pdf, BuildPdf},           // Pdf
+    {Export::EFormat::Text, BuildText},         // Text
+    {Export::EFormat::Text, BuildCsv},          // Csv
+    {Export::EFormat::Html, BuildHtml},         // Html
+    {Export::EFormat::Pptx, BuildSlides},       // Ppt
+    {Export::EFormat::Xml, BuildXml},           // Xml
+    {Export::EFormat::Odt, BuildWord},          // Rtf_D
+    {Export::EFormat::FictionBook, BuildBook},  // Ebook
+    {Export::EFormat::Epub, BuildEpub},         // Epub
+    {Export::EFormat::DjVu, BuildDjvu},         // Djvu
+    {Export::EFormat::Xps, BuildXps},           // Xps
+    {Export::EFormat::Alto, BuildAlto},         // Alto
+    {Export::EFormat::Json, BuildJson},         // Json
 };
 static_assert(std::size(Entries) == VObj::EnumInfo<TDocumentExportFormat>::Count);
 
@@ -115,7 +115,9 @@ void KeepWhatFilesLack(VObj::IObject& loaded, const VObj::IObject& built) {
 
 }  // namespace
 
-Export::EFormat GetExporterFormat(TDocumentExportFormat format) { return FindEntry(format).exporterFormat; }
+Export::EFormat GetExporterFormat(TDocumentExportFormat format) {
+    return FindEntry(format).exporterFormat;
+}
 
 VObj::CPtr<VObj::IObject> CreateExportParams(TDocumentExportFormat format, const CExportInputs& inputs) {
     const auto built = FindEntry(format).build(*inputs.options.GetExportOptions(), inputs);

@@ -78,8 +78,8 @@ static bool EmbedsFonts(const IPdfExportOptions& options) {
         return isWanted;
     }
     // Text that nobody sees needs no letters.
-    const bool isHidden = options.GetExportMode() == TPdfExportMode::ImageOnText ||
-                          options.GetExportMode() == TPdfExportMode::ImageOnly;
+    const bool isHidden =
+        options.GetExportMode() == TPdfExportMode::ImageOnText || options.GetExportMode() == TPdfExportMode::ImageOnly;
     return attributes.Intersects({TPdfExportOptions::SaveToPdfA, TPdfExportOptions::SaveToPdfUA}) ||
            (isWanted && !isHidden);
 }
@@ -97,10 +97,10 @@ static CPdfAttributes SettleAttributes(const IPdfExportOptions& options, const C
                        !attributes.Has(TPdfExportOptions::ProhibitKeepTextColorForImage));
     }
     attributes.Set(TPdfExportOptions::EmbedFonts, EmbedsFonts(options));
-    attributes.Set(TPdfExportOptions::ScalingForPreventingVirtualSpaces,
-                   !attributes.Has(TPdfExportOptions::ProhibitUseScaling) &&
-                       (options.GetInvisibleTextMode() != TInvisibleTextMode::Disabled ||
-                        mode == TPdfExportMode::ImageOnText));
+    attributes.Set(
+        TPdfExportOptions::ScalingForPreventingVirtualSpaces,
+        !attributes.Has(TPdfExportOptions::ProhibitUseScaling) &&
+            (options.GetInvisibleTextMode() != TInvisibleTextMode::Disabled || mode == TPdfExportMode::ImageOnText));
     SettleConformance(attributes, options);
     return attributes;
 }
@@ -143,9 +143,8 @@ static VObj::CArray<Export::CPdfPageSource> BuildPageSources(const CBatchPagesAr
     for (const auto& page : pages) {
         const auto event = page->GetCreateEvent();
         const bool isFromFile = event->GetCreationKind() == TPageCreationKind::File;
-        sources.push_back(isFromFile
-                              ? Export::CPdfPageSource{event->GetSourceFilePath(), event->GetSourceFileIndex()}
-                              : Export::CPdfPageSource());
+        sources.push_back(isFromFile ? Export::CPdfPageSource{event->GetSourceFilePath(), event->GetSourceFileIndex()}
+                                     : Export::CPdfPageSource());
     }
     return sources;
 }
@@ -163,12 +162,12 @@ static Export::CPdfOutlineParams BuildOutline(const IPdfExportOptions& options, 
     return outline;
 }
 
-static Export::CDocumentInformation BuildPdfInformation(const IPdfExportOptions& options,
-                                                        const CExportInputs& inputs) {
+static Export::CDocumentInformation BuildPdfInformation(const IPdfExportOptions& options, const CExportInputs& inputs) {
     const IDocumentMetadataWritingOptions& writing = *options.GetDocumentMetadataWritingOptions();
     Export::CDocumentInformation information = BuildFullInformation(inputs, writing);
     information.timeZone = options.GetTimeZone();
-    if (information.creator.empty() && !writing.GetAttributes().Has(TDocumentMetadataWritingOptions::DontWriteCreator)) {
+    if (information.creator.empty() &&
+        !writing.GetAttributes().Has(TDocumentMetadataWritingOptions::DontWriteCreator)) {
         information.creator = GetProgramName();
     }
     if (!writing.GetAttributes().Has(TDocumentMetadataWritingOptions::DontWriteCustomDictionary)) {

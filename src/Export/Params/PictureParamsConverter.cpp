@@ -4,7 +4,6 @@
 #include "Library/KavariOptions.h"
 #include "Library/PdfExportProfileLoader.h"
 
-
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -43,9 +42,8 @@ constexpr CPictureFormats DjVuFormats{
     {EColorFormat::Jpeg, EColorFormat::J2K, EColorFormat::IW44, EColorFormat::JB2},
     {EGrayFormat::Jpeg, EGrayFormat::J2K, EGrayFormat::IW44, EGrayFormat::JB2},
     {EBlackAndWhiteFormat::CCITT4, EBlackAndWhiteFormat::JBIG2, EBlackAndWhiteFormat::JB2}};
-constexpr CPictureFormats ExactDjVuFormats{{EColorFormat::IW44, EColorFormat::JB2},
-                                           {EGrayFormat::IW44, EGrayFormat::JB2},
-                                           {EBlackAndWhiteFormat::CCITT4}};
+constexpr CPictureFormats ExactDjVuFormats{
+    {EColorFormat::IW44, EColorFormat::JB2}, {EGrayFormat::IW44, EGrayFormat::JB2}, {EBlackAndWhiteFormat::CCITT4}};
 constexpr CPictureFormats OtherFormats{
     {EColorFormat::Jpeg, EColorFormat::Png}, {EGrayFormat::Jpeg, EGrayFormat::Png}, {EBlackAndWhiteFormat::Png}};
 constexpr CPictureFormats ExactOtherFormats{{EColorFormat::Png}, {EGrayFormat::Png}, {EBlackAndWhiteFormat::Png}};
@@ -113,9 +111,7 @@ Export::CPdfLayers BuildLayers(const IPdfExportPictureOptions& options) {
 }
 
 bool AreProfilesProhibited() {
-    return GetKavariOptions()
-        ->GetAttributes()
-        .Has(TKavariOptions::PdfProfileProhibited);
+    return GetKavariOptions()->GetAttributes().Has(TKavariOptions::PdfProfileProhibited);
 }
 
 /// As the profile has it, layers included.
@@ -141,9 +137,9 @@ bool WantsLayers(const IPdfExportOptions& options) {
 
 bool CanHaveLayers(const IPdfExportOptions& options) {
     const TPictureColourControlType colors = options.GetPictureOptions()->GetPictureOptions()->GetColourControlType();
-    const bool isBlackAndWhite = options.GetAttributes().Has(TPdfExportOptions::OverloadProfileByPictureOptions) &&
-                                 (colors == TPictureColourControlType::ColorToBwDither ||
-                                  colors == TPictureColourControlType::ColorToBwBinary);
+    const bool isBlackAndWhite =
+        options.GetAttributes().Has(TPdfExportOptions::OverloadProfileByPictureOptions) &&
+        (colors == TPictureColourControlType::ColorToBwDither || colors == TPictureColourControlType::ColorToBwBinary);
     return !isBlackAndWhite && (options.GetExportMode() == TPdfExportMode::ImageOnText ||
                                 options.GetExportMode() == TPdfExportMode::ImageOnly);
 }

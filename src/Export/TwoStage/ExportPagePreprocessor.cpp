@@ -38,8 +38,7 @@ CPortablePart CExportPagePreprocessor::PreprocessPage(const CExportPageParts& pa
         parts.documentData ? OpenPart<TextLayout::IDocumentGlobalData>(parts.documentData, u"Text.DocumentGlobalData")
                            : nullptr;
     const auto styles = documentData ? documentData->GetStyles() : nullptr;
-    const auto task =
-        MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, styles.Get(), exporterCallback);
+    const auto task = MakePdfExporter(page->GetOptions(), callback)->PreparePage(*page, styles.Get(), exporterCallback);
     return StorePart(VObj::Make<CExportPagePreprocessedData>(task).Get());
 }
 

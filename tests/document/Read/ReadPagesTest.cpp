@@ -8,8 +8,8 @@
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
-#include <Kavari/IDocumentProcessor.h>
 #include <Brisca/IPdfDocumentsCache.h>
+#include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IPageAnalysisOptions.h>
 #include <Kavari/Layout/ITableBlock.h>
 
