@@ -1,4 +1,5 @@
 /// Pages on their way to another document, in a package of the example host, against copies of the document's folder.
+/// Both have reached the disk in the end.
 
 #include "Bench.h"
 #include "Document/Image/ImageLoadData.h"
@@ -6,6 +7,8 @@
 #include "Host.h"
 #include "Scans.h"
 #include "support/PageTexts.h"
+
+#include <VObj/Files/SystemCalls.h>
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -37,7 +40,7 @@ void MakeRecognizedDocument(const VObj::CUnicodeString& folder, int pageCount) {
     for (int i = 0; i < pageCount; ++i) {
         CPageCreateData data;
         data.preparedImage.imageDocument = MakeImageDocument(image);
-        data.preparedImage.imageFormat = GetImageFormat(*data.preparedImage.imageDocument->GetImageDocument());
+        data.preparedImage.facts.format = GetImageFormat(*data.preparedImage.imageDocument->GetImageDocument());
         CBatchLock lock(*document);
         const auto page = document->Pages().CreatePage({}, data);
         lock.Unlock();
@@ -85,8 +88,9 @@ const Bench::CSubject portable("portable", [] {
     MakeRecognizedDocument(few, FewPages);
     MakeRecognizedDocument(many, ManyPages);
     const auto copyFolder = [&](int round) {
-        std::filesystem::copy(folder.Native(u"many"), folder.Native(u"copy" + VObj::UnicodeStr(round)),
-                              std::filesystem::copy_options::recursive);
+        const VObj::CUnicodeString copy = u"copy" + VObj::UnicodeStr(round);
+        std::filesystem::copy(folder.Native(u"many"), folder.Native(copy), std::filesystem::copy_options::recursive);
+        VObj::SystemCalls::SyncFileSystemOf(folder / copy);
     };
     const auto memory = [&](const VObj::CUnicodeString& document, VObj::CUnicodeStringView name) {
         const VObj::CUnicodeString package = folder / name;

@@ -13,6 +13,7 @@
 #include <Kavari/IPortableDocumentManager.h>
 
 #include <VObj/Archive/Archive.h>
+#include <VObj/Files/Checksum.h>
 #include <VObj/Files/MemoryFile.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -55,16 +56,8 @@ struct CContents {
     void Serialize(CArchive& archive) { archive.Serialize(options, ocrData, documentAuxData, sourceImages, pages); }
 };
 
-/// Pages are to come whole or not at all, and most of their data can't tell that something is wrong.
-uint64_t GetChecksum(const VObj::CBytes& bytes) {
-    uint64_t sum = 0xCBF29CE484222325;
-    for (const uint8_t byte : bytes) {
-        sum = (sum ^ byte) * 0x100000001B3;
-    }
-    return sum;
-}
-
-/// Has the step write into memory, and then writes that.
+/// Has the step write into memory, and then writes that. Pages are to come whole or not at all, and most of their data
+/// can't tell that something is wrong.
 template <class Step>
 void WriteChecked(CArchive& archive, const Step& step) {
     VObj::CMemoryFile file;
@@ -72,14 +65,14 @@ void WriteChecked(CArchive& archive, const Step& step) {
     step(inner);
     inner.Close();
     const VObj::CBytes& bytes = file.Bytes();
-    archive.Store(GetChecksum(bytes));
+    archive.Store(VObj::Checksum(bytes));
     archive.Store(bytes);
 }
 template <class Step>
 auto ReadChecked(CArchive& archive, const Step& step) {
     const auto checksum = archive.Load<uint64_t>();
     VObj::CMemoryFile file(archive.Load<VObj::CBytes>(), archive.Name());
-    archive.Check(checksum == GetChecksum(file.Bytes()));
+    archive.Check(checksum == VObj::Checksum(file.Bytes()));
     CArchive inner(file, CArchive::EDirection::Loading);
     return step(inner);
 }
@@ -230,10 +223,12 @@ void Pack(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUn
     archive.SerializeVersion(1, 1);
     CPacker packer(archive);
     packer.AddDocument(document);
+    CDocumentPagesArray held;
+    const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, held); });
     for (const auto& page : pages) {
         CInterruptible::Check();
-        document.GetPages().LockAndUnlockPages({page}, {});
-        const VObj::CRollback unlocking([&] { document.GetPages().LockAndUnlockPages({}, {page}); });
+        document.GetPages().LockAndUnlockPages({page}, held);  // one step takes half the time of two
+        held = {page};
         packer.AddPage(*page);
     }
     packer.Finish();

@@ -176,19 +176,22 @@ bool CDocumentSaver::Holds(const IDocumentStorage& storage, const VObj::CGuid& i
     return head && head->id == id;
 }
 
-void CDocumentSaver::CopyFolder(const IFolderDocumentStorage& storage, VObj::CArchive& archive) {
+/// Version 0, the count of bytes as int64, the file.
+void CDocumentSaver::StoreFile(const IImageDocument& document, int32_t format, VObj::CArchive& archive) {
+    VObj::CMemoryFile file;
+    VObj::CArchive inner(file, VObj::CArchive::EDirection::Storing);
+    StoreDocument(document, format, inner);
+    inner.Close();
     archive.SerializeVersion(0);
-    if (archive.IsStoring()) {
-        VObj::CFile file(GetPath(storage), VObj::EOpen::Read, VObj::EBelongs::ToFolder);
-        const auto bytes = file.ReadToEnd<VObj::CBytes>();
-        archive.Store(static_cast<int64_t>(bytes.size()));
-        archive.Write(bytes.data(), bytes.size());
-        return;
-    }
-    VObj::CMemoryFile copy(archive.ReadBytes(archive.Load<int64_t>()), archive.Name());
-    VObj::CArchive inner(copy, VObj::CArchive::EDirection::Loading);
-    LoadDocument(inner, nullptr);  // nothing that is no document gets into the folder
-    ReplaceFile(storage, [&](VObj::CBaseFile& file) { file.Write(copy.Bytes().data(), copy.Bytes().size()); });
+    archive.Store(std::ssize(file.Bytes()));
+    archive.Write(file.Bytes().data(), file.Bytes().size());
+}
+
+VObj::CPtr<IImageDocument> CDocumentSaver::LoadFile(VObj::CArchive& archive) {
+    archive.SerializeVersion(0);
+    VObj::CMemoryFile file(archive.ReadBytes(archive.Load<int64_t>()), archive.Name());
+    VObj::CArchive inner(file, VObj::CArchive::EDirection::Loading);
+    return LoadDocument(inner, nullptr);
 }
 
 void CDocumentSaver::SetPageBytes(const IDocumentStorage& storage, const VObj::CBytes& bytes) {

@@ -15,7 +15,8 @@ public:
     VObj::CPtr<IImageDocument> Load(const VObj::CPtr<IDocumentStorage>& storage) override;
     bool Holds(const IDocumentStorage& storage) override;
     bool Holds(const IDocumentStorage& storage, const VObj::CGuid& id) override;
-    void CopyFolder(const IFolderDocumentStorage& storage, VObj::CArchive& archive) override;
+    void StoreFile(const IImageDocument& document, int32_t format, VObj::CArchive& archive) override;
+    VObj::CPtr<IImageDocument> LoadFile(VObj::CArchive& archive) override;
     void SetPageBytes(const IDocumentStorage& storage, const VObj::CBytes& bytes) override;
     VObj::COptional<VObj::CBytes> GetPageBytes(const IDocumentStorage& storage) override;
 };

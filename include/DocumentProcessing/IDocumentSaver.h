@@ -31,8 +31,9 @@ public:
     /// Whether the storage holds a document, and whether it is the one with that id.
     virtual bool Holds(const IDocumentStorage& storage) = 0;
     virtual bool Holds(const IDocumentStorage& storage, const VObj::CGuid& id) = 0;
-    /// Stores the folder's files in the archive, or makes them from it.
-    virtual void CopyFolder(const IFolderDocumentStorage& storage, VObj::CArchive& archive) = 0;
+    /// The document as the file that `Save` makes of it, for whoever takes that file elsewhere.
+    virtual void StoreFile(const IImageDocument& document, int32_t format, VObj::CArchive& archive) = 0;
+    virtual VObj::CPtr<IImageDocument> LoadFile(VObj::CArchive& archive) = 0;
 
     /// A page's own words beside its picture, so that both change in one step. Saving another document drops them.
     virtual void SetPageBytes(const IDocumentStorage& storage, const VObj::CBytes& bytes) = 0;

@@ -132,7 +132,9 @@ VObj::CPtr<IDocumentPage> CPortableDocumentManager::InsertPortablePage(IDocument
     const bool isLast = insertIndex < 0 || insertIndex == std::ssize(pages);
     const CBatchPage* const next = isLast ? nullptr : pages[static_cast<std::size_t>(insertIndex)].Get();
     CPortableSourceFile file(sources.sourceImage);
-    VObj::CPtr<CBatchPage> added = AddPortablePage(batch, page, sources.documentAuxData, file, next, false);
+    CPortablePageAdder adder(batch, next, false);
+    adder.Add(page, sources.documentAuxData, sources.sourceImage ? &file : nullptr);
+    VObj::CPtr<CBatchPage> added = adder.Flush();
     MakeStoredIdsUnique(batch);
     return added;
 }

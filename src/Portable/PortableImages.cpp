@@ -2,8 +2,8 @@
 ///
 ///     version      5
 ///     mode         int32, from version 3 on
-///     picture      in the mode `Stream` as the document saver writes it; otherwise the files of a folder, as that
-///                  saver writes them or, before version 5, as ArchivedFolder.h tells
+///     picture      in the mode `Stream` as the document saver writes it; otherwise the file that it makes of it or,
+///                  before version 5, the files of a folder as ArchivedFolder.h tells
 ///     converter    object or none, from version 4 on
 ///
 /// Version 1 is the picture alone, as a stream. Version 0 had images in a form that nobody has any more.
@@ -35,6 +35,17 @@ namespace {
 
 [[noreturn]] void RaiseNothingThere(const char16_t* className) {
     VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, u"<" + VObj::CUnicodeString(className) + u">");
+}
+
+/// Their folder is in memory, and only there meanwhile.
+VObj::CPtr<ImageDocument::IImageDocument> LoadOldFiles(VObj::CArchive& archive) {
+    const auto storage = VObj::Make<CFolderOwnerDocumentStorage>(
+        VObj::TempFile::NewDirInDir(VObj::FileSystem::GetVirtualRootDir(), u"Portable."));
+    SerializeFolder(storage->GetFolder(), archive, u"*");
+    archive.Check(GetDocumentSaver()->Holds(*storage));
+    VObj::CPtr<ImageDocument::IImageDocument> document = GetDocumentSaver()->Load(storage);
+    ReleaseImageDocumentStorage(document);
+    return document;
 }
 
 }  // namespace
@@ -75,33 +86,15 @@ void CPortableImageDocument::Serialize(VObj::CArchive& archive) {
         } else {
             document = GetDocumentSaver()->Load(archive);
         }
+    } else if (archive.IsStoring()) {
+        GetDocumentSaver()->StoreFile(*document, std::max(static_cast<int32_t>(mode) - 1, 0), archive);
     } else {
-        SerializeFiles(archive, version);
+        document = version >= 5 ? GetDocumentSaver()->LoadFile(archive) : LoadOldFiles(archive);
     }
     if (version >= 4) {
         archive.Serialize(converter);
     } else {
         converter = nullptr;
-    }
-}
-
-/// The folder is in memory, and only there meanwhile.
-void CPortableImageDocument::SerializeFiles(VObj::CArchive& archive, int32_t version) {
-    const auto storage = VObj::Make<CFolderOwnerDocumentStorage>(
-        VObj::TempFile::NewDirInDir(VObj::FileSystem::GetVirtualRootDir(), u"Portable."));
-    const auto saver = GetDocumentSaver();
-    if (archive.IsStoring()) {
-        saver->Save(*document, storage, std::max(static_cast<int32_t>(mode) - 1, 0));
-    }
-    if (version >= 5) {
-        saver->CopyFolder(*storage, archive);
-    } else {
-        SerializeFolder(storage->GetFolder(), archive, u"*");
-    }
-    if (archive.IsLoading()) {
-        archive.Check(saver->Holds(*storage));
-        document = saver->Load(storage);
-        ReleaseImageDocumentStorage(document);
     }
 }
 

@@ -29,8 +29,6 @@ private:
     /// Null when the picture is its own source.
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     TPortableImageMode mode = TPortableImageMode::Folder;
-
-    void SerializeFiles(VObj::CArchive& archive, int32_t version);
 };
 
 /// The file that pages were made from.

@@ -36,9 +36,11 @@ void CPortableImport::Run() {
     const auto options =
         source.options ? OpenPart<IDocumentOptions>(source.options, u"Kavari.DocumentOptions") : nullptr;
     VObj::CRollback removing([this] { document.Pages().DeletePages(document.Pages().GetAllPages()); });
+    CPortablePageAdder adder(document, nullptr, true);
     for (int32_t index = 0; index < std::ssize(source.pages); ++index) {
-        AddPage(index);
+        AddPage(adder, index);
     }
+    adder.Flush();
     MakeStoredIdsUnique(document);
     {
         CEntireDocumentData& data = document.EntireDocumentData();
@@ -61,7 +63,7 @@ CPortablePart CPortableImport::Complete(CPortablePart part, int32_t pageIndex, P
     return CallForeign([&] { return provider->GetPortablePart(pageIndex, kind); });
 }
 
-void CPortableImport::AddPage(int32_t index) {
+void CPortableImport::AddPage(CPortablePageAdder& adder, int32_t index) {
     CPortableDocumentPage parts = source.pages[static_cast<std::size_t>(index)];
     parts.attributes = Complete(parts.attributes, index, Part::Attributes);
     parts.imageDocument = Complete(parts.imageDocument, index, Part::ImageDocument);
@@ -75,8 +77,7 @@ void CPortableImport::AddPage(int32_t index) {
         known = Complete(known, index, Part::DocumentAuxData);
         auxData = known;
     }
-    CPortableSourceFile none(nullptr);
-    CPortableSourceFile* file = &none;
+    CPortableSourceFile* file = nullptr;
     if (parts.sourceImageIndex >= 0) {
         const auto place = static_cast<std::size_t>(parts.sourceImageIndex);
         if (!sourceFiles[place]) {
@@ -85,7 +86,7 @@ void CPortableImport::AddPage(int32_t index) {
         }
         file = sourceFiles[place].get();
     }
-    AddPortablePage(document, parts, auxData, *file, nullptr, true);
+    adder.Add(parts, auxData, file);
 }
 
 }  // namespace Kavari

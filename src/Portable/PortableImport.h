@@ -23,7 +23,7 @@ private:
     VObj::CArray<std::unique_ptr<CPortableSourceFile>> sourceFiles;
 
     void CheckIndexes() const;
-    void AddPage(int32_t index);
+    void AddPage(CPortablePageAdder& adder, int32_t index);
     /// Asks the provider for a part that isn't there.
     CPortablePart Complete(CPortablePart part, int32_t pageIndex, TPortablePagePartKind kind) const;
 };

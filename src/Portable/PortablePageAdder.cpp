@@ -10,6 +10,7 @@
 #include "Portable/PortablePageContent.h"
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/TempFile.h>
 
 namespace Kavari {
@@ -23,8 +24,10 @@ VObj::CPtr<T> OpenIfThere(const CPortablePart& part) {
     return part ? OpenPart<T>(part) : nullptr;
 }
 
+}  // namespace
+
 /// The objects in the parts of a page. All are opened before anything is changed.
-struct CPageContent {
+struct CPortablePageAdder::CPage {
     VObj::CPtr<CPortablePageAttributes> attributes;
     VObj::CPtr<CImageDocument> picture;
     VObj::CPtr<CPortablePageOcrData> ocrData;
@@ -32,8 +35,10 @@ struct CPageContent {
     // Both or none.
     VObj::CPtr<CPortablePageAuxData> pageAuxData;
     VObj::CPtr<CPortableDocumentAuxData> documentAuxData;
+    /// Null for none.
+    CPortableSourceFile* sourceFile = nullptr;
 
-    CPageContent(const CPortableDocumentPage& parts, const CPortablePart& documentPart)
+    CPage(const CPortableDocumentPage& parts, const CPortablePart& documentPart)
         : attributes(OpenIfThere<CPortablePageAttributes>(parts.attributes)),
           ocrData(OpenIfThere<CPortablePageOcrData>(parts.ocrData)),
           properties(OpenIfThere<CPortablePropertySet>(parts.propertySet)),
@@ -56,6 +61,10 @@ struct CPageContent {
         return {documentAuxData->GetDocumentId(), pageAuxData->GetAuxDataPageIndex()};
     }
 };
+
+namespace {
+
+using CPageContent = CPortablePageAdder::CPage;
 
 void SetItems(CBatchPage& page, const CPageContent& content) {
     if (content.ocrData) {
@@ -108,12 +117,17 @@ CPageCreateData DescribePage(const CPageContent& content) {
 
 }  // namespace
 
+int64_t CPortableSourceFile::GetWaitingBytes() const {
+    return part ? VObj::As<CBufferedObject>(part)->GetDataSize() : 0;
+}
+
 CBatchPageSourceImageRef CPortableSourceFile::GetReference(CBatch& document, const CPortablePageAttributes& page) {
-    if (!part) {
-        return {};
+    if (part) {
+        Register(document, page.GetSourcePassword());
+        part = nullptr;
     }
     if (!lock) {
-        Register(document, page.GetSourcePassword());
+        return {};
     }
     return {id, std::max(page.GetRecord().createEvent.sourceFileIndex, 0), password};
 }
@@ -131,41 +145,72 @@ void CPortableSourceFile::Register(CBatch& document, const VObj::COptional<VObj:
     password = filePassword;
 }
 
-VObj::CPtr<CBatchPage> AddPortablePage(CBatch& document, const CPortableDocumentPage& parts,
-                                       const CPortablePart& documentAuxData, CPortableSourceFile& sourceFile,
-                                       const IDocumentPage* nextPage, bool haveStylesCome) {
-    const CPageContent content(parts, documentAuxData);
-    CheckPart(parts.imageDocument, CPortableImageDocument::ClassName);  // nothing else must be there
-    CPageCreateData data = DescribePage(content);
-    {
-        CBatchLock reserving(document);
-        data.id = document.Pages().ReserveId();
-        reserving.Unlock();
-    }
+CPortablePageAdder::CPortablePageAdder(CBatch& targetDocument, const IDocumentPage* followingPage, bool doStylesCome)
+    : document(targetDocument), nextPage(followingPage), haveStylesCome(doStylesCome) {}
 
+CPortablePageAdder::~CPortablePageAdder() = default;
+
+void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortablePart& documentAuxData,
+                             CPortableSourceFile* sourceFile) {
+    // Others wait for the document meanwhile, and memory is for few pages.
+    constexpr std::size_t mostPages = 64;
+    constexpr int64_t mostBytes = 4 << 20;
+    if (waiting.size() >= mostPages || waitingBytes >= mostBytes) {
+        Flush();
+    }
+    CheckPart(parts.imageDocument, CPortableImageDocument::ClassName);  // nothing else must be there
+    waiting.emplace_back(parts, documentAuxData).sourceFile = sourceFile;
+    waitingBytes += sourceFile != nullptr ? sourceFile->GetWaitingBytes() : 0;
+    for (const CPortablePart& part : {parts.imageDocument, parts.ocrData}) {
+        waitingBytes += part ? VObj::As<CBufferedObject>(part)->GetDataSize() : 0;
+    }
+}
+
+VObj::CPtr<CBatchPage> CPortablePageAdder::Flush() {
+    const VObj::CArray<CPage> pages = std::exchange(waiting, {});
+    waitingBytes = 0;
+    if (pages.empty()) {
+        return nullptr;
+    }
+    const auto count = static_cast<int32_t>(pages.size());
+    CBatchLock reserving(document);
+    CPageId id = document.Pages().ReserveIds(count);
+    reserving.Unlock();
+
+    VObj::CFlushTogether files;
     CBatchLock lock(document);
     CBatchPageCreator creator(document);
-    creator.SetInsertBefore(nextPage);
-    VObj::CPtr<CBatchPage> page;
+    creator.SetInsertBefore(nextPage.Get());
+    creator.ExpectPages(count);
+    CBatchPagesArray added;
     VObj::CRollback removing([&] {
-        if (page) {
-            document.Pages().DeletePages({page});
-        }
+        document.Pages().DeletePages({added.begin(), added.end()});
         document.RemoveUnusedSourceImages();
     });
-    if (content.attributes) {
-        data.sourceImage = sourceFile.GetReference(document, *content.attributes);
+    for (const CPage& page : pages) {
+        added.push_back(CreatePage(creator, page, id));
+        ++id.value;
     }
-    page = creator.CreatePage(data);
-    CBatchPagesLock pageLock(*page);
-    SetItems(*page, content);
-    if (content.attributes) {
-        SetRecord(document, *page, *content.attributes, haveStylesCome);
-    }
-    pageLock.Release();
+    files.Flush();
     lock.Unlock();
     removing.Commit();
-    return page;
+    return added.back();
+}
+
+VObj::CPtr<CBatchPage> CPortablePageAdder::CreatePage(CBatchPageCreator& creator, const CPage& content,
+                                                      CPageId id) {
+    CPageCreateData data = DescribePage(content);
+    data.id = id;
+    if (content.attributes && content.sourceFile != nullptr) {
+        data.sourceImage = content.sourceFile->GetReference(document, *content.attributes);
+    }
+    data.fill = [&](CBatchPage& page) {
+        SetItems(page, content);
+        if (content.attributes) {
+            SetRecord(document, page, *content.attributes, haveStylesCome);
+        }
+    };
+    return creator.CreatePage(data);
 }
 
 void MakeStoredIdsUnique(CBatch& document) {

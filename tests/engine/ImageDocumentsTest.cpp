@@ -94,14 +94,11 @@ TEST_F(ImageDocuments, PageBytesLieBesideThePicture) {
 
     VObj::CMemoryFile file(u"archive");
     VObj::CArchive storing(file, VObj::CArchive::EDirection::Storing);
-    saver->CopyFolder(*storage, storing);
+    saver->StoreFile(*document, 0, storing);
     storing.Close();
     file.Seek(0);
     VObj::CArchive loading(file, VObj::CArchive::EDirection::Loading);
-    const auto copy = OpenStorage(u"Copy");
-    saver->CopyFolder(*copy, loading);
-    ExpectSame(*saver->Load(copy), *document);
-    EXPECT_EQ(saver->GetPageBytes(*copy), VObj::CBytes{4});
+    ExpectSame(*saver->LoadFile(loading), *document);
 }
 
 TEST_F(ImageDocuments, JpegStaysAsItCame) {

@@ -4,6 +4,7 @@
 #include "support/LostPower.h"
 #include "support/OtherProcess.h"
 
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/ReplacedFile.h>
 
 #include <VObj/Files/LoggedFile.h>
@@ -256,6 +257,26 @@ TEST(ReplacedFile, HoldsTheOldContentOrTheNewAfterALostPowerSupply) {
         next = std::string(size, 'x');
         Replace(path, next);
         old = next;
+    }
+    EXPECT_GT(power.Cuts(), 0);
+}
+
+TEST(ReplacedFile, ManyNewOnesReachTheDiskTogether) {
+    const CTestFolder folder;
+    std::string atLeast;
+    const Tests::CLostPower power(1, 20, [&](const CTestFolder& left) {
+        for (const char16_t* const name : {u"first", u"second"}) {
+            const bool isThere = FileSystem::AccessFile(left / name);
+            EXPECT_TRUE(atLeast.empty() || (isThere && ReadText(left / name) >= atLeast));
+        }
+    });
+    VObj::CFlushTogether files;
+    for (const char* const text : {"1", "2", "3"}) {  // the later ones replace a file, which must not be lost
+        Replace(folder / u"first", text);
+        Replace(folder / u"unnamed", text);
+        FileSystem::Move(folder / u"unnamed", folder / u"second");
+        files.Flush();
+        atLeast = text;
     }
     EXPECT_GT(power.Cuts(), 0);
 }

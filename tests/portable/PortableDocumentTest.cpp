@@ -219,6 +219,10 @@ TEST_F(PortableDocument, HostileParts) {
         [&](auto& document) { document.pages.back().attributes = makeForeign(u"Kavari.KavariOptions"); },
         [&](auto& document) { document.pages.back().attributes = makeForeign(CPortablePageAttributes::ClassName); },
         [&](auto& document) { document.pages.back().imageDocument = nullptr; },
+        [&](auto& document) {  // many are there already by then
+            document.pages.insert(document.pages.begin(), 70, document.pages.front());
+            document.pages.back().imageDocument = nullptr;
+        },
         [&](auto& document) { document.pages.back().sourceImageIndex = 2; },
         [&](auto& document) { document.pages.back().documentAuxDataIndex = -2; },
         [&](auto& document) { document.sourceImages.back() = document.options; },
@@ -267,7 +271,7 @@ TEST_F(PortableDocument, Budget) {
 }
 
 TEST_F(PortableDocument, AKilledImportLeavesNoHalfPage) {
-    const auto page = AddFullPage(*original, u"a");
+    const CBatchPagesArray expected{AddFullPage(*original, u"a"), AddFullPage(*original, u"b")};
     const CPortableDocument parts = TakeApart();
     const CTestFolder inMemory(VObj::FileSystem::GetVirtualRootDir());  // it takes many attempts
     const VObj::CUnicodeString path = inMemory / u"killed";
@@ -280,16 +284,16 @@ TEST_F(PortableDocument, AKilledImportLeavesNoHalfPage) {
         },
         [&] {
             const auto document = OpenDocument(path);
-            manager->InsertPortablePage(*document, parts.pages.front(), {nullptr, parts.sourceImages.front()}, -1);
+            manager->ImportDocument(*document, parts, nullptr);
             document->Close();
         },
         [&](bool isThrough) {
             const CWarnings ignored;
             const auto document = OpenDocument(path);
             const CBatchPagesArray pages = document->Pages().GetPages();
-            EXPECT_TRUE(pages.size() == 1 || (pages.empty() && !isThrough));
-            for (const auto& imported : pages) {
-                ExpectSamePage(*imported, *page);
+            EXPECT_TRUE(pages.size() == expected.size() || (pages.empty() && !isThrough));
+            for (std::size_t i = 0; i < pages.size(); ++i) {
+                ExpectSamePage(*pages[i], *expected[i]);
             }
             document->Close();
         });

@@ -71,6 +71,13 @@ void CLostPower::Apply(const CChange& change) {
             syncedNames = names;
             laterNames.clear();
             break;
+        case EKind::SyncAll:
+            for (const auto& [changed, file] : names) {
+                file->Sync();
+            }
+            syncedNames = names;
+            laterNames.clear();
+            break;
         case EKind::Rename:
             if (names.contains(name)) {  // and no folder
                 const VObj::CUnicodeString newName = VObj::FileSystem::GetNameExt(change.newPath);

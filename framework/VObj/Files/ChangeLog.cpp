@@ -12,6 +12,7 @@
 
 #include <VObj/Files/ChangeLog.h>
 
+#include <VObj/Files/Checksum.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/ReplacedFile.h>
 
@@ -26,27 +27,6 @@ struct CFrame {
     uint64_t checksum = 0;
     int64_t size = 0;
 };
-
-constexpr uint64_t FirstChecksum = 1;
-
-/// Continues the checksum of bytes before, which must have been a multiple of 8.
-uint64_t Checksum(std::span<const uint8_t> bytes, uint64_t sum = FirstChecksum) {
-    const auto add = [&sum](const uint8_t* from, std::size_t count) {
-        uint64_t word = 0;
-        std::memcpy(&word, from, count);
-        sum = (sum ^ word) * 0x9E3779B97F4A7C15;
-        sum ^= sum >> 32;
-    };
-    const std::size_t rest = bytes.size() % sizeof(sum);
-    const uint8_t* const end = bytes.data() + bytes.size() - rest;
-    for (const uint8_t* next = bytes.data(); next != end; next += sizeof(sum)) {
-        add(next, sizeof(sum));
-    }
-    if (rest > 0) {
-        add(end, rest);
-    }
-    return sum;
-}
 
 /// Whether the next record is cut off, as far as it tells.
 bool BeginsWithTornRecord(std::span<const uint8_t> bytes) {

@@ -1,6 +1,7 @@
 #include <VObj/Files/FileSystem.h>
 
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Files/SystemCalls.h>
 #include <VObj/Files/TempFile.h>
@@ -271,10 +272,12 @@ void Move(CUnicodeStringView from, CUnicodeStringView to, EBelongs belongs) {
     }
     CFile source;
     Hold(source, from);
-    source.Flush();
     CFile replaced;
     if (AccessFile(to)) {
         Hold(replaced, to);
+    }
+    if (replaced.IsOpen() || !CFlushTogether::TakesOver(to)) {
+        source.Flush();
     }
     if (belongs == EBelongs::ToFolder) {
         source.TakeRightsOfFolder(to);

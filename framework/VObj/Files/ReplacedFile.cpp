@@ -2,6 +2,7 @@
 
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/SystemCalls.h>
 
 namespace VObj {
@@ -49,11 +50,16 @@ void CReplacedFile::MakePrivate() {
 
 void CReplacedFile::Commit() {
     Verify(content.IsOpen());
-    content.Flush();
+    const bool isFlushedLater = !old.IsOpen() && CFlushTogether::TakesOver(path);
+    if (!isFlushedLater) {
+        content.Flush();
+    }
     HoldOldFile();  // somebody may have made it meanwhile
     content.TakeName(path, true);
     content.Close();
-    SystemCalls::SyncFolderOf(path);
+    if (!isFlushedLater) {
+        SystemCalls::SyncFolderOf(path);
+    }
 }
 
 }  // namespace VObj

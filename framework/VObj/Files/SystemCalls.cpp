@@ -71,6 +71,22 @@ void WriteWhole(int file, const void* bytes, std::size_t count, int64_t position
     }
 }
 
+void CallForFolderOf(CUnicodeStringView path, int (*call)(int)) {
+    RaiseAskedFault(path);
+    const CUnicodeStringView folder = FolderOf(path);
+    const int opened = Open(folder, O_RDONLY | O_DIRECTORY);
+    if (opened < 0) {
+        Raise(errno, folder);
+    }
+    const int result = RetryAfterSignals([&] { return call(opened); });
+    const int error = errno;
+    close(opened);
+    // Some network file systems have no such call for folders.
+    if (result != 0 && error != EINVAL) {
+        Raise(error, folder);
+    }
+}
+
 }  // namespace
 
 void SetFaults(FaultFunction faults) noexcept {
@@ -191,20 +207,21 @@ void Sync(int file, CUnicodeStringView path) {
 }
 
 void SyncFolderOf(CUnicodeStringView path) {
-    RaiseAskedFault(path);
-    const CUnicodeStringView folder = FolderOf(path);
-    const int opened = Open(folder, O_RDONLY | O_DIRECTORY);
-    if (opened < 0) {
-        Raise(errno, folder);
-    }
-    const int result = RetryAfterSignals([&] { return fsync(opened); });
-    const int error = errno;
-    close(opened);
-    // Some network file systems have no such call for folders.
-    if (result != 0 && error != EINVAL) {
-        Raise(error, folder);
-    }
+    CallForFolderOf(path, fsync);
     Tell({CChange::EKind::SyncFolder, path});
+}
+
+void SyncFileSystemOf(CUnicodeStringView path) {
+    CallForFolderOf(path, syncfs);
+    Tell({CChange::EKind::SyncAll, path});
+}
+
+uint64_t FileSystemOf(CUnicodeStringView path) {
+    struct stat status {};
+    if (stat(NativePath(FolderOf(path)).c_str(), &status) != 0) {
+        Raise(errno, path);
+    }
+    return status.st_dev;
 }
 
 bool Rename(CUnicodeStringView from, CUnicodeStringView to) {

@@ -16,7 +16,7 @@ VOBJ_API void SetFaults(FaultFunction faults) noexcept;
 
 /// A change that was made. A test that knows them all can tell what a lost power supply may leave.
 struct CChange {
-    enum class EKind { Create, Write, SetLength, Sync, SyncFolder, Rename, Unlink };
+    enum class EKind { Create, Write, SetLength, Sync, SyncFolder, SyncAll, Rename, Unlink };
     EKind kind;
     /// For a renamed file the old path.
     CUnicodeStringView path;
@@ -46,6 +46,10 @@ VOBJ_API int64_t Length(int file, CUnicodeStringView path);
 VOBJ_API void Sync(int file, CUnicodeStringView path);
 /// The same for the folder's entries, which renaming, creating and deleting change.
 VOBJ_API void SyncFolderOf(CUnicodeStringView path);
+/// The same for all that was changed on the file system where the path's folder lies, by anybody.
+VOBJ_API void SyncFileSystemOf(CUnicodeStringView path);
+/// A number that tells one from another.
+VOBJ_API uint64_t FileSystemOf(CUnicodeStringView path);
 /// False, and nothing changed, when the two lie on different file systems.
 VOBJ_API bool Rename(CUnicodeStringView from, CUnicodeStringView to);
 /// Renames within a folder; false, and nothing changed, when the new name is taken.

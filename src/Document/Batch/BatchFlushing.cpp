@@ -10,6 +10,7 @@
 #include "Foundation/Tools/Hashes.h"
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/FlushTogether.h>
 
 #include <cstdio>
 
@@ -96,12 +97,14 @@ void CBatch::MoveToDisk() {
     CIncomingDocument incoming(place.folder);
     VObj::CRollback closing([this] { parts->header.reset(); });
     parts->pages->CloseJointStorage();
+    VObj::CFlushTogether copies;
     for (const FileSystem::CEntry& entry : FileSystem::List(memoryFolder)) {
         // Scratch files, and what else a host may have put there, are no part of the document.
         const bool isContent = DocumentFolder::IsContent(entry);
         CopyEntry(memoryFolder, entry, isContent ? incoming.GetFolder() : place.folder);
     }
     StoreHeaderIn(incoming.GetFolder());
+    copies.Flush();
     incoming.MoveIn();
     place.workingFolder = place.folder;
     parts->pages->ReopenStorages();

@@ -23,6 +23,7 @@
 #include <PdfService/IPdfServices.h>
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/SystemCalls.h>
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -79,7 +80,9 @@ VObj::CGuid CBatchSourceImagesCollection::AddFileCopy(VObj::CUnicodeStringView p
         }
     });
     VObj::TempFile::MakePermanent(path, copyPath, VObj::EBelongs::ToFolder);
-    VObj::SystemCalls::SyncFolderOf(copyPath);
+    if (!VObj::CFlushTogether::TakesOver(copyPath)) {
+        VObj::SystemCalls::SyncFolderOf(copyPath);
+    }
     Register(id, std::move(image));
     returning.Commit();
     return id;

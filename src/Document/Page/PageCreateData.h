@@ -3,9 +3,12 @@
 #include "Document/Image/PreparedImageInfo.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
 
+#include <functional>
 #include <memory>
 
 namespace Kavari {
+
+class CBatchPage;
 
 /// What a new page is made from.
 struct CPageCreateData {
@@ -24,8 +27,10 @@ struct CPageCreateData {
     VObj::CPtr<CBatchPageStorageAuxData> auxData;
     /// Of a page that was made before, in another document; it then stands for what is said above.
     VObj::COptional<CBatchPageCreateEvent> createEvent;
-    /// From `CBatchPages::ReserveId`; otherwise the page gets the next one.
+    /// From `CBatchPages::ReserveIds`; otherwise the page gets the next one.
     VObj::COptional<CPageId> id;
+    /// Gives the page, which is held meanwhile, what else it begins with, so that all is stored at once. May be empty.
+    std::function<void(CBatchPage&)> fill;
 };
 
 }  // namespace Kavari

@@ -267,7 +267,7 @@ VObj::CPtr<CBatchPage> CBatchPages::CreatePage(const VObj::COptional<int32_t>& n
     VObj::CPtr<CBatchPage> page = CBatchPage::CreateNew(*this, id, data, storage, items);
     Insert(*page, number);
     const bool staysLocked = document.GetSettings().flags.Has(TDocumentSettingsFlag::KeepNewPagesLocked);
-    StoreNewPage(*page, staysLocked);
+    StoreNewPage(*page, data.fill, staysLocked);
     removing.Commit();
     return page;
 }
@@ -286,10 +286,13 @@ void CBatchPages::Insert(CBatchPage& page, const VObj::COptional<int32_t>& numbe
 }
 
 /// Stores what a page of the list has in memory. One that can't be stored leaves the list.
-void CBatchPages::StoreNewPage(CBatchPage& page, bool staysLocked) {
+void CBatchPages::StoreNewPage(CBatchPage& page, const std::function<void(CBatchPage&)>& fill, bool staysLocked) {
     const CBatchPagesArray only{VObj::CPtr<CBatchPage>(&page)};
     VObj::CRollback removing([&] { Remove(only); });
     LockAndUnlockPages(only, CBatchPagesArray());
+    if (fill) {
+        fill(page);
+    }
     if (!staysLocked) {
         LockAndUnlockPages(CBatchPagesArray(), only);
     }
@@ -485,10 +488,10 @@ void CBatchPages::DetachAllPages() {
     records.Restart({});
 }
 
-CPageId CBatchPages::ReserveId() {
-    const CPageId id = numbers.GetNextId();
-    SkipIds(id);
-    return id;
+CPageId CBatchPages::ReserveIds(int32_t count) {
+    const CPageId first = numbers.GetNextId();
+    SkipIds({first.value + static_cast<uint32_t>(count) - 1});
+    return first;
 }
 
 void CBatchPages::SkipIds(CPageId last) {

@@ -130,9 +130,9 @@ public:
     void DetachAllPages();
     /// For the next page; above those of all pages that there ever were.
     CPageId GetNextId() const noexcept { return numbers.GetNextId(); }
-    /// For a page that brings data. Once the document's lock was given back, what a killed process leaves of such a page
-    /// is taken for that of a deleted one, instead of coming back as half a page.
-    CPageId ReserveId();
+    /// For pages that bring data: the first of as many ids in a row. Once the document's lock was given back, what a
+    /// killed process leaves of such a page is taken for that of a deleted one, instead of coming back as half a page.
+    CPageId ReserveIds(int32_t count);
     /// No new page gets this id or one below it.
     void SkipIds(CPageId last);
     /// The source images that pages refer to.
@@ -160,7 +160,7 @@ private:
     void EditPages(const CDocumentPagesArray& editedPages, Edit&& edit);
 
     void Insert(CBatchPage& page, const VObj::COptional<int32_t>& number);
-    void StoreNewPage(CBatchPage& page, bool staysLocked);
+    void StoreNewPage(CBatchPage& page, const std::function<void(CBatchPage&)>& fill, bool staysLocked);
     void Remove(const CBatchPagesArray& goingPages);
     void Attach(const CBatchPagesArray& newPages);
     void Detach(CBatchPage& page);

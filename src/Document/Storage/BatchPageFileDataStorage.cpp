@@ -20,6 +20,7 @@
 #include "Foundation/Messages.h"
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -263,10 +264,16 @@ void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
     FileSystem::DelTree(newFolder);
     const VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
     SaveNewImageDocument(*image.document, storageMode, *newStorage, PageBytesOf(image));
-    FileSystem::MakeDir(path, VObj::EBelongs::ToFolder);
     const auto pictureIn = [](const CUnicodeString& folderPath) {
         return FileSystem::MergePath(folderPath, u"image.dat");
     };
+    if (FileSystem::GetEntryType(path) == FileSystem::EEntryType::None) {  // deleting a folder takes long
+        if (!VObj::CFlushTogether::TakesOver(path)) {
+            VObj::CFile(pictureIn(newFolder), VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
+        }
+        WaitForFile([&] { FileSystem::MoveTree(newFolder, path); });
+        return;
+    }
     WaitForFile([&] { FileSystem::Move(pictureIn(newFolder), pictureIn(path), VObj::EBelongs::ToFolder); });
 }
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <VObj/Base/Text.h>
+
+#include <map>
+
+namespace VObj {
+
+/// Has all files that this thread makes during a scope reach the disk together, which takes hardly longer than one:
+///
+///     CFlushTogether newFiles;
+///     ...                  // files are made, moved and filled
+///     newFiles.Flush();    // here they have reached the disk
+///     ...                  // others may hear of them
+///
+/// Meanwhile nothing waits for the disk that comes where nothing was before. What takes a file's place is waited for as
+/// ever, since there must always be the old file or the new. Without `Flush` the system writes when it likes.
+class VOBJ_API CFlushTogether {
+public:
+    CFlushTogether() noexcept;
+    CFlushTogether(const CFlushTogether&) = delete;
+    CFlushTogether& operator=(const CFlushTogether&) = delete;
+    ~CFlushTogether();
+
+    /// May be called again after more files were made.
+    void Flush();
+
+    /// For whoever makes a file: false when he has to wait for the disk himself.
+    static bool TakesOver(CUnicodeStringView newFile);
+
+private:
+    CFlushTogether* const outer;
+    /// A file on each file system that got any.
+    std::map<uint64_t, CUnicodeString> places;
+};
+
+}  // namespace VObj
