@@ -230,7 +230,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         sectionPlace = tail.size();
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});
-    const TextLayout::CCharParams style = GetStyleLooks(looks);
+    const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
     for (const CRun& run : paragraph.runs) {
         tail += MakeRun(run, style);
     }
@@ -287,7 +287,7 @@ std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
 }
 
 /// The face, size and weight of the style that `MakeStyle` names.
-TextLayout::CCharParams CDocxWriter::GetStyleLooks(const CParagraphLooks& looks) const {
+TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const {
     using TextLayout::ECharParam;
     using TextLayout::EStyleRole;
     const TextLayout::IStyleCollection* const styles = GetTools().styles;
@@ -295,11 +295,11 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(const CParagraphLooks& looks)
     if (styles == nullptr || IsPlain() || !Has(TRtfExportOptions::WriteStyles)) {
         return found;
     }
-    const bool isNamed = looks.headingLevel == 0 && !looks.style.IsNull();
-    auto style = styles->FindParagraphStyle(isNamed ? looks.style : styles->GetDefaultStyleId());
-    for (int32_t i = 0; looks.headingLevel > 0 && i < styles->GetCount(); ++i) {
+    const bool isNamed = headingLevel == 0 && !id.IsNull();
+    auto style = styles->FindParagraphStyle(isNamed ? id : styles->GetDefaultStyleId());
+    for (int32_t i = 0; headingLevel > 0 && i < styles->GetCount(); ++i) {
         const TextLayout::CParagraphStyle heading = styles->GetAt(i);
-        if (heading.role == EStyleRole::Heading && std::clamp(heading.level, 1, 9) == looks.headingLevel) {
+        if (heading.role == EStyleRole::Heading && std::clamp(heading.level, 1, 9) == headingLevel) {
             style = heading;
             break;
         }
@@ -414,9 +414,9 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
 /// Headings have styles that word processors know, for their tables of contents.
 std::string CDocxWriter::MakeStyleSheet() {
     const VObj::CUnicodeString& font = GetParams().plainTextFont;
-    const TextLayout::CCharParams usual = GetStyleLooks({});
-    const auto makeLooks = [&](const CParagraphLooks& looks) {
-        return MakeRunProperties(GetStyleLooks(looks), false, {}, usual);
+    const TextLayout::CCharParams usual = GetStyleLooks(0, {});
+    const auto makeLooks = [&](int32_t headingLevel, const VObj::CGuid& id) {
+        return MakeRunProperties(GetStyleLooks(headingLevel, id), false, {}, usual);
     };
     std::string sheet = Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font,
                                "' w:eastAsia='", font, "' w:cs='", font,
@@ -426,11 +426,11 @@ std::string CDocxWriter::MakeStyleSheet() {
     for (int32_t level = 1; level <= 9; ++level) {
         sheet += Markup("<w:style w:type='paragraph' w:styleId='Heading", level, "'><w:name w:val='heading ", level,
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
-                        "'/></w:pPr>", makeLooks({.headingLevel = level}), "</w:style>");
+                        "'/></w:pPr>", makeLooks(level, {}), "</w:style>");
     }
     for (const auto& [id, number] : GetNamedStyles()) {
         sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='Style", number, "'><w:name w:val='",
-                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks({.style = id}), "</w:style>");
+                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks(0, id), "</w:style>");
     }
     return sheet;
 }

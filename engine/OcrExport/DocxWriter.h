@@ -54,7 +54,7 @@ private:
     std::string MakeTitles(const CRunningTitles& running, bool isAbove);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
-    TextLayout::CCharParams GetStyleLooks(const CParagraphLooks& looks) const;
+    TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
     std::string MakeStyleSheet();
     void BeginNext();
     void AddThinParagraph(std::string_view properties);

@@ -39,7 +39,7 @@ void WriteAs(EFormat format, VObj::CPtr<VObj::IObject> params, CExportedDocument
     exporter->SetParams(std::move(params));
     exporter->Export(format, document, path, {host});
 }
-std::string Write(EFormat format, VObj::CPtr<VObj::IObject> params, CExportedDocument& document) {
+std::string WriteScans(EFormat format, VObj::CPtr<VObj::IObject> params, CExportedDocument& document) {
     const CTestFolder folder;
     WriteAs(format, std::move(params), document, folder / u"file");
     EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1u);
@@ -103,14 +103,14 @@ TEST(ExportedScans, LookAsTheyDid) {
 /// Each option that has an effect changes the file.
 TEST(ExportedScans, FollowTheirOptions) {
     const auto document = MakeColored();
-    const std::string djvu = Write(EFormat::DjVu, MakeDjvu(), *document);
-    const std::string xps = Write(EFormat::Xps, MakeXps(), *document);
+    const std::string djvu = WriteScans(EFormat::DjVu, MakeDjvu(), *document);
+    const std::string xps = WriteScans(EFormat::Xps, MakeXps(), *document);
     const auto expectChange = [&](const char* name, const auto& change) {
         if constexpr (std::is_invocable_v<decltype(change), Export::CDjvuParams&>) {
-            EXPECT_NE(Write(EFormat::DjVu, MakeDjvu(change), *document), djvu) << name;
+            EXPECT_NE(WriteScans(EFormat::DjVu, MakeDjvu(change), *document), djvu) << name;
         }
         if constexpr (std::is_invocable_v<decltype(change), Export::CXpsParams&>) {
-            EXPECT_NE(Write(EFormat::Xps, MakeXps(change), *document), xps) << name;
+            EXPECT_NE(WriteScans(EFormat::Xps, MakeXps(change), *document), xps) << name;
         }
     };
     using Attribute = Kavari::TExportPictureOptions;

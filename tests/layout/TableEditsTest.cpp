@@ -184,11 +184,11 @@ struct CModel {
 };
 
 /// Keeps up with a table by what it hears alone, as the texts of a page do.
-class CMirror final : public ITableBlockNotification, public IBlockNotification {
+class CTableMirror final : public ITableBlockNotification, public IBlockNotification {
 public:
     using CCells = std::map<std::pair<int32_t, int32_t>, std::pair<GridRect, CGuidBasedIdentifier>>;
 
-    explicit CMirror(CTableBlock& mirrored) : table(mirrored) {
+    explicit CTableMirror(CTableBlock& mirrored) : table(mirrored) {
         table.AddListener(static_cast<ITableBlockNotification&>(*this), 0);
         table.AddListener(static_cast<IBlockNotification&>(*this), 0);
         Listen();
@@ -586,7 +586,7 @@ protected:
 
 TEST_F(TableEdits, AreHeardOfAndUndoneOneByOne) {
     const VObj::CBytes first = VObj::StoredBytes(*layout);
-    CMirror mirror(*table);
+    CTableMirror mirror(*table);
     for (int step = 0; step < 100'000 && !HasFailure(); ++step) {
         SCOPED_TRACE("step " + std::to_string(step));
         const int32_t kind = Random(10);

@@ -24,7 +24,7 @@ namespace {
 using testing::ElementsAre;
 using ECombined = TCombinedLanguageDetectionMode;
 
-constexpr auto LegacyHandwriting = static_cast<TTextType>(4);
+constexpr auto OldHandwriting = static_cast<TTextType>(4);
 
 // Values that differ from all defaults
 
@@ -329,10 +329,10 @@ protected:
 
 TEST_F(NullableOcrOptions, FoldOldValues) {
     using Types = VObj::CEnumSet<TTextType>;
-    options.SetTextTypes(Types{LegacyHandwriting, TTextType::HandWritten});
+    options.SetTextTypes(Types{OldHandwriting, TTextType::HandWritten});
     EXPECT_EQ(options.GetTextTypes(), Types{TTextType::HandWritten});
     EXPECT_EQ(options.GetHandwritingRecognizer(), std::nullopt);
-    options.SetTextTypes(Types{TTextType::Normal, LegacyHandwriting});
+    options.SetTextTypes(Types{TTextType::Normal, OldHandwriting});
     EXPECT_EQ(options.GetTextTypes(), (Types{TTextType::Normal, TTextType::HandWritten}));
     EXPECT_EQ(options.GetHandwritingRecognizer(), THandwritingRecognizer::Legacy);
     options.SetSpeedQualityMode(TOcrSpeedQualityMode::Balanced);
@@ -415,7 +415,7 @@ TEST_F(NullableOcrOptions, TakeRecordsOfOlderVersions) {
         options.GetAttributes(),
         COptionalEnumSet<TOcrOptions>().Specify(OneLinePerBlock, true).Specify(UseFastLanguageDetectionMode, true));
     EXPECT_EQ(options.GetLanguageDetectionMode(), TOcrLanguageDetectionMode::Detect);
-    EXPECT_EQ(loadOld(0, {LegacyHandwriting, TTextType::HandWritten}, std::nullopt), std::nullopt);
+    EXPECT_EQ(loadOld(0, {OldHandwriting, TTextType::HandWritten}, std::nullopt), std::nullopt);
     EXPECT_EQ(options.GetAttributes(), COptionalEnumSet<TOcrOptions>().Specify(OneLinePerBlock, true));
     EXPECT_EQ(options.GetLanguageDetectionMode(), std::nullopt);
     EXPECT_EQ(loadOld(4, {TTextType::Fax}, ECombined::DoNotDetect), THandwritingRecognizer::Auto);

@@ -13,7 +13,7 @@
 namespace {
 
 using namespace Kavari;
-using Type = TExtractedObjectType;
+using ObjectType = TExtractedObjectType;
 
 VObj::CPtr<const Image::IRegion> RegionOf(const VObj::CRect& rect) {
     const auto region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
@@ -39,7 +39,7 @@ VObj::CPtr<Object> MakeObject() {
 void Fill(CExtractedObjects& objects) {
     objects.resolution = 300;
     objects.pageRect = {0, 0, 100, 200};
-    objects.kinds = VObj::NamedValues<Type>();
+    objects.kinds = VObj::NamedValues<ObjectType>();
     objects.horzBlackSeparators->Add(MakeObject<CBlackSeparator>());
     objects.vertBlackSeparators->Add(MakeObject<CBlackSeparator>());
     const auto dotted = MakeObject<CDottedSeparator>();
@@ -73,7 +73,7 @@ TEST(PageObjectsTest, HasNoneUntilAllAreThere) {
     EXPECT_INTERNAL_ERROR(page.GetImageInfo());
     CExtractedObjects& objects = page.StartFilling();
     EXPECT_EQ(objects.GetResolution(), -1);
-    objects.kinds = {Type::RoundCheckmarks};
+    objects.kinds = {ObjectType::RoundCheckmarks};
     EXPECT_EQ(objects.GetCheckmarks().GetCount(), 0);
     EXPECT_INTERNAL_ERROR(objects.GetFaces());
     page.Complete(MakeInfo());
@@ -132,7 +132,7 @@ TEST(PageObjectsTest, ReadsOlderRecords) {
     // Checkmarks of any shape, and a kind that there never was.
     VObj::LoadStoredBytes(objects, RecordOf(0, "01120000", 12), u"old");
     EXPECT_EQ(objects.GetExtractedKinds(),
-              CExtractedObjectTypes({Type::HorzBlackSeparators, Type::RoundCheckmarks, Type::SquareCheckmarks}));
+              CExtractedObjectTypes({ObjectType::HorzBlackSeparators, ObjectType::RoundCheckmarks, ObjectType::SquareCheckmarks}));
     EXPECT_EQ(objects.GetResolution(), 300);
     EXPECT_EQ(objects.GetPageRect(), VObj::CRect({0, 0, 100, 200}));
     EXPECT_EQ(objects.GetHorzBlackSeparators().GetCount(), 0);

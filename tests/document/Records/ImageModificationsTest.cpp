@@ -10,7 +10,7 @@
 namespace Kavari {
 namespace {
 
-using CExpert = CBatchPageImageModificationsExpert;
+using CHistoryExpert = CBatchPageImageModificationsExpert;
 using CHistory = CBatchPageImageModifications;
 using Kind = TImageModificationKind;
 using Tests::Bytes;
@@ -56,7 +56,7 @@ CHistory AllKinds() {
 }
 
 TEST(ImageModifications, HistoryAsText) {
-    EXPECT_EQ(CExpert(CHistory()).GetHistoryText(), u"Image history. Items: 0\n");
+    EXPECT_EQ(CHistoryExpert(CHistory()).GetHistoryText(), u"Image history. Items: 0\n");
     const CHistory history = AllKinds();
     const VObj::CUnicodeString text =
         u"Image history. Items: 23\n"
@@ -85,7 +85,7 @@ TEST(ImageModifications, HistoryAsText) {
         u"21( + ): Erase. Rect: [1, 2, 3, 4]\n"
         u"22( + ): Rotate. Angle: 90/1\n"
         u"23( + ): Invert.\n";
-    EXPECT_EQ(VObj::ToUtf8(CExpert(history).GetHistoryText()), VObj::ToUtf8(text));
+    EXPECT_EQ(VObj::ToUtf8(CHistoryExpert(history).GetHistoryText()), VObj::ToUtf8(text));
 }
 
 TEST(ImageModifications, StoredForm) {
@@ -205,7 +205,7 @@ TEST(ImageModifications, FlagsAndIndexes) {
 
 TEST(ImageModificationsExpert, AddsUpWhatIsActive) {
     CHistory history;
-    const CExpert expert(history);
+    const CHistoryExpert expert(history);
     EXPECT_EQ(expert.GetLastActiveIndex(), -1);
     history.AddCorrectOrientation(2, true);
     history.Add(CRotateParameters{{270, 1}}, true);
@@ -269,16 +269,16 @@ TEST(ImageModificationsExpert, ComparesAnOlderAndANewerHistory) {
         {with([](CHistory& h) { h.Add(CRotateParameters{0}, true); }), true, false, false},
     };
     for (const auto& [newer, isActive, breaksLayout, changesGeometry] : cases) {
-        SCOPED_TRACE(VObj::ToUtf8(CExpert(newer).GetHistoryText()));
-        EXPECT_EQ(CExpert::HasNewActiveModifications(older, newer), isActive);
-        EXPECT_EQ(CExpert::HasNewLayoutBreakingModifications(older, newer), breaksLayout);
-        EXPECT_EQ(CExpert::HasNewGeometryChanges(older, newer), changesGeometry);
+        SCOPED_TRACE(VObj::ToUtf8(CHistoryExpert(newer).GetHistoryText()));
+        EXPECT_EQ(CHistoryExpert::HasNewActiveModifications(older, newer), isActive);
+        EXPECT_EQ(CHistoryExpert::HasNewLayoutBreakingModifications(older, newer), breaksLayout);
+        EXPECT_EQ(CHistoryExpert::HasNewGeometryChanges(older, newer), changesGeometry);
     }
-    EXPECT_INTERNAL_ERROR(CExpert::HasNewActiveModifications(older, CHistory()));
-    EXPECT_FALSE(CExpert::HasNewLayoutBreakingModifications(older, CHistory()));
+    EXPECT_INTERNAL_ERROR(CHistoryExpert::HasNewActiveModifications(older, CHistory()));
+    EXPECT_FALSE(CHistoryExpert::HasNewLayoutBreakingModifications(older, CHistory()));
     CHistory other;
     other.Add(CCropParameters{corners, false}, true);
-    EXPECT_INTERNAL_ERROR(CExpert::HasNewLayoutBreakingModifications(older, other));
+    EXPECT_INTERNAL_ERROR(CHistoryExpert::HasNewLayoutBreakingModifications(older, other));
 }
 
 }  // namespace
