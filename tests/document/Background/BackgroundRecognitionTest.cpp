@@ -200,7 +200,11 @@ std::vector<pid_t> FindWorkers() {
     for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
         std::ifstream file(thread.path() / "children");
         for (pid_t child = 0; file >> child;) {
-            found.push_back(child);
+            std::string program;
+            std::ifstream("/proc/" + std::to_string(child) + "/comm") >> program;
+            if (program == "kavari-worker") {  // others show PDF files
+                found.push_back(child);
+            }
         }
     }
     return found;
