@@ -2,11 +2,8 @@
 /// Both have reached the disk in the end.
 
 #include "Bench.h"
-#include "Document/Image/ImageLoadData.h"
-#include "Document/Pages/PageLocks.h"
 #include "Host.h"
-#include "Scans.h"
-#include "support/PageTexts.h"
+#include "ReadDocuments.h"
 
 #include <VObj/Files/SystemCalls.h>
 
@@ -22,35 +19,6 @@ using namespace Kavari;
 
 constexpr int ManyPages = 1000;
 constexpr int FewPages = 10;
-
-/// 3,000 letters on each page, and a scan.
-void MakeRecognizedDocument(const VObj::CUnicodeString& folder, int pageCount) {
-    const auto services = VObj::CreateObject<Image::IImageServices>(u"Image.ImageServices");
-    Bench::CScan scan;
-    const auto image =
-        services
-            ->FromRows(*services->MakeInfo(Bench::CScan::Size, 300, 300), static_cast<Image::IGrayImageFetcher&>(scan))
-            ->ConvertTo(Image::EColorType::BlackAndWhite);
-    std::vector<Tests::CSampleLine> lines;
-    for (int i = 0; i < 50; ++i) {
-        lines.push_back({u"Every line of this page has sixty letters and some blanks more", 300, 300 + 60 * i});
-    }
-    const auto document = VObj::Make<CBatch>();
-    document->Create(folder);
-    for (int i = 0; i < pageCount; ++i) {
-        CPageCreateData data;
-        data.preparedImage.imageDocument = MakeImageDocument(image);
-        data.preparedImage.facts.format = GetImageFormat(*data.preparedImage.imageDocument->GetImageDocument());
-        CBatchLock lock(*document);
-        const auto page = document->Pages().CreatePage({}, data);
-        lock.Unlock();
-        const CBatchPagesLock held(*page);
-        CLayoutSupport().SetRecognized(Tests::AddBlock(*page, 1), true);
-        page->GetTextStorage()->SetRecognizedText(Tests::IdOf(1), Tests::Recognized(lines),
-                                                  Synthesis::TParagraphExtraction::SingleLines);
-    }
-    document->Close();
-}
 
 void Pack(const VObj::CUnicodeString& folder, const VObj::CUnicodeString& package) {
     const auto document = VObj::Make<CBatch>();
@@ -85,8 +53,9 @@ const Bench::CSubject portable("portable", [] {
     const Bench::CFolder folder(u"/tmp");
     const VObj::CUnicodeString few = folder / u"few";
     const VObj::CUnicodeString many = folder / u"many";
-    MakeRecognizedDocument(few, FewPages);
-    MakeRecognizedDocument(many, ManyPages);
+    const auto scan = Bench::DrawScan(Image::EColorType::BlackAndWhite);
+    Bench::MakeReadDocument(few, FewPages, scan);
+    Bench::MakeReadDocument(many, ManyPages, scan);
     const auto copyFolder = [&](int round) {
         const VObj::CUnicodeString copy = u"copy" + VObj::UnicodeStr(round);
         std::filesystem::copy(folder.Native(u"many"), folder.Native(copy), std::filesystem::copy_options::recursive);
