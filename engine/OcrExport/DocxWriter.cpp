@@ -437,10 +437,10 @@ std::string CDocxWriter::MakeStyleSheet() {
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.
 std::string CDocxWriter::MakeNumbering() const {
-    const VObj::CArray<CListItem>& lists = GetLists();
+    const VObj::CArray<CListItem>& known = GetLists();
     std::string numbering;
-    for (std::size_t i = 0; i < lists.size(); ++i) {
-        const CListItem& item = lists[i];
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        const CListItem& item = known[i];
         constexpr std::string_view formats[] = {"bullet", "decimal", "lowerLetter", "upperLetter"};
         const bool isBullet = item.numbering == ENumbering::Bullets;
         numbering += Markup("<w:abstractNum w:abstractNumId='", i, "'><w:lvl w:ilvl='", item.level,
@@ -449,7 +449,7 @@ std::string CDocxWriter::MakeNumbering() const {
                             VObj::CUnicodeStringView(item.before), isBullet ? "" : Markup("%", item.level + 1),
                             VObj::CUnicodeStringView(item.after), "'/><w:lvlJc w:val='left'/></w:lvl></w:abstractNum>");
     }
-    for (std::size_t i = 0; i < lists.size(); ++i) {
+    for (std::size_t i = 0; i < known.size(); ++i) {
         numbering += Markup("<w:num w:numId='", i + 1, "'><w:abstractNumId w:val='", i, "'/></w:num>");
     }
     return numbering;

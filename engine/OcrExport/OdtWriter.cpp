@@ -250,10 +250,10 @@ std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
 }
 
 std::string COdtWriter::MakeListStyles() const {
-    const VObj::CArray<CListItem>& lists = GetLists();
+    const VObj::CArray<CListItem>& known = GetLists();
     std::string styles;
-    for (std::size_t i = 0; i < lists.size(); ++i) {
-        const CListItem& item = lists[i];
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        const CListItem& item = known[i];
         constexpr std::string_view formats[] = {"", "1", "a", "A"};
         const bool isBullet = item.numbering == ENumbering::Bullets;
         const std::string_view element = isBullet ? "text:list-level-style-bullet" : "text:list-level-style-number";

@@ -257,11 +257,11 @@ void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.
 std::string CRtfWriter::MakeLists() const {
-    const VObj::CArray<CListItem>& lists = GetLists();
+    const VObj::CArray<CListItem>& known = GetLists();
     std::string tables;
     std::string overrides;
-    for (std::size_t i = 0; i < lists.size(); ++i) {
-        const CListItem& item = lists[i];
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        const CListItem& item = known[i];
         constexpr int32_t formats[] = {23, 0, 4, 3};
         const bool isBullet = item.numbering == ENumbering::Bullets;
         const VObj::CUnicodeString& before = item.before;
@@ -282,7 +282,7 @@ std::string CRtfWriter::MakeLists() const {
         tables += Markup("\\listid", i + 1, "}");
         overrides += Markup("{\\listoverride\\listid", i + 1, "\\listoverridecount0\\ls", i + 1, "}");
     }
-    return lists.empty() ? "" : Markup("{\\*\\listtable", tables, "}\n{\\*\\listoverridetable", overrides, "}\n");
+    return known.empty() ? "" : Markup("{\\*\\listtable", tables, "}\n{\\*\\listoverridetable", overrides, "}\n");
 }
 
 std::string CRtfWriter::MakeHead() const {

@@ -147,9 +147,9 @@ uint32_t CXlsTexts::Add(VObj::CUnicodeStringView text, const VObj::CArray<CFontC
     }
     record += head;
     while (!text.empty()) {
-        const std::size_t count = std::min(GetRoom() / 2, text.size());
-        record += PackUnits(text.substr(0, count));
-        text.remove_prefix(count);
+        const std::size_t taken = std::min(GetRoom() / 2, text.size());
+        record += PackUnits(text.substr(0, taken));
+        text.remove_prefix(taken);
         if (!text.empty()) {
             EndRecord();
             record += PackFields(wideUnits);

@@ -72,7 +72,7 @@ private:
     void AddBlank(int32_t row, int32_t column, const CCellLook& look) override;
     void AddNumber(int32_t row, int32_t column, double number, const CCellLook& look) override;
     void AddText(int32_t row, int32_t column, const VObj::CArray<CRun>& runs, const CCellLook& look) override;
-    void MergeCells(const VObj::CRect& cells) override { sheets.back().merged.push_back(cells); }
+    void MergeCells(const VObj::CRect& place) override { sheets.back().merged.push_back(place); }
     void AddPicture(const CPage&, const CSheetCell&, int32_t, int32_t) override {}
     void FinishFile() override;
 
