@@ -2,6 +2,7 @@
 #include "engine/FakePageData.h"
 #include "engine/PdfSamples.h"
 #include "support/Damage.h"
+#include "support/Expect.h"
 #include "support/Files.h"
 
 #include <Brisca/IPdfDocumentsCache.h>

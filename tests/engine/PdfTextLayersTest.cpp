@@ -1,5 +1,6 @@
 #include "engine/ExportedPdf.h"
 #include "engine/PdfSamples.h"
+#include "support/Expect.h"
 #include "support/Files.h"
 
 #include <PdfService/IPdfTextLayers.h>

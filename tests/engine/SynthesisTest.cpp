@@ -1,4 +1,5 @@
 #include "ComposedPages.h"
+#include "support/Expect.h"
 
 #include <Synthesis/ITextSynthezer.h>
 #include <VObj/Archive/StoredObjects.h>
