@@ -120,10 +120,14 @@ uint32_t GetNumber(std::span<const uint8_t> bytes, std::size_t at) {
 VObj::CArray<std::span<const uint8_t>> FindPixelChunks(std::span<const uint8_t> png) {
     constexpr uint32_t pixels = 0x49444154;        // "IDAT"
     constexpr uint32_t transparency = 0x74524E53;  // "tRNS"
+    constexpr uint32_t end = 0x49454E44;           // "IEND"; nobody has checked what lies behind it
     VObj::CArray<std::span<const uint8_t>> chunks;
     for (std::size_t at = 8; at + 12 <= png.size();) {
         const std::size_t length = GetNumber(png, at);
         const uint32_t type = GetNumber(png, at + 4);
+        if (type == end) {
+            break;
+        }
         if (type == transparency) {
             return {};
         }
