@@ -13,6 +13,7 @@
 #include "Foundation/Tools/PageRanges.h"
 #include "Library/KavariOptions.h"
 #include "Library/StepCallback.h"
+#include "Options/Translators/SynthesisOptionsTranslator.h"
 
 #include <Kavari/Export/ICsvExportOptions.h>
 #include <Kavari/Export/IExportOptions.h>
@@ -167,6 +168,7 @@ int32_t CDocumentExport::Synthesize(const CBatchPagesArray& pages) const {
 
 TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files, std::size_t pageCount,
                                           CFilesInWork& work, IProcessingCallback* callback) const {
+    const VObj::CRollback releasingFonts(ReleaseCachedFonts);  // all files use them
     CExporterCallbackImpl exporterCallback(VObj::CPtr<IProcessingCallback>(callback),
                                            files.size() > 1 && MayFail() ? AllowedErrors : 0);
     exporterCallback.IgnoreEventsFor(*request.options->GetExportOptions());

@@ -9,7 +9,6 @@
 #include "Export/ExportPlan.h"
 #include "Export/Params/ExportParamsCreator.h"
 #include "Export/TrackedChanges.h"
-#include "Options/Translators/SynthesisOptionsTranslator.h"
 
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
@@ -92,7 +91,6 @@ void ExportToFile(CBatch& document, const CBatchPagesArray& pages, VObj::CUnicod
     if (params == nullptr) {
         params = MakeFileParams(document, pages, path, request);
     }
-    const VObj::CRollback releasingFonts(ReleaseCachedFonts);
 
     Export::CExportSources sources{callback};
     VObj::CPtr<CPdfOutlineExtractor> outline;

@@ -8,6 +8,7 @@
 #include "Foundation/Messages.h"
 #include "Library/KavariOptions.h"
 #include "Options/DocumentMetadata.h"
+#include "Options/Translators/SynthesisOptionsTranslator.h"
 
 #include <ImageDocument/IImageDocument.h>
 #include <Kavari/Export/IExportOptions.h>
@@ -92,6 +93,7 @@ bool CImageGroupFileWriter::WritePdfFile(const CExportFile& file, const CFilesIn
     const auto percent = [&](std::size_t steps) { return static_cast<int32_t>(steps * 100 / stepCount); };
     exporterCallback.BeginFile({}, percent(doneSteps), percent(doneSteps + file.pages.size()));
     doneSteps += file.pages.size();
+    const VObj::CRollback releasingFonts(ReleaseCachedFonts);
     try {
         ExportToFile(document, file.pages, work.GetWorkPath(file), request, exporterCallback);
     } catch (const VObj::CUserException&) {

@@ -39,6 +39,8 @@ struct CIncrementalPdfExporter::CFile {
     const bool isImageOnly;
     const VObj::CPtr<CTextStyleNameTool> names = VObj::Make<CTextStyleNameTool>();
     const VObj::CPtr<Export::IPdfExporter> exporter;
+    /// For all pages, however few come at a time.
+    const std::shared_ptr<CSourceOutlines> outlines = std::make_shared<CSourceOutlines>();
 };
 
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
@@ -76,7 +78,7 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
     }
 
     CExporterCallbackImpl exporterCallback{VObj::CPtr(callback), 0};
-    const auto outline = VObj::Make<CPdfOutlineExtractor>(added, document.GetPdfAttachments(callback));
+    const auto outline = VObj::Make<CPdfOutlineExtractor>(added, document.GetPdfAttachments(callback), file->outlines);
     const Export::CExportSources sources{exporterCallback, outline.Get()};
     if (isImageOnly) {
         file->exporter->AddImagePages(*VObj::Make<CPageDataSupplier>(document, added, options), sources);
