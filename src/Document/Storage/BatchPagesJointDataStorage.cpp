@@ -202,7 +202,7 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
     }
     replacement.Store(container, page);
     container.Close();
-    // All is stored. What may fail now, the page's next change does first.
+    // All is stored. What may fail now is done before items of the page are next replaced together.
     VObj::Swallow<VObj::CException>([&] { FinishReplacement(page, replacement); });
 }
 
