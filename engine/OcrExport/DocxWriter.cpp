@@ -2,8 +2,6 @@
 
 #include "OcrExport/Languages.h"
 
-#include <numeric>
-
 namespace OcrExport {
 
 namespace {
@@ -336,8 +334,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
         tail +=
             Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)], "'/></w:trPr>");
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
-            const auto first = looks.widths.begin() + column;
-            const int32_t width = std::accumulate(first, first + span, 0);
+            const int32_t width = looks.GetWidth(column, span);
             const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
             tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
             tail += span > 1 ? Markup("<w:gridSpan w:val='", span, "'/>") : "";
@@ -394,10 +391,6 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
 }
 
 void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
-    const bool isUpright = size.height > size.width;
-    if (!place && isUpright) {
-        return;
-    }
     // The border of an empty paragraph.
     std::string properties;
     if (place) {
@@ -405,7 +398,7 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
                             "' w:hRule='exact' w:wrap='around' w:vAnchor='page' w:hAnchor='page' w:x='",
                             std::max(place->left, 1), "' w:y='", std::max(place->top, 1), "'/>");
     }
-    const std::string_view side = isUpright ? "left" : "top";
+    const std::string_view side = size.height > size.width ? "left" : "top";
     AddThinParagraph(
         Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"));
     sectionPlace = place ? std::string::npos : sectionPlace;

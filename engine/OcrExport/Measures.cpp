@@ -9,20 +9,20 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     for (const CLine& line : paragraph.lines) {
         Unite(measures.rect, line.rect);
     }
+    int32_t size = 0;  // of the largest letters
     for (const CRun& run : paragraph.runs) {
-        measures.size = std::max(measures.size, run.params.size);
+        size = std::max(size, run.params.size);
     }
     // Office programs put the depth of a font below the baseline, and all that is left of a line above it.
     constexpr double usualDistance = 1.2;
     constexpr double depth = 0.22;
-    measures.lineDistance = static_cast<int32_t>(std::lround(measures.size * usualDistance));
+    measures.lineDistance = static_cast<int32_t>(std::lround(size * usualDistance));
     const int32_t first = paragraph.lines.front().words.front().baseline;
     const int32_t last = paragraph.lines.back().words.front().baseline;
     if (const auto steps = static_cast<int32_t>(paragraph.lines.size()) - 1; steps > 0 && last > first) {
-        measures.lineDistance = std::max(page.ToTwips(last - first) / steps, measures.size);
+        measures.lineDistance = std::max(page.ToTwips(last - first) / steps, size);
     }
-    measures.top =
-        std::max(page.ToTwips(first) + static_cast<int32_t>(measures.size * depth) - measures.lineDistance, 0);
+    measures.top = std::max(page.ToTwips(first) + static_cast<int32_t>(size * depth) - measures.lineDistance, 0);
     return measures;
 }
 

@@ -8,9 +8,8 @@ namespace OcrExport {
 struct CMeasures {
     /// That of its lines, in the page's pixels.
     VObj::CRect rect;
-    /// In twentieths of a point, as is the size of its largest letters.
+    /// In twentieths of a point, as is what follows.
     int32_t lineDistance = 0;
-    int32_t size = 0;
     /// Where its lines begin above the first letters.
     int32_t top = 0;
 };

@@ -2,8 +2,6 @@
 
 #include "OcrExport/OfficeFiles.h"
 
-#include <numeric>
-
 namespace OcrExport {
 
 namespace {
@@ -351,12 +349,12 @@ void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPl
 }
 
 void COdtWriter::AddSeparator(CSize size, const CPlace& place) {
-    const bool isUpright = size.height > size.width;
     if (place) {
+        const bool isUpright = size.height > size.width;
         frames +=
             MakeFrame(*place, "<draw:text-box><text:p/></draw:text-box>",
                       isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
-    } else if (!isUpright) {
+    } else {
         const std::string properties =
             Markup("<style:paragraph-properties", ThinProperties, " fo:border-top='0.75pt solid #000000'/>");
         text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties), "'/>");
@@ -367,10 +365,18 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     if (!looks.place && (!nextMaster.empty() || !nextBreak.empty())) {
         AddThinParagraph("");
     }
-    const int32_t width = std::accumulate(looks.widths.begin(), looks.widths.end(), 0);
-    std::string outer = std::exchange(text, {});
-    std::string master = std::exchange(nextMaster, {});  // not for a paragraph in a cell
-    text = Markup(
+    const std::string written = WriteApart([&] { WriteTable(page, table, looks); });
+    if (looks.place) {
+        frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "<text:p/></draw:text-box>"));
+    } else {
+        text += written;
+    }
+}
+
+void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    const CTableGrid grid(table);
+    const int32_t width = looks.GetWidth(0, grid.GetColumnCount());
+    text += Markup(
         "<table:table table:style-name='",
         GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width), "' table:align='left'/>")),
         "'>");
@@ -384,7 +390,6 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         GetStyle("table-cell",
                  "<style:table-cell-properties fo:border='0.5pt solid #000000' fo:padding-left='4pt' "
                  "fo:padding-right='4pt' fo:padding-top='0pt' fo:padding-bottom='0pt'/>");
-    const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += Markup("<table:table-row table:style-name='",
                        GetStyle("table-row", Markup("<style:table-row-properties style:min-row-height='",
@@ -393,11 +398,10 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
             if (beginsHere) {
                 const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
-                const auto first = looks.widths.begin() + column;
                 text += Markup("<table:table-cell table:style-name='", cellStyle, "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
-                if (cell == nullptr || !AddCellContent(page, *cell, std::accumulate(first, first + span, 0))) {
+                if (cell == nullptr || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
                     text += "<text:p/>";
                 }
                 text += "</table:table-cell>";
@@ -409,13 +413,6 @@ void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += "</table:table-row>";
     }
     text += "</table:table>";
-    if (looks.place) {
-        frames += MakeFrame(*looks.place, Markup("<draw:text-box>", text, "<text:p/></draw:text-box>"));
-        text = std::move(outer);
-    } else {
-        text = outer + text;
-    }
-    nextMaster = std::move(master);
 }
 
 // The file

@@ -49,6 +49,7 @@ private:
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
     std::string MakeTitles(const CRunningTitles& running);
+    void WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks);
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;
     static std::string AddToList(const CListItem& item, std::string written);

@@ -2,8 +2,6 @@
 
 #include "OcrExport/OfficeFiles.h"
 
-#include <numeric>
-
 namespace OcrExport {
 
 namespace {
@@ -190,16 +188,13 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
 void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
     const CTableGrid grid(table);
-    const auto rightOf = [&](int32_t column) {
-        return std::accumulate(looks.widths.begin(), looks.widths.begin() + column, 0);
-    };
     const bool wasInTable = std::exchange(isInTable, true);
     if (looks.place) {
         // In a text box: not every reader has tables at places.
         const CRect& place = *looks.place;
         text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop",
-                       place.top, "\\shpright", place.left + rightOf(grid.GetColumnCount()) + 120, "\\shpbottom",
-                       place.bottom, "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
+                       place.top, "\\shpright", place.left + looks.GetWidth(0, grid.GetColumnCount()) + 120,
+                       "\\shpbottom", place.bottom, "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
         for (const char* const property :
              {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0", "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
             text += Markup("{\\sp{\\sn ", property, "}}");
@@ -215,10 +210,9 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             for (const char* const side : {"t", "l", "b", "r"}) {
                 text += Markup("\\clbrdr", side, "\\brdrs\\brdrw10");
             }
-            text += Markup("\\cellx", rightOf(column + span));
+            text += Markup("\\cellx", looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
-            const int32_t width = rightOf(column + span) - rightOf(column);
-            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, width)) {
+            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
                 text += "\\pard\\plain\\intbl";
             }
             cells += text + "\\cell\n";
@@ -248,11 +242,8 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPl
 }
 
 void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
-    const bool isUpright = size.height > size.width;
-    if (place || !isUpright) {
-        text += Markup("\\pard\\plain", MakeRtfPlace(place), place ? Markup("\\absh-", std::max(size.height, 20)) : "",
-                       isUpright ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
-    }
+    text += Markup("\\pard\\plain", MakeRtfPlace(place), place ? Markup("\\absh-", std::max(size.height, 20)) : "",
+                   size.height > size.width ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
 }
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.

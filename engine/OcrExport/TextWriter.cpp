@@ -11,11 +11,6 @@ namespace {
 
 using Kavari::TTextExportOptions;
 
-VObj::CUnicodeString JoinRuns(const CParagraph& paragraph) {
-    return VObj::JoinStrings(paragraph.runs, u"",
-                             [](const CRun& run) -> const VObj::CUnicodeString& { return run.text; });
-}
-
 /// The usual width of a character; never 0.
 double MeasureCharWidth(std::span<const CLine* const> lines) {
     VObj::CArray<double> widths;
@@ -88,7 +83,7 @@ void CTextWriter::AddLine(VObj::CUnicodeStringView line) {
 }
 
 void CTextWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) {
-    const VObj::CUnicodeString text = JoinRuns(paragraph);
+    const VObj::CUnicodeString text = paragraph.GetText();
     if (isCsv) {
         AddLine(MakeCsvField(text, params.separator));
         return;
@@ -115,7 +110,8 @@ void CTextWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace& p
 }
 
 VObj::CUnicodeString CTextWriter::MakeCell(const CBlock& content) const {
-    VObj::CUnicodeString text = VObj::JoinStrings(content.paragraphs, isCsv ? u"\n" : u" ", JoinRuns);
+    VObj::CUnicodeString text = VObj::JoinStrings(content.paragraphs, isCsv ? u"\n" : u" ",
+                                                  [](const CParagraph& paragraph) { return paragraph.GetText(); });
     if (isCsv) {
         return MakeCsvField(text, params.separator);
     }

@@ -358,7 +358,10 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             }
             break;
         case EContent::Separator:
-            AddSeparator({scaled(own.width), own.height}, place);
+            // An upright one stands beside text, not in it.
+            if (const CSize size{scaled(own.width), own.height}; place || size.height <= size.width) {
+                AddSeparator(size, place);
+            }
             break;
         default:
             break;

@@ -10,6 +10,7 @@
 #include <Export/WordParams.h>
 
 #include <map>
+#include <numeric>
 
 namespace OcrExport {
 
@@ -59,6 +60,12 @@ struct CTableLooks {
     CPlace place;
     VObj::CArray<int32_t> widths;
     VObj::CArray<int32_t> heights;
+
+    /// Of as many columns from that one on.
+    int32_t GetWidth(int32_t column, int32_t count) const {
+        const auto first = widths.begin() + column;
+        return std::accumulate(first, first + count, 0);
+    }
 };
 
 enum class EBreak { Column, Page };
@@ -104,6 +111,7 @@ protected:
     virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
     virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) = 0;
+    /// Without a place it is never an upright one.
     virtual void AddSeparator(VObj::CSize size, const CPlace& place) = 0;
     virtual void FinishFile() = 0;
 

@@ -120,7 +120,6 @@ std::string MakeFont(const TextLayout::CCharParams& look, uint16_t color) {
 
 // Texts
 
-/// A record that goes on says anew how wide units are.
 std::size_t CXlsTexts::GetRoom() const {
     return LongestRecord - record.size();
 }
@@ -152,7 +151,7 @@ uint32_t CXlsTexts::Add(VObj::CUnicodeStringView text, const VObj::CArray<CFontC
         text.remove_prefix(taken);
         if (!text.empty()) {
             EndRecord();
-            record += PackFields(wideUnits);
+            record += PackFields(wideUnits);  // said anew where a text goes on
         }
     }
     for (const CFontChange& change : changes) {
