@@ -79,10 +79,6 @@ CWord CutHyphen(const CLine& line, CWord word) {
     return word;
 }
 
-VObj::CUnicodeString GetText(const CLine& line, const CWord& word) {
-    return line.text.substr(static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin));
-}
-
 }  // namespace
 
 CReadingRules CAltoWriter::GetReadingRules(const Params& params) {
@@ -199,9 +195,8 @@ void CAltoWriter::AddLine(const CParagraph& paragraph, std::size_t index, const 
     const CLine* const next = index + 1 < paragraph.lines.size() ? &paragraph.lines[index + 1] : nullptr;
     /// Both halves tell the whole word.
     const auto divide = [](std::string_view part, const CLine& first, const CLine& second) {
-        return Markup(" SUBS_TYPE='", part, "' SUBS_CONTENT='",
-                      GetText(first, CutHyphen(first, first.words.back())) + GetText(second, second.words.front()),
-                      "'");
+        return Markup(" SUBS_TYPE='", part, "' SUBS_CONTENT='", first.GetText(CutHyphen(first, first.words.back())),
+                      second.GetText(second.words.front()), "'");
     };
     const VObj::CRect place = ChoosePlace(EPiece::Line, line.rect, around);
     xml += "<TextLine";
@@ -236,7 +231,7 @@ void CAltoWriter::AddLine(const CParagraph& paragraph, std::size_t index, const 
 void CAltoWriter::AddWord(const CLine& line, const CWord& word, const std::string& division, const VObj::CRect& place) {
     xml += "<String";
     AddPlace(place);
-    AddMarkup(xml, " CONTENT='", GetText(line, word), "'", MakeTextStyle(line.params.GetRun(word.begin).value),
+    AddMarkup(xml, " CONTENT='", line.GetText(word), "'", MakeTextStyle(line.params.GetRun(word.begin).value),
               division);
     if (Has(TAltoExportOptions::WriteWordConfidence)) {
         AddMarkup(xml, " WC='", word.confidence / 100.0, "'");

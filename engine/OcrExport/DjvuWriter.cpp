@@ -40,12 +40,6 @@ CPix MakeBlank(VObj::CSize size) {
     return blank;
 }
 
-bool HasLetters(const CPage& page) {
-    bool hasLetters = false;
-    ForEachText(page.blocks, [&](const CBlock& block) { hasLetters = hasLetters || !block.paragraphs.empty(); });
-    return hasLetters;
-}
-
 int32_t CountPixels(const CLetters& letters) {
     int32_t count = 0;
     pixCountPixels(letters.pixels.get(), &count, nullptr);
@@ -57,13 +51,7 @@ class CTextZones {
 public:
     explicit CTextZones(const CPage& textPage) : page(textPage) {
         zones = Markup("(page 0 0 ", page.size.width, " ", page.size.height);
-        ForEachText(page.blocks, [&](const CBlock& block) {
-            for (const CParagraph& paragraph : block.paragraphs) {
-                for (const CLine& line : paragraph.lines) {
-                    AddLine(line);
-                }
-            }
-        });
+        ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) { AddLine(line); });
         zones += isEmpty ? " \"\")" : ")";
     }
 
@@ -79,8 +67,7 @@ private:
         zones += Begin("line", line.rect);
         for (const CWord& word : line.words) {
             zones += Begin("word", word.rect) + " \"";
-            for (const char character : VObj::ToUtf8(CleanText(line.text.substr(
-                     static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin))))) {
+            for (const char character : VObj::ToUtf8(CleanText(line.GetText(word)))) {
                 zones += character == '"' || character == '\\' ? "\\" : "";
                 zones += character;
             }
@@ -151,17 +138,13 @@ CDjvuWriter::CParts CDjvuWriter::MakeLayeredParts(const CPage& page, const PIX* 
     }
     const CLetters& usual = layers.letters.front();
     parts.colors = "#" + MakeColor(usual.color);
-    ForEachText(page.blocks, [&](const CBlock& block) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                const CLetters* const own = FindLayerOf(layers.letters, line.rect);
-                if (own != nullptr && own != &usual) {
-                    const VObj::CRect rect = ClipTo(picture, line.rect);
-                    parts.colors += Markup("#", std::string_view(MakeColor(own->color)), ":", rect.left, ",",
-                                           page.size.height - rect.bottom, ",", rect.right - rect.left, ",",
-                                           rect.bottom - rect.top);
-                }
-            }
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        const CLetters* const own = FindLayerOf(layers.letters, line.rect);
+        if (own != nullptr && own != &usual) {
+            const VObj::CRect rect = ClipTo(picture, line.rect);
+            parts.colors +=
+                Markup("#", std::string_view(MakeColor(own->color)), ":", rect.left, ",",
+                       page.size.height - rect.bottom, ",", rect.right - rect.left, ",", rect.bottom - rect.top);
         }
     });
     return parts;

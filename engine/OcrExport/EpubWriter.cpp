@@ -42,10 +42,7 @@ std::string DrawWords(const CLine& line, DocumentProcessing::ETurn turn) {
         const int32_t y = isSideways || turn == ETurn::UpsideDown ? 0 : word.baseline;
         const int32_t length = isSideways ? rect.bottom - rect.top : rect.right - rect.left;
         words += Markup(word.begin > line.words.front().begin ? " " : "", "<tspan x='", x, "' y='", y, "' textLength='",
-                        std::max(length, 1), "'>",
-                        VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(word.begin),
-                                                                   static_cast<std::size_t>(word.end - word.begin)),
-                        "</tspan>");
+                        std::max(length, 1), "'>", line.GetText(word), "</tspan>");
     }
     return words;
 }
@@ -205,13 +202,9 @@ void CEpubWriter::AddFixedPage(const CPage& page) {
 
 std::string CEpubWriter::MakeFixedText(const CPage& page, bool isSeen) {
     std::string text = isSeen ? "<g>\n" : "<g fill-opacity='0'>\n";
-    ForEachText(page.blocks, [&](const CBlock& block) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                text += Markup("<text font-size='", std::max(line.size * page.resolution / 1440, 1), "'",
-                               DrawWords(line, block.turn), "</text>\n");
-            }
-        }
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock& block) {
+        text += Markup("<text font-size='", std::max(line.size * page.resolution / 1440, 1), "'",
+                       DrawWords(line, block.turn), "</text>\n");
     });
     return text + "</g>\n";
 }

@@ -29,13 +29,9 @@ std::string FindLanguageCode(int32_t id) {
 }
 
 void CLanguageFinder::Add(const CPage& page) {
-    ForEachText(page.blocks, [&](const CBlock& block) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                if (const VObj::CUnicodeString& language = line.words.front().language; !language.empty()) {
-                    ++lines[language];
-                }
-            }
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        if (const VObj::CUnicodeString& language = line.words.front().language; !language.empty()) {
+            ++lines[language];
         }
     });
 }

@@ -197,8 +197,7 @@ void CPageDescription::AddLooks(const TextLayout::CCharParams& looks) {
 }
 
 void CPageDescription::AddWord(const CLine& line, const CWord& word) {
-    notation.Add("text", VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(word.begin),
-                                                                    static_cast<std::size_t>(word.end - word.begin)));
+    notation.Add("text", line.GetText(word));
     AddPlace(word.rect);
     if (Has(TXmlExportOptions::WriteExtendedCharAttributes)) {
         notation.Add("baseline", word.baseline);

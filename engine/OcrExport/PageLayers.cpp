@@ -94,23 +94,18 @@ CPix FindLetters(const CPage& page, const PIX* picture, const PIX* ink) {
     const VObj::CSize size = Image::GetPixels(picture).size;
     CPix letters = Checked(pixCreate(size.width, size.height, 1));
     const int32_t margin = page.resolution / 100;
-    ForEachText(page.blocks, [&](const CBlock& block) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                const VObj::CRect rect = ClipTo(picture, {line.rect.left - margin, line.rect.top - margin,
-                                                          line.rect.right + margin, line.rect.bottom + margin});
-                if (ink != nullptr) {
-                    const CPixView source(ink);
-                    pixRasterop(letters.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top,
-                                PIX_SRC, source, rect.left, rect.top);
-                    continue;
-                }
-                const int32_t step = std::max(4 * (rect.bottom - rect.top), 1);
-                for (int32_t left = rect.left; left < rect.right; left += step) {
-                    FindLetters(picture, {left, rect.top, std::min(left + step, rect.right), rect.bottom},
-                                letters.get());
-                }
-            }
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+        const VObj::CRect rect = ClipTo(picture, {line.rect.left - margin, line.rect.top - margin,
+                                                  line.rect.right + margin, line.rect.bottom + margin});
+        if (ink != nullptr) {
+            const CPixView source(ink);
+            pixRasterop(letters.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, PIX_SRC,
+                        source, rect.left, rect.top);
+            return;
+        }
+        const int32_t step = std::max(4 * (rect.bottom - rect.top), 1);
+        for (int32_t left = rect.left; left < rect.right; left += step) {
+            FindLetters(picture, {left, rect.top, std::min(left + step, rect.right), rect.bottom}, letters.get());
         }
     });
     return letters;
@@ -272,14 +267,10 @@ class CColorGroups {
 public:
     CColorGroups(const CPage& coloredPage, const PIX* colors, CPix found)
         : page(coloredPage), letters(std::move(found)) {
-        ForEachText(page.blocks, [&](const CBlock& block) {
-            for (const CParagraph& paragraph : block.paragraphs) {
-                for (const CLine& line : paragraph.lines) {
-                    const VObj::CRect rect = ClipTo(letters.get(), line.rect);
-                    if (!rect.IsEmpty()) {
-                        Add(rect, FindColor(colors, letters.get(), rect));
-                    }
-                }
+        ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+            const VObj::CRect rect = ClipTo(letters.get(), line.rect);
+            if (!rect.IsEmpty()) {
+                Add(rect, FindColor(colors, letters.get(), rect));
             }
         });
     }

@@ -58,6 +58,11 @@ struct CLine {
     int32_t size = 0;
     /// Whether the last hyphen is there only because the word goes on in the next line.
     bool breaksWord = false;
+
+    VObj::CUnicodeStringView GetText(const CWord& word) const {
+        return VObj::CUnicodeStringView(text).substr(static_cast<std::size_t>(word.begin),
+                                                     static_cast<std::size_t>(word.end - word.begin));
+    }
 };
 
 /// The same text twice: as it flows and as it stands.
@@ -165,6 +170,24 @@ void ForEachText(std::span<const CBlock> blocks, const Visit& visit) {
             ForEachText(std::span(&cell.content, 1), visit);
         }
     }
+}
+
+inline bool HasLetters(const CPage& page) {
+    bool hasLetters = false;
+    ForEachText(page.blocks, [&](const CBlock& block) { hasLetters = hasLetters || !block.paragraphs.empty(); });
+    return hasLetters;
+}
+
+/// Visits the lines of all texts, each with the block that it stands in.
+template <class Visit>
+void ForEachLine(std::span<const CBlock> blocks, const Visit& visit) {
+    ForEachText(blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                visit(line, block);
+            }
+        }
+    });
 }
 
 }  // namespace OcrExport

@@ -143,12 +143,8 @@ private:
 
     VObj::CUnicodeString FindLanguage() const {
         std::map<VObj::CUnicodeStringView, int32_t> counts;
-        ForEachText(page.blocks, [&](const CBlock& block) {
-            for (const CParagraph& paragraph : block.paragraphs) {
-                for (const CLine& line : paragraph.lines) {
-                    std::ranges::for_each(line.words, [&](const CWord& word) { ++counts[word.language]; });
-                }
-            }
+        ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+            std::ranges::for_each(line.words, [&](const CWord& word) { ++counts[word.language]; });
         });
         counts.erase(u"");
         const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
@@ -274,8 +270,7 @@ private:
         const double size = std::max(std::round(line.size / 2.0) / 10, 1.0);
         content += rules.ShowsText() ? "" : PdfText("/F ", size, " Tf\n");
         for (const CWord& word : words) {
-            const auto text = VObj::CUnicodeStringView(line.text).substr(
-                static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin));
+            const auto text = line.GetText(word);
             const CPdfWordPlace place = FindPlace(word, turn);
             if (rules.ShowsText()) {
                 ShowWord(line, word, place, turn, mark);
@@ -346,8 +341,7 @@ private:
 
     /// One piece for each part of the word that looks alike.
     void ShowWord(const CLine& line, const CWord& word, const CWordPlace& place, ETurn turn, int32_t mark) {
-        const auto text = VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(word.begin),
-                                                                     static_cast<std::size_t>(word.end - word.begin));
+        const auto text = line.GetText(word);
         const bool isCutOut = word.isDoubtful && rules.Has(TPdfExportOptions::ReplaceUncertainWordsWithImage) && drawer;
         if (isCutOut) {
             content += rules.isTagged ? "/Artifact BMC\n" : "";

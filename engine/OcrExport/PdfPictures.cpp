@@ -102,12 +102,6 @@ CPdfPictureDrawer::CPdfPictureDrawer(const CPage& sourcePage, const CPdfPageRule
     }
 }
 
-bool CPdfPictureDrawer::HasLetters() const {
-    bool hasLetters = false;
-    ForEachText(page.blocks, [&](const CBlock& block) { hasLetters = hasLetters || !block.paragraphs.empty(); });
-    return hasLetters;
-}
-
 CPageLayers CPdfPictureDrawer::MakePageLayers() const {
     const Export::CPdfLayers& wanted = rules.pictures.layers;
     const auto toBlockColor = [](Kavari::CColor color) { return Kavari::CBlockColor{color.value}; };
@@ -147,7 +141,7 @@ void CPdfPictureDrawer::DrawPage() {
         return;
     }
     // Without letters to be found there may be some all the same, which a ground would blur.
-    if (!rules.pictures.useMrc || !HasLetters() || !rules.pictures.pictures.attributes.Has(AllowLossQuality)) {
+    if (!rules.pictures.useMrc || !HasLetters(page) || !rules.pictures.pictures.attributes.Has(AllowLossQuality)) {
         Add(DrawWhole(), "G");
         return;
     }
@@ -171,21 +165,17 @@ void CPdfPictureDrawer::DrawPage() {
 void CPdfPictureDrawer::DrawGround() {
     if (IsBlackAndWhite()) {
         CPix rest(pixCopy(nullptr, picture.get()));
-        ForEachText(page.blocks, [&](const CBlock& block) {
-            for (const CParagraph& paragraph : block.paragraphs) {
-                for (const CLine& line : paragraph.lines) {
-                    const VObj::CRect rect = ClipTo(rest.get(), line.rect);
-                    pixRasterop(rest.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top,
-                                PIX_CLR, nullptr, 0, 0);
-                }
-            }
+        ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
+            const VObj::CRect rect = ClipTo(rest.get(), line.rect);
+            pixRasterop(rest.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, PIX_CLR,
+                        nullptr, 0, 0);
         });
         CDrawing drawing;
         drawing.push_back(
             DrawLetters(rest.get(), {0, 0, pixGetWidth(rest.get()), pixGetHeight(rest.get())}, Kavari::BlackColor));
         Add(std::move(drawing), "G");
     } else {
-        Add(HasLetters() ? DrawGround(GetLayers()) : DrawWhole(), "G");
+        Add(HasLetters(page) ? DrawGround(GetLayers()) : DrawWhole(), "G");
     }
 }
 

@@ -41,7 +41,6 @@ private:
     VObj::COptional<CPageLayers> layers;
 
     bool IsBlackAndWhite() const { return pixGetDepth(picture.get()) == 1; }
-    bool HasLetters() const;
     const CPageLayers& GetLayers();
     CPageLayers MakePageLayers() const;
     CDrawing DrawWhole() const;

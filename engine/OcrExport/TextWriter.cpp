@@ -187,8 +187,7 @@ void CTextWriter::AddExactPage(const CPage& page) {
                 const auto column =
                     static_cast<std::size_t>(std::max(std::lround((word.rect.left - left) / width), 0L));
                 row.resize(std::max(column, row.empty() ? 0 : row.size() + 1), u' ');
-                row.append(lines[first]->text, static_cast<std::size_t>(word.begin),
-                           static_cast<std::size_t>(word.end - word.begin));
+                row += lines[first]->GetText(word);
             }
         }
         AddLine(row);

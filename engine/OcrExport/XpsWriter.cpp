@@ -39,8 +39,7 @@ std::string_view GetDirection(ETurn turn) {
 /// A word with a blank behind it. Each character takes an equal part of the word's width, counted in hundredths of the
 /// font's size.
 std::string MakeWord(const CPage& page, const CLine& line, const CWord& word, ETurn turn) {
-    const VObj::CUnicodeString text = CleanText(
-        line.text.substr(static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin)));
+    const VObj::CUnicodeString text = CleanText(line.GetText(word));
     if (text.empty()) {
         return {};
     }
@@ -68,13 +67,9 @@ std::string MakeWord(const CPage& page, const CLine& line, const CWord& word, ET
 
 std::string MakeTexts(const CPage& page) {
     std::string texts;
-    ForEachText(page.blocks, [&](const CBlock& block) {
-        for (const CParagraph& paragraph : block.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                for (const CWord& word : line.words) {
-                    texts += MakeWord(page, line, word, block.turn);
-                }
-            }
+    ForEachLine(page.blocks, [&](const CLine& line, const CBlock& block) {
+        for (const CWord& word : line.words) {
+            texts += MakeWord(page, line, word, block.turn);
         }
     });
     return texts;
