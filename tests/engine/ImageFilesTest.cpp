@@ -3,6 +3,7 @@
 #include "support/Expect.h"
 #include "support/Files.h"
 #include "support/OtherProcess.h"
+#include "support/PeakMemory.h"
 #include "support/Warnings.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
@@ -14,7 +15,6 @@
 #include <VObj/Files/FileSystem.h>
 
 #include <leptonica/allheaders.h>
-#include <sys/resource.h>
 
 #include <fstream>
 
@@ -519,15 +519,9 @@ TEST_F(ImageFiles, ResolutionsThatContradictEachOther) {
     }
 }
 
-int64_t GetPeakOfMemory() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return int64_t{usage.ru_maxrss} << 10;
-}
-
 TEST_F(ImageFiles, NoMemoryIsTakenForWhatIsNotThere) {
     const VObj::CUnicodeString path = folder / u"a";
-    const int64_t before = GetPeakOfMemory();
+    const int64_t before = Tests::GetPeakMemory();
     // A film, and pictures whose heads tell more than there is.
     WriteFile(path, Tests::Bytes("00000020 'ftypisom' 00000200 'isomiso2avc1mp41'"));
     VObj::CFile(path, VObj::EOpen::Update).SetLength(1'500'000'000);
@@ -538,7 +532,7 @@ TEST_F(ImageFiles, NoMemoryIsTakenForWhatIsNotThere) {
         WriteFile(path, bytes);
         EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
     }
-    EXPECT_LT(GetPeakOfMemory() - before, 50 << 20);
+    EXPECT_LT(Tests::GetPeakMemory() - before, 50 << 20);
 }
 
 /// A0 at 600 dots per inch: 70 MB in black and white, 2 GB in colours.

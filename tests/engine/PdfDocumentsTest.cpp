@@ -2,6 +2,7 @@
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/PeakMemory.h"
 
 #include <Brisca/IPdfDocumentsCache.h>
 #include <PdfService/IPageTypeDetector.h>
@@ -11,8 +12,6 @@
 #include <VObj/Errors/ImageErrors.h>
 #include <VObj/Files/File.h>
 #include <VObj/Modules/ClassRegistry.h>
-
-#include <sys/resource.h>
 
 namespace PdfService {
 namespace {
@@ -159,24 +158,18 @@ TEST(PdfDocuments, PageTypesAreToldFromTheOperators) {
     }
 }
 
-int64_t GetPeakMemory() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return int64_t{usage.ru_maxrss} << 10;
-}
-
 TEST(PdfDocuments, ASmallFileCannotTakeAllMemory) {
     const COpened modest(Tests::MakePackedPdf(1000));
     EXPECT_EQ(modest.document->GetPage(0)->GetRotation(), 0);
 
-    const int64_t before = GetPeakMemory();
+    const int64_t before = Tests::GetPeakMemory();
     VObj::Swallow<VObj::CCheckException>([] {
         const COpened opened(Tests::MakePackedPdf(100'000'000));
         if (opened.document) {
             opened.document->GetPage(0)->GetRotation();
         }
     });
-    EXPECT_LT(GetPeakMemory() - before, 100 << 20);
+    EXPECT_LT(Tests::GetPeakMemory() - before, 100 << 20);
 }
 
 /// Each would keep the PDF library busy for ever, or fill all memory.

@@ -21,7 +21,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using ESplit = TExportPagesSplitKind;
 
-// Numbers of `IImageFormatsInfo`
 constexpr auto BlackAndWhitePng = TImageSaveFormat::PngBlackAndWhite;
 constexpr auto GrayPng = TImageSaveFormat::PngGray;
 constexpr auto GrayTiff = TImageSaveFormat::TiffGrayZip;

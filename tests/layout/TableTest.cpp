@@ -15,7 +15,7 @@ using enum TBlockType;
 using testing::ElementsAre;
 
 /// Notes what it hears of a table, and may answer.
-class CJournal final : public ITableBlockNotification, public IBlockNotification {
+class CTableJournal final : public ITableBlockNotification, public IBlockNotification {
 public:
     std::vector<std::string> entries;
     std::function<void(const std::string&)> answer = [](const std::string&) {};
@@ -57,7 +57,7 @@ protected:
     CTableCells& cells = table.GetCells();
     CTableSeparators& columns = table.GetVerticalSeparators();
     CTableSeparators& rows = table.GetHorizontalSeparators();
-    CJournal journal;
+    CTableJournal journal;
 
     Tables() { layout->SetUndoManager(history.Get()); }
     ~Tables() override { layout->ResetUndoManager(); }

@@ -16,9 +16,10 @@ namespace {
 using testing::ElementsAre;
 
 /// Writes down the notices of one object.
-class CNoticeLog final : public IGenericNotifySink {
+class CObjectNoticeLog final : public IGenericNotifySink {
 public:
-    CNoticeLog(std::string objectName, std::vector<std::string>& usedLog) : name(std::move(objectName)), log(usedLog) {}
+    CObjectNoticeLog(std::string objectName, std::vector<std::string>& usedLog)
+        : name(std::move(objectName)), log(usedLog) {}
 
     void OnBeforeChange(VObj::IObject&) override { Write("before " + name); }
     void OnAfterChange(VObj::IObject&) override { Write("after " + name); }
@@ -61,8 +62,8 @@ protected:
 class OptionsNotices : public OptionsObject {
 protected:
     std::vector<std::string> log;
-    CNoticeLog rootLog{"root", log};
-    CNoticeLog textLog{"text", log};
+    CObjectNoticeLog rootLog{"root", log};
+    CObjectNoticeLog textLog{"text", log};
 
     OptionsNotices() {
         root->AddListener(rootLog, 0);

@@ -1,5 +1,6 @@
 #include "Export/TwoStage/ExportPagePreprocessor.h"
 #include "Foundation/Serialization/BufferedObject.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
@@ -74,14 +75,7 @@ TEST(TwoStageExport, PicturesAreMadeAnewWithoutWhatIsForbidden) {
     CDocumentSettings settings = document->GetSettings();
     settings.sourceImageMode = TSourceImageMode::KeepPdfData;
     document->SetSettings(settings);
-    document->GetOptions().GetPreprocessOptions()->ModifyOperations(
-        [](IImagePreprocessOperations& operations, CImageContent) {
-            operations.DisableAllOperations();
-            auto wanted = operations.GetAttributes();
-            wanted.Specify(TImagePreprocessOperations::Invert, true);
-            operations.SetAttributes(wanted);
-        },
-        VObj::CEnumSet<TImageContentForm>::All(), VObj::CEnumSet<TImageContentType>::All());
+    PreprocessOnly(*document->GetOptions().GetPreprocessOptions(), TImagePreprocessOperations::Invert);
     IPdfExportOptions& pdf = *document->GetOptions().GetExportOptions()->GetPdfOptions();
     pdf.SetExportMode(TPdfExportMode::ImageOnly);
     pdf.SetForbiddenPreprocessings({TImagePreprocessOperations::Invert});

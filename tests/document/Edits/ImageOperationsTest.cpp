@@ -4,6 +4,7 @@
 #include "Document/Edits/ImageQueries.h"
 #include "Document/Image/PageProcessingData.h"
 #include "engine/DrawnPages.h"
+#include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
@@ -378,14 +379,7 @@ TEST_F(CImageOperations, CancelledWorkLeavesNothing) {
 
 TEST_F(CImageOperations, PreprocessingDoesWhatTheOptionsWantOnce) {
     IImagePreprocessOptions& options = *document->GetOptions().GetPreprocessOptions();
-    options.ModifyOperations(
-        [](IImagePreprocessOperations& operations, CImageContent) {
-            operations.DisableAllOperations();
-            auto wanted = operations.GetAttributes();
-            wanted.Specify(TImagePreprocessOperations::Invert, true);
-            operations.SetAttributes(wanted);
-        },
-        VObj::CEnumSet<TImageContentForm>::All(), VObj::CEnumSet<TImageContentType>::All());
+    Tests::PreprocessOnly(options, TImagePreprocessOperations::Invert);
     options.SetAttributes(options.GetAttributes().Add(TImagePreprocessOptions::CreatePreview));
     options.SetPreviewSize({35, 35});
 

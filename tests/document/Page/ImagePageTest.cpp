@@ -51,6 +51,13 @@ protected:
     VObj::CPtr<CBatchPage> page = Tests::AddPicturePage(*document, MakeSample(Image::EColorType::Gray, Wide).Get());
     VObj::CPtr<Undo::CUndoManager> undo = VObj::Make<Undo::CUndoManager>();
 
+    void CloseWithABlock() {
+        LockPages({page});
+        Tests::AddBlock(*page, 1);
+        UnlockPages({page});
+        page = nullptr;
+        document->Close();
+    }
     void Reopen() {
         page = nullptr;
         document->Close();
@@ -298,11 +305,7 @@ TEST_F(CPagePictures, OthersKeepTheSourceUntilTheNewPictureIsStored) {
 
 /// Whoever is killed while he stores a page leaves some files as they were.
 TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
-    LockPages({page});
-    Tests::AddBlock(*page, 1);
-    UnlockPages({page});
-    page = nullptr;
-    document->Close();
+    CloseWithABlock();
     const VObj::CUnicodeString older = folder / u"older";
     CopyFolder(folder / u"document", older);
     const auto edited = Tests::OpenDocument(folder / u"document");
@@ -334,11 +337,7 @@ TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
 }
 
 TEST_F(CPagePictures, LayoutStaysWhenOnlyTonesWereChangedByAKilledProcess) {
-    LockPages({page});
-    Tests::AddBlock(*page, 1);
-    UnlockPages({page});
-    page = nullptr;
-    document->Close();
+    CloseWithABlock();
     const VObj::CUnicodeString older = folder / u"older";
     const auto change = [&] {
         const auto opened = Tests::OpenDocument(older);
