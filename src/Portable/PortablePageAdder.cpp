@@ -4,6 +4,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Storage/BatchPagesJointDataStorage.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortablePageAttributes.h"
@@ -153,8 +154,8 @@ CPortablePageAdder::~CPortablePageAdder() = default;
 void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortablePart& documentAuxData,
                              CPortableSourceFile* sourceFile) {
     // Others wait for the document meanwhile, and memory is for few pages.
-    constexpr std::size_t mostPages = 64;
-    constexpr int64_t mostBytes = 4 << 20;
+    constexpr std::size_t mostPages = 200;
+    constexpr int64_t mostBytes = 16 << 20;
     if (waiting.size() >= mostPages || waitingBytes >= mostBytes) {
         Flush();
     }
@@ -187,18 +188,19 @@ VObj::CPtr<CBatchPage> CPortablePageAdder::Flush() {
         document.Pages().DeletePages({added.begin(), added.end()});
         document.RemoveUnusedSourceImages();
     });
+    CBatchPagesJointDataStorage::CTogether items(*document.Pages().GetJointStorage());
     for (const CPage& page : pages) {
         added.push_back(CreatePage(creator, page, id));
         ++id.value;
     }
+    items.Store();
     files.Flush();
     lock.Unlock();
     removing.Commit();
     return added.back();
 }
 
-VObj::CPtr<CBatchPage> CPortablePageAdder::CreatePage(CBatchPageCreator& creator, const CPage& content,
-                                                      CPageId id) {
+VObj::CPtr<CBatchPage> CPortablePageAdder::CreatePage(CBatchPageCreator& creator, const CPage& content, CPageId id) {
     CPageCreateData data = DescribePage(content);
     data.id = id;
     if (content.attributes && content.sourceFile != nullptr) {

@@ -442,6 +442,9 @@ TEST_F(MultiFileFile, AccessorReadsAndWritesObjects) {
         CMultiFileDataAccessor accessor;
         accessor.Open(file, header, data, EOpen::Update);
         accessor.WriteObject(7, CBufferedObject(VObj::Make<Tests::CStoredNumber>(42).Get()));
+        accessor.Close();
+        accessor.Open(file, header, data, EOpen::Update);
+        accessor.Remove(7);  // in vain without `Close`
     }
     EXPECT_FALSE(file.IsOpen());
     CMultiFileDataAccessor accessor;

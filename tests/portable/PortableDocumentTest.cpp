@@ -296,6 +296,7 @@ TEST_F(PortableDocument, AKilledImportLeavesNoHalfPage) {
                 ExpectSamePage(*pages[i], *expected[i]);
             }
             document->Close();
+            EXPECT_TRUE(VObj::FileSystem::List(path, u"{*}.new").empty());
         });
 }
 

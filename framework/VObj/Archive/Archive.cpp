@@ -190,6 +190,9 @@ void CArchive::WriteSmallValue(int64_t value) {
 }
 
 int32_t CArchive::ReadSmallValue() {
+    if (IsLoading() && next < buffer.size() && buffer[next] <= LargestByte) [[likely]] {
+        return buffer[next++];
+    }
     const auto first = Load<uint8_t>();
     return first == ShortFollows ? Load<uint16_t>() : first == IntFollows ? Load<int32_t>() : first;
 }

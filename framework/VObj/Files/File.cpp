@@ -171,6 +171,9 @@ bool CFile::OpenNamed(CUnicodeStringView path, EOpen mode, EBelongs belongs) {
 }
 
 bool CFile::MakeInFolder(CUnicodeStringView path) {
+    if (FileSystem::IsInUnnamedFolder(path)) {
+        return OpenNew(path, path, EBelongs::ToFolder);
+    }
     OpenUnnamed(path, EBelongs::ToFolder);
     CRollback deleting([this] { Delete(); });
     if (!TakeName(path, false)) {
@@ -181,6 +184,12 @@ bool CFile::MakeInFolder(CUnicodeStringView path) {
 }
 
 void CFile::OpenUnnamed(CUnicodeStringView path, EBelongs belongs) {
+    while (!OpenNew(FileSystem::NewUnnamedPath(path), path, belongs)) {
+    }
+}
+
+/// False when somebody took it for the remains of a killed process before it was locked.
+bool CFile::OpenNew(CUnicodeStringView newPath, CUnicodeStringView path, EBelongs belongs) {
     Verify(!IsOpen());
     position = 0;
     isWritable = isExclusive = true;
@@ -189,19 +198,21 @@ void CFile::OpenUnnamed(CUnicodeStringView path, EBelongs belongs) {
             Delete();
         }
     });
-    do {  // somebody may take it for the remains of a killed process before it is locked
+    SetName(newPath);
+    descriptor = OpenFile(name, O_RDWR | O_CREAT | O_EXCL);
+    if (descriptor < 0) {
+        SystemCalls::Raise(errno, path);
+    }
+    deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
+    if (!TakeLock() || !IsStillNamed()) {
         CloseDescriptor();
-        SetName(FileSystem::NewUnnamedPath(path));
-        descriptor = OpenFile(name, O_RDWR | O_CREAT | O_EXCL);
-        if (descriptor < 0) {
-            SystemCalls::Raise(errno, path);
-        }
-        deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
-    } while (!TakeLock() || !IsStillNamed());
+        return false;
+    }
     if (belongs == EBelongs::ToFolder) {
         SystemCalls::TakeRightsOfFolder(descriptor, name);
     }
     deleting.Commit();
+    return true;
 }
 
 bool CFile::TakeName(CUnicodeStringView path, bool mayReplace) {

@@ -105,6 +105,7 @@ private:
 
     bool OpenNamed(CUnicodeStringView path, EOpen mode, EBelongs belongs);
     bool MakeInFolder(CUnicodeStringView path);
+    bool OpenNew(CUnicodeStringView newPath, CUnicodeStringView path, EBelongs belongs);
     bool TakeLock();
     bool IsStillNamed();
     void SetName(CUnicodeStringView path);

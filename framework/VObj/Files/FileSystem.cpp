@@ -91,11 +91,12 @@ CArray<CEntry> ListFreeTree(const CUnicodeString& folder) {
 }
 
 void MakeFolderWithRights(const CUnicodeString& folder) {
-    const CUnicodeString unnamed = NewUnnamedPath(folder);
+    const bool isNamedAtOnce = IsUnnamed(folder) || IsInUnnamedFolder(folder);
+    const CUnicodeString unnamed = isNamedAtOnce ? folder : NewUnnamedPath(folder);
     SystemCalls::MakeFolder(unnamed);
     CRollback removing([&unnamed] { SystemCalls::RemoveFolder(unnamed); });
     TakeRightsOfFolder(unnamed);
-    if (!SystemCalls::RenameNew(unnamed, folder)) {
+    if (!isNamedAtOnce && !SystemCalls::RenameNew(unnamed, folder)) {
         SystemCalls::Raise(EACCES, folder);
     }
     removing.Commit();
@@ -248,12 +249,17 @@ CUnicodeString NewUnnamedPath(CUnicodeStringView path) {
     return GetDrivePath(path) + CGuid::Create().UnicodeStr() + CUnicodeString(UnnamedExt);
 }
 
+bool IsInUnnamedFolder(CUnicodeStringView path) {
+    const std::size_t end = path.rfind(CUnicodeString(UnnamedExt) + u'/');
+    return end != path.npos && IsUnnamed(path.substr(0, end + UnnamedExt.size()));
+}
+
 void RemoveLeftovers(CUnicodeStringView folder) noexcept {
     WarnAndContinue([&] {
         for (const CEntry& entry : List(folder, CUnicodeString(u"{*}").append(UnnamedExt))) {
             if (IsUnnamed(entry.name)) {
                 const CUnicodeString path = MergePath(folder, entry.name);
-                Swallow<CFileException>([&] { entry.isFolder ? DelDir(path) : Remove(path); });
+                Swallow<CFileException>([&] { entry.isFolder ? DelTree(path) : Remove(path); });
             }
         }
     });

@@ -62,6 +62,9 @@ VOBJ_API void MakeDir(CUnicodeStringView path, EBelongs belongs = EBelongs::ToUs
 VOBJ_API void TakeRightsOfFolder(CUnicodeStringView path);
 /// What a new file or folder beside the path is called until it has its rights and its content: "{GUID}.new".
 VOBJ_API CUnicodeString NewUnnamedPath(CUnicodeStringView path);
+/// Whether the path lies in a folder that is still called so. Nobody else looks there, so what is made in it needs no
+/// such name itself.
+VOBJ_API bool IsInUnnamedFolder(CUnicodeStringView path);
 /// Deletes what killed processes left under such names; what somebody holds stays.
 VOBJ_API void RemoveLeftovers(CUnicodeStringView folder) noexcept;
 /// Replaces the target as a whole; a failure leaves it as it was.

@@ -297,7 +297,9 @@ void TakeRightsOfFolder(int file, CUnicodeStringView path) {
     struct stat status {};
     const bool isKnown = stat(NativePath(FolderOf(path)).c_str(), &folder) == 0 && fstat(file, &status) == 0;
     const mode_t allowed = S_ISDIR(status.st_mode) ? 0777 | S_ISGID : 0666;
-    if (!isKnown || (fchmod(file, folder.st_mode & allowed) != 0 && errno != EPERM)) {  // some file systems know none
+    const mode_t rights = folder.st_mode & allowed;
+    const bool areRight = isKnown && (status.st_mode & 07777) == rights;
+    if (!isKnown || (!areRight && fchmod(file, rights) != 0 && errno != EPERM)) {  // some file systems know none
         Raise(errno, path);
     }
 }

@@ -22,6 +22,7 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/ReplacedFile.h>
+#include <VObj/Files/SystemCalls.h>
 #include <VObj/Files/TempFile.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -59,6 +60,10 @@ const CPageItem* FindItemOf(const FileSystem::CEntry& entry) {
 /// The folder is made before the picture comes in.
 bool HoldsPicture(const CUnicodeString& imageFolder) {
     return FileSystem::AccessDir(imageFolder) && !FileSystem::List(imageFolder).empty();
+}
+
+CUnicodeString PictureIn(const CUnicodeString& imageFolder) {
+    return FileSystem::MergePath(imageFolder, u"image.dat");
 }
 
 void WaitForFile(const std::function<void()>& access) {
@@ -248,6 +253,9 @@ VObj::COptional<CPageImageDescription> CBatchPageFileDataStorage::LoadImageDescr
 }
 
 void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
+    if (FileSystem::GetEntryType(folder) == FileSystem::EEntryType::None && SaveImageInNewFolder(image)) {
+        return;
+    }
     const auto saver = GetDocumentSaver();
     const CUnicodeString path = GetImageFolderPath();
     const auto folderStorage = OpenFolderDocumentStorage(path);
@@ -264,17 +272,46 @@ void CBatchPageFileDataStorage::SaveImage(const CPageImage& image) {
     FileSystem::DelTree(newFolder);
     const VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
     SaveNewImageDocument(*image.document, storageMode, *newStorage, PageBytesOf(image));
-    const auto pictureIn = [](const CUnicodeString& folderPath) {
-        return FileSystem::MergePath(folderPath, u"image.dat");
-    };
     if (FileSystem::GetEntryType(path) == FileSystem::EEntryType::None) {  // deleting a folder takes long
         if (!VObj::CFlushTogether::TakesOver(path)) {
-            VObj::CFile(pictureIn(newFolder), VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
+            VObj::CFile(PictureIn(newFolder), VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
         }
         WaitForFile([&] { FileSystem::MoveTree(newFolder, path); });
         return;
     }
-    WaitForFile([&] { FileSystem::Move(pictureIn(newFolder), pictureIn(path), VObj::EBelongs::ToFolder); });
+    WaitForFile([&] { FileSystem::Move(PictureIn(newFolder), PictureIn(path), VObj::EBelongs::ToFolder); });
+}
+
+/// The page's folder appears with the picture in it. False when somebody else has made one meanwhile.
+bool CBatchPageFileDataStorage::SaveImageInNewFolder(const CPageImage& image) const {
+    const CUnicodeString newFolder = FileSystem::NewUnnamedPath(folder);
+    VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
+    const CBatchPageFileDataStorage whole(newFolder, page, storageMode, nullptr);
+    const CUnicodeString imageFolder = whole.GetImageFolderPath();
+    SaveNewImageDocument(*image.document, storageMode, *OpenFolderDocumentStorage(imageFolder), PageBytesOf(image));
+    VObj::CArray<CUnicodeString> files{PictureIn(imageFolder)};
+    if (image.baseConverter) {
+        files.push_back(whole.GetPath(GetPageItem(TStorageInternalDataType::ImageConverter)));
+        VObj::CFile file(files.back(), VObj::EOpen::CreateNew, VObj::EBelongs::ToFolder);
+        CArchive archive(file, CArchive::EDirection::Storing);
+        SerializeDocumentVersion(archive);
+        archive.Store(*image.baseConverter);
+        archive.Close();
+    }
+    const bool isFlushedLater = VObj::CFlushTogether::TakesOver(folder);
+    if (!isFlushedLater) {
+        for (const CUnicodeString& path : files) {
+            VObj::CFile(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
+        }
+    }
+    if (!VObj::SystemCalls::RenameNew(newFolder, folder)) {
+        return false;
+    }
+    deleting.Commit();
+    if (!isFlushedLater) {
+        VObj::SystemCalls::SyncFolderOf(folder);
+    }
+    return true;
 }
 
 // Copying and removing

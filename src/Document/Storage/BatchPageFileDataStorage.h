@@ -49,6 +49,7 @@ private:
     VObj::CUnicodeString GetPath(const CPageItem& item) const;
     void MakeFolder() const;
     void ReadFile(const CPageItem& item, const std::function<void(VObj::CArchive&)>& read) const;
+    bool SaveImageInNewFolder(const CPageImage& image) const;
     void WriteFile(const CPageItem& item, const std::function<void(VObj::CArchive&)>& write) const;
     VObj::CPtr<CBufferedObject> ReadItem(const CPageItem& item) const;
     bool IsUsable(const CPageItem& item);

@@ -95,6 +95,9 @@ struct CBatchPagesJointDataStorage::CReplacement {
 
 /// Opens the container of a kind; false when there is none to be read or changed.
 bool CBatchPagesJointDataStorage::Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, EOpen mode) {
+    if (!gathered.empty()) {
+        StoreGathered();
+    }
     const CPageItem& item = GetPageItem(type);
     Verify(kinds.Has(type) && !item.className.empty());
     const VObj::CUnicodeString path = FileSystem::MergePath(folder, item.stem);
@@ -179,6 +182,17 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
         item ? Write(type, page, *item) : Delete(page, {type});
         return;
     }
+    if (!items.contains(Decisive) || std::ranges::any_of(items, [](const auto& item) { return !item.second; })) {
+        Replace(page, items);
+        return;
+    }
+    gathered[page] = items;
+    if (!isGathering) {
+        StoreGathered();
+    }
+}
+
+void CBatchPagesJointDataStorage::Replace(CPageId page, const CItems& items) {
     // Damaged containers are only looked at by who may repair them, or nothing could ever be stored again.
     FinishReplacement(page, FindReplacement(page, EOpen::Update));
     CReplacement replacement;
@@ -204,6 +218,53 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
     container.Close();
     // All is stored. What may fail now is done before items of the page are next replaced together.
     VObj::Swallow<VObj::CException>([&] { FinishReplacement(page, replacement); });
+}
+
+/// A page that has none of its items yet has nothing to lose, so one change of each container is enough for all such
+/// pages. That of layouts comes first: a page without the others has been analysed and not yet read.
+void CBatchPagesJointDataStorage::StoreGathered() {
+    std::map<CPageId, CItems> pages = std::exchange(gathered, {});
+    CStorageInternalDataTypes others;
+    for (const auto& [page, items] : pages) {
+        std::ranges::for_each(items, [&](const auto& item) { others.Set(item.first, item.first != Decisive); });
+    }
+    std::map<TStorageInternalDataType, CMultiFileDataAccessor> opened;
+    // Whoever looks for one of the others holds its container while he opens that of the layouts.
+    others.ForEach([&](auto type) { Open(opened[type], type, EOpen::UpdateOrCreate); });
+    Open(opened[Decisive], Decisive, EOpen::UpdateOrCreate);
+    std::erase_if(pages, [&](const auto& each) {
+        const CPageId page = each.first;
+        const bool isNew = std::ranges::none_of(opened, [&](const auto& container) {
+            return container.second.Has(page.value) || container.second.Has(NewOf(page));
+        });
+        if (isNew) {
+            for (const auto& [type, item] : each.second) {
+                opened[type].WriteObject(page.value, *item);
+            }
+        }
+        return isNew;
+    });
+    opened[Decisive].Close();
+    others.ForEach([&](auto type) { opened[type].Close(); });
+    for (const auto& [page, items] : pages) {
+        Replace(page, items);
+    }
+}
+
+CBatchPagesJointDataStorage::CTogether::CTogether(CBatchPagesJointDataStorage& jointStorage) : storage(jointStorage) {
+    Verify(!storage.isGathering);
+    storage.isGathering = true;
+}
+
+CBatchPagesJointDataStorage::CTogether::~CTogether() {
+    storage.isGathering = false;
+    storage.gathered.clear();
+}
+
+void CBatchPagesJointDataStorage::CTogether::Store() {
+    if (!storage.gathered.empty()) {
+        storage.StoreGathered();
+    }
 }
 
 CBatchPagesJointDataStorage::CReplacement CBatchPagesJointDataStorage::FindReplacement(CPageId page, EOpen mode) {

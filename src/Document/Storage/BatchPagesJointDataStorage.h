@@ -27,8 +27,28 @@ public:
     void Write(TStorageInternalDataType type, CPageId page, const CBufferedObject& item);
     /// Null removes an item.
     using CItems = std::map<TStorageInternalDataType, VObj::CPtr<CBufferedObject>>;
-    /// Replaces several items of a page as one: whatever stops this, the page has all the old ones or all the new.
+    /// Replaces several items of a page as one: whatever stops this, the page has all the old ones or all the new. If
+    /// it had none, it may have the layout alone.
     void Write(CPageId page, const CItems& items);
+    /// Has the several items that each of many pages gets be stored together, which takes less time:
+    ///
+    ///     CBatchPagesJointDataStorage::CTogether items(joint);
+    ///     ...                // pages are stored
+    ///     items.Store();     // here their items are
+    ///
+    /// Whoever asks this object for items meanwhile gets what was stored. Without `Store` the rest is forgotten.
+    class CTogether {
+    public:
+        explicit CTogether(CBatchPagesJointDataStorage& jointStorage);
+        CTogether(const CTogether&) = delete;
+        CTogether& operator=(const CTogether&) = delete;
+        ~CTogether();
+        void Store();
+
+    private:
+        CBatchPagesJointDataStorage& storage;
+    };
+
     /// Removes those that are there.
     void Delete(CPageId page, CStorageInternalDataTypes types);
     /// Removes all items of all pages, and the folder unless somebody keeps other files there.
@@ -44,10 +64,15 @@ private:
     std::map<TStorageInternalDataType, CMultiFileFile> containers;
 
     struct CReplacement;
+    /// Items that wait for the end of a `CTogether`.
+    std::map<CPageId, CItems> gathered;
+    bool isGathering = false;
 
     bool Open(CMultiFileDataAccessor& accessor, TStorageInternalDataType type, VObj::EOpen mode);
     VObj::COptional<uint32_t> FindStream(const CMultiFileDataAccessor& container, TStorageInternalDataType type,
                                          CPageId page);
+    void StoreGathered();
+    void Replace(CPageId page, const CItems& items);
     CReplacement FindReplacement(CPageId page, VObj::EOpen mode);
     void FinishReplacement(CPageId page, const CReplacement& replacement);
 };

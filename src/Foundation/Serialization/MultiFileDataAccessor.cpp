@@ -19,7 +19,7 @@ constinit std::atomic<VeskTools::IBusyFileCallback*> busyFileCallback = nullptr;
 
 CMultiFileDataAccessor::~CMultiFileDataAccessor() {
     if (container != nullptr) {
-        VObj::WarnAndContinue([this] { Close(); });
+        VObj::WarnAndContinue([this] { container->GiveUp(); });
     }
 }
 

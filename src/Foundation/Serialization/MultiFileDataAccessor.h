@@ -11,7 +11,7 @@ public:
     CMultiFileDataAccessor() = default;
     CMultiFileDataAccessor(const CMultiFileDataAccessor&) = delete;
     CMultiFileDataAccessor& operator=(const CMultiFileDataAccessor&) = delete;
-    /// Closes the container; a failure is a warning.
+    /// Gives up what was changed without `Close`.
     ~CMultiFileDataAccessor();
 
     /// Opens the container to read, or, with any other mode, to update files that are made when missing.

@@ -258,6 +258,14 @@ void CMultiFileFile::Close() {
     }
 }
 
+void CMultiFileFile::GiveUp() {
+    Verify(IsOpen());
+    if (table.IsChanged()) {
+        tableIdentity.reset();
+    }
+    Unlock();
+}
+
 void CMultiFileFile::Rest() {
     Verify(!IsOpen());
     if (header) {

@@ -38,6 +38,8 @@ public:
               VeskTools::CBusyFileAccessSettings settings);
     /// Closes an open container. When it fails, the container is closed and nothing has changed.
     void Close();
+    /// Closes an open container, which then is what it was before it was opened.
+    void GiveUp();
     bool IsOpen() const noexcept { return isOpen; }
     /// Brings what a closed container has changed to the disk, where the two files then are the whole, and lets go of
     /// them. After a failure nothing is lost, and it may be called again.
