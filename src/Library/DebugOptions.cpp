@@ -40,7 +40,9 @@ VObj::CEnumSet<T> ReadSwitches(VObj::CEnumSet<T> flags) {
 }  // namespace
 
 int32_t CDebugOptions::GetPageCountInExportSplit() const {
-    return ReadNumber(u"PageCountInExportSplit", 0);
+    int32_t count = 0;
+    VObj::WarnAndContinue([&count] { count = ReadNumber(u"PageCountInExportSplit", 0); });
+    return count;
 }
 
 void CDebugOptions::ReadSetups() {

@@ -104,6 +104,7 @@ VObj::CArray<const COptionsProfile*> CDocumentOptionProfilesManager::FindChain(V
 }
 
 const CDocumentOptionProfilesManager::CProfiles& CDocumentOptionProfilesManager::Profiles() {
+    const std::scoped_lock lock(profilesLock);
     if (profiles.empty()) {
         profiles = ReadProfiles();
     }

@@ -3,6 +3,8 @@
 #include <Kavari/IDocumentOptionProfilesManager.h>
 #include <Kavari/NamedArchive.h>
 
+#include <mutex>
+
 namespace Kavari {
 
 /// What a profile changes in its parent, or in the defaults.
@@ -29,6 +31,7 @@ private:
     using CProfiles = VObj::CMap<VObj::CUnicodeString, COptionsProfile>;
 
     const VObj::CUnicodeString path;
+    std::mutex profilesLock;
     CProfiles profiles;
 
     static VObj::CUnicodeString StandardPath();

@@ -138,7 +138,7 @@ CKavariLibrary::CKavariLibrary() {
     if (!DebugOptions()->GetAttributes().Has(TDebugOptions::DontSetPDFFormatCompatibilityFlags)) {
         SetPdfCompatibility();
     }
-    DebugOptions()->ReadSetups();
+    VObj::WarnAndContinue([] { DebugOptions()->ReadSetups(); });  // few need them, and nobody to open a document
     withoutExtraFonts.Commit();
 }
 

@@ -7,6 +7,8 @@
 #include <Kavari/ListenerList.h>
 #include <Kavari/SharedSets.h>
 
+#include <mutex>
+
 namespace Kavari {
 
 /// As they stand here, the values are those that changed settings are told from.
@@ -29,7 +31,8 @@ struct CKavariOptionsValues {
 };
 
 /// The engine options ("Kavari.KavariOptions"). A listener may change them while it is told of a
-/// change; everybody hears of both.
+/// change; everybody hears of both. Listeners come and go in any thread, as the documents do that they
+/// belong to; the options themselves are changed while no other thread works.
 class CKavariOptions final : public IKavariOptions, public CKeyValueConfigurable, public IDebugOptionObject {
     using CValues = CKavariOptionsValues;
 
@@ -62,8 +65,14 @@ public:
     VObj::CEnumSet<TBarcodeType> GetAllBarcodeTypes() const override { return GetKnownBarcodeTypes(); }
     void LoadDelayLoadProfileModules() override;
 
-    void AddListener(IGenericNotifySink& sink, int32_t priority) override { listeners.Add(sink, priority); }
-    void RemoveListener(IGenericNotifySink& sink) override { listeners.Remove(sink); }
+    void AddListener(IGenericNotifySink& sink, int32_t priority) override {
+        const std::scoped_lock lock(listenersLock);
+        listeners.Add(sink, priority);
+    }
+    void RemoveListener(IGenericNotifySink& sink) override {
+        const std::scoped_lock lock(listenersLock);
+        listeners.Remove(sink);
+    }
 
     bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output) override;
     /// What is loaded replaces all stored values at once, as one change.
@@ -73,6 +82,7 @@ private:
     CValues values;
     const VObj::CUnicodeString systemWorkstationName;
     VObj::CPtr<IWaitCallback> waitCallback;
+    std::mutex listenersLock;
     CListenerList<IGenericNotifySink, ESendMode::Snapshot> listeners;
 
     /// Makes a change between its two notices.

@@ -307,6 +307,40 @@ TEST_F(MultiFileFile, StartsAnewBesideADamagedHeaderFile) {
     EXPECT_EQ(Content(data + u".damaged"), streams);
 }
 
+/// Two when it makes one claim the place of another.
+TEST_F(MultiFileFile, LosesAtMostTwoStreamsByAFlippedBit) {
+    Streams streams;
+    for (uint32_t id = 0; id < 20; ++id) {
+        streams[id] = std::string(id % 3 * 400 + 5, static_cast<char>('a' + id));
+    }
+    Store(streams);
+    Store({{7, ""}, {8, ""}});
+    streams.erase(7);
+    streams.erase(8);
+    const std::string whole = Content(header);
+    const std::string wholeData = Content(data);
+    const auto countLost = [&](const Streams& found) {
+        return std::ranges::count_if(streams, [&](const auto& stream) {
+            return !found.contains(stream.first) || found.at(stream.first) != stream.second;
+        });
+    };
+    for (std::size_t bit = 0; bit < whole.size() * 8; bit += 13) {
+        SCOPED_TRACE(bit);
+        std::string damaged = whole;
+        damaged[bit / 8] = static_cast<char>(damaged[bit / 8] ^ (1 << bit % 8));
+        Tests::WriteText(header, damaged);
+        Tests::WriteText(data, wholeData);
+        const Tests::CWarnings warnings;
+        CMultiFileFile file;
+        EXPECT_LE(countLost(Load(file)), 2);
+        Store(file, {{30, "new"}});
+        const Streams found = Load();
+        EXPECT_LE(countLost(found), 2);
+        EXPECT_EQ(found.at(30), "new");
+        EXPECT_LE(warnings.texts.size(), 2u);  // the repaired file gives none
+    }
+}
+
 TEST_F(MultiFileFile, StartsAnewWhereverThatStoppedBefore) {
     Tests::ForEveryFailure(
         [&] {

@@ -14,6 +14,9 @@
 #include <Kavari/IMorphologyHolder.h>
 
 #include <VObj/Modules/Module.h>
+#include <VObj/Setups/Setup.h>
+
+#include <sys/stat.h>
 
 namespace Kavari {
 namespace {
@@ -143,6 +146,16 @@ TEST_F(KavariLibrary, StartsWithoutAFolderToWriteIn) {
     const Tests::CWarnings warnings;
     EXPECT_THAT(Start(), testing::Contains("MorphologyEngine.SetCacheFolder"));
     EXPECT_EQ(warnings.texts.size(), 1u);
+}
+
+TEST_F(KavariLibrary, StartsWithoutSetupsThatCannotBeRead) {
+    const VObj::CUnicodeString path = VObj::GetSetupFileName();
+    VObj::FileSystem::MakeDir(VObj::FileSystem::GetDrivePath(path));
+    ASSERT_EQ(mkfifo(VObj::ToUtf8(path).c_str(), 0666), 0);
+    const Tests::CWarnings warnings;
+    Start();
+    EXPECT_EQ(warnings.texts.size(), 1u);
+    EXPECT_EQ(VObj::CreateObject<IDebugOptions>(u"Kavari.DebugOptionsClass")->GetPageCountInExportSplit(), 0);
 }
 
 TEST_F(KavariLibrary, StopsTheOtherServicesWhenOneFails) {

@@ -9,6 +9,8 @@
 
 #include <VObj/Archive/StoredObjects.h>
 
+#include <thread>
+
 namespace Kavari {
 namespace {
 
@@ -124,6 +126,21 @@ TEST_F(FilteredLanguageDatabase, KeepsValues) {
     database->SetProperty(u"number", VObj::Make<Tests::CStoredNumber>(42));
     EXPECT_THAT(database->GetPropertyNames(), ElementsAre(u"number"));
     EXPECT_TRUE(database->GetPropertyConst(u"number"));
+}
+
+/// Each document has one, and the thread that works on it makes and destroys it.
+TEST_F(FilteredLanguageDatabase, ComesAndGoesInSeveralThreads) {
+    std::vector<std::jthread> threads;
+    for (int thread = 0; thread < 8; ++thread) {
+        threads.emplace_back([] {
+            for (int i = 0; i < 200; ++i) {
+                VObj::Make<CFilteredLanguageDatabase>();
+            }
+        });
+    }
+    threads.clear();
+    engineOptions->SetStringList({u"German"}, {});
+    EXPECT_THAT(Shown(), ElementsAre(u"German"));
 }
 
 }  // namespace

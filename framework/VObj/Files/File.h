@@ -59,8 +59,8 @@ public:
     void CopyRightsOf(const CFile& other);
     /// Gives the file the access rights of the folder that the path lies in.
     void TakeRightsOfFolder(CUnicodeStringView path);
-    /// For a process that was forked while the file was open: lets go of it and leaves the lock, which both have, to
-    /// the other.
+    /// For a process that was forked while the file was open: lets go of it, and the other keeps the lock, also where
+    /// the two share it.
     void Abandon() noexcept;
 
     /// Gives the lock back but keeps the file open, so that `TryLockAgain` costs little. Between

@@ -24,14 +24,14 @@ namespace {
 /// The folder that an environment variable names; relative ones don't count.
 CUnicodeString FolderFromEnvironment(const char* variable) {
     const char* const value = std::getenv(variable);
-    return value != nullptr && *value == '/' ? FromUtf8(value) : CUnicodeString();
+    return value != nullptr && *value == '/' ? SystemCalls::FromNativePath(value) : CUnicodeString();
 }
 
 CUnicodeString HomeFolder() {
     CUnicodeString home = FolderFromEnvironment("HOME");
     if (home.empty()) {
         const passwd* const user = getpwuid(getuid());
-        home = user != nullptr ? FromUtf8(user->pw_dir) : u"/";
+        home = user != nullptr ? SystemCalls::FromNativePath(user->pw_dir) : u"/";
     }
     return home;
 }
@@ -44,7 +44,7 @@ const CUnicodeString& FolderOfVirtualRoots() {
         std::error_code error;
         const bool isInMemory = access("/dev/shm", W_OK) == 0;
         const std::filesystem::path path = isInMemory ? "/dev/shm" : std::filesystem::temp_directory_path(error);
-        return new CUnicodeString(CanonicalizePath(FromUtf8(path.native())));
+        return new CUnicodeString(CanonicalizePath(SystemCalls::FromNativePath(path.native())));
     }();
     return *folder;
 }
@@ -97,7 +97,7 @@ CUnicodeString GetModuleFileName(const void* address) {
     const link_map* module = nullptr;
     Verify(dladdr1(address, &info, reinterpret_cast<void**>(const_cast<link_map**>(&module)), RTLD_DL_LINKMAP) != 0);
     const bool isHostProgram = *module->l_name == '\0';
-    return isHostProgram ? GetEXEFileName() : CanonicalizePath(FromUtf8(module->l_name));
+    return isHostProgram ? GetEXEFileName() : CanonicalizePath(SystemCalls::FromNativePath(module->l_name));
 }
 
 CUnicodeString GetApplicationDataPath(EApplicationData kind) {

@@ -20,6 +20,7 @@ namespace VObj {
 namespace {
 
 constexpr int64_t CheckpointSize = 16 << 20;
+constexpr int64_t LongestLeftLog = 64 << 10;
 constexpr int SlowestTick = 2000;  // in milliseconds
 
 constinit const TError<1> ForeignLog{
@@ -114,6 +115,18 @@ void CLoggedFile::Close() {
     }
     Forget();
     wasWritable = false;
+    if (file.IsOpen()) {
+        file.Close();
+    }
+}
+
+void CLoggedFile::LetGo() {
+    Verify(!isLocked);
+    if (log.IsOpen() && log.GetEnd() > LongestLeftLog) {
+        Close();
+        return;
+    }
+    Forget();
     if (file.IsOpen()) {
         file.Close();
     }

@@ -56,6 +56,9 @@ public:
     /// writing; waits up to a second for others who hold it. After a failure nothing committed is
     /// lost, the file is unlocked, and `Close` may be called again.
     void Close();
+    /// Closes the files of an unlocked object as they are, which spares a checkpoint until the log has 64 KB: whoever
+    /// locks the file next has to read it. `Close` still brings all to rest.
+    void LetGo();
 
     /// To be compared after `Lock`: while this stays the same, all that changed since the last time
     /// are commits. When it differs, whoever remembers parts of the content must read them again: the

@@ -206,6 +206,15 @@ void Sync(int file, CUnicodeStringView path) {
     Tell({CChange::EKind::Sync, path});
 }
 
+void SyncFile(CUnicodeStringView path) {
+    const int file = Open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    if (file < 0) {
+        Raise(errno, path);
+    }
+    const CRollback closing([file] { close(file); });
+    Sync(file, path);
+}
+
 void SyncFolderOf(CUnicodeStringView path) {
     CallForFolderOf(path, fsync);
     Tell({CChange::EKind::SyncFolder, path});

@@ -44,6 +44,8 @@ VOBJ_API void Truncate(int file, int64_t length, CUnicodeStringView path);
 VOBJ_API int64_t Length(int file, CUnicodeStringView path);
 /// Returns when the file's data has reached the disk.
 VOBJ_API void Sync(int file, CUnicodeStringView path);
+/// The same for a file that need not be open.
+VOBJ_API void SyncFile(CUnicodeStringView path);
 /// The same for the folder's entries, which renaming, creating and deleting change.
 VOBJ_API void SyncFolderOf(CUnicodeStringView path);
 /// The same for all that was changed on the file system where the path's folder lies, by anybody.

@@ -1,6 +1,7 @@
 #include <VObj/Modules/Module.h>
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/SystemCalls.h>
 #include <VObj/Modules/ModuleMain.h>
 
 #include <dlfcn.h>
@@ -139,7 +140,7 @@ void LoadModule(CUnicodeStringView path) {
     CUnicodeString file = FileSystem::MergePath(FileSystem::GetBinariesDir(), path);
     std::optional<CUnicodeString> error;
     auto* const outerError = std::exchange(startupError, &error);
-    void* const library = dlopen(ToUtf8(file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* const library = dlopen(SystemCalls::NativePath(file).c_str(), RTLD_NOW | RTLD_LOCAL);
     startupError = outerError;
     if (library == nullptr) {
         GenerateCheck(ERR_MODULE_NOT_LOADED, file, FromUtf8(dlerror()));

@@ -25,6 +25,7 @@ using VObj::Verify;
 
 namespace {
 
+constexpr int64_t TableStart = 1;
 constexpr int64_t SmallestRegion = 512;
 constexpr std::size_t ExpandedStep = 1 << 20;
 /// When streams have left so much space, the header file is brought to rest to have it back.
@@ -37,7 +38,7 @@ void ReadVersion(CArchive& archive) {
     if (version != 0 && archive.Remaining() >= complementSize && archive.Load<int32_t>() == ~version) {
         VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE_VERSION, archive.Name());
     }
-    archive.Seek(1);
+    archive.Seek(TableStart);
 }
 
 /// Room for a stream that may grow by a fifth.
@@ -74,6 +75,16 @@ void KeepAsDamaged(const VObj::CUnicodeString& path, Rename&& rename) {
     for (int i = 2; !rename(free); ++i) {
         free = name + VObj::UnicodeStr(i);
     }
+}
+
+void KeepCopyAsDamaged(VObj::CBaseFile& file) {
+    VObj::CFile copy;
+    copy.OpenUnnamed(file.GetFileName(), VObj::EBelongs::ToFolder);
+    VObj::CRollback deleting([&] { copy.Delete(); });
+    file.Seek(0);
+    CopyRest(file, copy);
+    KeepAsDamaged(file.GetFileName(), [&](const auto& path) { return copy.TakeName(path, false); });
+    deleting.Commit();
 }
 
 /// Each takes up to three of the 1024 descriptors that a process has as a rule, and a document three for itself.
@@ -114,6 +125,8 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
         StartAnew();
     }
     if (mode != EOpen::Read) {
+        StoreRecovered();
+        ReclaimSpace();
         RemoveLostStreams();
     }
     unlocking.Commit();
@@ -183,16 +196,35 @@ void CMultiFileFile::LoadTable(EOpen mode) {
     ReadVersion(archive);
     try {
         table.Serialize(archive);
-    } catch (const VObj::CCheckException& exception) {
-        if (exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
-            archive.RaiseBadArchive();
-        }
-        throw;
+    } catch (const VObj::CCheckException&) {
+        RecoverTable(archive);
     }
     if (!isKnown && header->IsAtRest()) {
         table.ReuseRegions();
     }
     tableIdentity = header->Identity();
+}
+
+void CMultiFileFile::RecoverTable(CArchive& archive) {
+    archive.Seek(TableStart);
+    archive.Check(table.Recover(archive, data.GetLength()));
+    VObj::Warning(VObj::CCheckException(VObj::ERR_BAD_ARCHIVE, header->GetFileName(), {}, {}));
+}
+
+/// A table that was recovered is all changes, until somebody who may write opens the container.
+void CMultiFileFile::StoreRecovered() {
+    if (table.IsChanged()) {
+        KeepCopyAsDamaged(*header);
+        KeepCopyAsDamaged(data);
+        StoreWholeTable();
+    }
+}
+
+/// In place of a damaged one. Nobody must go on with what he knows of that.
+void CMultiFileFile::StoreWholeTable() {
+    header->SetLength(0);
+    SaveTable();
+    header->BringToRest();
 }
 
 /// A failure leaves the table ahead of the file, and then it is read anew.
@@ -209,16 +241,8 @@ void CMultiFileFile::SaveTable() {
 
 /// Keeps the two files beside an empty container that takes their place.
 void CMultiFileFile::StartAnew() {
-    const VObj::CUnicodeString headerPath = header->GetFileName();
+    KeepCopyAsDamaged(*header);
     const VObj::CUnicodeString dataPath = data.GetFileName();
-    VObj::CFile kept;
-    kept.OpenUnnamed(headerPath, VObj::EBelongs::ToFolder);
-    VObj::CRollback deleting([&] { kept.Delete(); });
-    header->Seek(0);
-    CopyRest(*header, kept);
-    KeepAsDamaged(headerPath, [&](const auto& path) { return kept.TakeName(path, false); });
-    deleting.Commit();
-
     data.Close();
     dataLength = 0;
     KeepAsDamaged(dataPath, [&](const auto& path) { return VObj::SystemCalls::RenameNew(dataPath, path); });
@@ -229,8 +253,16 @@ void CMultiFileFile::StartAnew() {
     data.Unlock();
 
     table.Reset();
-    header->SetLength(0);
-    SaveTable();
+    StoreWholeTable();
+}
+
+void CMultiFileFile::ReclaimSpace() {
+    if (table.GetSizeLeft() > LargestSizeLeft) {
+        VObj::WarnAndContinue([this] {
+            header->BringToRest();
+            table.ReuseRegions();
+        });
+    }
 }
 
 /// The file has no room for them, and must not seem to have it once it grows.
@@ -250,11 +282,8 @@ void CMultiFileFile::Close() {
         return;
     }
     const VObj::CRollback unlocking([this] { Unlock(); });
-    if (table.IsChanged()) {
+    if (isWritable && table.IsChanged()) {
         SaveTable();
-        if (table.GetSizeLeft() > LargestSizeLeft) {
-            VObj::WarnAndContinue([this] { header->Close(); });
-        }
     }
 }
 
@@ -281,6 +310,8 @@ void CMultiFileFile::Rest() {
 void CMultiFileFile::FlushData() {
     if (data.IsOpen()) {
         data.Flush();
+    } else {
+        VObj::SystemCalls::SyncFile(data.GetFileName());
     }
 }
 
@@ -290,7 +321,12 @@ void CMultiFileFile::Unlock() {
         header->Unlock();
     }
     if (!place.Take()) {
-        VObj::WarnAndContinue([this] { Rest(); });
+        VObj::WarnAndContinue([this] {
+            header->LetGo();
+            if (data.IsOpen()) {
+                data.Close();
+            }
+        });
     }
 }
 

@@ -15,7 +15,7 @@ namespace Kavari {
 /// `Close` makes all changes permanent together; until then the files still hold every stream as it
 /// was. A closed container keeps its files open and remembers what it knows of them, so that opening it
 /// again costs little. Only 96 in a process do so, the first ones, or many open documents would use up its
-/// descriptors. Every other container comes to rest each time, and so waits for the disk after each change.
+/// descriptors. The others open their files anew each time.
 /// Used by one thread at a time.
 class CMultiFileFile {
 public:
@@ -30,10 +30,10 @@ public:
     /// Opens the files to read, to update, or to update and make when they are missing. Waits for
     /// files that somebody else holds as the settings say.
     ///
-    /// What is damaged raises ERR_BAD_ARCHIVE or the end of the file as long as it is only read, except by
-    /// `EOpen::UpdateOrCreate`: without a usable header file the container is empty then, and the old files stay
-    /// beside it with the ending ".damaged". Streams that the data file has lost are removed before it is written.
-    /// Both are warnings. A header file of a newer version is left alone.
+    /// A damaged header file costs the streams that it no longer tells the place of, with a warning. When there is none
+    /// that it tells, it raises ERR_BAD_ARCHIVE or the end of the file, except by `EOpen::UpdateOrCreate`: the
+    /// container is empty then. Whoever writes keeps the old files with the ending ".damaged". Streams that the data
+    /// file has lost are removed before it is written, with a warning. A header file of a newer version is left alone.
     void Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStringView dataPath, VObj::EOpen mode,
               VeskTools::CBusyFileAccessSettings settings);
     /// Closes an open container. When it fails, the container is closed and nothing has changed.
@@ -93,7 +93,11 @@ private:
     bool TryToPass(VObj::CUnicodeStringView dataPath);
     void StandInFront(VObj::CUnicodeStringView path, VObj::EOpen mode);
     void LoadTable(VObj::EOpen mode);
+    void RecoverTable(VObj::CArchive& archive);
+    void StoreRecovered();
     void StartAnew();
+    void StoreWholeTable();
+    void ReclaimSpace();
     void RemoveLostStreams();
     void SaveTable();
     void FlushData();

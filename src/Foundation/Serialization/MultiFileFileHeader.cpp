@@ -21,6 +21,11 @@ namespace {
 
 constexpr int64_t LargestDataLength = int64_t{1} << 62;
 
+// Where a damaged table has its entries.
+constexpr int64_t SlotsStart = 1 + 9 + 8;
+constexpr int64_t SlotWidth = 40;
+constexpr int64_t EntryStart = 8 + 1;
+
 void SerializeEntry(VObj::CArchive& archive, CMultiFileFileHeader::CEntry& entry) {
     archive.SerializeVersion(0);
     archive.Serialize(entry.id, entry.offset, entry.allocated, entry.used);
@@ -134,8 +139,49 @@ void CMultiFileFileHeader::Serialize(VObj::CArchive& archive) {
         slots.Serialize(archive, content == CFastSerializeHelper::EContent::Moved, [&](int index) {
             SerializeEntry(archive, archive.IsStoring() ? Entry(index) : loaded.emplace_back(index, CEntry{}).second);
         });
+        archive.Check(archive.IsStoring() || archive.Remaining() == 0);
     });
     TakeOver(loaded, archive);
+}
+
+/// Regions follow each other without gaps, so what was damaged of an entry shows where it meets its neighbours: one
+/// that agrees with neither is given up, and so are two that claim the same stream.
+bool CMultiFileFileHeader::Recover(VObj::CArchive& archive, int64_t dataLength) {
+    Reset();
+    VObj::CArray<CEntry> stored;
+    for (archive.Seek(SlotsStart, VObj::CArchive::EOrigin::Current); archive.Remaining() >= SlotWidth;) {
+        const int64_t next = archive.Position() + SlotWidth;
+        archive.Seek(EntryStart, VObj::CArchive::EOrigin::Current);
+        CEntry& entry = stored.emplace_back();
+        archive.Serialize(entry.id, entry.offset, entry.allocated, entry.used);
+        archive.Seek(next);
+        const bool isPossible = entry.offset >= 0 && entry.offset <= dataLength && entry.used >= 0 &&
+                                entry.used <= dataLength - entry.offset && entry.allocated >= 0 &&
+                                entry.allocated <= LargestDataLength;
+        entry = isPossible ? entry : CEntry{.offset = -1};
+    }
+    int64_t end = 0;
+    for (std::size_t i = 0; i < stored.size(); ++i) {
+        const CEntry& entry = stored[i];
+        const bool isStartKnown = entry.offset == (i == 0 ? 0 : stored[i - 1].End());
+        const bool isLast = i + 1 == stored.size();
+        const bool isEndKnown = !isLast && entry.End() == stored[i + 1].offset;
+        const bool isAtEndOfFile = isLast && entry.offset < dataLength && entry.End() >= dataLength;
+        if (entry.offset < end || !(isStartKnown || isEndKnown || isAtEndOfFile)) {
+            continue;
+        }
+        if (entry.offset > end) {
+            AppendEntry(entry.offset - end);
+        }
+        const int index = AppendEntry(isEndKnown ? entry.allocated : entry.used);
+        end = GetEntry(index).End();
+        if (Find(entry.id) >= 0) {
+            FreeEntry(entry.id);
+        } else if (entry.id != FreeId && entry.used <= GetEntry(index).allocated) {
+            AssignId(index, entry.id, entry.used);
+        }
+    }
+    return !ids.empty();
 }
 
 /// Puts entries, in the order of the table, in the place of those that were there. The new slots must

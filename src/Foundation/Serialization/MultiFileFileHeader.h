@@ -54,6 +54,9 @@ public:
     bool IsChanged() const noexcept { return record.IsChanged() || slots.IsChanged(); }
     /// Writes what changed, or reads what somebody else wrote. After a failure the table must be reset.
     void Serialize(VObj::CArchive& archive);
+    /// Takes from a damaged table, at the archive's position, all entries that can be right, as changes of a new one;
+    /// the rest has left free space. False when there is no stream among them.
+    bool Recover(VObj::CArchive& archive, int64_t dataLength);
     /// Lets all regions without a stream be used: the table is on the disk, and no other can return.
     void ReuseRegions();
     /// How much space waits for that, at most.
