@@ -11,6 +11,8 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <thread>
@@ -48,7 +50,16 @@ CLoggedFile::~CLoggedFile() {
     WarnAndContinue([this] { Close(); });
 }
 
+/// Lets go of what a process had locked that this one was forked from since.
+void CLoggedFile::LeaveToParent() {
+    if (const pid_t last = std::exchange(process, getpid()); last != process) {
+        Forget();
+        isLocked = wasWritable = false;
+    }
+}
+
 void CLoggedFile::Lock(EOpen mode) {
+    LeaveToParent();
     Verify(!isLocked);
     const bool isNew = TakeFile(mode);
     isLocked = true;
@@ -104,6 +115,7 @@ void CLoggedFile::Unlock() {
 }
 
 void CLoggedFile::Close() {
+    LeaveToParent();
     if (isLocked && (!isWritable || !changes.empty())) {
         Unlock();
     }
@@ -245,6 +257,7 @@ void CLoggedFile::Apply(const CRecord& record) {
 }
 
 void CLoggedFile::Commit() {
+    LeaveToParent();
     Verify(isLocked && isWritable);
     if (changes.empty()) {
         return;

@@ -3,6 +3,8 @@
 #include <VObj/Files/ChangeLog.h>
 #include <VObj/Files/PatchedContent.h>
 
+#include <sys/types.h>
+
 #include <functional>
 
 namespace VObj {
@@ -26,6 +28,9 @@ namespace VObj {
 ///   `DamagedLogPath`, for the file's owner to see that something may be missing.
 ///
 /// The file and its log belong to the folder that they lie in (`EBelongs::ToFolder`).
+///
+/// A process that is forked while the file is locked has no part in that: what was to be committed, and the next
+/// checkpoint, are its parent's.
 ///
 /// Whoever changes the file must do so through this class. A log that meets another content than it
 /// was made for, as after a backup was restored, is dropped with a warning. Used by one thread at a
@@ -103,7 +108,9 @@ private:
     int64_t revision = 0;
     /// When the file itself was changed, as this object last saw it.
     CTime lastChange;
+    pid_t process = 0;
 
+    void LeaveToParent();
     bool TakeFile(EOpen mode);
     bool LockToClose();
     void Refresh();

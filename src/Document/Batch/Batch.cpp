@@ -11,6 +11,10 @@ namespace Kavari {
 
 using VObj::Verify;
 
+static constinit const VObj::TError<1> ForkedProcess{
+    u"ERR_FORKED_PROCESS",
+    u"The document \"%0\" was opened before this process was forked from another one. Open it here as well."};
+
 CBatch::CParts::CParts(CBatch& document)
     : locks(document.place),
       sourceImages(document.place, locks),
@@ -36,6 +40,12 @@ void CBatch::CParts::MakeHeader(const CBatchPlace& place) {
         sourceImages.BringToRest();
         pages->CloseJointStorage();
     });
+}
+
+void CBatch::CParts::CheckProcess(const CBatchPlace& place) const {
+    if (!IsOfThisProcess()) {
+        VObj::GenerateCheck(ForkedProcess, place.folder);
+    }
 }
 
 CBatch::CBatch() {
@@ -78,7 +88,9 @@ void CBatch::Reset() {
         if (closing->locks.HasSession()) {
             closing->locks.CloseSession();
         }
-        if (closing->memoryFolder.IsOpen()) {
+        if (!closing->IsOfThisProcess()) {
+            closing->memoryFolder.Abandon();
+        } else if (closing->memoryFolder.IsOpen()) {
             closing->memoryFolder.Close();
             VObj::WarnAndContinue([this] { VObj::FileSystem::DelTree(place.workingFolder); });
         }

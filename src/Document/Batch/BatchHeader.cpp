@@ -92,6 +92,9 @@ bool CBatch::LockFirst(EWait wait) {
     if (isTakingHeader) {
         return false;  // somebody who was called to pass the time
     }
+    if (parts->header) {
+        parts->CheckProcess(place);
+    }
     if (lockCount > 0) {
         ++lockCount;
         return true;
@@ -138,6 +141,7 @@ void CBatch::Store() {
         return;
     }
     if (parts->header) {
+        parts->CheckProcess(place);
         VObj::CRollback forgetting([this] {
             hasStoreFailed = true;
             parts->pages->OnHeaderStoreFailed();

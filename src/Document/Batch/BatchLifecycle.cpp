@@ -172,7 +172,12 @@ void CBatch::OpenContent() {
 }
 
 void CBatch::Close() {
-    Verify(state == EState::Ready && lockCount == 0 && !parts->pages->HasHeldLocks());
+    Verify(state == EState::Ready);
+    if (!parts->IsOfThisProcess()) {
+        Reset();
+        return;
+    }
+    Verify(lockCount == 0 && !parts->pages->HasHeldLocks());
     if (parts->header) {
         SaveUserData();
         CloseContent();
@@ -212,6 +217,7 @@ void CBatch::Delete() {
 /// All but the folder itself.
 void CBatch::DeleteContent() {
     Verify(state == EState::Ready && lockCount == 0 && !parts->pages->HasHeldLocks());
+    parts->CheckProcess(place);
     const VObj::CUnicodeString folder = place.workingFolder;
     std::exception_ptr failure;
     if (parts->header) {

@@ -18,6 +18,8 @@
 
 #include <Kavari/IDocumentExporter.h>
 
+#include <unistd.h>
+
 /// For the sources of `CBatch` alone.
 namespace Kavari {
 
@@ -25,7 +27,13 @@ struct CBatch::CParts {
     explicit CParts(CBatch& document);
 
     void MakeHeader(const CBatchPlace& place);
+    /// False in a process that was forked since the document was opened. It has no part in the session: all that is
+    /// left to do for the document is its parent's.
+    bool IsOfThisProcess() const noexcept { return process == getpid(); }
+    /// Raises in such a process.
+    void CheckProcess(const CBatchPlace& place) const;
 
+    const pid_t process = getpid();
     CBatchLocks locks;
     CBatchSourceImagesCollection sourceImages;
     CBatchFolderExclusiveLock folderLock;

@@ -126,7 +126,9 @@ void CBatchSynchronizer::AdoptItems() {
 void CBatchSynchronizer::RestorePage(CPageId id) {
     const CUnicodeString folder = FileSystem::MergePath(document.GetFolder(), GetPageFolderName(id));
     const CExistingPageStorage existing = OpenExistingPageStorage(folder, id, document.Pages().GetJointStorage());
-    if (existing.storage) {
+    // A damaged container may name a page that never was: what analysis and recognition find comes together.
+    const bool isWhole = existing.types.Includes({TDocumentPageDataType::Layout, TDocumentPageDataType::TextStorage});
+    if (isWhole || !(existing.types - LayoutDataTypes).IsEmpty()) {
         document.Pages().RestorePage(id, existing.types);
     } else if (!ListPageEntries(folder).empty()) {
         VObj::WarnAndContinue([&] { VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, folder); });

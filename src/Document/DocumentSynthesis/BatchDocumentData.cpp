@@ -162,22 +162,25 @@ void CBatchDocumentData::EnsureLoaded() {
 }
 
 /// Texts have copies of the styles that they use, so a damaged file must not keep anybody from them.
+template <class Read>
+static void ReadFileUnlessDamaged(const VObj::CUnicodeString& path, Read&& read) {
+    if (VObj::FileSystem::AccessFile(path)) {
+        ReadUnlessDamaged([&] { ReadOfKnownVersion(path, read); });
+    }
+}
+
 void CBatchDocumentData::Load() {
     const VObj::CUnicodeString path = GetPath(u"docGDS.dat");
-    if (VObj::FileSystem::AccessFile(path)) {
-        bool hasChanged = false;
-        ReadUnlessDamaged([&] { hasChanged = data.Load(path); });
-        if (hasChanged) {
-            TellListeners();
-        }
+    bool hasChanged = false;
+    ReadFileUnlessDamaged(path, [&] { hasChanged = data.Load(path); });
+    if (hasChanged) {
+        TellListeners();
     }
 }
 
 void CBatchDocumentData::LoadDeletedStyles() {
     const VObj::CUnicodeString path = GetPath(u"delStyles.dat");
-    if (VObj::FileSystem::AccessFile(path)) {
-        ReadUnlessDamaged([&] { deletedStyles->Load(path); });
-    }
+    ReadFileUnlessDamaged(path, [&] { deletedStyles->Load(path); });
     areDeletedStylesLoaded = true;
 }
 

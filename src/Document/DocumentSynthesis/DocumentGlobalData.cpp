@@ -37,7 +37,7 @@ int32_t LoadDocumentVersion(CArchive& archive) {
     try {
         return SerializeDocumentVersion(archive);
     } catch (const VObj::CCheckException&) {
-        VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, archive.Name());
+        archive.RaiseBadArchive();
     }
 }
 

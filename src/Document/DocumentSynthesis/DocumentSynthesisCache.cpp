@@ -48,7 +48,7 @@ void CDocumentSynthesisCache::SerializeIndex(CArchive& archive) {
 void CDocumentSynthesisCache::LoadIndex() {
     VObj::CMemoryFile index = container.ReadStream(IndexStream);
     CArchive archive(index, CArchive::EDirection::Loading);
-    SerializeIndex(archive);
+    ReadOfKnownVersion(archive.Name(), [&] { SerializeIndex(archive); });
     std::set<uint32_t> streams{IndexStream};
     for (const auto& group : groups) {
         archive.Check(group.stream < nextStream && streams.insert(group.stream).second);

@@ -355,8 +355,8 @@ private:
     bool RecordsItself(TDocumentPageDataType type) const;
     VObj::CPtr<VObj::IObject> LoadItem(TDocumentPageDataType type);
     VObj::CPtr<VObj::IObject> ReadItem(TDocumentPageDataType type) const;
-    bool NeedsCompletion(TDocumentPageDataType type) const;
-    bool HasTextsOfOtherLayout() const;
+    bool NeedsCompletion(TDocumentPageDataType type, const CBufferedObject& item) const;
+    bool HasTextsOfOtherLayout(ILayout& storedLayout) const;
     void CompleteItem(TDocumentPageDataType type, VObj::IObject& object) const;
     static VObj::CPtr<VObj::IObject> MakeEmptyItem(TDocumentPageDataType type, const CBatchPageAttributes& record);
     VObj::CPtr<VObj::IObject> MakeCopy(TDocumentPageDataType type);

@@ -22,6 +22,8 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <set>
+#include <span>
+#include <string_view>
 
 namespace Kavari {
 
@@ -49,33 +51,58 @@ VObj::CPtr<T> Cast(VObj::IObject& object) {
     return VObj::CPtr<T>(cast);
 }
 
-/// The versions of all that analysis and recognition find stand in the document's header, and it was not refused. So an
-/// item that seems to be of a newer one is damaged.
+/// The versions of all that analysis and recognition find stand in the document's header.
 VObj::CPtr<VObj::IObject> CreateStoredObject(Type type, const CBufferedObject& item) {
-    try {
-        return item.CreateObject();
-    } catch (const VObj::CCheckException& exception) {
-        if (LayoutDataTypes.Has(type) && exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
-            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem);
-        }
-        throw;
-    }
+    const auto create = [&item] { return item.CreateObject(); };
+    return LayoutDataTypes.Has(type) ? ReadOfKnownVersion(GetPageItem(type).stem, create) : create();
 }
 
 bool AreBarcodesProhibited() {
     return GetKavariOptions()->GetAttributes().Has(TKavariOptions::BarcodesProhibited);
 }
 
-bool AreTextsForeign(ILayout& layout, TextLayout::ITextStorage& texts) {
-    bool isTextMissing = false;
+/// So do the versions of a page's files. Storages refuse newer ones with errors of their own.
+VObj::CPtr<CBufferedObject> ReadStoredItem(IBatchPageDataStorage& storage, Type type) {
+    try {
+        return storage.GetItemBuffered(type);
+    } catch (const VObj::CCheckException& exception) {
+        if (exception.Is(ERR_KV_PAGE_CREATED_BY_NEWER_PL_VERSION) || exception.Is(ERR_KV_BATCH_NOT_SUPPORTED)) {
+            VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem);
+        }
+        throw;
+    }
+}
+
+/// Whether all the ids stand in the bytes, one behind the other.
+bool HasAll(std::span<const uint8_t> bytes, const std::set<VObj::CGuid>& ids) {
+    const auto textOf = [](std::span<const uint8_t> some) {
+        return std::string_view(reinterpret_cast<const char*>(some.data()), some.size());
+    };
+    std::size_t place = 0;
+    return std::ranges::all_of(ids, [&](const VObj::CGuid& id) {
+        place = textOf(bytes).find(textOf(id.bytes), place);
+        return place != std::string_view::npos;
+    });
+}
+
+bool AreTextsForeign(ILayout& layout, const CBufferedObject& storedTexts) {
     std::set<VObj::CGuid> blocks;
+    std::set<VObj::CGuid> recognized;
     for (const IBlock* const block : layout.GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
         const VObj::CGuid id = block->GetId().Guid();
         blocks.insert(id);
-        isTextMissing |= block->GetType() == TBlockType::Text && block->IsRecognized() && !texts.FindElement(id);
+        if (block->GetType() == TBlockType::Text && block->IsRecognized()) {
+            recognized.insert(id);
+        }
     }
+    // Texts are stored in the order of their ids, so as a rule they need not be loaded.
+    if (HasAll(*storedTexts.GetData(), recognized)) {
+        return false;
+    }
+    const auto texts = VObj::As<TextLayout::ITextStorage>(storedTexts.CreateObject());
+    const auto hasText = [&](const VObj::CGuid& id) { return static_cast<bool>(texts->FindElement(id)); };
     const auto isForeign = [&](const auto& element) { return !blocks.contains(element->GetId()); };
-    return isTextMissing && std::ranges::any_of(texts.GetElements(), isForeign);
+    return !std::ranges::all_of(recognized, hasText) && std::ranges::any_of(texts->GetElements(), isForeign);
 }
 
 template <class Change>
@@ -220,32 +247,43 @@ VObj::CPtr<VObj::IObject> CBatchPage::ReadItem(Type type) const {
             object = CreateStoredObject(type, *found);
         }
     });
-    if (object && NeedsCompletion(type)) {
+    if (object && FindLive(type) == nullptr) {
         CompleteItem(type, *object);
     }
     return object;
 }
 
 /// Whether the stored item is not what the page has to see.
-bool CBatchPage::NeedsCompletion(Type type) const {
+bool CBatchPage::NeedsCompletion(Type type, const CBufferedObject& item) const {
     const CPageFlags flags = current->flags;
     if (FindLive(type) != nullptr) {
         return false;
     }
-    if (type == Type::Layout) {
-        return flags.Has(TPageFlag::EmptyLayout) || !flags.Has(TPageFlag::HasTextStorage) || AreBarcodesProhibited() ||
-               HasTextsOfOtherLayout();
+    if (type != Type::Layout) {
+        return type == Type::TextStorage && flags.Has(TPageFlag::ResetText);
     }
-    return type == Type::TextStorage && flags.Has(TPageFlag::ResetText);
+    if (flags.Has(TPageFlag::EmptyLayout) || !flags.Has(TPageFlag::HasTextStorage) || AreBarcodesProhibited()) {
+        return true;
+    }
+    bool areTextsForeign = false;
+    if (!areTextsKnown && !loadedItems.contains(type)) {
+        VObj::Swallow<VObj::CException>([&] {  // whoever wants what is damaged hears of it
+            areTextsForeign = HasTextsOfOtherLayout(*Cast<ILayout>(*CreateStoredObject(type, item)));
+        });
+    }
+    return areTextsForeign;
 }
 
 /// Does what was left to be done when the item would be loaded.
 void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
-    if (type == Type::TextStorage) {
+    if (type == Type::TextStorage && current->flags.Has(TPageFlag::ResetText)) {
         Cast<TextLayout::ITextStorage>(object)->ResetFormatting();
+    }
+    if (type != Type::Layout) {
         return;
     }
     const auto layout = Cast<ILayout>(object);
+    const bool hasTexts = current->flags.Has(TPageFlag::HasTextStorage) && !HasTextsOfOtherLayout(*layout);
     if (AreBarcodesProhibited()) {
         CLayoutSupport support;
         const auto barcodes = GetBlockSearchFlags().Add(TBlockSearchFlags::Barcode);
@@ -256,23 +294,22 @@ void CBatchPage::CompleteItem(Type type, VObj::IObject& object) const {
     if (current->flags.Has(TPageFlag::EmptyLayout)) {
         layout->GetRootContainer().DeleteAll();
     }
-    if (!current->flags.Has(TPageFlag::HasTextStorage) || HasTextsOfOtherLayout()) {
+    if (!hasTexts) {
         ResetLayoutRecognition(*layout);
     }
 }
 
 /// A lost power supply may take the newest layout or the newest texts, and older versions stored one after the other.
 /// Then there are blocks that seem to be recognised, but have no texts, and texts of blocks that are not there.
-bool CBatchPage::HasTextsOfOtherLayout() const {
+bool CBatchPage::HasTextsOfOtherLayout(ILayout& storedLayout) const {
     if (areTextsKnown || !current->flags.Has(TPageFlag::HasTextStorage) || loadedItems.contains(Type::Layout) ||
         loadedItems.contains(Type::TextStorage)) {
         return false;
     }
     bool areForeign = false;
     VObj::Swallow<VObj::CException>([&] {  // whoever wants what is damaged hears of it
-        const auto layout = GetDataStorage().GetItem<ILayout>(Type::Layout);
-        const auto texts = GetDataStorage().GetItem<TextLayout::ITextStorage>(Type::TextStorage);
-        areForeign = AreTextsForeign(*layout, *texts);
+        const VObj::CPtr<CBufferedObject> texts = GetDataStorage().GetItemBuffered(Type::TextStorage);
+        areForeign = texts && AreTextsForeign(storedLayout, *texts);
     });
     areTextsKnown = !areForeign;
     return areForeign;
@@ -304,7 +341,7 @@ VObj::CPtr<CBufferedObject> CBatchPage::FindItem(Type type) const {
     }
     VObj::CPtr<CBufferedObject> item;
     ReadUnlessDamaged([&] {
-        item = GetDataStorage().GetItemBuffered(type);
+        item = ReadStoredItem(GetDataStorage(), type);
         if (!item) {
             VObj::GenerateCheck(VObj::ERR_BAD_ARCHIVE, GetPageItem(type).stem);
         }
@@ -325,11 +362,12 @@ VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(Type type) {
     if (type == Type::ShellData) {
         FindChangedShellData();
     }
-    if (current->flags.Has(*GetPageItem(type).flag) && NeedsCompletion(type)) {
-        const VObj::CPtr<VObj::IObject> object = ReadItem(type);
-        return object ? VObj::Make<CBufferedObject>(object.Get()) : nullptr;
+    const VObj::CPtr<CBufferedObject> item = FindItem(type);
+    if (!item || !NeedsCompletion(type, *item)) {
+        return item;
     }
-    return FindItem(type);
+    const VObj::CPtr<VObj::IObject> object = ReadItem(type);
+    return object ? VObj::Make<CBufferedObject>(object.Get()) : nullptr;
 }
 
 VObj::CPtr<ILayout> CBatchPage::GetLayout() {

@@ -11,6 +11,8 @@
 #include "Foundation/Damage.h"
 #include "Library/KavariOptions.h"
 
+#include <Kavari/IDocumentProcessor.h>
+
 #include <VObj/Files/FileSystem.h>
 
 namespace Kavari {
@@ -81,12 +83,19 @@ void CBatchPages::DeletePages(const CDocumentPagesArray& deletedPages) {
             storage->Remove(CPageDataTypes::All());
         });
     }
+    const auto hasNoStyles = [](const auto& page) { return page->HasNoSynthesisEvent(); };
+    const bool haveStyles = !std::ranges::all_of(going, hasNoStyles);
     std::set<CPageId> goingIds;
     std::ranges::transform(going, std::inserter(goingIds, goingIds.end()), IdOf);
     Remove(going);
     document.ChangeSourcePdfs().RemovePages(goingIds);
     document.RemoveUnusedSourceImages();
+    const bool areLastWithStyles = haveStyles && std::ranges::all_of(pages, hasNoStyles);
+    const VObj::CPtr<CBatch> kept(&document);  // a listener may let go of it, and of this
     lock.Unlock();
+    if (areLastWithStyles && kept->IsOpen() && kept->GetLockCount() == 0) {
+        VObj::WarnAndContinue([&kept] { kept->GetProcessor().ResetDocumentSynthesisIfIdle(); });
+    }
 }
 
 void CBatchPages::RenumberPages(const VObj::CArray<CPageNewNumber>& newNumbers) {

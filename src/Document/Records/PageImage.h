@@ -29,11 +29,14 @@ struct CPageImage {
     CPageImageDescription description;
 };
 
-/// Whether a storage raised this because it has no picture that could be used, now or later.
+/// Whether a storage raised this because it has no picture that could be used, now or later. A version that seems to be
+/// newer than that of the document is damage.
 inline bool IsPictureLost(const VObj::CException& exception) {
+    const auto* const check = dynamic_cast<const VObj::CCheckException*>(&exception);
     const auto* const file = dynamic_cast<const VObj::CFileException*>(&exception);
-    return IsDamage(exception) || (file != nullptr && (file->Cause() == VObj::EFileCause::FileNotFound ||
-                                                       file->Cause() == VObj::EFileCause::PathNotFound));
+    return IsDamage(exception) || (check != nullptr && check->Is(VObj::ERR_BAD_ARCHIVE_VERSION)) ||
+           (file != nullptr &&
+            (file->Cause() == VObj::EFileCause::FileNotFound || file->Cause() == VObj::EFileCause::PathNotFound));
 }
 
 }  // namespace Kavari

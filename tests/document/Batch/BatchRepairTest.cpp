@@ -190,6 +190,17 @@ TEST_F(BatchRepair, NeverCostsAScan) {
     EXPECT_FALSE(expected.texts.empty());
 }
 
+TEST_F(BatchRepair, ADamagedContainerMakesNoPages) {
+    Make(1);
+    const auto document = OpenDocument(path);
+    const auto layout = VObj::DoCreateObject(u"Kavari.Layout");
+    document->Pages().GetJointStorage()->Write(TStorageInternalDataType::Layout, CPageId{9},
+                                               *VObj::Make<CBufferedObject>(layout.Get()));
+    document->Close();
+    const Tests::CWarnings expected;
+    EXPECT_EQ(StoredPages(path), "0 ");
+}
+
 /// Whoever puts an old header in the place of the document's gets back the pages that it doesn't know.
 TEST_F(BatchRepair, ARestoredHeaderCostsNoPage) {
     Make(2);

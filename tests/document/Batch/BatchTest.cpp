@@ -2,6 +2,7 @@
 
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/OtherProcess.h"
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
@@ -12,6 +13,7 @@
 
 #include <VObj/Files/FileSystem.h>
 
+#include <cstring>
 #include <filesystem>
 
 namespace {
@@ -157,10 +159,20 @@ TEST(Batch, IsNotThereWhileItIsWaitedFor) {
     EXPECT_FALSE(document->HasHeaderError());
 }
 
+/// Before version 96 the records of pages were stored without their lengths.
+std::string WithoutLengths(std::string header) {
+    constexpr std::string_view firstOfRecord("\0\x17\x17", 3);  // not free, and two versions
+    uint32_t length = 0;
+    for (auto at = header.find(firstOfRecord); at != std::string::npos; at = header.find(firstOfRecord, at + length)) {
+        std::memcpy(&length, &header.at(at - sizeof(length)), sizeof(length));
+        std::memmove(&header.at(at - sizeof(length)), &header.at(at), length);
+    }
+    return header;
+}
+
 /// Opens a document whose header claims to be of that version.
-void OpenVersion(const CTestFolder& folder, char version) {
+void OpenVersion(const CTestFolder& folder, std::string header, char version) {
     constexpr std::size_t versionPlace = 7;
-    std::string header = Tests::ReadText(folder / u"header.bin");
     header.at(versionPlace) = version;
     Tests::WriteText(folder / u"header.bin", header);
     Tests::WriteText(folder / u"header.copy", header);  // or the version would count as damaged
@@ -169,17 +181,21 @@ void OpenVersion(const CTestFolder& folder, char version) {
 
 TEST(Batch, IsConvertedFromOlderVersions) {
     const CTestFolder folder;
-    CreateDocument(folder.Path())->Close();
+    const auto document = CreateDocument(folder.Path());
+    SetLabel(AddPage(*document), u"one");
+    SetLabel(AddPage(*document), u"two");
+    document->Close();
     const std::string header = Tests::ReadText(folder / u"header.bin");
-    OpenVersion(folder, 95);
+    OpenVersion(folder, WithoutLengths(header), 95);
     EXPECT_EQ(Tests::ReadText(folder / u"header.bin").substr(0, 8), header.substr(0, 8));
-    EXPECT_RAISES(OpenVersion(folder, 97), ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION);
-    EXPECT_RAISES(OpenVersion(folder, 2), ERR_KV_BATCH_NOT_SUPPORTED);
+    EXPECT_EQ(LabelsOf(*OpenDocument(folder.Path())), "1:one 2:two");
+    EXPECT_RAISES(OpenVersion(folder, header, 97), ERR_KV_BATCH_CREATED_BY_NEWER_PL_VERSION);
+    EXPECT_RAISES(OpenVersion(folder, header, 2), ERR_KV_BATCH_NOT_SUPPORTED);
 
     const auto options = GetKavariOptions();
     const auto attributes = options->GetAttributes();
     options->SetAttributes({});
-    EXPECT_RAISES(OpenVersion(folder, 95), ERR_KV_CONVERT_FROM_OLD_VERSION);
+    EXPECT_RAISES(OpenVersion(folder, header, 95), ERR_KV_CONVERT_FROM_OLD_VERSION);
     options->SetAttributes(attributes);
 }
 
@@ -194,6 +210,39 @@ TEST(Batch, EndsWorkWhenItsHeaderIsDamaged) {
     document->Close();
     const Tests::CWarnings expected;
     EXPECT_EQ(LabelsOf(*OpenDocument(folder.Path())), "1:one");
+}
+
+TEST(Batch, BelongsToTheProcessThatOpenedIt) {
+    const CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"document";
+    const auto document = CreateDocument(path);
+    const auto page = AddPage(*document);
+    const auto inMemory = MakeDocument();
+    inMemory->SetFlushingPolicy(TFlushingPolicy::InMemory);
+    inMemory->Create(folder / u"in memory");
+    const auto isRefused = [](auto&& call) {
+        try {
+            call();
+        } catch (const VObj::CException& exception) {
+            return std::string_view(exception.what()).find("forked") != std::string_view::npos;
+        }
+        return false;
+    };
+    EXPECT_TRUE(Tests::COtherProcess([&] {
+                    const bool isTold = isRefused([&] { SetLabel(page, u"theirs"); }) &&
+                                        isRefused([&] { document->Delete(); }) &&
+                                        isRefused([&] { inMemory->Delete(); });
+                    inMemory->Close();
+                    document->Close();
+                    document->Open(path);
+                    SetLabel(document->Pages().GetPages().front(), u"theirs");
+                    return isTold;
+                }).Wait());
+    EXPECT_TRUE(document->Synchronize());
+    EXPECT_EQ(page->GetLabel(), u"theirs");
+    SetLabel(AddPage(*inMemory), u"mine");
+    EXPECT_EQ(inMemory->GetPages().GetCount(), 1);
+    EXPECT_TRUE(VObj::FileSystem::AccessDir(inMemory->GetFolder()));
 }
 
 }  // namespace

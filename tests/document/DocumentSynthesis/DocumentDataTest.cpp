@@ -116,6 +116,14 @@ TEST_F(DocumentData, AFailureCostsNobodyHisData) {
         EXPECT_THAT(warnings.texts, SizeIs(1));
         Set(second, 6);
     }
+    for (std::size_t i = 0; i < content.size(); ++i) {
+        SCOPED_TRACE("byte " + std::to_string(i));
+        const Tests::CWarnings ignored;
+        std::string damaged = content;
+        damaged[i] = '\x7F';
+        Tests::WriteText(file, damaged);
+        EXPECT_NO_THROW(ValueOf(Tests::OpenDocument(folder / u"document")));
+    }
     // What could not be stored stays here until the next time, unless others have stored theirs.
     const auto store = [&] { Set(first, 7); };
     const auto check = [&](bool) {
@@ -143,10 +151,13 @@ TEST_F(DocumentData, RememberDeletedStyles) {
     EXPECT_FALSE(deleted->IsStyleDeleted(u"mine"));
     DataOf(first).UnlockDocumentData();
 
-    const Tests::CWarnings warnings;
-    Tests::WriteText(folder / u"document/docdata/delStyles.dat", std::string("\0\1\0\0\0", 5));
-    EXPECT_FALSE(DataOf(Tests::OpenDocument(folder / u"document")).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
-    EXPECT_THAT(warnings.texts, SizeIs(1));
+    for (const std::string& damaged : {std::string("\0\1\0\0\0", 5), std::string("\1\0\0\0\0", 5)}) {
+        const Tests::CWarnings warnings;
+        Tests::WriteText(folder / u"document/docdata/delStyles.dat", damaged);
+        EXPECT_FALSE(DataOf(Tests::OpenDocument(folder / u"document")).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
+        EXPECT_THAT(warnings.texts, SizeIs(1));
+    }
+    const Tests::CWarnings ignored;
     remove(second, u"Ours");
     EXPECT_TRUE(DataOf(Tests::OpenDocument(folder / u"document")).GetDeletedStyles()->IsStyleDeleted(u"Mine"));
 }

@@ -215,6 +215,12 @@ TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
     EXPECT_EQ(Tests::TextOf(*TextsOf(*document, 2), 1), "Dogs");
     EXPECT_EQ(RoleOf(2, 1), std::nullopt);
     EXPECT_TRUE(processor.ResetDocumentSynthesisIfIdle());
+
+    // The last page with styles takes them along.
+    Synthesize({pages[1]});
+    EXPECT_EQ(count(), 2);
+    document->GetPages().DeletePages({pages[1]});
+    EXPECT_EQ(count(), 1);
 }
 
 TEST_F(Synthesizer, LeavesUnreadPagesToBeRead) {

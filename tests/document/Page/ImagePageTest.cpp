@@ -258,6 +258,15 @@ TEST_F(CPagePictures, LostPictureIsMadeAnewAsLongAsItShowedTheSource) {
     page->GetImageDocument();
     UnlockPages({page});
     const VObj::CUnicodeString stored = page->GetDataStorage().GetImageFolderPath();
+    const std::string content = Tests::ReadText(VObj::FileSystem::MergePath(stored, u"image.dat"));
+    Tests::WriteText(VObj::FileSystem::MergePath(stored, u"image.dat"), '\x7F' + content.substr(1));
+    {
+        const Tests::CWarnings expected;
+        LockPages({page});
+        page->GetLayout();
+        EXPECT_EQ(GetPictureSize(*page), Wide);
+        UnlockPages({page});
+    }
     VObj::FileSystem::DelTree(stored);
     {
         const Tests::CWarnings warnings;

@@ -163,16 +163,20 @@ TEST_F(PageContent, DamagedContentReplacesNothing) {
     Unlock();
 }
 
-TEST_F(PageContent, DamagedLayoutsPassForNoNewerOnes) {
+TEST_F(PageContent, DamagedItemsPassForNoNewerOnes) {
     Lock();
     AddTextBlock(*page, 1, u"one");
+    page->GetShellData()->SetProperty(u"mine", VObj::Make<Tests::CStoredNumber>(1));
     std::string bytes = Tests::ContentOf(page->GetItemBuffered(Type::Layout));
     Unlock();
     bytes.front() = '\x7F';
     page->GetDataStorage().SetItemBuffered(Type::Layout, *Tests::MakeItem(Type::Layout, bytes));
+    const VObj::CUnicodeString shellData = folder / u"0001/shellData.dat";
+    Tests::WriteText(shellData, '\x7F' + Tests::ReadText(shellData).substr(1));
     const Tests::CWarnings ignored;
     Lock();
     EXPECT_EQ(page->GetLayout()->GetRootContainer().GetCount(), 0);
+    EXPECT_FALSE(page->GetShellData()->HasProperties());
     AddTextBlock(*page, 2, u"two");
     Unlock();
     EXPECT_EQ(TextsInNewSession(), "two");
