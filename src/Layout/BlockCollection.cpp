@@ -132,7 +132,7 @@ void CBlockCollectionImpl::Insert(VObj::CPtr<CBlockImpl> block, int32_t index) {
         history->AddEvent(VObj::Make<CCollectionInsertUndoEvent>(*this, index));
     }
     if (previousRegion) {
-        GetNotificationSender().SendRegionChanged(*previousRegion);
+        TellOfRegion(*previousRegion);
     }
     if (HasChild(*block)) {
         Notify(&IBlockCollectionNotification::OnInserted, *this, CIndices{FindChild(*block, index)});
@@ -149,6 +149,10 @@ VObj::CPtr<const Image::IRegion> CBlockCollectionImpl::GrowAround(const CBlockIm
     if (IsInCell()) {
         ExtendRegion(block.GetRegion());
         return nullptr;
+    }
+    if (GetParent() != nullptr) {
+        // Those who hear of it may add others here.
+        GetParent()->ExtendRegion(block.GetRegion());
     }
     const auto extended = GetRegion().Copy();
     extended->Unite(block.GetRegion());
@@ -270,7 +274,8 @@ void CBlockCollectionImpl::PutFirst(std::span<const VObj::CPtr<CBlockImpl>> sort
 
 void CBlockCollectionImpl::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
     CBlockEdit edit(*this);
-    if (!IsInCell()) {
+    // Undo brings back the children by themselves.
+    if (!IsInCell() && !IsReplaying()) {
         CropToRegion(*newRegion);
         if (GetParent() != nullptr) {
             GetParent()->ExtendRegion(*newRegion);

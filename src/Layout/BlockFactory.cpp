@@ -1,5 +1,6 @@
 #include "Layout/BlockFactory.h"
 
+#include "Foundation/ForeignCalls.h"
 #include "Layout/Blocks/BarcodeBlock.h"
 #include "Layout/Blocks/CheckmarkBlocks.h"
 #include "Layout/Blocks/PlainBlocks.h"
@@ -90,7 +91,7 @@ void CBlockFactory::TellListeners(IBlock& created) {
     for (const CListener& listener : told) {
         if (Find(*listener.sink) != listeners.end()) {
             guard.unlock();
-            listener.sink->OnBlockCreated(created);
+            CallForeign([&] { listener.sink->OnBlockCreated(created); });
             guard.lock();
         }
     }

@@ -243,9 +243,16 @@ void CBlockImpl::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
     }
     CBlockEdit edit(*this);
     if (const auto previous = ReplaceRegion(std::move(newRegion), true)) {
-        sender.SendRegionChanged(*previous);
+        TellOfRegion(*previous);
     }
     edit.Close();
+}
+
+void CBlockImpl::TellOfRegion(const Image::IRegion& previous) {
+    sender.SendRegionChanged(previous);
+    if (parentBlock != nullptr) {
+        parentBlock->ExtendRegion(*ownRegion);
+    }
 }
 
 VObj::CPtr<const Image::IRegion> CBlockImpl::ReplaceRegion(VObj::CPtr<const Image::IRegion> newRegion,

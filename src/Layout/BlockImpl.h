@@ -126,6 +126,9 @@ public:
     /// Has the blocks above grow with the region and takes it, but tells no listener of this block. Gives the previous
     /// region, or null when it is equal.
     VObj::CPtr<const Image::IRegion> ReplaceRegion(VObj::CPtr<const Image::IRegion> newRegion, bool isRecorded);
+    /// What comes after `ReplaceRegion`. Those who heard of the blocks above growing may have taken that back, when
+    /// this block had its previous region: then they hear of it again, and can have this one cut.
+    void TellOfRegion(const Image::IRegion& previous);
     /// Grows, if necessary, to have the region inside; the blocks above do so too. Undo brings back regions by
     /// themselves: then nothing grows.
     void ExtendRegion(const Image::IRegion& included);

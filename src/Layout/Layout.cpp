@@ -170,7 +170,10 @@ void CLayout::ReplaceRootContainer(const CGuidBasedIdentifier& id) {
         history->AddEvent(VObj::Make<CLayoutReplaceBlockUndoEvent>(*this));
     }
     root->SetParent(nullptr, nullptr);
+    // Those who heard of the copies may have moved a block that was copied already.
+    VObj::CRollback restore([&] { root->SetParent(this, nullptr); });
     newRoot->SetParent(this, nullptr);
+    restore.Commit();
     root = newRoot;
     Notify(&ILayoutNotification::OnRootReplaced, *this);
     group.Close();
@@ -193,27 +196,31 @@ void CLayout::FlattenContainers() {
     CUndoStackGroup group(GetUndoManager());
     Notify(&ILayoutNotification::OnBeforeFlatten, *this);
     for (int32_t i = 0; i < root->GetCount();) {
-        i += root->GetAt(i)->GetType() == TBlockType::Container ? FlattenContainer(i) : 1;
+        IBlock& child = *root->GetAt(i);
+        child.GetType() == TBlockType::Container ? FlattenContainer(child) : void(++i);
     }
     Notify(&ILayoutNotification::OnFlattened, *this);
     group.Close();
 }
 
-int32_t CLayout::FlattenContainer(int32_t childIndex) {
+void CLayout::FlattenContainer(IBlock& container) {
+    const VObj::CPtr<IBlock> held(&container);
     VObj::CArray<VObj::CPtr<CBlockImpl>> copies;
     const auto wanted = GetBlockKindMaskWithoutContainer().Add(TBlockSearchFlags::IntoContainers);
-    for (const IBlock* const block : root->GetAt(childIndex)->FindBlocks(wanted)) {
+    for (const auto& block : HoldBlocks(container.FindBlocks(wanted))) {
         copies.push_back(CopyBlock(*block));
     }
-    root->DeleteAt(childIndex);
-    int32_t end = childIndex;
+    // Listeners may have moved the container, some of the blocks elsewhere, and deleted some of the others.
+    int32_t place = root->IndexOf(container.GetId());
+    if (place < 0) {
+        return;
+    }
+    root->DeleteAt(place);
     for (const auto& copy : copies) {
-        // Listeners may have moved some elsewhere, and deleted some of the others.
         if (index.Find(copy->GetId()) == nullptr) {
-            root->Attach(copy, std::min(end++, root->GetCount()));
+            root->Attach(copy, std::min(place++, root->GetCount()));
         }
     }
-    return end - childIndex;
 }
 
 // The stored form

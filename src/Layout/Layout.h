@@ -76,7 +76,7 @@ private:
 
     template <class Action>
     void Change(Action&& action);
-    int32_t FlattenContainer(int32_t childIndex);
+    void FlattenContainer(IBlock& container);
     void CompleteBlockOptions();
 };
 

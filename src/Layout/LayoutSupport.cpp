@@ -41,8 +41,10 @@ IBlock& ReplaceCellBlock(ITableBlock& table, const IBlock& oldBlock, const IBloc
     while (&cells.GetAt(index)->GetBlock() != &oldBlock) {
         ++index;
     }
-    cells.GetAt(index)->SetBlock(newBlock);
-    return cells.GetAt(index)->GetBlock();
+    // A listener may take it out of the table.
+    const VObj::CPtr<ITableCell> cell(cells.GetAt(index));
+    cell->SetBlock(newBlock);
+    return cell->GetBlock();
 }
 
 IBlock& ReplaceChild(IBlockCollection& siblings, const CGuidBasedIdentifier& oldId, const IBlock& newBlock) {
@@ -96,11 +98,11 @@ VObj::CArray<VObj::CPtr<TextLayout::IText>> CLayoutSupport::GetBlockTexts(const 
 IBlock& CLayoutSupport::ReplaceBlock(IBlock& oldBlock, const IBlock& newBlock) {
     CBlockImpl* const parent = GetImpl(oldBlock).GetParent();
     Verify(parent != nullptr);
+    CBlockEdit edit(*parent);
     if (parent->GetType() == TBlockType::Table) {
         return ReplaceCellBlock(parent->AsTableBlock(), oldBlock, newBlock);
     }
     Verify(parent->GetRegion().Includes(newBlock.GetRegion()));
-    CBlockEdit edit(*parent);
     IBlock& inserted = ReplaceChild(parent->AsBlockCollection(), oldBlock.GetId(), newBlock);
     edit.Close();
     return inserted;

@@ -5,6 +5,7 @@
 #include <Kavari/Layout/IBarcodeBlock.h>
 #include <Kavari/Layout/ICheckmarkBlock.h>
 #include <Kavari/Layout/ILayoutSupport.h>
+#include <Kavari/Layout/ITableBlock.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -24,17 +25,22 @@ VObj::CPtr<CBlockImpl> New(TBlockType type, VObj::CRect rect = {0, 0, 10, 10}) {
 }
 
 /// Each answer is given once.
-struct CAnswers final : IBlockNotification, IBlockCollectionNotification {
+struct CAnswers final : IBlockNotification, IBlockCollectionNotification, IBlockFactoryNotification {
     using CAnswer = std::function<void()>;
     CAnswer toRegion;
     CAnswer beforeChange;
     CAnswer toInsertion;
     CAnswer beforeDeletion;
+    CAnswer beforeStructure;
+    /// Of any block, also of the copies that edits make.
+    CAnswer toCreation;
 
     void OnRegionChanged(IBlock&, const Image::IRegion&) override { Give(toRegion); }
     void OnBeforeChange(IBlock&, CBlockChangeKinds) override { Give(beforeChange); }
     void OnInserted(IBlockCollection&, const VObj::CArray<int32_t>&) override { Give(toInsertion); }
     void OnBeforeDelete(IBlockCollection&, const VObj::CArray<int32_t>&) override { Give(beforeDeletion); }
+    void OnBeforeStructureChange(IBlock&) override { Give(beforeStructure); }
+    void OnBlockCreated(IBlock&) override { Give(toCreation); }
 
 private:
     static void Give(CAnswer& answer) {
@@ -48,9 +54,14 @@ class BlockListeners : public testing::Test {
 protected:
     const VObj::CPtr<CLayout> layout = VObj::Make<CLayout>();
     CContainerBlock& root = layout->GetRootContainer();
+    const VObj::CPtr<IBlockFactory> factory = VObj::CreateObject<IBlockFactory>(u"Kavari.BlockFactory");
     CAnswers answers;
 
-    BlockListeners() { root.AsBlockCollection().AddListener(answers, 0); }
+    BlockListeners() {
+        root.AsBlockCollection().AddListener(answers, 0);
+        factory->AddListener(answers, 0);
+    }
+    ~BlockListeners() override { factory->RemoveListener(answers); }
 
     IBlock& Add(IBlockCollection& parent, TBlockType type, VObj::CRect rect = {0, 0, 10, 10}) {
         IBlock& block = parent.Add(*New(type, rect));
@@ -103,20 +114,61 @@ TEST_F(BlockListeners, MayEditTheChildrenOfABlockThatIsCut) {
     EXPECT_EQ(root.GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 80, 20}));
 }
 
-/// Then a block that was inserted is cut like the others.
+/// Then a block that was inserted, or has become larger, is cut like the others.
 TEST_F(BlockListeners, MayTakeBackTheRegionOfAGroupThatGrows) {
     const auto history = VObj::Make<Undo::CUndoManager>();
     layout->SetUndoManager(history.Get());
     IBlock& group = Add(root, Container, {0, 0, 20, 20});
-    answers.toRegion = [&] { group.SetRegion({{0, 0, 20, 20}}); };
-    const IBlock& text = Add(group.AsBlockCollection(), Text, {10, 10, 40, 40});
+    const CAnswers::CAnswer takeBack = [&] {
+        group.SetRegion({{0, 0, 20, 20}});
+        answers.toRegion = takeBack;
+    };
+    answers.toRegion = takeBack;
+    IBlock& text = Add(group.AsBlockCollection(), Text, {10, 10, 40, 40});
     const VObj::CRect cut{10, 10, 20, 20};
+    EXPECT_EQ(text.GetRegion().GetBoundingRect(), cut);
+    text.SetRegion({{5, 5, 15, 50}});
+    EXPECT_EQ(text.GetRegion().GetBoundingRect(), (VObj::CRect{5, 5, 15, 20}));
+    history->Undo();
     EXPECT_EQ(text.GetRegion().GetBoundingRect(), cut);
     history->Undo();
     EXPECT_EQ(group.AsBlockCollection().GetCount(), 0);
     history->Redo();
     EXPECT_EQ(group.AsBlockCollection().GetAt(0)->GetRegion().GetBoundingRect(), cut);
     layout->ResetUndoManager();
+}
+
+TEST_F(BlockListeners, MayAddOthersWhileTheBlocksAroundGrow) {
+    IBlockCollection& group = Add(root, Container).AsBlockCollection();
+    root.AddListener(static_cast<IBlockNotification&>(answers), 0);
+    answers.toRegion = [&] { Add(group, Barcode, {0, 50, 10, 60}); };
+    Add(group, Text, {50, 0, 60, 10});
+    EXPECT_EQ(root.GetAt(0)->GetRegion().GetBoundingRect(), (VObj::CRect{0, 0, 60, 60}));
+}
+
+TEST_F(BlockListeners, MayEditBlocksWhileTheyAreCopied) {
+    const auto history = VObj::Make<Undo::CUndoManager>();
+    layout->SetUndoManager(history.Get());
+    ITableBlock& table = Add(root, Table).AsTableBlock();
+    table.GetVerticalSeparators().Add(5);
+    answers.toCreation = [&] { table.GetCells().GetAt(1)->GetBlock().SetFlags(1); };
+    table.GetCells().MergeCells({0, 0, 2, 1});
+    history->Undo();
+    EXPECT_EQ(table.GetCells().GetCount(), 2);
+
+    Add(Add(root, Container).AsBlockCollection(), Text);
+    answers.toCreation = [&] { root.Swap(0, 1); };
+    layout->FlattenContainers();
+    EXPECT_THAT(GetTypes(), ElementsAre(Text, Table));
+    layout->ResetUndoManager();
+}
+
+TEST_F(BlockListeners, MayDeleteATableWhoseCellGetsAnotherBlock) {
+    ITableBlock& table = Add(root, Table).AsTableBlock();
+    answers.beforeStructure = [&] { root.DeleteAll(); };
+    const auto support = VObj::CreateObject<ILayoutSupport>(u"Kavari.LayoutSupport");
+    support->ConvertBlock(table.GetCells().GetAt(0)->GetBlock(), RasterPicture);
+    EXPECT_EQ(root.GetCount(), 0);
 }
 
 TEST_F(BlockListeners, MayDeleteWhatAnEditWouldDeleteNext) {

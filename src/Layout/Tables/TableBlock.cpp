@@ -161,7 +161,7 @@ void CTableBlock::ChangeRegion(VObj::CPtr<const Image::IRegion> newRegion) {
     SendRegionChanges(changes);
     structureScope.Close();
     if (previous != &GetRegion()) {
-        GetNotificationSender().SendRegionChanged(*previous);
+        TellOfRegion(*previous);
     }
     edit.Close();
 }

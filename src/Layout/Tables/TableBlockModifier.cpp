@@ -30,10 +30,12 @@ CTableBlockModifier::CCellPtr CTableBlockModifier::MakeCell(const GridRect& rect
 }
 
 void CTableBlockModifier::MergeRange(const GridRect& rect, EKept kept) {
-    Keep(rect);
     const GridPosition source =
         kept == EKept::First ? GridPosition{rect.left, rect.top} : GridPosition{rect.right - 1, rect.bottom - 1};
-    const CCellPtr merged = MakeCell(rect, CopyCellBlock(cells.At(source).GetBlock()));
+    const VObj::CPtr<CBlockImpl> block = CopyCellBlock(cells.At(source).GetBlock());
+    // Whoever hears of the copy may change the blocks that go.
+    Keep(rect);
+    const CCellPtr merged = MakeCell(rect, block);
     cells.Replace(rect, {merged});
     for (const EAxis axis : Axes) {
         for (int32_t i = rect.*BeginOn(axis) + 1; i < rect.*EndOn(axis); ++i) {
@@ -46,15 +48,19 @@ void CTableBlockModifier::MergeRange(const GridRect& rect, EKept kept) {
 std::pair<CTableBlockModifier::CCellPtr, CTableBlockModifier::CCellPtr> CTableBlockModifier::SplitCell(
     const CTableCell& cell, EAxis axis, int32_t separator, EContents contents) {
     const GridRect rect = cell.GetGridRect();
+    const auto makeBlock = [&] {
+        CBlockImpl& block = cell.GetBlock();
+        return contents == EContents::Copied ? CopyCellBlock(block) : CreateCellBlock(block.GetType());
+    };
+    const VObj::CPtr<CBlockImpl> blocks[] = {makeBlock(), makeBlock()};
     Keep(rect);
-    const auto makePart = [&](int32_t GridRect::*dividedEdge) {
+    const auto makePart = [&](int32_t GridRect::*dividedEdge, const VObj::CPtr<CBlockImpl>& block) {
         GridRect part = rect;
         part.*dividedEdge = separator;
-        CBlockImpl& block = cell.GetBlock();
-        return MakeCell(part, contents == EContents::Copied ? CopyCellBlock(block) : CreateCellBlock(block.GetType()));
+        return MakeCell(part, block);
     };
-    const CCellPtr first = makePart(EndOn(axis));
-    const CCellPtr second = makePart(BeginOn(axis));
+    const CCellPtr first = makePart(EndOn(axis), blocks[0]);
+    const CCellPtr second = makePart(BeginOn(axis), blocks[1]);
     const int32_t border = ChooseBorderType(axis, separator, rect);
     cells.Replace(rect, {first, second});
     table.GetSeparators(axis).SetSegments(separator, SpanOn(Across(axis), rect), border);
