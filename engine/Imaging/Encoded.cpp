@@ -100,8 +100,7 @@ CFirstGifPicture FindFirstGifPicture(std::span<const uint8_t> gif, VObj::CUnicod
         RaiseNotReadable(name);
     }
     CFirstGifPicture picture;
-    picture.size = {static_cast<int32_t>(std::max(numbers.At(at + 5, 2), numbers.At(6, 2))),
-                    static_cast<int32_t>(std::max(numbers.At(at + 7, 2), numbers.At(8, 2)))};
+    picture.size = {static_cast<int32_t>(numbers.At(at + 5, 2)), static_cast<int32_t>(numbers.At(at + 7, 2))};
     picture.end = std::min(skipBlocks(at + 11 + paletteSize(numbers.At(at + 9, 1))), gif.size());
     return picture;
 }
@@ -163,6 +162,26 @@ bool IsWholePng(std::span<const uint8_t> png) {
         at += 12 + length;
     }
     return false;
+}
+
+/// A whole grey file without what it says of a transparent level, which is nearly always white: the library would take
+/// all of the picture for transparent. Empty for any other file.
+VObj::CBytes TakeOpaqueGray(std::span<const uint8_t> png) {
+    constexpr uint32_t transparency = 0x74524E53;  // "tRNS"
+    constexpr uint32_t end = 0x49454E44;           // "IEND"
+    const CNumberReader numbers(png, true);
+    const bool isGray = numbers.At(25, 1) == 0;
+    std::size_t at = 8;
+    while (isGray && numbers.At(at + 4, 4) != transparency && numbers.At(at + 4, 4) != end) {
+        at += 12 + numbers.At(at, 4);
+    }
+    VObj::CBytes opaque;
+    if (isGray && numbers.At(at + 4, 4) == transparency) {
+        opaque.assign(png.begin(), png.end());
+        const auto chunk = opaque.begin() + static_cast<std::ptrdiff_t>(at);
+        opaque.erase(chunk, chunk + 12 + numbers.At(at, 4));
+    }
+    return opaque;
 }
 
 /// Whether all colours of a JPEG 2000 picture have the same size. The library takes that for granted and reads beyond
@@ -254,16 +273,7 @@ CPix CheckDecoded(PIX* decoded, const CEncodedHeader& header, VObj::CUnicodeStri
 CPix DecodeJpeg(std::span<const uint8_t> bytes, const CEncodedHeader& header, EColorType type, int32_t reduction,
                 VObj::CUnicodeStringView name, bool* isDamaged) {
     CheckLength(header, bytes, name);
-    CJpegPicture picture;
-    if (header.canStay) {
-        picture = ReadJpeg(bytes, type, reduction);
-    } else {  // four inks
-        int32_t warnings = 0;
-        picture.pix = CheckDecoded(
-            pixReadMemJpeg(bytes.data(), bytes.size(), 0, reduction, &warnings, L_JPEG_CONTINUE_WITH_BAD_DATA), header,
-            name);
-        picture.isDamaged = warnings > 0;
-    }
+    CJpegPicture picture = ReadJpeg(bytes, type, reduction);
     if (picture.pix == nullptr) {
         RaiseNotReadable(name);
     }
@@ -394,6 +404,8 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool*
         (header.format == EFileFormat::Jpeg2000 && !HasEqualColors(bytes))) {
         RaiseNotReadable(name);
     }
+    const VObj::CBytes opaque = header.format == EFileFormat::Png ? TakeOpaqueGray(bytes) : VObj::CBytes();
+    bytes = opaque.empty() ? bytes : std::span(opaque);
     if (CPix plain = header.format == EFileFormat::Png ? DecodePlainPng(bytes, header.size) : nullptr) {
         pixSetResolution(plain.get(), header.horizontalResolution, header.verticalResolution);
         return plain;

@@ -21,8 +21,15 @@ public:
             std::longjmp(reinterpret_cast<CErrors*>(source->err)->place, 1);
         };
         errors.base.output_message = [](j_common_ptr) {};
+        progress.progress_monitor = [](j_common_ptr source) {
+            constexpr int mostScans = 100;  // each goes over the whole picture; files have about ten
+            if (reinterpret_cast<j_decompress_ptr>(source)->input_scan_number > mostScans) {
+                source->err->error_exit(source);
+            }
+        };
         isOpen = Try([&] {
             jpeg_create_decompress(&decoder);
+            decoder.progress = &progress;
             jpeg_mem_src(&decoder, jpeg.data(), static_cast<unsigned long>(jpeg.size()));
             jpeg_read_header(&decoder, TRUE);
         });
@@ -54,9 +61,23 @@ private:
         std::jmp_buf place{};
     };
     CErrors errors;
+    jpeg_progress_mgr progress{};
     jpeg_decompress_struct decoder{};
     bool isOpen = false;
 };
+
+/// Makes a row of four inks one of red, green and blue. Some files tell how much of each is missing, and have a mark
+/// for it.
+void MixInks(uint8_t* row, uint32_t width, bool areMissing) {
+    const auto getLight = [=](uint8_t ink) { return areMissing ? ink : 255 - ink; };
+    for (uint32_t x = 0; x < width; ++x) {
+        const uint8_t* const inks = row + 4 * x;
+        const int32_t paper = getLight(inks[3]);
+        for (uint32_t channel = 0; channel < 3; ++channel) {
+            row[3 * x + channel] = static_cast<uint8_t>(getLight(inks[channel]) * paper / 255);
+        }
+    }
+}
 
 /// Rows of bytes as pixels hold them.
 void PutRow(const uint8_t* bytes, int32_t y, PIX* pix) {
@@ -92,7 +113,9 @@ CJpegPicture ReadJpeg(std::span<const uint8_t> jpeg, EColorType type, int32_t re
     CJpegReader reader(jpeg);
     jpeg_decompress_struct& decoder = reader.Get();
     const bool isStarted = reader.IsOpen() && reader.Try([&] {
-        decoder.out_color_space = type == EColorType::Color ? JCS_RGB : JCS_GRAYSCALE;
+        decoder.out_color_space = decoder.num_components == 4 ? JCS_CMYK
+                                  : type == EColorType::Color ? JCS_RGB
+                                                              : JCS_GRAYSCALE;
         decoder.scale_denom = static_cast<unsigned>(reduction);
         jpeg_start_decompress(&decoder);
     });
@@ -108,6 +131,9 @@ CJpegPicture ReadJpeg(std::span<const uint8_t> jpeg, EColorType type, int32_t re
         while (decoder.output_scanline < decoder.output_height) {
             JSAMPROW rows[] = {place};
             jpeg_read_scanlines(&decoder, rows, 1);
+            if (decoder.out_color_space == JCS_CMYK) {
+                MixInks(place, decoder.output_width, decoder.saw_Adobe_marker != 0);
+            }
             PutRow(place, static_cast<int32_t>(decoder.output_scanline) - 1, target);
         }
         jpeg_finish_decompress(&decoder);

@@ -5,13 +5,13 @@
 #include <optional>
 #include <span>
 
-/// JPEG files of grey or colours. The image library would write each complaint to the standard error stream, and cannot
-/// tell damage from a lack of memory.
+/// JPEG files. The image library would write each complaint to the standard error stream, and cannot tell damage from a
+/// lack of memory.
 namespace Image {
 
 struct CJpegHeader {
     VObj::CSize size;
-    /// Four for inks, which this reader does not know.
+    /// Four for inks.
     int32_t colorCount = 0;
     /// 0 when the file tells none.
     int32_t horizontalResolution = 0;

@@ -6,11 +6,13 @@ namespace Image {
 
 namespace {
 
-/// Squares of 1.4 mm on a sheet of A4. What is left over at the right and below belongs to the last ones.
+/// Squares of 1.4 mm on a sheet of A4, which are an even number of pixels wide. What is left over at the right and
+/// below belongs to the last ones. A strip is at least one square wide.
 CGrid Divide(const PIX* pix) {
     const auto [width, height] = GetSize(pix);
-    const int32_t step = std::max(std::max(width, height) / 440 * 2, 4);
-    return {step, {std::max(width / step, 1), std::max(height / step, 1)}, {}};
+    const int32_t usual = std::max(std::max(width, height) / 440 * 2, 4);
+    const int32_t step = std::min(usual, std::min(width, height) / 2 * 2);
+    return {step, {width / step, height / step}, {}};
 }
 
 /// The squares that belong to the paper: from the lightest ones on, as far as it darkens gradually. Pictures, and the

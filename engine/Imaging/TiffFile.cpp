@@ -106,6 +106,12 @@ constexpr CCompressionRow Compressions[] = {
     {COMPRESSION_OJPEG, Unknown, GrayJpeg, ColorJpeg},
 };
 
+/// Null for one that has no name here.
+const CCompressionRow* FindCompression(uint16_t tag) {
+    const auto* const row = std::ranges::find(Compressions, tag, &CCompressionRow::tag);
+    return row != std::end(Compressions) ? row : nullptr;
+}
+
 ETiffCompression CCompressionRow::*GetColumn(EColorType type) {
     return type == EColorType::BlackAndWhite ? &CCompressionRow::blackAndWhite
            : type == EColorType::Gray        ? &CCompressionRow::gray
@@ -256,6 +262,13 @@ CTiffFile::CLayout CTiffFile::GetLayout() const {
     constexpr uint32_t most = INT32_MAX;
     CheckSize(layout.HasPlainRows() ? layout.GetType() : EColorType::Color, std::min(layout.width, most),
               std::min(layout.height, most), file.GetFileName());
+    // Before memory is taken for pixels that are not there: none of these forms makes more of a byte.
+    const int64_t mostPixelsPerByte = layout.compression == COMPRESSION_NONE ? 8 : 1 << 14;
+    const auto* const known = FindCompression(layout.compression);
+    if (layout.GetType() != EColorType::BlackAndWhite && known != nullptr && known->gray != Unknown &&
+        int64_t{layout.width} * layout.height / mostPixelsPerByte > file.GetLength()) {
+        RaiseNotReadable();
+    }
     return layout;
 }
 
@@ -266,11 +279,11 @@ CTiffPage CTiffFile::GetPage(int32_t page) {
         const double perInch = layout.resolutionUnit == RESUNIT_CENTIMETER ? resolution * 2.54 : resolution;
         return perInch >= 1 && perInch < 1e6 ? static_cast<int32_t>(std::lround(perInch)) : 0;
     };
-    const auto row = std::ranges::find(Compressions, layout.compression, &CCompressionRow::tag);
+    const CCompressionRow* const row = FindCompression(layout.compression);
     CTiffPage result{{static_cast<int32_t>(layout.width), static_cast<int32_t>(layout.height)},
                      toInches(layout.horizontalResolution),
                      toInches(layout.verticalResolution),
-                     row != std::end(Compressions) ? (*row).*GetColumn(layout.GetType()) : ETiffCompression::Unknown};
+                     row != nullptr ? row->*GetColumn(layout.GetType()) : ETiffCompression::Unknown};
     if (layout.IsOnItsSide()) {
         std::swap(result.size.width, result.size.height);
         std::swap(result.horizontalResolution, result.verticalResolution);

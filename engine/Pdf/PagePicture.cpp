@@ -132,8 +132,11 @@ std::optional<VObj::CBytes> TakePictureFile(QPDFObjectHandle image) {
     if (filter.isNameAndEquals("/CCITTFaxDecode")) {
         return MakeTiff(image, width, height);
     }
-    if (filter.isNameAndEquals("/JPXDecode") || (filter.isNameAndEquals("/DCTDecode") && colors != 0)) {
-        return GetRawBytes(image);
+    // A JPEG 2000 file knows its colours, unless somebody says that its levels stand for others.
+    const bool isJpeg2000 = filter.isNameAndEquals("/JPXDecode");
+    if (isJpeg2000 || filter.isNameAndEquals("/DCTDecode")) {
+        const bool isItself = colors != 0 || (isJpeg2000 && !dictionary.hasKey("/ColorSpace"));
+        return isItself ? std::optional(GetRawBytes(image)) : std::nullopt;
     }
     return MakePnm(image, width, height, colors);
 }

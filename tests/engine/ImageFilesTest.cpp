@@ -424,6 +424,49 @@ TEST_F(ImageFiles, WhatIsThereOfAJpegIsShown) {
     EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
 }
 
+/// 8 x 8 pixels in one colour, as printers have it.
+TEST_F(ImageFiles, JpegInInks) {
+    const VObj::CUnicodeString path = folder / u"a.jpg";
+    VObj::CBytes bytes = Tests::Bytes("FFD8 FFEE 000E 'Adobe' 0064 0000 0000 00 FFDB 0043 00");
+    bytes.resize(bytes.size() + 64, 1);
+    const VObj::CBytes rest = Tests::Bytes(
+        "FFC0 0014 08 0008 0008 04 431100 4D1100 591100 4B1100 FFC4 0014 00 01000000000000000000000000000000 0A "
+        "FFC4 0014 10 01000000000000000000000000000000 00 FFDA 000E 04 4300 4D00 5900 4B00 003F00 4801DE1DE7F0 FFD9");
+    bytes.insert(bytes.end(), rest.begin(), rest.end());
+    WriteFile(path, bytes);
+    const auto image = OpenImage(path);
+    EXPECT_EQ(image->GetSize(), (VObj::CSize{8, 8}));
+    EXPECT_EQ(Tests::GetPixel(*image, 3, 3), 0xC81E1Eu);
+}
+
+/// Each scan of a few bytes goes over the whole picture, so that a small file could take hours.
+TEST_F(ImageFiles, JpegWithEndlessScansIsRefused) {
+    const VObj::CUnicodeString path = folder / u"a.jpg";
+    const VObj::CBytes onlyOnes(64, 1);
+    for (const int32_t scans : {10, 1000}) {
+        VObj::CBytes bytes = Tests::Bytes("FFD8 FFDB 0043 00");
+        bytes.insert(bytes.end(), onlyOnes.begin(), onlyOnes.end());
+        const auto add = [&](const std::string& more) {
+            const VObj::CBytes added = Tests::Bytes(more);
+            bytes.insert(bytes.end(), added.begin(), added.end());
+        };
+        add("FFC2 000B 08 0008 0008 01 011100");  // 8 x 8 pixels, refined from scan to scan
+        add("FFC4 0014 00 01000000000000000000000000000000 00");
+        add("FFC4 0014 10 01000000000000000000000000000000 00");
+        add("FFDA 0008 01 0100 00 00 00 7F");
+        for (int32_t i = 0; i < scans; ++i) {
+            add("FFDA 0008 01 0100 01 01 00 7F");
+        }
+        add("FFD9");
+        WriteFile(path, bytes);
+        if (scans == 10) {
+            EXPECT_EQ(OpenImage(path)->GetSize(), (VObj::CSize{8, 8}));
+        } else {
+            EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+        }
+    }
+}
+
 /// A camera's notes may be longer than what is read of a file at first.
 TEST_F(ImageFiles, PixelsMayStandFarBehind) {
     const VObj::CUnicodeString path = folder / u"a";
@@ -482,6 +525,56 @@ TEST_F(ImageFiles, PngOfOtherPrograms) {
     }
 }
 
+TEST_F(ImageFiles, APngEndsAtItsEndMark) {
+    const VObj::CUnicodeString path = folder / u"a.png";
+    const auto image = MakeSample(Color);
+    Save(*image, EFileFormat::Png, path);
+    const VObj::CBytes whole = ReadFile(path);
+    const auto write = [&](VObj::CBytes bytes, const std::string& added, std::ptrdiff_t place) {
+        const VObj::CBytes chunks = Tests::Bytes(added);
+        bytes.insert(bytes.begin() + place, chunks.begin(), chunks.end());
+        WriteFile(path, bytes);
+    };
+    // What follows is nobody's: here pixels that reach far beyond the file.
+    write(whole, "7FFFFFFF 'IDAT' 00000000 00000000", std::ssize(whole));
+    EXPECT_EQ(MeasureDifference(*OpenImage(path), *image), 0);
+    // All pixels stand behind the end.
+    const VObj::CBytes pixels = Tests::Bytes("'IDAT'");
+    const auto start = std::ranges::search(whole, pixels).begin() - whole.begin() - 4;
+    write(whole, "00000000 'IDAT' 35AF061E 00000000 'IEND' AE426082", start);
+    testing::internal::CaptureStderr();  // the library complains there
+    EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+    testing::internal::GetCapturedStderr();
+    WriteFile(path, VObj::CBytes(whole.begin(), whole.end() - 12));
+    EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+}
+
+/// The library takes a grey picture with one transparent level for an empty one.
+TEST_F(ImageFiles, ATransparentLevelHidesNoOther) {
+    const VObj::CUnicodeString path = folder / u"a.png";
+    for (const EColorType type : {BlackAndWhite, Gray}) {
+        const auto image = MakeSample(type);
+        Save(*image, EFileFormat::Png, path);
+        VObj::CBytes bytes = ReadFile(path);
+        const VObj::CBytes white =
+            Tests::Bytes(type == Gray ? "00000002 'tRNS' 00FF 5B9122B5" : "00000002 'tRNS' 0001 0194FDAE");
+        bytes.insert(bytes.begin() + 33, white.begin(), white.end());
+        WriteFile(path, bytes);
+        EXPECT_EQ(MeasureDifference(*OpenImage(path), *image), 0);
+    }
+}
+
+/// As large as the picture, or larger: what others add to it.
+TEST_F(ImageFiles, TheFirstPictureOfAGifCounts) {
+    const VObj::CUnicodeString path = folder / u"a.gif";
+    const auto image = MakeSample(Gray);
+    Save(*image, EFileFormat::Gif, path);
+    VObj::CBytes bytes = ReadFile(path);
+    bytes[6] = bytes[8] = 99;  // the size of the whole
+    WriteFile(path, bytes);
+    EXPECT_EQ(MeasureDifference(*OpenImage(path), *image), 0);
+}
+
 TEST_F(ImageFiles, PortablePixmaps) {
     struct CCase {
         const char* content;
@@ -530,6 +623,13 @@ TEST_F(ImageFiles, NoMemoryIsTakenForWhatIsNotThere) {
         VObj::CBytes bytes = Tests::Bytes(head);
         bytes.resize(121);
         WriteFile(path, bytes);
+        EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
+    }
+    for (const uint32_t compression : {5U, 7U, 8U}) {  // LZW, JPEG, ZIP
+        CTiffTags page = TiffRow(0, 16'000);
+        page[2].second = page[7].second = 16'000;
+        page[4].second = compression;
+        WriteFile(path, MakeTiff({page}));
         EXPECT_RAISES(OpenImage(path), VObj::ERR_IMAGE_NOT_READABLE);
     }
     EXPECT_LT(Tests::GetPeakMemory() - before, 50 << 20);

@@ -106,6 +106,14 @@ TEST_F(PdfPages, PackedScansAreUnpackedLikeImageFiles) {
                               ->GetPageImage(0);
         EXPECT_EQ(
             Tests::MeasureDifference(*page, *services->Open(path, nullptr)->GetPageImage(0)->ConvertTo(test.type)), 0);
+        if (test.format == Image::EFileFormat::Jpeg2000) {  // whose levels may stand for colours
+            const auto green = Open({.content = "144 0 0 72 0 0 cm /I Do",
+                                     .pictureEntries = "/Width 160 /Height 80 /BitsPerComponent 8 /Filter /JPXDecode "
+                                                       "/ColorSpace [/Indexed /DeviceRGB 0 <00FF00>]",
+                                     .pictureData = packed})
+                                   ->GetPageImage(0);
+            EXPECT_EQ(GetPixel(*green, 80, 40), 0x00FF00u);
+        }
     }
 }
 

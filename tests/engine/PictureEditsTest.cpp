@@ -351,6 +351,9 @@ TEST(PictureEdits, LinesOfPixelsArePagesToo) {
         const auto filter = CreateObject<IFixedFormsTemplateFilter>(u"ImageDocument.FixedFormsTemplateFilter");
         EXPECT_EQ(filter->Filter(*line, {}, *line, {}), nullptr);
     }
+    const CDocumentPtr strip = CDrawnPage({50, 30'000}).MakeDocument();
+    EXPECT_EQ(Editor()->ApplyLocalContrast(strip, {})->GetSize(), strip->GetSize());
+    EXPECT_EQ(Editor()->CorrectShadowsHighlights(strip)->GetSize(), strip->GetSize());
     const auto frame = CreateObject<DocumentProcessing::ITextBlock>(u"DocumentProcessing.TextBlock");
     frame->region->SetRect({200, 200, 201, 240});
     DocumentProcessing::CAnalysisParams params;

@@ -27,6 +27,9 @@ void CAddImageProcessorFileHolder::Open(CAddImagesHost& host) {
     }
     pages.resize(static_cast<std::size_t>(OpenImageFile(host)));
     std::iota(pages.begin(), pages.end(), 0);
+}
+
+void CAddImageProcessorFileHolder::AskForPages(CAddImagesHost& host) {
     host.SelectPages(path, password, pages);
     sourceGroupId = host.CreateSourceGroup(path);
     if (IsPdfSource()) {

@@ -29,6 +29,8 @@ public:
 
     /// Raises for what can't become pages. When the user won't give a password and cancels, that is the user's break.
     void Open(CAddImagesHost& host);
+    /// Has the host choose among the pages, and gives them their ids. What it throws is no fault of the file.
+    void AskForPages(CAddImagesHost& host);
 
     const VObj::CUnicodeString& GetPath() const noexcept { return path; }
     bool IsTemporary() const noexcept { return isTemporary; }

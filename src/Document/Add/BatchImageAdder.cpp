@@ -168,6 +168,7 @@ void CBatchImageAdder::OpenFiles(const VObj::CArray<VObj::CUnicodeString>& paths
             host.ReportFileError(path, file->IsTemporary(), file->GetOpenedPath());
             continue;
         }
+        file->AskForPages(host);
         progress.pageCount += static_cast<int32_t>(file->GetPages().size());
         files.push_back(std::move(file));
     }

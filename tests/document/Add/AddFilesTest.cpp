@@ -156,6 +156,13 @@ TEST_F(AddFiles, TemporaryFilesBecomeTheDocuments) {
     EXPECT_INTERNAL_ERROR(document->GetProcessor().AddImageFilesWithSource({a}, u"", id, {}));
 }
 
+TEST_F(AddFiles, WhatTheHostThrowsIsNoFaultOfAFile) {
+    host->selectPages = [](VObj::CUnicodeStringView, VObj::CArray<int32_t>&) { throw std::runtime_error("host"); };
+    EXPECT_THROW(Add({a, b}), VObj::CException);
+    EXPECT_TRUE(host->errors.empty());
+    EXPECT_EQ(document->GetPages().GetCount(), 0);
+}
+
 TEST_F(AddFiles, AFolderWithAPictureIsAPage) {
     const VObj::CUnicodeString saved = folder / u"saved";
     VObj::FileSystem::MakeDir(saved);
