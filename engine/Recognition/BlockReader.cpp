@@ -80,10 +80,15 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
         report.Tip(ETip::WrongTextType, text.Get());
         return;
     }
-    if (!text->recognizerParams.userPatternPath.empty() && jobs.empty()) {
+    const Recognizer::CRecognizerParams& params = text->recognizerParams;
+    if (!params.userPatternPath.empty() && jobs.empty()) {
         report.Tip(ETip::PatternNotTrained, text.Get());
     }
-    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(text->recognizerParams), -1, {}, {}});
+    if (params.languages.size() > 1 && jobs.empty()) {  // whoever hears of it knows how many are too many
+        const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
+        report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
+    }
+    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
 }
 
 void CBlockReader::TakeFileText() {

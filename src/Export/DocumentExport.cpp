@@ -125,8 +125,7 @@ void CDocumentExport::CheckTexts(const CBatchPagesArray& pages) {
         return;
     }
     CBatchPagesArray unread;
-    std::ranges::copy_if(pages, std::back_inserter(unread),
-                         [](const auto& page) { return page->GetRecognizeEvent()->GetTime() == VObj::CTime(); });
+    std::ranges::copy_if(pages, std::back_inserter(unread), [](const auto& page) { return !page->HasTexts(); });
     if (unread.size() == pages.size()) {
         if (!ShowsPictures(request.format, *request.options->GetExportOptions())) {
             VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);

@@ -1,5 +1,6 @@
 #include "Export/PagesSplits.h"
 
+#include "Document/Pages/PageArrays.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Tools/PageRanges.h"
 
@@ -77,11 +78,11 @@ CPagesSplit CFileOnBlankPageSplit::Split(const CDocumentPagesArray& pages, VObj:
     VObj::CArray<int32_t> unknownPages;
     bool beginsFile = true;
     for (const auto& page : pages) {
-        const bool isRecognized = page->GetRecognizeEvent()->GetTime() != VObj::CTime();
-        if (!isRecognized) {
+        const bool isKnown = AsBatchPage(*page).HasTexts();
+        if (!isKnown) {
             unknownPages.push_back(page->GetIndex());
         }
-        if (!isRecognized || !page->HasSignificantBlocks()) {
+        if (!isKnown || !page->HasSignificantBlocks()) {
             beginsFile = true;
             continue;
         }

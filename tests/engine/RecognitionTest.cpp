@@ -440,6 +440,7 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
             block->id = VObj::CGuid::Create();
             block->region->SetRect(place);
             block->recognizerParams = English();
+            block->recognizerParams.languages.push_back({u"Also English", 0x0409, u"abc", {}});
             block->recognizerParams.flags.Add(Recognizer::TRecognizerFlag::SaveWordVariants);
             work.layout->root->children.push_back(block);
         }
@@ -447,6 +448,7 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
         work.Recognize(&callback);
         EXPECT_EQ(work.GetText(), Story);
         EXPECT_EQ(callback.last, 100);
+        EXPECT_THAT(callback.tips, ElementsAre(ETip::TooManyBaseLanguages));
         EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::Recognized);
     }
 }

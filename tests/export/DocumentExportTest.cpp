@@ -65,7 +65,6 @@ protected:
         const CBatchPagesLock lock(*page);
         if (text != nullptr) {
             Tests::AddTextBlock(*page, 1, text);
-            page->SetRecognized({});
         }
         pages.push_back(page);
     }
@@ -162,6 +161,10 @@ TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {
     AddPage(u"text");
     EXPECT_EQ(Export(EFormat::Text, u"a.txt"), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("never recognised and have no text: 1."));
+    host->messages.clear();
+    Export(EFormat::Pdf, u"a.pdf");
+    Export(EFormat::Pdf, u"a.pdf");  // also of pages that were synthesised
+    EXPECT_EQ(std::ranges::count(host->messages, '\n'), 2) << host->messages;
 }
 
 TEST_F(DocumentExport, RefusesOptionsThatContradictEachOther) {

@@ -68,9 +68,12 @@ TEST_F(PagesSplits, BeginAFileAfterBlankPages) {
         SetRecognized(index, true);
     }
     SetRecognized(1, false);
+    Tests::LockPages({VObj::As<CBatchPage>(pages[7])});
+    Tests::AddTextBlock(*pages[7], 1, u"a host's own text");
+    Tests::UnlockPages({VObj::As<CBatchPage>(pages[7])});
     EXPECT_EQ(Split(u"FileOnBlankPageSplit", u"b.pdf"),
-              "b - 1.pdf:1|b - 2.pdf:3,4|b - 3.pdf:7|These pages were never "
-              "recognised and are in no file: 5, 6, 8.");
+              "b - 1.pdf:1|b - 2.pdf:3,4|b - 3.pdf:7,8|These pages were never "
+              "recognised and are in no file: 5, 6.");
 }
 
 TEST_F(PagesSplits, NameFilesAfterSources) {

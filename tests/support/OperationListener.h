@@ -12,6 +12,7 @@ public:
     std::vector<std::string> said;
     /// Called at the start of a page.
     std::function<void(Kavari::IDocumentPage&)> onStarted;
+    std::function<void()> onProgress;
 
     void OnCountsChanged(const Kavari::CDocumentOperationCounts&) override {}
     void OnPageStarted(Kavari::IDocumentPage& page) override {
@@ -24,7 +25,11 @@ public:
         Say(page, VObj::ToUtf8(message.text));
     }
     void OnPageProcessRect(Kavari::IDocumentPage&, int32_t, const VObj::CRect&) override {}
-    void OnPageProgress(Kavari::IDocumentPage&, int32_t) override {}
+    void OnPageProgress(Kavari::IDocumentPage&, int32_t) override {
+        if (onProgress) {
+            onProgress();
+        }
+    }
 
 private:
     void Say(Kavari::IDocumentPage& page, const std::string& what) {

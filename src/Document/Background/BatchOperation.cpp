@@ -69,6 +69,9 @@ template <class Work>
 void CBatchOperation::RunCall(Work&& work) {
     ++callDepth;
     Try(work);
+    if (callDepth == 1 && !leaving.empty()) {
+        Try([this] { RemoveLeavingPages(); });
+    }
     if (callDepth == 1 && IsStarted() && (failure || isStopWanted)) {
         StopWork();
     }
@@ -156,30 +159,39 @@ void CBatchOperation::PrioritizePage(IDocumentPage& page, bool dedicate) {
 
 void CBatchOperation::RemovePages(const CDocumentPagesArray& removedPages) {
     Verify(IsStarted());
-    RunCall([&] {
-        VObj::CArray<std::size_t> places;
+    for (const auto& page : MakeBatchPagesArray(removedPages)) {
+        const std::size_t place = pages.Find(*page);
+        if (place != COperationPages::None) {
+            leaving.push_back(place);
+        }
+    }
+    // A page that is yet to be begun must not be, whatever call this one came from.
+    for (const std::size_t place : leaving) {
+        if (pages.GetState(place) == EState::Waiting) {
+            pages.SetState(place, EState::Removed);
+        }
+    }
+    RunCall([] {});
+}
+
+void CBatchOperation::RemoveLeavingPages() {
+    const VObj::CArray<std::size_t> places = std::exchange(leaving, {});
+    if (IsStarted() && queue->HasSession(session)) {
         VObj::CArray<uint32_t> tasks;
-        for (const auto& page : removedPages) {
-            const std::size_t place = pages.Find(AsBatchPage(*page));
-            if (place == COperationPages::None) {
-                continue;
-            }
-            places.push_back(place);
+        for (const std::size_t place : places) {
             if (const auto task = pages.GetTask(place)) {
                 tasks.push_back(*task);
-            } else if (pages.GetState(place) == EState::Waiting) {
-                pages.SetState(place, EState::Removed);
             }
         }
         TakeBack(queue->RemoveQueuedTasks(session, tasks), EState::Removed);
         while (ApplyNextResults()) {
         }
-        for (const std::size_t place : places) {
-            if (pages.GetState(place) == EState::Completed) {
-                pages.SetState(place, EState::Removed);
-            }
+    }
+    for (const std::size_t place : places) {
+        if (pages.GetState(place) != EState::Submitted) {
+            pages.SetState(place, EState::Removed);
         }
-    });
+    }
 }
 
 void CBatchOperation::Pause() {
@@ -216,6 +228,7 @@ CDocumentPagesArray CBatchOperation::GetCompletedPages() const {
 // Pages go into the queue
 
 bool CBatchOperation::RunStep() {
+    TakeBack(queue->TakeCancelledTasks(session), EState::Waiting);  // while they ran in another operation's step
     if (!isPaused) {
         SubmitPages();
     }
@@ -257,7 +270,8 @@ void CBatchOperation::SubmitPages() {
             queueLimit = std::min(2 * queueLimit, most);
         }
     }
-    for (std::size_t place = pages.FindWaiting(0); place != COperationPages::None && left > 0 && !failure;
+    const auto goesOn = [&] { return left > 0 && !failure && !isStopWanted && !isPaused; };
+    for (std::size_t place = pages.FindWaiting(0); place != COperationPages::None && goesOn();
          place = pages.FindWaiting(place + 1)) {
         left -= SubmitPage(place) ? 1 : 0;
     }
@@ -348,6 +362,10 @@ bool CBatchOperation::ApplyNextResults() {
 
 void CBatchOperation::ApplyResult(const CQueuedPageTask& task) {
     const std::size_t place = pages.FindTask(task.taskId);
+    if (pages.WasEdited(place)) {  // the results would not fit, so the page gets another turn
+        TakeBackPages({place}, EState::Waiting);
+        return;
+    }
     const VObj::CPtr<CBatchPage> page(&pages.GetPage(place));
     CPagesMessages messages;
     try {
@@ -447,6 +465,7 @@ void CBatchOperation::TellMessage(CBatchPage& page, const CProcessingMessage& me
 void CBatchOperation::ReportProgress() {
     constexpr int64_t ended = 95;
     const CRunningTaskInfo info = queue->GetRunningTaskInfo(session);
+    Verify(pages.GetCount(EState::Submitted) == info.queuedCount + info.doneCount + std::ssize(info.running));
     int64_t progress = ended * info.doneCount + int64_t{100} * pages.GetCount(EState::Completed);
     for (const auto& [task, percent] : info.running) {
         CBatchPage& page = pages.GetPage(pages.FindTask(task));
@@ -455,7 +474,6 @@ void CBatchOperation::ReportProgress() {
             Tell([&, shown = percent] { settings.listener->OnPageProgress(page, shown); });
         }
     }
-    Verify(pages.GetCount(EState::Submitted) == info.queuedCount + info.doneCount + std::ssize(info.running));
     if (settings.callback) {
         const auto count = static_cast<int64_t>(pages.GetCount());
         Tell([&] { settings.callback->SetProgress(count > 0 ? static_cast<int32_t>(progress / count) : 0); });

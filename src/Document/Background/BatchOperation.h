@@ -104,6 +104,8 @@ private:
     int32_t queueLimit = 1;
     /// Pages that were made for the result that is being applied.
     CBatchPagesArray createdPages;
+    /// The places of pages that are to be removed when the call ends.
+    VObj::CArray<std::size_t> leaving;
 
     // Calls of the host, which may be nested
 
@@ -124,6 +126,7 @@ private:
 
     bool RunStep();
     void StopWork();
+    void RemoveLeavingPages();
     void SubmitPages();
     bool SubmitPage(std::size_t place);
     bool HoldPage(std::size_t place);

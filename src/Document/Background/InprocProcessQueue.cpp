@@ -7,6 +7,7 @@
 #include <VObj/Errors/Exceptions.h>
 
 #include <algorithm>
+#include <functional>
 
 namespace Kavari {
 
@@ -28,6 +29,15 @@ VObj::CArray<Task> TakeFirst(std::deque<Task>& tasks, int32_t maximum) {
     return taken;
 }
 
+/// The others stay, in their order.
+template <class Condition>
+CQueuedPageTasks TakeThose(std::deque<CQueuedPageTask>& tasks, const Condition& condition) {
+    const auto taken = std::stable_partition(tasks.begin(), tasks.end(), std::not_fn(condition));
+    CQueuedPageTasks those(taken, tasks.end());
+    tasks.erase(taken, tasks.end());
+    return those;
+}
+
 }  // namespace
 
 class CBatchPagesInprocProcessQueue::CCallback final : public IGenericTaskCallback {
@@ -40,7 +50,7 @@ public:
             caller->ProcessMessages();
         }
     }
-    bool IsCancelled() override { return caller != nullptr && caller->IsCancelled(); }
+    bool IsCancelled() override { return run.session->isClosed || (caller != nullptr && caller->IsCancelled()); }
     void SetProgress(int32_t percent) override { run.percent = percent; }
     void SetExtraData(VObj::CPtr<VObj::IObject> data) override {
         if (const auto place = VObj::As<CProcessRectAsExtraData>(data)) {
@@ -72,7 +82,7 @@ int32_t CBatchPagesInprocProcessQueue::OpenSession(VObj::CPtr<VObj::IObject> con
 }
 
 void CBatchPagesInprocProcessQueue::CloseSession(int32_t session) {
-    GetSession(session);
+    GetSession(session).isClosed = true;
     const auto closed = std::exchange(sessions[static_cast<std::size_t>(session)], nullptr);
 }
 
@@ -93,21 +103,19 @@ CQueuedPageTasks CBatchPagesInprocProcessQueue::GetQueuedTasks(int32_t session) 
     return TakeFirst(GetSession(session).queued, All);
 }
 
+CQueuedPageTasks CBatchPagesInprocProcessQueue::TakeCancelledTasks(int32_t session) {
+    return TakeThose(GetSession(session).queued, std::not_fn(CanRun));
+}
+
 CQueuedPageTasks CBatchPagesInprocProcessQueue::WithdrawQueuedTasks(int32_t session, const VObj::CPtr<IWaitCallback>&) {
-    Verify(!IsSessionRunning(session));
     return GetQueuedTasks(session);
 }
 
 CQueuedPageTasks CBatchPagesInprocProcessQueue::RemoveQueuedTasks(int32_t session,
                                                                   const VObj::CArray<uint32_t>& taskIds) {
-    Verify(running == nullptr);
-    std::deque<CQueuedPageTask>& queued = GetSession(session).queued;
-    const auto staying = std::stable_partition(queued.begin(), queued.end(), [&](const CQueuedPageTask& task) {
-        return std::ranges::find(taskIds, task.taskId) == taskIds.end();
+    return TakeThose(GetSession(session).queued, [&](const CQueuedPageTask& task) {
+        return std::ranges::find(taskIds, task.taskId) != taskIds.end();
     });
-    CQueuedPageTasks removed(staying, queued.end());
-    queued.erase(staying, queued.end());
-    return removed;
 }
 
 void CBatchPagesInprocProcessQueue::PrioritizeTask(uint32_t taskId, bool dedicate) {
@@ -145,14 +153,15 @@ void CBatchPagesInprocProcessQueue::RunNextTask(EngineTools::IProcessMessagesCal
         return;
     }
     const auto next = std::ranges::find_if(session->queued, CanRun);
-    CRun run{.task = *next, .percent = 0, .rects = {}};
+    CRun run{.session = session, .task = *next, .percent = 0, .rects = {}};
     session->queued.erase(next);
     running = &run;
     const VObj::CRollback ending([this] { running = nullptr; });
-    Run(*session, run, callback);
+    Run(run, callback);
 }
 
-void CBatchPagesInprocProcessQueue::Run(CSession& session, CRun& run, EngineTools::IProcessMessagesCallback* caller) {
+void CBatchPagesInprocProcessQueue::Run(CRun& run, EngineTools::IProcessMessagesCallback* caller) {
+    CSession& session = *run.session;
     try {
         CCallback callback(run, caller);
         run.task.task->Run(session.context, callback);

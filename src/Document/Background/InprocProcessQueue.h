@@ -19,12 +19,16 @@ public:
     CQueuedPageTasks TakeCompletedTasks(int32_t session, int32_t maximum) override;
     VObj::CArray<CFailedPageTask> TakeFinishedTasks(int32_t session, int32_t maximum) override;
     CQueuedPageTasks GetQueuedTasks(int32_t session) override;
+    CQueuedPageTasks TakeCancelledTasks(int32_t session) override;
     CQueuedPageTasks WithdrawQueuedTasks(int32_t session, const VObj::CPtr<IWaitCallback>& waitCallback) override;
     CQueuedPageTasks RemoveQueuedTasks(int32_t session, const VObj::CArray<uint32_t>& taskIds) override;
     void RunNextTask(EngineTools::IProcessMessagesCallback* callback) override;
     void PrioritizeTask(uint32_t taskId, bool dedicate) override;
     bool IsTaskRunning(CPageId page) const override { return running != nullptr && running->task.pageId == page; }
-    bool IsSessionRunning(int32_t session) const override { return running != nullptr && lastSession == session; }
+    bool IsSessionRunning(int32_t session) const override {
+        return running != nullptr && HasSession(session) &&
+               running->session == sessions[static_cast<std::size_t>(session)];
+    }
     CRunningTaskInfo GetRunningTaskInfo(int32_t session) const override;
     int32_t GetQueuedTaskCount(int32_t session) const override;
     CProcessRects GetRunningTaskProgress(int32_t session) override;
@@ -39,14 +43,17 @@ private:
         std::deque<CQueuedPageTask> queued;
         std::deque<CQueuedPageTask> completed;
         std::deque<CFailedPageTask> failed;
+        bool isClosed = false;
     };
     struct CRun {
+        /// Closed, perhaps.
+        std::shared_ptr<CSession> session;
         CQueuedPageTask task;
         int32_t percent = 0;
         VObj::CArray<CProcessRect> rects;
     };
 
-    /// A closed session leaves an empty place for the next one. A session outlives the task that runs in it.
+    /// A closed session leaves an empty place for the next one.
     VObj::CArray<std::shared_ptr<CSession>> sessions;
     uint32_t nextTaskId = 0;
     /// The session whose turn it was last.
@@ -57,7 +64,7 @@ private:
     CSession& GetSession(int32_t id) const;
     /// The session whose turn it is, made the last one; null when there is nothing to run.
     std::shared_ptr<CSession> ChooseSession();
-    static void Run(CSession& session, CRun& run, EngineTools::IProcessMessagesCallback* callback);
+    static void Run(CRun& run, EngineTools::IProcessMessagesCallback* callback);
 };
 
 }  // namespace Kavari

@@ -6,7 +6,7 @@ using VObj::Verify;
 
 void COperationPages::Add(CBatchPage& page, EState state) {
     if (places.try_emplace(&page, records.size()).second) {
-        records.push_back({VObj::CPtr<CBatchPage>(&page), state, {}});
+        records.push_back({VObj::CPtr<CBatchPage>(&page), state, {}, {}});
         ++counts[static_cast<std::size_t>(state)];
     }
 }
@@ -52,7 +52,18 @@ void COperationPages::Forget(std::size_t place) {
 
 void COperationPages::SetTask(std::size_t place, uint32_t taskId) {
     records[place].taskId = taskId;
+    records[place].editsBefore = GetEdits(GetPage(place));
     tasks[taskId] = place;
+}
+
+COperationPages::CEdits COperationPages::GetEdits(const CBatchPage& page) {
+    const CBatchPageAttributes& record = page.GetAttributes();
+    return {record.imageChangeEvent, record.editEvent, record.layoutChangeEvent,
+            page.GetModifiedDataTypes().Has(TDocumentPageDataType::TextStorage)};
+}
+
+bool COperationPages::WasEdited(std::size_t place) const {
+    return records[place].editsBefore != GetEdits(GetPage(place));
 }
 
 std::size_t COperationPages::FindTask(uint32_t taskId) const {

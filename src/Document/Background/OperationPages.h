@@ -37,7 +37,10 @@ public:
     /// The page may be added again.
     void Forget(std::size_t place);
 
+    /// The task was made of what the page is like now.
     void SetTask(std::size_t place, uint32_t taskId);
+    /// Whether somebody has edited the page since its task was made: whoever has this document open may lock it, too.
+    bool WasEdited(std::size_t place) const;
     /// A task that belongs to no page in work is an internal error.
     std::size_t FindTask(uint32_t taskId) const;
     VObj::COptional<uint32_t> GetTask(std::size_t place) const { return records[place].taskId; }
@@ -49,10 +52,14 @@ public:
     bool IsDedicated(std::size_t place) const { return records[place].isDedicated; }
 
 private:
+    /// What tells of edits: those of the picture, the layout and the texts, and whether texts wait to be stored.
+    using CEdits = std::tuple<CBatchEvent, CBatchEvent, CBatchEvent, bool>;
+
     struct CRecord {
         VObj::CPtr<CBatchPage> page;
         EState state;
         VObj::COptional<uint32_t> taskId;
+        CEdits editsBefore;
         bool isDedicated = false;
     };
 
@@ -63,6 +70,8 @@ private:
     VObj::CArray<std::size_t> priorities;
     /// No page before this one is waiting.
     std::size_t firstWaiting = 0;
+
+    static CEdits GetEdits(const CBatchPage& page);
 };
 
 }  // namespace Kavari

@@ -24,6 +24,7 @@ public:
     VObj::CArray<CFailedPageTask> TakeFinishedTasks(int32_t session, int32_t maximum) override;
     /// A worker process of a task's own stays, for the next task that wants one.
     CQueuedPageTasks GetQueuedTasks(int32_t session) override;
+    CQueuedPageTasks TakeCancelledTasks(int32_t) override { return {}; }
     CQueuedPageTasks WithdrawQueuedTasks(int32_t session, const VObj::CPtr<IWaitCallback>& waitCallback) override;
     CQueuedPageTasks RemoveQueuedTasks(int32_t session, const VObj::CArray<uint32_t>& taskIds) override;
     void RunNextTask(EngineTools::IProcessMessagesCallback*) override {}

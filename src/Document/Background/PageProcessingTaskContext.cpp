@@ -10,13 +10,11 @@ namespace Kavari {
 
 namespace {
 
+/// Without the lock on the data: whoever has it may keep it for long, and leaves the old file or the new one.
 VObj::CPtr<TextLayout::IDocumentGlobalData> CopyDocumentData(CBatch& document) {
-    IEntireDocumentData& data = document.GetEntireDocumentData();
-    CEntireDocumentDataLock lock(data, false, {});
-    auto copy = VObj::As<TextLayout::IDocumentGlobalData>(
-        VObj::DuplicateObject(*data.GetSynthesisData()->GetConstGlobalData()));
-    lock.Unlock();
-    return copy;
+    CBatchDocumentData& data = document.EntireDocumentData().SynthesisData();
+    data.Refresh();
+    return VObj::As<TextLayout::IDocumentGlobalData>(VObj::DuplicateObject(*data.GetGlobalData()));
 }
 
 }  // namespace

@@ -61,9 +61,12 @@ public:
     /// Those that ran to their end, the oldest first. They may be other objects than those that were added.
     virtual CQueuedPageTasks TakeCompletedTasks(int32_t session, int32_t maximum) = 0;
     virtual VObj::CArray<CFailedPageTask> TakeFinishedTasks(int32_t session, int32_t maximum) = 0;
-    /// Those that have not begun.
+    /// Those that have not begun, or were cancelled.
     virtual CQueuedPageTasks GetQueuedTasks(int32_t session) = 0;
-    /// Also those that run elsewhere: none is at work when this returns. Some may have completed instead.
+    /// Those that ran on the caller's thread while somebody cancelled. They don't run again.
+    virtual CQueuedPageTasks TakeCancelledTasks(int32_t session) = 0;
+    /// Also those that run elsewhere: none is at work there when this returns. Some may have completed instead. One
+    /// that runs on the caller's thread ends with its session.
     virtual CQueuedPageTasks WithdrawQueuedTasks(int32_t session, const VObj::CPtr<IWaitCallback>& waitCallback) = 0;
     /// Those of the given ones that have not begun.
     virtual CQueuedPageTasks RemoveQueuedTasks(int32_t session, const VObj::CArray<uint32_t>& taskIds) = 0;

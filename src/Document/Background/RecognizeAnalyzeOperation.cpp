@@ -91,6 +91,9 @@ void CBatchRecognizeAnalyzeOperation::ApplyPageResult(CRecognizeAnalyzePageResul
             messages.messages.push_back({notice, notStraightened});
         }
     }
+    if (!isUnchanged && !result.flags.Has(Result::DataReplaced)) {
+        SetFlag(Flag::PagesSkipped);  // its picture was prepared, but could not be read
+    }
     if (page.IsDocumentSynthesisRequired() && (isUnchanged || result.flags.Has(Result::Recognized))) {
         SetFlag(Flag::SynthesisRequired);
     }

@@ -265,6 +265,8 @@ public:
 
     // The texts and their document
 
+    /// Whether the page was recognised, or a host has given it a text. A recognised one may be blank.
+    bool HasTexts() const;
     /// Takes over the document's data if the page was made with newer ones than are loaded here.
     void EnsureEntireDocumentDataVersion();
     bool HasNoSynthesisEvent() const { return GetAttributes().synthesisEvent.event.IsEmpty(); }

@@ -209,6 +209,10 @@ void CBatchPage::ApplyDocumentDataToText() {
 
 // What is said of the page
 
+bool CBatchPage::HasTexts() const {
+    return !GetAttributes().recognitionEvent.event.IsEmpty() || GetAttributes().flags.Has(TPageFlag::HasTextStorage);
+}
+
 bool CBatchPage::HasSignificantBlocks() const {
     auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout));
     const auto types = layout != nullptr ? GetLayoutBlockTypes(*layout) : GetAttributes().blockTypes;

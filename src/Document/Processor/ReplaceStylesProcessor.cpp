@@ -16,8 +16,7 @@ CReplaceStylesProcessor::CReplaceStylesProcessor(CBatch& processedDocument,
 }
 
 bool CReplaceStylesProcessor::NeedsProcessing() {
-    const CBatchPageAttributes& record = GetPage().GetAttributes();
-    return !record.recognitionEvent.event.IsEmpty() && !record.synthesisEvent.event.IsEmpty();
+    return GetPage().HasTexts() && !GetPage().HasNoSynthesisEvent();
 }
 
 void CReplaceStylesProcessor::ProcessPage() {

@@ -180,6 +180,52 @@ TEST_F(BackgroundOperation, FollowsTheHostWhileItRuns) {
     EXPECT_THAT(GetLabels(), ElementsAre("done", "", "done", "done"));
 }
 
+/// A task lets the host go on, who may click on anything.
+TEST_F(BackgroundOperation, MayBeChangedWhileATaskRuns) {
+    AddPages({u"", u"", u"", u"", u""});
+    const auto pages = document->GetPages().GetAllPages();
+    listener->onStarted = [&](IDocumentPage& page) {
+        if (page.GetIndex() == 1) {
+            operation->PrioritizePage(*pages[2], false);
+            operation->PrioritizePage(*pages[3], false);
+        }
+    };
+    listener->onProgress = [&] {
+        operation->Pause();
+        operation->Resume();
+        operation->RemovePages({pages[0], pages[1]});
+    };
+    Run();
+    EXPECT_THAT(GetLabels(), ElementsAre("done", "", "done", "done", "done"));
+}
+
+/// The step of one may run the task of another. Whatever ends either leaves the other one alone.
+TEST_F(BackgroundOperation, SharesTheThreadWithOthers) {
+    AddPages({u"", u"", u""});
+    const auto other = VObj::Make<CFakeOperation>(*document);
+    operation->duringTask = [&] {
+        if (!other->IsStarted()) {
+            other->Start({.listener = listener});
+        }
+    };
+    other->AddPages({Tests::AddPage(*document)});
+    bool hasRun = false;
+    other->duringTask = [&] { hasRun = true; };
+    callback->isCancelled = [&] { return hasRun; };
+    Run();
+    EXPECT_TRUE(hasRun);
+    VObj::Make<CDocumentOperationWaiter>()->WaitForCompletion(*other);
+    other->Stop();
+    EXPECT_THAT(GetLabels(), ElementsAre("done", "", "", "done"));
+
+    other->AddPages({Tests::AddPage(*document)});
+    other->duringTask = [&] { other->Stop(); };
+    callback->isCancelled = [] { return false; };
+    Run();
+    other->Stop();
+    EXPECT_THAT(GetLabels(), ElementsAre("done", "done", "done", "done", ""));
+}
+
 /// Whoever has a page keeps it; deleted ones are gone.
 TEST_F(BackgroundOperation, PassesOverPagesThatOthersHold) {
     AddPages({u"", u"", u""});

@@ -1,4 +1,6 @@
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
+#include "Options/OcrLanguage.h"
 #include "engine/DrawnPages.h"
 #include "support/Expect.h"
 #include "support/OperationListener.h"
@@ -8,6 +10,7 @@
 #include <Kavari/IBackgroundProcessesManager.h>
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImageOperationData.h>
+#include <Kavari/IOcrOptions.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
 
@@ -99,6 +102,32 @@ TEST_P(Recognition, ReadsEachPageOnce) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
 }
 
+/// What was found on a page doesn't fit any more once the host has turned it, and would undo that.
+TEST_P(Recognition, KeepsWhatIsEditedMeanwhile) {
+    AddDrawnPages(*document, {"Some text"});
+    Read();
+    const auto page = document->GetPages().FindPage(1);
+    bool isTurned = false;
+    listener->onProgress = [&] {
+        if (!std::exchange(isTurned, true)) {
+            const CDocumentPageLock lock(page);
+            page->ModifyImage(TImageOperation::RotateClockwise, nullptr);
+        }
+    };
+    Read({.analyzesAnew = true});
+    EXPECT_TRUE(isTurned);
+    EXPECT_EQ(page->GetImageInfo()->GetImageSize(), (VObj::CSize{400, 1200}));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("Some text\n"));
+}
+
+TEST_P(Recognition, GoesOnWhileOthersHaveWhatPagesShare) {
+    AddDrawnPages(*document, {"Read"});
+    const auto other = Tests::OpenDocument(folder.Path());
+    const CEntireDocumentDataLock lock(other->GetEntireDocumentData(), true, CEntireDocumentDataParts::All());
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("Read\n"));
+}
+
 /// Analysis alone finds blocks without texts, in which a later recognition reads.
 TEST_P(Recognition, AnalysesAndLooksForEmptyPages) {
     AddDrawnPages(*document, {"Some text", ""});
@@ -115,6 +144,16 @@ TEST_P(Recognition, AnalysesAndLooksForEmptyPages) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("Some text\n", ""));
     EXPECT_THAT(listener->said, testing::UnorderedElementsAre(
                                     "1: finished", "2: Nothing to recognise was found on the page.", "2: finished"));
+}
+
+/// The picture is prepared all the same.
+TEST_P(Recognition, SaysWhatItCannotRead) {
+    AddDrawnPages(*document, {"Some text"});
+    const auto ocr = document->GetOptions().GetOcrOptions();
+    ocr->SetLanguage(*VObj::Make<CLanguageDatabaseOcrLanguage>(IOcrLanguage::Names{u"Tibetan"}));
+    EXPECT_EQ(Read(), (Flags{Flag::PagesSkipped}));
+    EXPECT_THAT(listener->said, ElementsAre(testing::HasSubstr("Tibetan cannot be recognised"), "1: finished"));
+    EXPECT_EQ(document->GetPages().FindPage(1)->GetErrors().size(), 1U);
 }
 
 /// Splits the first page, and no other.
