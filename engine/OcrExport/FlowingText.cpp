@@ -27,7 +27,8 @@ CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthes
         (last == u'-' && !isSynthesised && IsSmallLetter(beforeLast) && IsSmallLetter(next))) {
         return {true, false};
     }
-    return {false, last != u'-' && last != u' ' && next != u' '};
+    const bool areJoined = TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next);
+    return {false, last != u'-' && last != u' ' && next != u' ' && !areJoined};
 }
 
 class CRunMaker {

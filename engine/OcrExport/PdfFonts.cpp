@@ -1,5 +1,7 @@
 #include "OcrExport/PdfFonts.h"
 
+#include "FontSupport/FontFaces.h"
+
 #include <VObj/Errors/ExportErrors.h>
 
 #include <unicode/ubidi.h>
@@ -12,7 +14,8 @@ namespace {
 using Export::EExportEvent;
 using Fonts::CFontStyle;
 
-constexpr VObj::CUnicodeStringView UsualFont = u"Times New Roman";
+/// In the order of `TextLayout::EFace`.
+constexpr VObj::CUnicodeStringView UsualFonts[] = {u"Times New Roman", u"Arial", u"Courier New"};
 constexpr VObj::CUnicodeStringView Kashida = u"\u0640";
 
 /// An Arabic word with as many strokes before its last letter as fit into the width; all others stay as they are.
@@ -69,7 +72,7 @@ int64_t Round(double value) {
 
 void CheckFonts(Fonts::IFontFactory* factory) {
     if (factory == nullptr ||
-        (factory->FindFont(UsualFont, {}) == nullptr && factory->FindFontFor(U'a', {}) == nullptr)) {
+        (factory->FindFont(UsualFonts[0], {}) == nullptr && factory->FindFontFor(U'a', {}) == nullptr)) {
         VObj::GenerateCheck(VObj::ERR_EXPORT_NO_FONTS, u"fonts-liberation2");
     }
 }
@@ -189,7 +192,8 @@ CPdfFont* CPdfFonts::Find(const CPdfPage::CText& text, Export::IExporterCallback
         known->second = Keep(factory->FindFont(text.font, style), callback);
         if (known->second == nullptr) {
             callback.OnEvent(EExportEvent::FontNotFound, text.font);
-            known->second = Keep(factory->FindFont(UsualFont, style), callback);
+            const auto face = static_cast<std::size_t>(Fonts::FindFaceOf(text.font));
+            known->second = Keep(factory->FindFont(UsualFonts[face], style), callback);
         }
     }
     return known->second;

@@ -2,6 +2,9 @@
 
 #include "Recognition/Shapes.h"
 #include "Recognition/WordLook.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
 
 #include <locale.h>
 
@@ -32,11 +35,6 @@ VObj::CRect GetRect(const tesseract::PageIterator& place, PageIteratorLevel leve
 
 uint8_t ToPercent(float confidence) {
     return static_cast<uint8_t>(std::clamp(confidence, 0.0f, 100.0f));
-}
-
-/// Scripts without blanks between words.
-bool StandsAlone(char16_t letter) {
-    return (letter >= u'\u0E00' && letter < u'\u0F00') || (letter >= u'\u3000' && letter < u'\uA000');
 }
 
 /// The shapes of a word from left to right; dots and accents belong to what is above or below them.
@@ -114,10 +112,12 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     if (pixels) {
         PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
     }
+    RestoreDots(letters, text.lines.back().rect.bottom - text.lines.back().rect.top);
     const char* const model = place.WordRecognitionLanguage();
     const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
-                          (!text.text.empty() && StandsAlone(text.text.back()) && StandsAlone(letters[0].text[0]));
+                          (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
+                           TextLayout::IsWithoutBlanks(letters[0].text[0]));
     text.AddWord(language != languages.end() ? language->second : languages.begin()->second, !isJoined);
     text.words.back().look = look;
     if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(look)) {
@@ -177,10 +177,28 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
 }
 
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
-/// shapes tell the places.
+/// shapes tell the places, from left to right.
 void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+    VObj::CUnicodeString word;
+    std::ranges::for_each(letters, [&](const CLetter& letter) { word += letter.text; });
+    const bool runsToLeft = TextLayout::IsMostlyRightToLeft(word);
     for (std::size_t i = 0; shapes.size() == letters.size() && i < shapes.size(); ++i) {
-        letters[i].found.rect = shapes[i];
+        letters[runsToLeft ? shapes.size() - 1 - i : i].found.rect = shapes[i];
+    }
+}
+
+/// Dots that lead to a number are read as letters, but no letter is so low.
+void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, int32_t lineHeight) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto isDot = [lineHeight](const CLetter& letter) {
+        const VObj::CRect& rect = letter.found.rect;
+        return !rect.IsEmpty() && (rect.bottom - rect.top) * 4 <= lineHeight &&
+               (letter.text[0] == u'.' || (letter.text[0] >= u'a' && letter.text[0] <= u'z'));
+    };
+    if (std::ranges::count_if(letters, isDot) >= fewest) {
+        for (CLetter& letter : letters) {
+            letter.text = isDot(letter) ? VObj::CUnicodeString(u".") : letter.text;
+        }
     }
 }
 

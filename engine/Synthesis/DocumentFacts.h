@@ -32,8 +32,9 @@ struct CLetterFacts {
     double weight = 0;
     int32_t slant = 0;
     VObj::COptional<EFace> face;
-    /// That which the page's own file names, with its style; 0 for none.
+    /// Those that the page's own file names, with their style; 0 and empty for none.
     double fileSize = 0;
+    VObj::CUnicodeString fileFont;
     bool isBoldInFile = false;
     bool isItalicInFile = false;
     EScript script = EScript::European;
@@ -101,6 +102,8 @@ struct CPageFacts {
     /// Points for a pixel. Where the resolution is not known, it is guessed from the size of the letters.
     double scale = 0;
     bool isScaleKnown = true;
+    /// What its text refers to notes by: small numbers above the lines, and stars and crosses behind words.
+    std::set<VObj::CUnicodeString> noteSigns;
 };
 
 struct CDocumentFacts {

@@ -37,8 +37,8 @@ CDocumentPlan::CDocumentPlan(const CDocumentFacts& documentFacts, const CSynthes
     FindCaptions();
     FindHeadings();
     FindFootnotes();
-    FindFormats();
     FindLists();
+    FindFormats();
     FindContinuations();
 }
 
@@ -156,23 +156,25 @@ void CDocumentPlan::FindFootnotes() {
     }
 }
 
+void CDocumentPlan::FindLists() {
+    CListLevels levels;
+    for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectLists); ++i) {
+        if (isOpen[i] != 0 || plans[i].role == EStyleRole::Heading) {
+            plans[i].format.listLevel = levels.Next(facts.paragraphs[i], CanBe(i, TAllowedParagraphType::List));
+        }
+    }
+}
+
 /// Where blanks keep the letters in their places, nothing else is to move them.
 void CDocumentPlan::FindFormats() {
     for (const CPageFacts& page : facts.pages) {
         const CPageFormats formats(facts, page);
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             if (!params.flags.Has(TSynthesisFlag::SpaceFormatted)) {
-                plans[i].format = formats.Find(i);
+                const VObj::COptional<int32_t> level = plans[i].format.listLevel;
+                plans[i].format = formats.Find(i, level.value_or(-1) >= 0 && plans[i].role != EStyleRole::Heading);
+                plans[i].format.listLevel = level;
             }
-        }
-    }
-}
-
-void CDocumentPlan::FindLists() {
-    CListLevels levels;
-    for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectLists); ++i) {
-        if (isOpen[i] != 0 || plans[i].role == EStyleRole::Heading) {
-            plans[i].format.listLevel = levels.Next(facts.paragraphs[i], CanBe(i, TAllowedParagraphType::List));
         }
     }
 }

@@ -61,8 +61,8 @@ private:
     void FindCaptions();
     void FindHeadings();
     void FindFootnotes();
-    void FindFormats();
     void FindLists();
+    void FindFormats();
     void FindContinuations();
     bool GoesOn(std::size_t end, std::size_t next) const;
 };

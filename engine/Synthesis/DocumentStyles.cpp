@@ -60,7 +60,7 @@ std::map<CDocumentStyles::CGroupKey, CDocumentStyles::CGroup> CDocumentStyles::G
         group.paragraphs.push_back(i);
         if (plan.GetClasses().GetClassOf(i) >= 0) {
             const CLetterFacts& letters = facts.paragraphs[i].letters;
-            group.letters[{plan.GetClasses().GetClassOf(i), letters.script}] += letters.count;
+            group.letters[{plan.GetClasses().GetClassOf(i), letters.script, letters.fileFont}] += letters.count;
         }
         CParagraphFormat format = plan.Get(i).format;
         format.listLevel.reset();
@@ -90,8 +90,11 @@ void CDocumentStyles::MakeStyle(const CGroupKey& key, const CGroup& group) {
     style.role = key.role;
     style.level = key.level;
     if (!group.letters.empty()) {
-        const auto [letterClass, script] = FindMost(group.letters);
+        const auto& [letterClass, script, fileFont] = FindMost(group.letters);
         style.params = looks.Get(key.letterClass >= 0 ? key.letterClass : letterClass, script);
+        if (!fileFont.empty()) {
+            style.params.fontName = looks.Replace(fileFont, script);
+        }
     } else {
         style.params = looks.Get(plan.GetClasses().GetBodyIndex(), EScript::European);
     }

@@ -48,7 +48,8 @@ private:
     };
     /// How often its letters and formats occur.
     struct CGroup {
-        std::map<std::pair<int32_t, EScript>, int64_t> letters;
+        /// By class, script and the font of a page's own file.
+        std::map<std::tuple<int32_t, EScript, VObj::CUnicodeString>, int64_t> letters;
         std::map<TextLayout::CParagraphFormat, int64_t> formats;
         VObj::CArray<std::size_t> paragraphs;
     };

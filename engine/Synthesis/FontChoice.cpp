@@ -3,7 +3,6 @@
 #include "FontSupport/FontNames.h"
 
 #include <array>
-#include <span>
 
 namespace Synthesis {
 
@@ -49,18 +48,6 @@ bool IsLetter(char16_t unit) {
     return (unit | 0x20) >= u'a' && (unit < 0x80 ? (unit | 0x20) <= u'z' : unit >= u'\u00C0');
 }
 
-bool Contains(VObj::CUnicodeStringView name, std::span<const VObj::CUnicodeStringView> parts) {
-    for (std::size_t i = 0; i < name.size(); ++i) {
-        const VObj::CUnicodeStringView rest = name.substr(i);
-        if (std::ranges::any_of(parts, [&](VObj::CUnicodeStringView part) {
-                return VObj::EqualsNoCase(rest.substr(0, part.size()), part);
-            })) {
-            return true;
-        }
-    }
-    return false;
-}
-
 }  // namespace
 
 EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
@@ -75,15 +62,6 @@ EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView langu
         countOf(isJapanese ? EScript::Japanese : EScript::Korean) += std::exchange(countOf(EScript::Chinese), 0);
     }
     return static_cast<EScript>(std::ranges::max_element(counts) - counts.begin());
-}
-
-EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
-    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",    u"mono",  u"consol",
-                                                       u"typewriter", u"menlo", u"cmtt"};
-    constexpr VObj::CUnicodeStringView sans[] = {
-        u"sans",     u"arial",  u"helvetica", u"calibri", u"verdana", u"tahoma",    u"gothic",  u"segoe",  u"roboto",
-        u"frutiger", u"futura", u"univers",   u"simhei",  u"cordia",  u"trebuchet", u"candara", u"corbel", u"cmss"};
-    return Contains(fontName, monospaced) ? EFace::Monospaced : Contains(fontName, sans) ? EFace::Sans : EFace::Serif;
 }
 
 bool CFontChoice::IsAllowed(VObj::CUnicodeStringView name) const {

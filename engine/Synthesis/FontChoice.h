@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Text/LineLooks.h"
+#include "FontSupport/FontFaces.h"
 
 #include <optional>
 
@@ -12,9 +12,6 @@ enum class EScript { European, Chinese, Japanese, Korean, Hebrew, Thai, Armenian
 /// That of most letters. Signs that several languages share belong to the one given by its name in the language
 /// database.
 EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language);
-
-/// The kind of face that a font has, as its name tells.
-TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName);
 
 /// Chooses the fonts that texts are set in, by their names: exported files are read elsewhere.
 class CFontChoice {

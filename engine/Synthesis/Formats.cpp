@@ -81,7 +81,9 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > 0.3 * width;
     };
-    if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(paragraph.lines, isInside)) {
+    // The first line of any paragraph may stand inside.
+    const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);
+    if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(proving, isInside)) {
         return EAlignment::Center;
     }
     return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
@@ -103,14 +105,14 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
     format.indent = left - column.left > 0.6 * em ? Round(left - column.left) : 0;
 }
 
-CParagraphFormat CPageFormats::Find(std::size_t index) const {
+CParagraphFormat CPageFormats::Find(std::size_t index, bool isItem) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CColumn column = FindColumn(paragraph);
     const double spacing = FindLineSpacing(paragraph);
     CParagraphFormat format;
     format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
     format.spaceBefore = Round(FindSpaceBefore(index, spacing));
-    format.alignment = FindAlignment(paragraph, column);
+    format.alignment = isItem ? EAlignment::Left : FindAlignment(paragraph, column);
     if (format.alignment == EAlignment::Left) {
         FindIndents(paragraph, column, format);
     }

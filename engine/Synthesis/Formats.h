@@ -9,8 +9,8 @@ class CPageFormats {
 public:
     CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage);
 
-    /// Without what depends on lists. Lengths are rounded to half points.
-    TextLayout::CParagraphFormat Find(std::size_t paragraph) const;
+    /// Without its place in a list; items are never centred. Lengths are rounded to half points.
+    TextLayout::CParagraphFormat Find(std::size_t paragraph, bool isItem) const;
 
 private:
     /// The edges that a paragraph is set between.

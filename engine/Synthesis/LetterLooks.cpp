@@ -38,7 +38,10 @@ TextLayout::CCharParams CLetterLooks::Get(int32_t letterClass, EScript script) c
 
 VObj::CUnicodeString CLetterLooks::Replace(VObj::CUnicodeStringView fileFont, EScript script) const {
     VObj::CUnicodeString name = Fonts::GetFamilyName(fileFont);
-    return !name.empty() && fonts.IsAllowed(name) ? name : fonts.Choose(script, ChooseFace(FindFaceOf(fileFont)));
+    const EFace found = Fonts::FindFaceOf(fileFont);
+    const EFace face = ChooseFace(found);
+    const bool isAllowed = params.fontSearch == TFontSearch::ExactPdf || fonts.IsAllowed(name);
+    return !name.empty() && face == found && isAllowed ? name : fonts.Choose(script, face);
 }
 
 }  // namespace Synthesis

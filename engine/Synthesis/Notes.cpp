@@ -1,5 +1,7 @@
 #include "Synthesis/Notes.h"
 
+#include "Synthesis/WordLooks.h"
+
 #include <TextLayout/Letters.h>
 
 namespace Synthesis {
@@ -35,10 +37,11 @@ void MarkContents(const CDocumentFacts& facts, const CPageFacts& page, std::vect
     if (found.size() < fewest) {
         return;
     }
-    // The first chapter's own line often has no dots.
+    // The first chapter's own line often has no dots, but the number.
     const std::size_t first = std::max(found.front(), page.beginParagraph + 2) - 2;
     for (std::size_t i = first; i <= found.back(); ++i) {
-        isContents[i] = facts.paragraphs[i].lines.size() <= 2;
+        const CParagraphFacts& paragraph = facts.paragraphs[i];
+        isContents[i] = paragraph.lines.size() <= 2 && (i >= found.front() || IsDigit(paragraph.ending[1]));
     }
 }
 
@@ -65,6 +68,34 @@ VObj::COptional<EStyleRole> FindCaption(VObj::CUnicodeStringView beginning) {
     return known != std::end(words) && isClosed ? VObj::COptional<EStyleRole>(known->second) : std::nullopt;
 }
 
+VObj::CUnicodeString GetNoteSign(VObj::CUnicodeStringView beginning) {
+    constexpr VObj::CUnicodeStringView separators = u"|-\u00B7\u2022\u2013\u2014";
+    const auto end = std::ranges::find_if_not(beginning, IsNoteSign);
+    const auto word = std::find_if(end, beginning.end(), [](char16_t unit) { return unit >= u'A' || unit == u'-'; });
+    const bool isNear = word != beginning.end() && word - end <= 2 && separators.find(*word) == separators.npos;
+    return isNear ? VObj::CUnicodeString(beginning.begin(), end) : VObj::CUnicodeString();
+}
+
+void FindNoteSigns(const TextLayout::CParagraph& paragraph, std::set<VObj::CUnicodeString>& signs) {
+    const std::vector<char> isRaised = FindRaisedNumbers(paragraph);
+    const auto isSign = [&](std::size_t i) {
+        return isRaised[i] != 0 || (IsNoteSign(paragraph.text[i]) && !IsDigit(paragraph.text[i]));
+    };
+    std::size_t begin = 0;
+    while (begin < paragraph.text.size() && isSign(begin)) {  // its own, if it is a note
+        ++begin;
+    }
+    for (std::size_t end = begin; begin < paragraph.text.size(); begin = end + 1) {
+        end = begin;
+        while (end < paragraph.text.size() && isSign(end)) {
+            ++end;
+        }
+        if (end > begin && paragraph.text[begin - 1] > u' ') {
+            signs.insert(paragraph.text.substr(begin, end - begin));
+        }
+    }
+}
+
 VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& facts, const CPageFacts& page,
                                                       const CLetterClasses& classes,
                                                       const std::vector<char>& canBeFootnote) {
@@ -86,13 +117,19 @@ VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& fact
         }
         return true;
     };
+    const auto hasSign = [&](std::size_t i) {
+        const CParagraphFacts& paragraph = facts.paragraphs[i];
+        return paragraph.letters.count > 4 && (IsNoteSign(paragraph.beginning.front()) || paragraph.beginsRaised);
+    };
     VObj::CArray<VObj::CArray<std::size_t>> notes;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-        const CParagraphFacts& paragraph = facts.paragraphs[i];
         if (!canBelong(i)) {
             continue;
         }
-        if (paragraph.letters.count > 4 && (IsNoteSign(paragraph.beginning.front()) || paragraph.beginsRaised)) {
+        // Scans may spoil the sign of the first one.
+        const bool isFirst = notes.empty() && i + 1 < page.endParagraph && canBelong(i + 1) && hasSign(i + 1) &&
+                             facts.paragraphs[i].text == facts.paragraphs[i + 1].text;
+        if (hasSign(i) || isFirst) {
             notes.push_back({i});
         } else if (!notes.empty() && classes.GetClassOf(i) == classes.GetClassOf(notes.back().back())) {
             notes.back().push_back(i);

@@ -13,6 +13,11 @@ void MarkContents(const CDocumentFacts& facts, const CPageFacts& page, std::vect
 /// Whether a paragraph says what a picture or a table shows, as "Figure 3." does; "Figure 3 shows" is a sentence.
 VObj::COptional<TextLayout::EStyleRole> FindCaption(VObj::CUnicodeStringView beginning);
 
+/// The number or mark that a paragraph begins with as notes do, with a word behind it; empty for none.
+VObj::CUnicodeString GetNoteSign(VObj::CUnicodeStringView beginning);
+/// Adds the signs by which a paragraph refers to notes.
+void FindNoteSigns(const TextLayout::CParagraph& paragraph, std::set<VObj::CUnicodeString>& signs);
+
 /// The footnotes of a page, each with its paragraphs in reading order: small letters that begin with a sign, with no
 /// ordinary text below. Only paragraphs that are marked can belong to one.
 VObj::CArray<VObj::CArray<std::size_t>> FindFootnotes(const CDocumentFacts& facts, const CPageFacts& page,

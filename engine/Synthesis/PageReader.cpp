@@ -1,5 +1,6 @@
 #include "Synthesis/PageReader.h"
 
+#include "Synthesis/Notes.h"
 #include "Synthesis/ParagraphMeasure.h"
 
 namespace Synthesis {
@@ -57,7 +58,9 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     const VObj::CRect rect = block.region->GetBoundingRect();
     facts.texts.push_back({block.id, place, rect.left * pageFacts.scale, (rect.right - rect.left) * pageFacts.scale,
                            block.paragraphTypes, flags.Has(ProhibitItalic), flags.Has(ProhibitHyphenation)});
-    const bool isMirrored = !paragraphs.empty() && IsRightToLeft(*paragraphs.front());
+    VObj::CUnicodeString letters;
+    std::ranges::for_each(paragraphs, [&](const auto& paragraph) { letters += paragraph->text; });
+    const bool isMirrored = TextLayout::IsMostlyRightToLeft(letters);
     CUprightTexts texts(block.graphic.turn, isMirrored, size);
     const CParagraphMeasure measure(texts, pageFacts.scale);
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
@@ -71,6 +74,9 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
             const TextLayout::CCharParams first = paragraph.params.At(0);
             found->style = first.byHand.Has(ECharParam::Style) ? first.style : VObj::CGuid();
             facts.words.Add(paragraph.text);
+            if (place == ETextPlace::Flow) {
+                FindNoteSigns(paragraph, pageFacts.noteSigns);
+            }
             facts.paragraphs.push_back(std::move(*found));
         }
     }

@@ -30,14 +30,18 @@ VObj::CUnicodeStringView FindLanguage(const CParagraph& paragraph) {
 /// The font of most letters. It is told by its kind of face, which stays when synthesis gives it an allowed name.
 void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
     std::map<std::tuple<int32_t, EFace, bool, bool>, int32_t> counts;
+    std::map<VObj::CUnicodeString, int32_t> nameCounts;
     for (const auto& run : paragraph.params.GetRuns()) {
         const CCharParams& font = run.value;
-        counts[{font.size, FindFaceOf(font.fontName), font.isBold, font.isItalic}] += run.end - run.begin;
+        counts[{font.size, Fonts::FindFaceOf(font.fontName), font.isBold, font.isItalic}] += run.end - run.begin;
+        nameCounts[font.fontName] += run.end - run.begin;
     }
-    const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
+    const auto countOf = [](const auto& entry) { return entry.second; };
+    const auto most = std::ranges::max_element(counts, {}, countOf);
     const auto [size, face, isBold, isItalic] = most->first;
     if (size > 0) {
         letters.fileSize = size / 20.0;
+        letters.fileFont = std::ranges::max_element(nameCounts, {}, countOf)->first;
         letters.isBoldInFile = isBold;
         letters.isItalicInFile = isItalic;
         letters.face = face;
@@ -73,13 +77,6 @@ const CRecognizedText& CUprightTexts::Get(const std::shared_ptr<const CRecognize
         }
     }
     return place->second;
-}
-
-bool IsRightToLeft(const CParagraph& paragraph) {
-    const auto count = std::ranges::count_if(paragraph.text, [](char16_t unit) {
-        return (unit >= u'\u0590' && unit < u'\u0900') || (unit >= u'\uFB1D' && unit < u'\uFF00');
-    });
-    return count * 2 > paragraph.GetLength();
 }
 
 VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& paragraph, bool hasFileFonts) const {
@@ -125,6 +122,7 @@ bool CParagraphMeasure::BeginsRaised(const CParagraph& paragraph, const CParagra
 void CParagraphMeasure::AddLine(const TRuns<CRecognizedPlace>& places, CParagraphFacts& facts, CLook& look) const {
     CLook line;
     VObj::CRect frame;
+    int32_t right = 0;
     for (const auto& run : places.GetRuns()) {
         if (run.value.text == nullptr) {
             continue;
@@ -137,8 +135,11 @@ void CParagraphMeasure::AddLine(const TRuns<CRecognizedPlace>& places, CParagrap
         for (int32_t i = begin; i < end; ++i) {
             Unite(frame, text.chars[static_cast<std::size_t>(i)].rect);
         }
+        const auto last = static_cast<std::size_t>(end) - 1;
+        right = GetRoomEnd(text.text[last], text.chars[last].rect, line.GetHeights().GetSize(EFace::Serif));
     }
     if (!frame.IsEmpty()) {
+        frame.right = std::max(frame.right, right);
         const int32_t baseline = line.GetBaseline() != 0 ? line.GetBaseline() : frame.bottom;
         facts.lines.push_back(
             {frame.left * scale, frame.top * scale, frame.right * scale, frame.bottom * scale, baseline * scale});

@@ -54,6 +54,4 @@ inline void Unite(VObj::CRect& frame, const VObj::CRect& rect) {
     }
 }
 
-bool IsRightToLeft(const TextLayout::CParagraph& paragraph);
-
 }  // namespace Synthesis

@@ -1,5 +1,7 @@
 #include "Synthesis/RunningTitles.h"
 
+#include "Synthesis/Notes.h"
+
 #include <cmath>
 
 namespace Synthesis {
@@ -44,7 +46,7 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
       known([&] {
           VObj::CArray<CCandidate> candidates;
           for (CRunningTitle& title : knownTitles) {
-              candidates.push_back({0, title, std::nullopt, PairsOf(title.letters)});
+              candidates.push_back({0, title, {}, {}, PairsOf(title.letters)});
           }
           return candidates;
       }()),
@@ -106,8 +108,11 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
             break;
         }
         edge = std::max(edge, endOf(i));
-        if (canBeTitle[i] != 0) {
-            candidates.push_back(Read(i, isUpper));
+        CCandidate candidate = Read(i, isUpper);
+        const bool isNote = !isUpper && !candidate.title.letters.empty() &&
+                            (facts.paragraphs[i].beginsRaised || page.noteSigns.contains(candidate.sign));
+        if (canBeTitle[i] != 0 && !isNote) {
+            candidates.push_back(std::move(candidate));
         }
     }
 }
@@ -119,23 +124,44 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
     candidate.index = index;
     candidate.title = {
         {}, isUpper, static_cast<int32_t>(line.baseline * 100), static_cast<int32_t>(paragraph.GetSize() * 20)};
-    int32_t digitCount = 0;
-    int32_t number = 0;
     for (const char16_t unit : paragraph.beginning) {
         if (unit >= u'0' && unit <= u'9') {
-            number = ++digitCount <= 4 ? number * 10 + unit - u'0' : 0;
+            candidate.digits += unit;
         } else if (unit >= u'A' && !(unit >= u'\u2000' && unit < u'\u2100')) {
             candidate.title.letters += static_cast<char16_t>(unit <= u'Z' ? unit + 32 : unit);
         }
     }
-    if (digitCount > 0 && digitCount <= 4) {
-        candidate.number = number;
-    }
+    candidate.sign = isUpper ? VObj::CUnicodeString() : FindNoteSign(index);
     candidate.pairs = PairsOf(candidate.title.letters);
     return candidate;
 }
 
-/// Whether the same stands there on other pages, or the number that fits.
+/// Scans often spoil the sign of one note, but not those of all that stand together.
+VObj::CUnicodeString CRunningTitles::FindNoteSign(std::size_t index) const {
+    VObj::CUnicodeString sign = GetNoteSign(facts.paragraphs[index].beginning);
+    const CPageFacts& page = facts.pages[static_cast<std::size_t>(facts.paragraphs[index].page)];
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph && sign.empty(); ++i) {
+        if (facts.paragraphs[i].text == facts.paragraphs[index].text) {
+            sign = GetNoteSign(facts.paragraphs[i].beginning);
+        }
+    }
+    return sign;
+}
+
+/// Whether a number of theirs goes on with the pages, which lie so far from each other.
+bool CRunningTitles::GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance) {
+    const auto isNext = [distance](const VObj::CUnicodeString& own, const VObj::CUnicodeString& others) {
+        constexpr std::size_t longest = 4;
+        const auto number = VObj::Value<int32_t>(own);
+        const auto otherNumber = VObj::Value<int32_t>(others);
+        return number && otherNumber && std::max(own.size(), others.size()) <= longest &&
+               *number - *otherNumber == distance;
+    };
+    return isNext(candidate.digits, other.digits) || isNext(candidate.sign, other.sign);
+}
+
+/// Whether the same stands there on other pages, or the number that fits. Notes nearly say the same, too, but with
+/// other numbers, which don't go on with the pages.
 bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) const {
     const bool hasLetters = candidate.title.letters.size() > 2;
     const auto isSame = [&](const CCandidate& other) {
@@ -143,10 +169,11 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
                GetLikeness(candidate.pairs, other.pairs) > 0.6;
     };
     const auto repeats = [&](std::size_t otherPage, const CCandidate& other) {
-        const bool isNext =
-            !hasLetters && candidate.number && other.number &&
-            *candidate.number - *other.number == static_cast<int32_t>(page) - static_cast<int32_t>(otherPage);
-        return isSame(other) || (isNext && StandsLike(candidate.title, other.title, 12));
+        const bool goesOn =
+            GoesOn(candidate, other, static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage));
+        const bool canBeNote = !candidate.sign.empty() || !other.sign.empty();
+        return hasLetters ? isSame(other) && (!canBeNote || goesOn || candidate.digits == other.digits)
+                          : goesOn && StandsLike(candidate.title, other.title, 12);
     };
     const int32_t needed = std::min<int32_t>(2, static_cast<int32_t>(pages.size()) - 1);
     return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
@@ -155,11 +182,14 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
 bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candidate,
                                       const std::vector<char>& found) const {
     const auto standsWith = [&](const CCandidate& other) { return StandsLike(candidate.title, other.title, 3); };
-    const auto isTitleThere = [&](std::size_t, const CCandidate& other) {
-        return found[other.index] != 0 && standsWith(other);
+    const auto isTitleThere = [&](std::size_t otherPage, const CCandidate& other) {
+        const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
+        return found[other.index] != 0 && standsWith(other) &&
+               (candidate.sign.empty() || GoesOn(candidate, other, distance));
     };
-    return (!candidate.title.letters.empty() || candidate.number) &&
-           (CountNeighbours(page, isTitleThere) > 0 || std::ranges::any_of(known, standsWith));
+    return !(candidate.title.letters.empty() && candidate.digits.empty()) &&
+           (CountNeighbours(page, isTitleThere) > 0 ||
+            (candidate.sign.empty() && std::ranges::any_of(known, standsWith)));
 }
 
 bool CRunningTitles::IsAbove(std::size_t paragraph) const {

@@ -24,7 +24,9 @@ private:
     struct CCandidate {
         std::size_t index = 0;
         TextLayout::CRunningTitle title;
-        VObj::COptional<int32_t> number;
+        VObj::CUnicodeString digits;
+        /// What it begins with, or another paragraph beside it, if that may be the sign of a note.
+        VObj::CUnicodeString sign;
         /// Of neighbouring letters, sorted.
         VObj::CArray<uint32_t> pairs;
     };
@@ -41,6 +43,8 @@ private:
     void ForEach(Function&& function) const;
     template <class Function>
     int32_t CountNeighbours(std::size_t page, Function&& isMeant) const;
+    VObj::CUnicodeString FindNoteSign(std::size_t index) const;
+    static bool GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance);
     bool Repeats(std::size_t page, const CCandidate& candidate) const;
     bool StandsWithTitles(std::size_t page, const CCandidate& candidate, const std::vector<char>& found) const;
 };

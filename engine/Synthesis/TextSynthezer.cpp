@@ -28,8 +28,8 @@ CKnownDocument FindKnown(TextLayout::IDocumentGlobalData& data) {
     CKnownDocument known;
     const auto styles = data.GetStyles();
     const auto add = [&](const TextLayout::CParagraphStyle& style) {
-        known.classes.push_back({style.params.size / 20.0, FindFaceOf(style.params.fontName), style.params.isBold,
-                                 style.params.isItalic,
+        known.classes.push_back({style.params.size / 20.0, Fonts::FindFaceOf(style.params.fontName),
+                                 style.params.isBold, style.params.isItalic,
                                  style.role == EStyleRole::Heading ? std::max(style.level, 0) : 0, 0, true});
     };
     const auto body = styles->FindParagraphStyle(TextLayout::DefaultStyleId);

@@ -136,10 +136,10 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         for (; word != text.words.end() && word->begin < to; ++word) {
             const double weight = tall > 0 ? word->look.stem / 1000.0 * HeightOf(text, *word) / tall : 0;
             // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
-            const double least = own.isBold || word->look.slant >= 6 ? 1.15 : 1.3;
+            const int32_t slant = TextLayout::GetSlant(text, *word);
+            const double least = own.isBold || slant >= 6 ? 1.15 : 1.3;
             words.push_back({run.begin + std::max(word->begin, from) - from, run.begin + std::min(word->end, to) - from,
-                             bodyWeight > 0 && weight > least * bodyWeight,
-                             word->look.slant >= (own.isItalic ? 4 : 8)});
+                             bodyWeight > 0 && weight > least * bodyWeight, slant >= (own.isItalic ? 4 : 8)});
         }
     }
     FollowNeighbours(words, &CWord::isBold, 2);

@@ -48,6 +48,34 @@ Value MedianOf(VObj::CArray<Value> values) {
     return *middle;
 }
 
+/// Chinese, Japanese and Korean ones, which fill squares.
+constexpr bool IsSquareLetter(char16_t letter) {
+    return (letter >= u'\u2E80' && letter < u'\u3000') || (letter >= u'\u3040' && letter < u'\uA4D0') ||
+           (letter >= u'\uAC00' && letter < u'\uD7B0') || (letter >= u'\uF900' && letter < u'\uFB00');
+}
+
+/// Where the room of a letter ends: full-width commas and points stand in a corner of their square.
+inline int32_t GetRoomEnd(char16_t letter, const VObj::CRect& rect, double size) {
+    constexpr VObj::CUnicodeStringView marks = u"\u3001\u3002\uFF0C\uFF0E";
+    return marks.find(letter) != marks.npos ? std::max(rect.right, rect.left + static_cast<int32_t>(0.9 * size))
+                                            : rect.right;
+}
+
+inline bool IsMostlyRightToLeft(VObj::CUnicodeStringView text) {
+    int64_t balance = 0;
+    for (const char16_t unit : text) {
+        const bool isToLeft = (unit >= u'\u0590' && unit < u'\u0900') || (unit >= u'\uFB1D' && unit < u'\uFF00');
+        balance += isToLeft ? 1 : unit >= u'A' ? -1 : 0;
+    }
+    return balance > 0;
+}
+
+/// That of a word's letters, as far as their script has slanted ones.
+inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
+    const bool canSlant = word.begin < word.end && text.text[static_cast<std::size_t>(word.begin)] < u'\u0590';
+    return canSlant ? word.look.slant : 0;
+}
+
 /// Gathers what some characters of a recognised text look like.
 class CLook {
 public:
@@ -61,10 +89,13 @@ public:
     int32_t GetLetterCount() const { return letterCount; }
     int32_t GetBaseline() const { return MedianOf(bottoms); }
 
-    /// Letters that all take the same room stand at equal distances. In Cyrillic and Greek texts others nearly do, but
-    /// for the wide ones. Of the others, small "i" and "l" are as wide as their serifs.
+    /// Letters that all take the same room stand at equal distances, and wide ones. In Cyrillic and Greek texts others
+    /// nearly do, but for the wide ones. Of the others, small "i" and "l" are as wide as their serifs.
     VObj::COptional<EFace> FindFace() const {
-        if (steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * MedianOf(steps)) {
+        const CLetterHeights heights = GetHeights();
+        const double capital = heights.tall != 0 ? heights.tall : heights.small * 1.45;
+        if (steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
+            (heights.step > 0.72 * capital || AreLettersFull())) {
             return EFace::Monospaced;
         }
         const double height = MedianOf(smallHeights);
@@ -74,8 +105,8 @@ public:
         return MedianOf(narrowWidths) < 0.31 * height ? EFace::Sans : EFace::Serif;
     }
 
-    /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts are
-    /// taken for as high as capitals.
+    /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
+    /// count as capitals of their size.
     CLetterHeights GetHeights() const {
         return {static_cast<double>(MedianOf(smallHeights)),
                 static_cast<double>(MedianOf(tallHeights.empty() ? digitHeights : tallHeights)), MedianOf(steps)};
@@ -121,6 +152,11 @@ private:
     static bool IsOneOf(char16_t letter, VObj::CUnicodeStringView letters) {
         return letters.find(letter) != letters.npos;
     }
+    /// How high capitals are of the same size as a letter.
+    static int32_t AsCapital(char16_t letter, int32_t height) {
+        const bool isHebrew = letter >= u'\u0590' && letter < u'\u0600';
+        return IsSquareLetter(letter) ? height * 3 / 4 : isHebrew ? height * 5 / 4 : height;
+    }
 
     void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
         constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
@@ -136,6 +172,9 @@ private:
         for (int32_t i = from + 1; i < to; ++i) {
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+            if (IsSquareLetter(text.text[static_cast<std::size_t>(i)])) {
+                continue;
+            }
             steps.push_back((rect.left + rect.right - before.left - before.right) / 2.0);
             if (IsOneOf(text.text[static_cast<std::size_t>(i) - 1], wide) ||
                 IsOneOf(text.text[static_cast<std::size_t>(i)], wide)) {
@@ -153,15 +192,18 @@ private:
             if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
                 const bool isDigit = letter >= u'0' && letter <= u'9';
-                (isDigit ? digitHeights : IsOneOf(letter, small) ? smallHeights : tallHeights).push_back(height);
+                (isDigit                  ? digitHeights
+                 : IsOneOf(letter, small) ? smallHeights
+                                          : tallHeights)
+                    .push_back(AsCapital(letter, height));
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);
             }
             if (word.look.stem != 0) {
-                slants.push_back(word.look.slant);
+                slants.push_back(TextLayout::GetSlant(text, word));
             }
-            if (word.look.stem != 0 && word.look.slant < 6) {  // leaning strokes seem thinner
+            if (word.look.stem != 0 && TextLayout::GetSlant(text, word) < 6) {  // leaning strokes seem thinner
                 stems.push_back(word.look.stem / 1000.0 * (bottom - top));
             }
         }
@@ -169,7 +211,8 @@ private:
     /// What says nothing of the letters' height.
     static bool IsMark(char16_t letter) {
         return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
-               (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80');
+               (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80') ||
+               (letter >= u'\u3000' && letter < u'\u3040') || letter >= u'\uFF00';
     }
 };
 

@@ -57,6 +57,8 @@ private:
         bool isItem = false;
         bool endsSentence = false;
         bool beginsSmall = false;
+        /// What it begins with, if that is one.
+        VObj::COptional<int32_t> number;
         /// Those that it is set between.
         CEdges edges;
         bool isStart = false;
@@ -93,16 +95,28 @@ private:
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
         if (!letters.empty()) {
+            const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
+            line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
             line.isItem = GetMarkerLength(letters) > 0;
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
+            line.number = ReadNumber(letters);
         }
         const CRecognizedWord* const word = text.FindWord(found.begin);
         if (word != nullptr && word->end > word->begin) {
-            line.firstWordWidth = text.chars[static_cast<std::size_t>(word->end) - 1].rect.right - line.left;
+            // Lines end behind any of these letters.
+            const bool isSquare = IsSquareLetter(text.text[static_cast<std::size_t>(word->begin)]);
+            const int32_t last = isSquare ? word->begin : word->end - 1;
+            line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
+    }
+
+    static VObj::COptional<int32_t> ReadNumber(VObj::CUnicodeStringView letters) {
+        constexpr std::size_t longest = 3;
+        const std::size_t end = letters.find_first_not_of(u"0123456789");
+        return end <= longest ? VObj::Value<int32_t>(letters.substr(0, end)) : std::nullopt;
     }
 
     void FindHeights() {
@@ -183,6 +197,10 @@ private:
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
         const bool isInSentence = IsInSentence(above, line);
+        const VObj::COptional<int32_t>& number = lines[paragraph].number;
+        if (number && line.number == *number + 1) {  // notes have no other marks
+            return true;
+        }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) ||
             (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height)) {
             return true;
@@ -248,8 +266,18 @@ private:
 
 }  // namespace
 
+/// Lines that run to the left are seen in a mirror.
 VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text) {
-    return CParagraphStarts(text).Get();
+    if (!IsMostlyRightToLeft(text.text)) {
+        return CParagraphStarts(text).Get();
+    }
+    CRecognizedText mirrored = text;
+    const auto turn = [](auto& found) {
+        std::tie(found.rect.left, found.rect.right) = std::pair(-found.rect.right, -found.rect.left);
+    };
+    std::ranges::for_each(mirrored.lines, turn);
+    std::ranges::for_each(mirrored.chars, turn);
+    return CParagraphStarts(mirrored).Get();
 }
 
 }  // namespace TextLayout

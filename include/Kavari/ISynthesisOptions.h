@@ -18,6 +18,8 @@ public:
     KAVARI_OPTION(TThreeStatePropertyValue, DetectWordBackgroundColor);
     KAVARI_OPTION(TThreeStatePropertyValue, AllowGrayBackgroundColor);
     KAVARI_OPTION(TThreeStatePropertyValue, CorrectDynamicRange);
+    /// `Auto` and `ExactPdf` leave the texts of PDF files in their fonts. The others set them in those that the fonts
+    /// options allow, as scans always are.
     KAVARI_OPTION(TFontDetectionMode, FontDetectionMode);
 
     virtual bool IsEqual(const ISynthesisOptions& other) const = 0;

@@ -45,7 +45,8 @@ struct CSynthesisParams {
     TParagraphExtraction paragraphExtraction = TParagraphExtraction::Normal;
     VObj::CEnumSet<TFontFormatting> fontFormatting = VObj::CEnumSet<TFontFormatting>::All();
     Kavari::TMonospaceDetectionMode monospaceDetection = Kavari::TMonospaceDetectionMode::Auto;
-    TFontSearch fontSearch = TFontSearch::Full;
+    /// With `ExactPdf` the texts of PDF files keep their fonts, with the others they get allowed ones, as scans do.
+    TFontSearch fontSearch = TFontSearch::ExactPdf;
     // Finer settings of the component's own.
     int32_t settingA = 1;
     int32_t settingB = 0;

@@ -158,7 +158,7 @@ auto CDebugEntryPoints::CreateTechnologyPageData(IDocumentPage& page) -> Result 
 }
 
 auto CDebugEntryPoints::CreateSynthesisParams(IDocument& document) -> Result {
-    return MakeResult(MakeCreator(document).CreateSynthesisParams(false));
+    return MakeResult(MakeCreator(document).CreateSynthesisParams());
 }
 
 /// Splits scans of business cards.

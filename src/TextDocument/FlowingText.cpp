@@ -2,6 +2,7 @@
 
 #include "Wendeq/Letters.h"
 
+#include <TextLayout/Letters.h>
 #include <TextLayout/Paragraph.h>
 
 namespace Kavari {
@@ -71,7 +72,9 @@ VObj::CArray<CFlowingChar> CFlowingText::Join(VObj::CUnicodeStringView paragraph
             made.back().endsLine = true;
         }
         const bool isWordEnd = i > 0 && paragraph[i - 1] != CutHyphen && !EndsWithHyphen(paragraph, i);
-        if (paragraph[i] == u'\n' && i + 1 < paragraph.size() && isWordEnd) {
+        const auto needsNoBlank = [&](std::size_t place) { return TextLayout::IsWithoutBlanks(paragraph[place]); };
+        if (paragraph[i] == u'\n' && i + 1 < paragraph.size() && isWordEnd &&
+            !(needsNoBlank(i - 1) && needsNoBlank(i + 1))) {
             made.push_back({u' ', static_cast<int32_t>(i)});
         }
     }

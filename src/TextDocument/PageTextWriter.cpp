@@ -102,6 +102,9 @@ void CPageTextWriter::MarkPlaces(const CWrittenPage& page, const CParagraph& par
     const bool hasSourceRects = settings.attributes.Has(EOption::SaveSourceSymbolRects);
     const TextLayout::CRecognizedWord* word = nullptr;
     int32_t languageId = 0;
+    if (places.runs.GetRuns().empty()) {
+        places.begin = begin;  // perhaps in an empty paragraph of the page before
+    }
     for (int32_t i = 0; i < std::ssize(letters); ++i) {
         const CRecognizedPlace place = paragraph.places.At(letters[static_cast<std::size_t>(i)].source);
         Mark(places.runs, begin + i - places.begin, begin + i + 1 - places.begin, place);

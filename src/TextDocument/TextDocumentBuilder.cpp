@@ -4,6 +4,7 @@
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
+#include "Foundation/ForeignCalls.h"
 #include "TextDocument/TextDocumentCreator.h"
 
 #include <Kavari/ITextDocumentOptions.h>
@@ -13,25 +14,35 @@
 
 namespace Kavari {
 
-void CTextDocumentBuilder::Build(CBatch& document, const CBatchPagesArray& pages,
+void CTextDocumentBuilder::Build(CBatch& document, const CBatchPagesArray& wantedPages,
                                  const VObj::CPtr<IProcessingCallback>& callback) {
+    CBatchPagesArray pages = wantedPages;
+    RemoveDuplicatePages(pages);
+    SortPagesByNumber(pages);  // the text names a page by its place among them
     const ITextDocumentOptions& options = *document.GetOptions().GetTextDocumentOptions();
     const CTextDocumentSettings settings{options.GetAttributes(), options.GetAlternativesQuality()};
     CEntireDocumentData& data = document.EntireDocumentData();
-    VObj::COptional<CEntireDocumentDataLock> lock;
-    auto access = CDocumentSupplier::EAccess::Read;
-    if (settings.attributes.Has(TTextDocumentOptions::CreateGeometricDataForLexicalTokens)) {
-        lock.emplace(data, true, CEntireDocumentDataParts{TEntireDocumentDataPart::SynthesisData});
-        access = CDocumentSupplier::EAccess::Write;  // pages get to know their words
+    CEntireDocumentDataLock lock(data);
+    const auto lockData = [&](TEntireDocumentDataPart part) {
+        const auto goesOn = [&] { return !callback || !CallForeign([&] { return callback->IsCancelled(); }); };
+        if (!lock.WaitAndLock({part}, goesOn)) {
+            VObj::ThrowUserException();
+        }
+    };
+    // Pages may get to know their words.
+    const bool isWriting = settings.attributes.Has(TTextDocumentOptions::CreateGeometricDataForLexicalTokens);
+    if (isWriting) {
+        lockData(TEntireDocumentDataPart::SynthesisData);
     }
     const auto text = VObj::CreateObject<Text::ITextDocument>(u"QMT.Text.TextDocument");
     {
-        const auto supplier = VObj::Make<CDocumentSupplier>(document, pages, access, false);
+        using enum CDocumentSupplier::EAccess;
+        const auto supplier = VObj::Make<CDocumentSupplier>(document, pages, isWriting ? Write : Read, false);
         text->SetContent(
             CTextDocumentCreator(*supplier, settings, *document.GetOptions().GetLanguageDatabase(), callback).Create());
     }
-    if (!lock) {
-        lock.emplace(data, true, CEntireDocumentDataParts{TEntireDocumentDataPart::TextDocumentData});
+    if (!isWriting) {
+        lockData(TEntireDocumentDataPart::TextDocumentData);
     }
     CTextDocumentData::CPageIds ids;
     std::ranges::transform(pages, std::back_inserter(ids), [](const auto& page) { return page->GetUniquePageId(); });

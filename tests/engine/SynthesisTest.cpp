@@ -135,6 +135,50 @@ TEST_F(Synthesis, FindsOutWhatParagraphsAre) {
     EXPECT_EQ(body.format.lineSpacing, 1300);
 }
 
+TEST_F(Synthesis, TellsNotesFromRunningTitles) {
+    constexpr const char16_t* titles[] = {u"Foxes and Dogs 7", u"Foxes and Dogs 8", u"Foxes and Dogs 9",
+                                          u"Foxes and Dogs 10"};
+    constexpr const char16_t* notes[] = {u"1 Ibid., p. 23.", u"1 Ibid., p. 27.", u"1 Ibid., p. 27.",
+                                         u"1 Ibid., p. 40."};
+    for (std::size_t i = 0; i < std::size(notes); ++i) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body);
+        page.AddBlock(2, u"He runs faster^1^ than all others.");
+        page.MoveTo(700);
+        page.AddBlock(3, notes[i], {.size = 8});
+        page.MoveTo(780);
+        page.AddBlock(4, titles[i], {.size = 8});
+        page.AddBlock(5, u"2 Where foxes live", {.size = 8});
+    }
+    Run();
+    for (uint32_t page = 1; page <= 4; ++page) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 3)).role, EStyleRole::Footnote);
+        EXPECT_EQ(StyleAt(Paragraph(page, 4)).role, EStyleRole::RunningTitle);
+        EXPECT_EQ(StyleAt(Paragraph(page, 5)).role, EStyleRole::RunningTitle);
+    }
+}
+
+TEST_F(Synthesis, KnowsContentsAndItemsByTheirSigns) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Contents", {.size = 16, .isBold = true});
+    page.BeginBlock(2);
+    for (const char16_t* const line : {u"Foxes 1", u"Their habits ..... 2", u"Their friends ..... 5", u"Dogs ..... 7",
+                                       u"Their habits ..... 8", u"Mice ..... 11"}) {
+        page.AddParagraph(line);
+    }
+    page.EndBlock();
+    page.BeginBlock(3);
+    page.AddParagraph(Body);
+    page.AddParagraph(u"a) Foxes that stand in the middle.", {.alignment = EAlignment::Center});
+    page.AddParagraph(Body);
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 1)).role, EStyleRole::Heading);
+    EXPECT_EQ(StyleAt(Paragraph(1, 2, 0)).role, EStyleRole::TableOfContents);
+    EXPECT_EQ(StyleAt(Paragraph(1, 2, 5)).role, EStyleRole::TableOfContents);
+    EXPECT_EQ(Paragraph(1, 3, 1).format.alignment, EAlignment::Left);
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();
@@ -265,6 +309,31 @@ TEST_F(Synthesis, SetsTextsInAllowedFonts) {
     for (const int block : {1, 2, 3, 4, 5}) {
         EXPECT_EQ(Paragraph(1, block).params.At(0).fontName, u"Georgia");
     }
+
+    // Texts of files keep theirs, unless others are asked for.
+    const auto text = Tests::FindText(*Page(1).texts, 3);
+    CParagraphs paragraphs = text->GetParagraphs();
+    for (auto& paragraph : paragraphs) {
+        CCharParams look;
+        look.fontName = u"ABCDEF+GillSans";
+        look.size = 220;
+        CParagraph changed = *paragraph;
+        changed.params = {};
+        changed.params.Append(changed.GetLength(), look);
+        paragraph = std::make_shared<const CParagraph>(std::move(changed));
+    }
+    text->SetParagraphs(std::move(paragraphs));
+    text->SetHasFileFonts(true);
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Gill Sans");
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).params.fontName, u"Gill Sans");
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).fontName, u"Georgia");
+    const auto stored = GetStored();
+    Run();
+    EXPECT_EQ(GetStored(), stored);
+    params.fontSearch = TFontSearch::Full;
+    Run();
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Georgia");
 }
 
 TEST_F(Synthesis, CanBeStoppedAndDoneAgain) {

@@ -76,6 +76,16 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
           {u"приложении, которое составляет важнейшую", 0, 980, 100},
           {u"часть соглашения.", 0, 400, 150}},
          {4}},
+        {"notes",
+         {{u"1 See the clock.", 0, 300, 0}, {u"2 See the tower.", 0, 300, 50}, {u"3 Ibid.", 0, 140, 100}},
+         {1, 1, 1}},
+        {"a comma in the corner of its square",
+         {{u"人人生而自由在尊严和权利上一律平等他们赋有理性", 0, 1000, 0, 54},
+          {u"人人有资格享受本宣言所载的一切权利和自由种族，", 0, 968, 50, 54},
+          {u"人人生而自由在尊严和权利上一律平等他们赋有理性", 0, 1000, 100, 54},
+          {u"人人生而自由在尊严和权利上一律平等他们赋有理性", 0, 1000, 150, 54},
+          {u"人人生而自由", 0, 260, 200, 54}},
+         {5}},
     };
     const auto storage = Tests::MakeTextStorage();
     for (const auto& [name, text, lineCounts] : cases) {
@@ -86,6 +96,26 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
         }
         EXPECT_EQ(found, lineCounts) << name;
     }
+}
+
+TEST(TextParagraphs, MayRunToTheLeft) {
+    CRecognizedText text = Tests::Printed({{u"כל בני האדם נולדו בני חורין ושווים בערכם ובזכויותיהם", 40, 1000, 0},
+                                           {u"כולם חוננו בתבונה ובמצפון לפיכך חובה עליהם לנהוג איש", 0, 1000, 50},
+                                           {u"ברעהו ברוח של אחווה", 0, 400, 100},
+                                           {u"כל אדם זכאי לזכויות ולחרויות שנקבעו בהכרזה זו ללא", 40, 1000, 150},
+                                           {u"הפליה כלשהי מטעמי גזע צבע מין לשון דת דעה פוליטית", 0, 1000, 200}});
+    const auto mirror = [](auto& found) {
+        if (!found.rect.IsEmpty()) {
+            found.rect = {1000 - found.rect.right, found.rect.top, 1000 - found.rect.left, found.rect.bottom};
+        }
+    };
+    std::ranges::for_each(text.lines, mirror);
+    std::ranges::for_each(text.chars, mirror);
+    const auto storage = Tests::MakeTextStorage();
+    storage->SetRecognizedText(IdOf(1), text, TParagraphExtraction::Normal);
+    const CParagraphs paragraphs = Tests::FindText(*storage, 1)->GetParagraphs();
+    ASSERT_EQ(paragraphs.size(), 2u);
+    EXPECT_EQ(paragraphs[0]->GetLineCount(), 3);
 }
 
 TEST(TextParagraphs, CanKeepTheGapsOfLinesAsBlanks) {

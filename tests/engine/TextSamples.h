@@ -61,7 +61,7 @@ inline TextLayout::CRecognizedText Printed(const std::vector<CPrintedLine>& line
         return letters.find(letter) != letters.npos;
     };
     const auto widthOf = [&](char16_t letter) {
-        return isOneOf(letter, u"ijl.,:")      ? 0.3
+        return isOneOf(letter, u"ijl.,:，")    ? 0.3
                : isOneOf(letter, u"mwMWжшщыю") ? 0.8
                : isOneOf(letter, u" frt")      ? 0.4
                                                : 0.5;

@@ -58,11 +58,10 @@ protected:
     CTechnologyParamsCreator ForPage() const { return CTechnologyParamsCreator(page); }
     CTechnologyParamsCreator ForNoPage() const { return {document, debugOptions}; }
     Synthesis::CSynthesisParams Synthesize(VObj::CEnumSet<TSynthesisOptions> attributes,
-                                           TFontDetectionMode fonts = TFontDetectionMode::Auto,
-                                           bool suppress = false) const {
+                                           TFontDetectionMode fonts = TFontDetectionMode::Auto) const {
         document->GetSynthesisOptions()->SetAttributes(attributes);
         document->GetSynthesisOptions()->SetFontDetectionMode(fonts);
-        return ForPage().CreateSynthesisParams(suppress);
+        return ForPage().CreateSynthesisParams();
     }
 };
 
@@ -184,7 +183,6 @@ TEST_F(TechnologyParamsCreator, TranslatesSynthesis) {
     EXPECT_EQ(params.fontSearch, TFontSearch::Fast);
     EXPECT_EQ(params.fontFormatting.GetWords().front(), 32u);
     EXPECT_EQ(Synthesize({FastMode}, TFontDetectionMode::Full).fontSearch, TFontSearch::Full);
-    EXPECT_EQ(Synthesize({PdfEditorMode}, TFontDetectionMode::Auto, true).fontSearch, TFontSearch::None);
 
     EXPECT_TRUE(Synthesize({UseDefaultColorDetectionPolicy}).colors.empty());
     document->GetSynthesisOptions()->SetAllowGrayBackgroundColor(TThreeStatePropertyValue::Yes);

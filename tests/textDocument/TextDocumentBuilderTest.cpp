@@ -41,6 +41,10 @@ TEST_F(TextDocumentBuilder, BuildsAndStoresTheText) {
     const auto second = AddPage(u"another");
     document->GetProcessor().BuildTextDocument({second, first}, nullptr);
     EXPECT_EQ(GetText(), "one page|another|");
+    {
+        const CEntireDocumentDataLock lock(document->EntireDocumentData(), false, {});
+        EXPECT_EQ(document->EntireDocumentData().TextDocumentData().GetPageIds().at(0), first->GetUniquePageId());
+    }
 
     const auto callback = VObj::Make<Tests::CCancellingCallback>();
     callback->isCancelled = [] { return true; };

@@ -130,6 +130,7 @@ TEST(FlowingText, JoinsLinesAndWords) {
     } cases[] = {
         {u"exam-\nple", "exam-ple"},
         {u"word\nnext", "word next"},
+        {u"\u76F8\u5BF9\n\u5F85 PDF\n\u3002", "\u76F8\u5BF9\u5F85 PDF \u3002"},
         {u"exam\u00AC\nple word on", "example/word on"},
         {u"5 -\nten", "5 - ten"},
         {u"poem\u2028line", "poem/line"},
@@ -233,6 +234,10 @@ TEST_F(TextDocumentCreator, WordsGoOnOverPagesAndKnowTheirPlaces) {
     }
     EXPECT_EQ(document.written, 4);
     EXPECT_THAT(WordsOf(Create({CreateLexicalTokensByRecognizeWords})), ElementsAre("an", "exam", "ple", "on"));
+
+    // Somebody has emptied the last paragraph of a page: the next one's text takes its place.
+    text->Replace(0, 0, text->GetParagraphs().front()->GetLength(), u"");
+    EXPECT_THAT(WordsOf(Create({RunLexicalAnalysis})), ElementsAre("on"));
 }
 
 }  // namespace

@@ -55,10 +55,11 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
         undoGroups.Add(page->GetUndoManager());
     }
     try {
-        CEntireDocumentDataLock dataLock(document.GetEntireDocumentData(), true,
-                                         {TEntireDocumentDataPart::SynthesisData});
-        Run(free, stage);
-        dataLock.Unlock();
+        CEntireDocumentDataLock dataLock(document.GetEntireDocumentData());
+        if (dataLock.WaitAndLock({TEntireDocumentDataPart::SynthesisData}, [&] { return stage.OnProgress(-1); })) {
+            Run(free, stage);
+            dataLock.Unlock();
+        }
     } catch (const VObj::CException& exception) {
         if (!stage.HasCallback()) {
             throw;
@@ -90,7 +91,7 @@ void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, CSynthesisStage& s
         [] { VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")->ReleaseCache(); });
     // Exported files have the fonts that are found here, so they are looked for whoever asks.
     VObj::CreateObject<Synthesis::ITextSynthezer>(u"Synthesis.TextSynthezer")
-        ->Synthesize(*supplier, creator.CreateSynthesisParams(false), *fonts,
+        ->Synthesize(*supplier, creator.CreateSynthesisParams(), *fonts,
                      [&](int32_t percent) { return stage.OnProgress(percent); });
     if (isFast) {
         std::ranges::for_each(pages, [&](const auto& page) { page->SetDocumentSynthesisHash(hash); });

@@ -3,6 +3,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/Storage/FolderCopy.h"
 #include "Foundation/Messages.h"
+#include "Foundation/Tools/BusyFiles.h"
 
 #include <VObj/Files/FileSystem.h>
 
@@ -124,6 +125,20 @@ bool CEntireDocumentDataLock::TryLock(CEntireDocumentDataParts parts) {
     Verify(!isLocked);
     isLocked = data->TryLockForWrite(parts);
     return isLocked;
+}
+
+bool CEntireDocumentDataLock::WaitAndLock(CEntireDocumentDataParts parts, const std::function<bool()>& goesOn) {
+    VeskTools::CWaitTimeSource pauses(30000, 10, 200);
+    while (!TryLock(parts)) {
+        if (pauses.IsTimedOut()) {
+            VObj::GenerateCheck(ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED);
+        }
+        if (!goesOn()) {
+            return false;
+        }
+        pauses.Wait();
+    }
+    return true;
 }
 
 void CEntireDocumentDataLock::Unlock() {

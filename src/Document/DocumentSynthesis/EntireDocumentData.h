@@ -69,6 +69,9 @@ public:
 
     /// For writing; false when somebody else has the lock.
     bool TryLock(CEntireDocumentDataParts parts);
+    /// For writing. Others have it for as long as they synthesise, so it waits for them, half a minute at most. False
+    /// when the host, who is asked between the pauses, doesn't want to go on.
+    bool WaitAndLock(CEntireDocumentDataParts parts, const std::function<bool()>& goesOn);
     void Unlock();
 
 private:

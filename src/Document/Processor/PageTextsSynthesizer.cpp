@@ -90,7 +90,7 @@ void CPageTextsSynthesizer::Run(IPageTextSource& source, IProcessingCallback* ca
     const CTechnologyParamsCreator creator(
         VObj::CPtr<IDocumentOptions>(&document.GetOptions()),
         VObj::CPtr<const IDocumentDebugOptions>(&document.GetDocumentDebugOptions()));
-    const Synthesis::CSynthesisParams params = creator.CreateSynthesisParams(false);
+    const Synthesis::CSynthesisParams params = creator.CreateSynthesisParams();
     CSynthesisStage stage(callback);
     const CPageId id = page.GetId();
     supplier->SupplyPage(id);

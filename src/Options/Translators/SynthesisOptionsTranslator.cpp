@@ -132,7 +132,7 @@ CSynthesisOptionsTranslator::CSynthesisOptionsTranslator(VObj::CPtr<IDocumentOpt
                                                          VObj::CPtr<const IDocumentDebugOptions> debugOptionsValue)
     : options(documentOptions->GetSynthesisOptions()), debugOptions(std::move(debugOptionsValue)) {}
 
-CSynthesisParams CSynthesisOptionsTranslator::CreateSynthesisParams(bool suppressAutoFontDetection) const {
+CSynthesisParams CSynthesisOptionsTranslator::CreateSynthesisParams() const {
     const auto attributes = options->GetAttributes();
     CSynthesisParams params;
     for (const auto& [attribute, flag] : SynthesisAttributePairs.pairs) {
@@ -154,8 +154,6 @@ CSynthesisParams CSynthesisOptionsTranslator::CreateSynthesisParams(bool suppres
     }
     if (!IsFontDetectionAuto()) {
         params.fontSearch = FontSearchPairs.ToPeer(options->GetFontDetectionMode());
-    } else if (suppressAutoFontDetection) {
-        params.fontSearch = TFontSearch::None;
     }
     params.pagePoolSize = options->GetPagePoolSize();
     if (!attributes.Has(ESynthesisOption::UseDefaultColorDetectionPolicy)) {

@@ -14,8 +14,7 @@ public:
     CSynthesisOptionsTranslator(VObj::CPtr<IDocumentOptions> documentOptions,
                                 VObj::CPtr<const IDocumentDebugOptions> debugOptions);
 
-    /// Fonts that the options leave open may be left undetected.
-    Synthesis::CSynthesisParams CreateSynthesisParams(bool suppressAutoFontDetection) const;
+    Synthesis::CSynthesisParams CreateSynthesisParams() const;
 
 private:
     VObj::CPtr<ISynthesisOptions> options;

@@ -34,7 +34,7 @@ CRecognitionTechnologyParams CTechnologyParamsCreator::CreateRecognitionParams()
     params.analysis.tables = CreateTableAnalysisParams();
     params.orientation = CreateOrientationDetectionParams();
     params.barcodes = CreateBarcodeParams();
-    params.synthesis = CreateSynthesisParams(false);
+    params.synthesis = CreateSynthesisParams();
 
     const IPageAnalysisOptions& options = *documentOptions->GetPageAnalysisOptions();
     const auto attributes = options.GetAttributes();
@@ -103,8 +103,8 @@ Lorvane::CEmptyPageDetectionParams CTechnologyParamsCreator::CreateEmptyPageDete
     return Kavari::CreateEmptyPageDetectionParams(*documentOptions->GetEmptyPageDetectionOptions(), CreateOcrParams());
 }
 
-Synthesis::CSynthesisParams CTechnologyParamsCreator::CreateSynthesisParams(bool suppressAutoFontDetection) const {
-    return CSynthesisOptionsTranslator(documentOptions, debugOptions).CreateSynthesisParams(suppressAutoFontDetection);
+Synthesis::CSynthesisParams CTechnologyParamsCreator::CreateSynthesisParams() const {
+    return CSynthesisOptionsTranslator(documentOptions, debugOptions).CreateSynthesisParams();
 }
 
 VObj::CPtr<Synthesis::ISynthesisFontFactories> CTechnologyParamsCreator::CreateFontParams(

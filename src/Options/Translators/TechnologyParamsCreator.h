@@ -81,7 +81,7 @@ public:
     Lorvane::CTableAnalysisParams CreateTableAnalysisParams() const;
     Barcodes::CBarcodeParameters CreateBarcodeParams() const;
     Lorvane::CEmptyPageDetectionParams CreateEmptyPageDetectionParams() const;
-    Synthesis::CSynthesisParams CreateSynthesisParams(bool suppressAutoFontDetection) const;
+    Synthesis::CSynthesisParams CreateSynthesisParams() const;
     VObj::CPtr<Synthesis::ISynthesisFontFactories> CreateFontParams(
         VObj::CArray<VObj::CPtr<IDocumentPage>> pages, VObj::CArray<VObj::CUnicodeString> pdfFontNames) const;
 

@@ -29,7 +29,9 @@ public:
     std::vector<std::string> texts;
     std::function<bool()> isCancelled = [] { return false; };
 
-    void ProcessMessages() override {}
+    std::function<void()> onMessages = [] {};
+
+    void ProcessMessages() override { onMessages(); }
     bool IsCancelled() override { return isCancelled(); }
     void SetProgress(int32_t) override {}
     void ReportMessage(const CProcessingMessage& message) override { texts.push_back(VObj::ToUtf8(message.text)); }
@@ -112,6 +114,17 @@ TEST_F(Synthesizer, LeavesOutWhatOthersHold) {
     EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);
     EXPECT_EQ(RoleOf(2, 1), std::nullopt);
     EXPECT_EQ(RoleOf(3, 1), EStyleRole::Heading);
+}
+
+TEST_F(Synthesizer, WaitsForWhoeverHasTheStyles) {
+    const auto page = AddRead(u"Foxes");
+    const auto other = Tests::OpenDocument(folder / u"document");
+    VObj::COptional<CEntireDocumentDataLock> held;
+    held.emplace(other->GetEntireDocumentData(), true, CEntireDocumentDataParts{});
+    callback->onMessages = [&] { held.reset(); };
+    Synthesize({page});
+    EXPECT_TRUE(callback->texts.empty());
+    EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);
 }
 
 TEST_F(Synthesizer, CanBeStoppedAndDoneAgain) {
