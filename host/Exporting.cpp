@@ -59,6 +59,32 @@ VObj::CUnicodeString GetKnownEndings() {
     return VObj::JoinStrings(endings, u" ");
 }
 
+/// "a.alto.xml" becomes "a - 0001.alto.xml" and so on; the library knows of the last part of such an ending only.
+class CFilePerPage final : public IExportPagesSplit {
+public:
+    explicit CFilePerPage(std::size_t endingLength) : length(endingLength) {}
+
+    CPagesSplit Split(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path) override {
+        constexpr VObj::CUnicodeStringView simple = u".x";
+        const VObj::CUnicodeStringView ending = path.substr(path.size() - length);
+        CPagesSplit split = VObj::CreateObject<IExportPagesSplit>(u"Kavari.FilePerPageSplit")
+                                ->Split(pages, VObj::CUnicodeString(path.substr(0, path.size() - length)) += simple);
+        for (CSplitFile& file : split.files) {
+            file.path.replace(file.path.size() - simple.size(), simple.size(), ending);
+        }
+        return split;
+    }
+
+private:
+    const std::size_t length;
+};
+
+CExportTarget MakeTarget(const VObj::CUnicodeString& file, VObj::CUnicodeStringView ending, bool isEach) {
+    const VObj::CUnicodeString path = FileSystem::CanonicalizePath(file);
+    return isEach ? CExportTarget{path, TExportPagesSplitKind::Custom, VObj::Make<CFilePerPage>(ending.size())}
+                  : CExportTarget{path, TExportPagesSplitKind::SingleFile, nullptr};
+}
+
 /// Whoever presses Ctrl-C too late has his files, and is told so.
 void CheckIsDone(bool areAllThere) {
     if (!areAllThere) {
@@ -71,20 +97,19 @@ void CheckIsDone(bool areAllThere) {
 
 void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file, bool isEach) {
     const CInterruptible interruptible;
-    const CExportTarget target{FileSystem::CanonicalizePath(file),
-                               isEach ? TExportPagesSplitKind::FilePerPage : TExportPagesSplitKind::SingleFile,
-                               nullptr};
     const auto callback = VObj::Make<CHostCallback>();
     IDocumentExporter& exporter = document.GetExporter();
     bool areAllThere = false;
     VObj::CArray<VObj::CUnicodeString> made;
     if (const auto* const format = FindFormat(Documents, file)) {
+        const CExportTarget target = MakeTarget(file, format->first, isEach);
         for (const CExportFileName& name : exporter.GetExportFileNames(pages, format->second, target)) {
             made.push_back(name.path);
         }
         areAllThere = exporter.Export(pages, format->second, {}, target, pages.size() > 1, callback.Get(), nullptr) ==
                       TExportResult::Exported;
     } else if (const auto* const picture = FindFormat(Pictures, file)) {
+        const CExportTarget target = MakeTarget(file, picture->first, isEach);
         made = exporter.GetImageExportFileNames(pages, target);
         areAllThere = exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
     } else {
@@ -103,7 +128,7 @@ void Inject(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
     settings.usesWorkers = pages.size() > 1;
     const TExportResult result =
         document.GetExporter().InjectTextLayer(pages, path, settings, VObj::Make<CHostCallback>().Get());
-    CheckIsDone(result == TExportResult::Exported);
+    CheckIsDone(result == TExportResult::Exported && !pages.empty());
     std::printf("%s\n", VObj::ToUtf8(path).c_str());
 }
 

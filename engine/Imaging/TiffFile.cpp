@@ -47,26 +47,29 @@ struct CTiffFile::CLayout {
     }
 };
 
-namespace {
-
 /// What the library calls for the bytes of a file. No exception may pass through it: it hears of a failure as its own
 /// kind of error.
-struct CFileCalls {
+struct CTiffFile::CFileCalls {
     static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
         tmsize_t taken = 0;
         VObj::WarnAndContinue([&] {
             taken = static_cast<tmsize_t>(
-                static_cast<VObj::CBaseFile*>(handle)->Read(buffer, static_cast<std::size_t>(size)));
+                static_cast<CTiffFile*>(handle)->file.Read(buffer, static_cast<std::size_t>(size)));
         });
         return taken;
     }
     static tmsize_t Write(thandle_t handle, void* bytes, tmsize_t size) {
-        const bool isDone = VObj::WarnAndContinue(
-            [&] { static_cast<VObj::CBaseFile*>(handle)->Write(bytes, static_cast<std::size_t>(size)); });
-        return isDone ? size : 0;
+        auto& own = *static_cast<CTiffFile*>(handle);
+        try {
+            own.file.Write(bytes, static_cast<std::size_t>(size));
+            return size;
+        } catch (...) {
+            own.writeFailure = std::current_exception();
+            return 0;
+        }
     }
     static toff_t Seek(thandle_t handle, toff_t offset, int origin) {
-        auto& file = *static_cast<VObj::CBaseFile*>(handle);
+        VObj::CBaseFile& file = static_cast<CTiffFile*>(handle)->file;
         toff_t position = static_cast<toff_t>(-1);
         VObj::WarnAndContinue([&] {
             const int64_t start = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? file.GetPosition() : file.GetLength();
@@ -81,10 +84,12 @@ struct CFileCalls {
     static int Close(thandle_t) { return 0; }
     static toff_t GetSize(thandle_t handle) {
         toff_t size = 0;
-        VObj::WarnAndContinue([&] { size = static_cast<toff_t>(static_cast<VObj::CBaseFile*>(handle)->GetLength()); });
+        VObj::WarnAndContinue([&] { size = static_cast<toff_t>(static_cast<CTiffFile*>(handle)->file.GetLength()); });
         return size;
     }
 };
+
+namespace {
 
 struct CCompressionRow {
     uint16_t tag;
@@ -185,11 +190,11 @@ CTiffFile::CTiffFile(VObj::CBaseFile& tiffFile, EMode mode) : file(tiffFile), ti
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), &CTiffFile::OnError, this);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), &CTiffFile::OnError, this);
     file.Seek(0);
-    tiff.reset(TIFFClientOpenExt("", mode == EMode::Read ? "rm" : "w", &file, &CFileCalls::Read, &CFileCalls::Write,
+    tiff.reset(TIFFClientOpenExt("", mode == EMode::Read ? "rm" : "w", this, &CFileCalls::Read, &CFileCalls::Write,
                                  &CFileCalls::Seek, &CFileCalls::Close, &CFileCalls::GetSize, nullptr, nullptr,
                                  options.get()));
     if (tiff == nullptr) {
-        RaiseNotReadable();
+        mode == EMode::Read ? RaiseNotReadable() : RaiseNotWritten();
     }
 }
 
@@ -419,12 +424,19 @@ void CTiffFile::AddPage(const PIX* pix, ETiffCompression compression, int32_t qu
             SwapRow(row.data(), row.size());
         }
         if (TIFFWriteScanline(tiff.get(), row.data(), static_cast<uint32_t>(y)) < 0) {
-            throw VObj::CFileException(VObj::EFileCause::Generic, 0, file.GetFileName());
+            RaiseNotWritten();
         }
     }
     if (TIFFWriteDirectory(tiff.get()) == 0) {
-        throw VObj::CFileException(VObj::EFileCause::Generic, 0, file.GetFileName());
+        RaiseNotWritten();
     }
+}
+
+void CTiffFile::RaiseNotWritten() const {
+    if (writeFailure != nullptr) {
+        std::rethrow_exception(writeFailure);
+    }
+    throw VObj::CFileException(VObj::EFileCause::Generic, 0, file.GetFileName());
 }
 
 VObj::CBytes CTiffFile::ReadPacked(int32_t page) {

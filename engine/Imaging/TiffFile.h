@@ -39,10 +39,13 @@ public:
     VObj::CBytes ReadPacked(int32_t page);
 
 private:
+    struct CFileCalls;
     struct CLayout;
     class CRows;
 
     VObj::CBaseFile& file;
+    /// Why the last bytes could not be written; null mostly.
+    std::exception_ptr writeFailure;
     std::unique_ptr<TIFF, void (*)(TIFF*)> tiff;
     /// Counts what the library complains of while it goes on.
     int32_t errors = 0;
@@ -57,6 +60,7 @@ private:
     CPix ReadInColors(const CLayout& layout);
     void SetTags(const PIX* pix, uint16_t compression, int32_t quality);
     [[noreturn]] void RaiseNotReadable() const;
+    [[noreturn]] void RaiseNotWritten() const;
 
     static int OnError(TIFF* source, void* self, const char* module, const char* format, va_list arguments);
 };

@@ -123,7 +123,7 @@ void CPdfFileMaker::TryToAdd(const CExportSources& sources, const Add& add) {
     VObj::CRollback returning([&] { writer->ReturnTo(mark); });
     sources.callback.OnProgress(0);
     add();
-    AddSourceFiles(sources, firstPage);
+    AddSourceFiles(sources);
     if (firstPage == 0 && rules.Has(TPdfExportOptions::SaveToPdfUA)) {
         if (rules.params.information.title.empty()) {
             sources.callback.OnEvent(Export::EExportEvent::NoTitle, {});
@@ -136,17 +136,18 @@ void CPdfFileMaker::TryToAdd(const CExportSources& sources, const Add& add) {
 }
 
 /// What the files say and hold that the pages came from.
-void CPdfFileMaker::AddSourceFiles(const CExportSources& sources, int32_t firstPage) {
+void CPdfFileMaker::AddSourceFiles(const CExportSources& sources) {
     if (sources.outline == nullptr) {
         return;
-    }
-    if (rules.params.outline.mode == Kavari::TPdfExportOutlineCreationMode::WriteSourcePdfFileOutline) {
-        writer->GetOutline().AddNodes(sources.outline->GetOutline(), firstPage);
     }
     if (rules.Has(TPdfExportOptions::WriteSourceAttachments)) {
         for (const auto& file : sources.outline->GetEmbeddedFiles()) {
             writer->GetAttachments().Add(*file, true);
         }
+    }
+    // Last, since nothing brings the old bookmarks back.
+    if (rules.params.outline.mode == Kavari::TPdfExportOutlineCreationMode::WriteSourcePdfFileOutline) {
+        writer->GetOutline().SetNodes(sources.outline->GetOutline());
     }
 }
 
@@ -282,11 +283,17 @@ void CPdfFileMaker::AddPreparedPages(Export::IProcessedExportTaskSupplier& suppl
 }
 
 void CPdfFileMaker::Finish(Export::IExporterCallback* callback) {
-    if (writer->GetOutline().GetPageCount() == 0) {
+    // Each page takes 20 KB of memory when a file is put into the order in which it is read from far away.
+    constexpr int32_t mostLinearized = 5000;
+    const int32_t pageCount = writer->GetOutline().GetPageCount();
+    if (pageCount == 0) {
         VObj::GenerateCheck(VObj::ERR_EXPORT_NOT_POSSIBLE, u"A PDF file", u"there are no pages.");
     }
     writer->Finish();
-    if (IsWrittenAnew()) {
+    if (IsWrittenAnew() && !rules.isProtected && pageCount > mostLinearized) {
+        unfinished.Seek(0);
+        VObj::CopyRest(unfinished, target.Content());
+    } else if (IsWrittenAnew()) {
         VObj::CreateObject<PdfService::IPdfFinishing>(u"PdfService.Finishing")
             ->Finish(unfinished, target.Content(), MakeFinish(rules), [&](int32_t percent) {
                 if (callback != nullptr) {

@@ -42,7 +42,7 @@ private:
     bool IsWrittenAnew() const { return rules.isLinearized || rules.isProtected; }
     template <class Add>
     void TryToAdd(const Export::CExportSources& sources, const Add& add);
-    void AddSourceFiles(const Export::CExportSources& sources, int32_t firstPage);
+    void AddSourceFiles(const Export::CExportSources& sources);
     void AddAttachments();
     CPdfPlacement Place(const CPdfPage& page, const CPapers& papers, Export::IExporterCallback& callback) const;
 };

@@ -47,26 +47,26 @@ void CPdfOutline::AddSource(const CPdfPage& page, int32_t pageId) {
 }
 
 /// They may come from damaged files, so there is a limit, and no call within a call.
-void CPdfOutline::AddNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes, int32_t firstPage) {
+void CPdfOutline::SetNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes) {
     constexpr std::size_t most = 100'000;
+    VObj::CArray<CBookmark> made;
     struct CStep {
         const VObj::CArray<Export::CPdfOutlineNode>* nodes;
         std::size_t next = 0;
     };
     VObj::CArray<CStep> open{{&nodes}};
-    while (!open.empty() && bookmarks.size() < most) {
+    while (!open.empty() && made.size() < most) {
         CStep& step = open.back();
         if (step.next == step.nodes->size()) {
             open.pop_back();
             continue;
         }
         const Export::CPdfOutlineNode& node = (*step.nodes)[step.next++];
-        CBookmark& bookmark = bookmarks.emplace_back();
+        CBookmark& bookmark = made.emplace_back();
         bookmark.depth = static_cast<int32_t>(open.size());
         bookmark.title = node.caption;
-        const int64_t page = int64_t{firstPage} + node.page;
-        if (node.page >= 0 && page < std::ssize(pages)) {
-            const CPageFacts& facts = pages[static_cast<std::size_t>(page)];
+        if (node.page >= 0 && node.page < std::ssize(pages)) {
+            const CPageFacts& facts = pages[static_cast<std::size_t>(node.page)];
             bookmark.target = MakeTarget(facts.id, PdfText(node.position.x * facts.pixelSize),
                                          facts.height - node.position.y * facts.pixelSize);
         }
@@ -79,6 +79,7 @@ void CPdfOutline::AddNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes, i
             open.push_back({&node.children});
         }
     }
+    bookmarks = std::move(made);
 }
 
 /// Bookmarks lie below the last one of a higher level.
@@ -93,7 +94,7 @@ std::string CPdfOutline::Finish() {
         int32_t childCount = 0;
     };
     if (params.mode == Mode::WriteExternalOutline) {
-        AddNodes(params.nodes, 0);
+        SetNodes(params.nodes);
     }
     if (bookmarks.empty()) {
         return {};

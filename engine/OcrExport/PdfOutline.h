@@ -14,8 +14,8 @@ public:
         : objects(fileObjects), params(outlineParams) {}
 
     void AddPage(const CPdfPage& page, int32_t pageId);
-    /// Those of a source. Their pages count from one of the file's.
-    void AddNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes, int32_t firstPage);
+    /// In the place of all bookmarks that there are.
+    void SetNodes(const VObj::CArray<Export::CPdfOutlineNode>& nodes);
     int32_t GetPageCount() const { return static_cast<int32_t>(pages.size()); }
     /// Answers the entries of the catalogue.
     std::string Finish();

@@ -34,6 +34,16 @@ void CPdfPageTask::ProcessPage(TextLayout::IPageData& page, Export::IExportPageT
     hidden = {};
 }
 
+VObj::CPtr<Export::IExportPageTask> CPdfPageTask::MakeFor(Kavari::CPageId page, int32_t pageNumber) const {
+    VObj::Verify(!isPrepared);
+    const auto other = VObj::Make<CPdfPageTask>();
+    other->id = page;
+    other->number = pageNumber;
+    other->rules = rules;
+    other->styles = styles;
+    return other;
+}
+
 const CPdfPage& CPdfPageTask::GetPage() const {
     VObj::Verify(isPrepared);
     return prepared;

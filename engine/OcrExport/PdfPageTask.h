@@ -22,6 +22,7 @@ public:
     void SetTaskError(const Kavari::CErrorText& taskError) override { error = taskError.text; }
     void OnTaskEnded(Export::ETaskOutcome taskOutcome) override { outcome = taskOutcome; }
     void ProcessPage(TextLayout::IPageData& page, Export::IExportPageTaskCallback& callback) override;
+    VObj::CPtr<Export::IExportPageTask> MakeFor(Kavari::CPageId page, int32_t pageNumber) const override;
 
     /// False until its outcome is known.
     bool HasEnded() const { return outcome.has_value(); }

@@ -7,6 +7,7 @@
 #include <VObj/Files/TempFile.h>
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,8 +20,30 @@ namespace FileSystem = VObj::FileSystem;
 
 namespace {
 
-/// What programs print; only what goes wrong is of interest.
-constexpr char MessagesName[] = "messages";
+/// What a program prints; only what goes wrong is of interest. It lies in memory, since a full disk is what goes wrong
+/// most.
+class CMessages {
+public:
+    CMessages() : descriptor(memfd_create("messages", MFD_CLOEXEC)) {
+        if (descriptor < 0) {
+            throw VObj::CMemoryException();
+        }
+    }
+    CMessages(const CMessages&) = delete;
+    CMessages& operator=(const CMessages&) = delete;
+    ~CMessages() { close(descriptor); }
+
+    int GetDescriptor() const noexcept { return descriptor; }
+    VObj::CString GetFirstLine() const {
+        VObj::CString said(1000, '\0');
+        said.resize(static_cast<std::size_t>(std::max<ssize_t>(pread(descriptor, said.data(), said.size(), 0), 0)));
+        const std::size_t begin = std::min(said.find_first_not_of("* \n"), said.size());
+        return said.substr(begin, said.find('\n', begin) - begin);
+    }
+
+private:
+    const int descriptor;
+};
 
 /// Empty when there is none.
 VObj::CString FindProgram(const VObj::CString& name) {
@@ -41,6 +64,7 @@ struct CStart {
     const char* program;
     char* const* arguments;
     const char* folder;
+    int messages;
     pid_t parent;
 
     int Run() const {
@@ -51,10 +75,9 @@ struct CStart {
         if (getppid() != parent || chdir(folder) != 0 || nothing < 0) {
             return errno;
         }
-        const int messages = open(MessagesName, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
         dup2(nothing, STDIN_FILENO);
-        dup2(messages >= 0 ? messages : nothing, STDOUT_FILENO);
-        dup2(messages >= 0 ? messages : nothing, STDERR_FILENO);
+        dup2(messages, STDOUT_FILENO);
+        dup2(messages, STDERR_FILENO);
         sigset_t none;
         sigemptyset(&none);
         sigprocmask(SIG_SETMASK, &none, nullptr);
@@ -132,11 +155,11 @@ void CPrograms::Run(const VObj::CString& name, VObj::CArray<VObj::CString> argum
     std::ranges::transform(arguments, std::back_inserter(words), [](VObj::CString& word) { return word.data(); });
     words.push_back(nullptr);
     const VObj::CString place = VObj::SystemCalls::NativePath(folder);
-    if (HasFailed(Start({program.c_str(), words.data(), place.c_str(), getpid()}))) {
-        const auto said = VObj::CFile(GetPath(MessagesName), VObj::EOpen::Read).ReadToEnd<VObj::CString>();
-        const std::size_t begin = std::min(said.find_first_not_of("* \n"), said.size());
+    const CMessages messages;
+    if (HasFailed(Start({program.c_str(), words.data(), place.c_str(), messages.GetDescriptor(), getpid()}))) {
+        Write("room", VObj::CString(1 << 16, ' '));  // not every program says that the disk is full
         VObj::GenerateCheck(VObj::ERR_EXPORT_PROGRAM_FAILED, VObj::FromUtf8(name),
-                            VObj::FromUtf8(said.substr(begin, said.find('\n', begin) - begin)));
+                            VObj::FromUtf8(messages.GetFirstLine()));
     }
 }
 

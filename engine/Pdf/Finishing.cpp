@@ -197,6 +197,21 @@ private:
     std::vector<CLevel> open;
 };
 
+void AddFile(CPdfFile& source, QPDF& merged, CMergedBookmarks& bookmarks, CMergedParts& parts) {
+    std::vector<QPDFObjectHandle> pages;
+    for (int32_t i = 0; i < source.GetPageCount(); ++i) {
+        QPDFObjectHandle page = source.GetPage(i);
+        CheckNesting(page);
+        merged.addPage(page, false);
+        pages.push_back(merged.getAllPages().back());
+    }
+    parts.Add(source, pages);
+    for (const Brisca::CBookmark& bookmark : ReadBookmarks(source)) {
+        bookmarks.Add(bookmark, bookmark.pageIndex >= 0 ? pages[static_cast<std::size_t>(bookmark.pageIndex)]
+                                                        : QPDFObjectHandle::newNull());
+    }
+}
+
 }  // namespace
 
 void CPdfFinishing::Finish(VObj::CBaseFile& source, VObj::CBaseFile& target, const CPdfFinish& finish,
@@ -212,32 +227,21 @@ void CPdfFinishing::Finish(VObj::CBaseFile& source, VObj::CBaseFile& target, con
 void CPdfFinishing::Merge(const VObj::CArray<VObj::CUnicodeString>& files, VObj::CBaseFile& target,
                           const CPdfFinish& finish, const CProgress& progress) {
     VObj::Verify(!files.empty());
-    std::vector<std::unique_ptr<CPdfFile>> sources;  // read until the merged file is written
-    QPDF merged;
-    merged.emptyPDF();
-    CMergedBookmarks bookmarks(merged);
-    CMergedParts parts(merged);
-    for (const VObj::CUnicodeString& path : files) {
-        VObj::CFile file(path, VObj::EOpen::Read);
-        CPdfFile& source = *sources.emplace_back(std::make_unique<CPdfFile>(file, [] { return std::nullopt; }));
-        source.Read([&] {
-            std::vector<QPDFObjectHandle> pages;
-            for (int32_t i = 0; i < source.GetPageCount(); ++i) {
-                QPDFObjectHandle page = source.GetPage(i);
-                CheckNesting(page);
-                merged.addPage(page, false);
-                pages.push_back(merged.getAllPages().back());
-            }
-            parts.Add(source, pages);
-            for (const Brisca::CBookmark& bookmark : ReadBookmarks(source)) {
-                bookmarks.Add(bookmark, bookmark.pageIndex >= 0 ? pages[static_cast<std::size_t>(bookmark.pageIndex)]
-                                                                : QPDFObjectHandle::newNull());
-            }
-        });
-        progress(static_cast<int32_t>(50 * sources.size() / files.size()));
-    }
-    parts.Finish();
-    Guard(files.front(), [&] { Write(merged, target, finish, [&](int32_t percent) { progress(50 + percent / 2); }); });
+    Guard(files.front(), [&] {
+        std::vector<std::unique_ptr<CPdfFile>> sources;  // read until the merged file is written
+        QPDF merged;
+        merged.emptyPDF();
+        CMergedBookmarks bookmarks(merged);
+        CMergedParts parts(merged);
+        for (const VObj::CUnicodeString& path : files) {
+            VObj::CFile file(path, VObj::EOpen::Read);
+            CPdfFile& source = *sources.emplace_back(std::make_unique<CPdfFile>(file, [] { return std::nullopt; }));
+            source.Read([&] { AddFile(source, merged, bookmarks, parts); });
+            progress(static_cast<int32_t>(50 * sources.size() / files.size()));
+        }
+        parts.Finish();
+        Write(merged, target, finish, [&](int32_t percent) { progress(50 + percent / 2); });
+    });
 }
 
 }  // namespace PdfService

@@ -14,7 +14,8 @@ public:
     /// An internal error while a file is being written; after `Finish`, a new one can be started.
     virtual void Start(VObj::CUnicodeStringView path) = 0;
     /// Pages of the document, in the order in which they are to stand. Unless the file holds images only, they must be
-    /// recognised and synthesised. The callback may be null.
+    /// recognised and synthesised. The callback may be null. After a failure none of them is in the file; where they
+    /// don't come in the order of their numbers, some of the first may be.
     virtual void AddPages(const CDocumentPagesArray& pages, IProcessingCallback* callback) = 0;
     /// Without any pages there is no file. After a failure nothing has changed, and a new file can be started.
     virtual void Finish() = 0;

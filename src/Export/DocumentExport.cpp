@@ -188,7 +188,7 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
         donePages += file.pages.size();
         try {
             if (request.usesWorkers && hasWorkForOthers && !fileRequest.executor) {
-                fileRequest.executor = VObj::Make<CExportTaskExecutor>(document);
+                fileRequest.executor = VObj::Make<CExportTaskExecutor>(document, FindNextPages(files));
             }
             if (IsAppended()) {
                 work.TakeOldContent(file);
@@ -218,6 +218,16 @@ TExportResult CDocumentExport::WriteFiles(const VObj::CArray<CExportFile>& files
     work.MoveIntoPlace();
     SetExported(exported);
     return isStopped ? TExportResult::Stopped : isIncomplete ? TExportResult::Incomplete : TExportResult::Exported;
+}
+
+CBatchPagesArray CDocumentExport::FindNextPages(const VObj::CArray<CExportFile>& files) const {
+    CBatchPagesArray pages;
+    if (files.size() > 1 && request.paintedOver == nullptr) {
+        for (const CExportFile& file : files) {
+            pages.insert(pages.end(), file.pages.begin(), file.pages.end());
+        }
+    }
+    return pages;
 }
 
 bool CDocumentExport::IsAppended() const {

@@ -32,6 +32,8 @@ private:
     int32_t Synthesize(const CBatchPagesArray& pages) const;
     TExportResult WriteFiles(const VObj::CArray<CExportFile>& files, std::size_t pageCount, CFilesInWork& work,
                              IProcessingCallback* callback) const;
+    /// What workers may begin with before its file's turn comes; a single file's exporter sees to that itself.
+    CBatchPagesArray FindNextPages(const VObj::CArray<CExportFile>& files) const;
     /// Whether old content of the file stays in it.
     bool IsAppended() const;
     void Warn(VObj::CUnicodeString text) const { ReportWarning(request.callback, std::move(text)); }

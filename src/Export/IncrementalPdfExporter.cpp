@@ -23,8 +23,10 @@ using EAccess = CDocumentSupplier::EAccess;
 
 /// The file from its first pages on.
 struct CIncrementalPdfExporter::CFile {
-    CFile(CBatch& document, VObj::CUnicodeStringView path, const CBatchPagesArray& pages, IProcessingCallback* callback)
-        : files{{VObj::CUnicodeString(path), pages}},
+    CFile(CBatch& pagesDocument, VObj::CUnicodeStringView path, const CBatchPagesArray& pages,
+          IProcessingCallback* callback)
+        : document(pagesDocument),
+          files{{VObj::CUnicodeString(path), pages}},
           work(document, files),
           isImageOnly(document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() ==
                       TPdfExportMode::ImageOnly),
@@ -33,6 +35,24 @@ struct CIncrementalPdfExporter::CFile {
         exporter->BeginDocument(work.GetWorkPath(files.front()));
     }
 
+    /// In the order of their numbers.
+    void Add(const CBatchPagesArray& pages, const IPdfAttachments& attachments, Export::IExporterCallback& callback) {
+        const auto outline = VObj::Make<CPdfOutlineExtractor>(pages, attachments, outlines, written);
+        const Export::CExportSources sources{callback, outline.Get()};
+        IDocumentOptions& options = document.GetOptions();
+        if (isImageOnly) {
+            exporter->AddImagePages(*VObj::Make<CPageDataSupplier>(document, pages, options), sources);
+        } else {
+            const auto supplier = VObj::Make<CDocumentSupplier>(
+                document, pages, EAccess::Read,
+                options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory));
+            const CTextStyleNameToolStyles namedStyles(names, supplier->GetGlobalData()->GetStyles());
+            exporter->AddPages(*supplier, sources);
+        }
+        written.insert(written.end(), pages.begin(), pages.end());
+    }
+
+    CBatch& document;
     const VObj::CArray<CExportFile> files;
     CFilesInWork work;
     /// As the options were at the beginning.
@@ -41,6 +61,7 @@ struct CIncrementalPdfExporter::CFile {
     const VObj::CPtr<Export::IPdfExporter> exporter;
     /// For all pages, however few come at a time.
     const std::shared_ptr<CSourceOutlines> outlines = std::make_shared<CSourceOutlines>();
+    CBatchPagesArray written;
 };
 
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
@@ -66,10 +87,9 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
     for (const auto& page : added) {
         page->EnsureEntireDocumentDataVersion();
     }
-    IDocumentOptions& options = document.GetOptions();
     const bool isImageOnly =
         file ? file->isImageOnly
-             : options.GetExportOptions()->GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
+             : document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
     VObj::Verify(isImageOnly || std::ranges::none_of(added, [](const auto& page) {
                      return page->HasNoSynthesisEvent() || page->IsDocumentSynthesisRequired();
                  }));
@@ -78,17 +98,17 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
     }
 
     CExporterCallbackImpl exporterCallback{VObj::CPtr(callback), 0};
-    const auto outline = VObj::Make<CPdfOutlineExtractor>(added, document.GetPdfAttachments(callback), file->outlines);
-    const Export::CExportSources sources{exporterCallback, outline.Get()};
-    if (isImageOnly) {
-        file->exporter->AddImagePages(*VObj::Make<CPageDataSupplier>(document, added, options), sources);
-        return;
+    const IPdfAttachments& attachments = document.GetPdfAttachments(callback);
+    const auto percent = [&](auto place) { return static_cast<int32_t>(100 * (place - added.begin()) / added.size()); };
+    for (auto begin = added.begin(); begin != added.end();) {
+        const auto last = std::adjacent_find(begin, added.end(), [](const auto& page, const auto& next) {
+            return page->GetIndex() >= next->GetIndex();
+        });
+        const auto end = last != added.end() ? last + 1 : last;
+        exporterCallback.BeginFile({}, percent(begin), percent(end));
+        file->Add({begin, end}, attachments, exporterCallback);
+        begin = end;
     }
-    const auto supplier = VObj::Make<CDocumentSupplier>(
-        document, added, EAccess::Read,
-        options.GetExportOptions()->GetAttributes().Has(TExportOptions::KeepPagesInMemory));
-    const CTextStyleNameToolStyles namedStyles(file->names, supplier->GetGlobalData()->GetStyles());
-    file->exporter->AddPages(*supplier, sources);
 }
 
 /// Whatever happens, a new file can be started afterwards.

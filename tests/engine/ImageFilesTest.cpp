@@ -2,6 +2,7 @@
 #include "support/Bytes.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/FullDisk.h"
 #include "support/OtherProcess.h"
 #include "support/PeakMemory.h"
 #include "support/Warnings.h"
@@ -99,6 +100,18 @@ TEST_F(ImageFiles, EachVariantIsReadAsItWasWritten) {
             EXPECT_EQ(int(VObj::As<ITiffImageInfo>(info)->GetCompression()), test.variant);
         }
         EXPECT_LE(MeasureDifference(*file->GetPageImage(0), *image), test.loss);
+    }
+}
+
+TEST_F(ImageFiles, AFullDiskIsNamed) {
+    for (const EFileFormat format : {EFileFormat::Bmp, EFileFormat::Jpeg, EFileFormat::Png, EFileFormat::Tiff}) {
+        const Tests::CFullDisk full(folder.Path());
+        try {
+            Save(*MakeSample(Color), format, folder / u"image");
+            ADD_FAILURE() << int(format);
+        } catch (const VObj::CFileException& exception) {
+            EXPECT_EQ(exception.Cause(), VObj::EFileCause::DiskFull) << int(format);
+        }
     }
 }
 

@@ -7,6 +7,7 @@
 #include "Foundation/Messages.h"
 
 #include <Export/IExporter.h>
+#include <Kavari/Export/IDocumentMetadataWritingOptions.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/Export/ITextExportOptions.h>
@@ -15,6 +16,7 @@
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IIncrementalPdfExporter.h>
 
+#include <array>
 #include <filesystem>
 
 namespace Kavari {
@@ -152,6 +154,24 @@ TEST_F(DocumentExport, StopsWhenItsWorkersAreLetGo) {
     EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::SingleFile, true), TExportResult::Stopped);
     EXPECT_EQ(host->messages, "");
     EXPECT_THAT(List(), IsEmpty());
+}
+
+/// They begin with the pages of the next files before these are asked for.
+TEST_F(DocumentExport, WorkersMakeTheSameFiles) {
+    const VObj::CRollback stopping([] { GetBackgroundProcessesManager()->StopAll(); });
+    for (const char16_t* const text : {u"one", u"two", u"three"}) {
+        AddPage(text);
+    }
+    auto& dates = *Options().GetPdfOptions()->GetDocumentMetadataWritingOptions();
+    dates.SetWriteCreationDate(TDocumentMetadataWriteDate::DontWrite);
+    dates.SetWriteModificationDate(TDocumentMetadataWriteDate::DontWrite);
+    const auto exportAll = [&](bool usesWorkers) {
+        EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::FilePerPage, usesWorkers), TExportResult::Exported);
+        return std::array{Read(u"a - 0001.pdf"), Read(u"a - 0002.pdf"), Read(u"a - 0003.pdf")};
+    };
+    const auto made = exportAll(false);
+    EXPECT_NE(made[1], made[2]);
+    EXPECT_TRUE(exportAll(true) == made);
 }
 
 TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {

@@ -95,8 +95,12 @@ VObj::CPtr<AuxInfo::IPdfSourceOutline> CSourceOutlines::Find(CBatchPage& page) {
 }
 
 CPdfOutlineExtractor::CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
-                                           std::shared_ptr<CSourceOutlines> sharedOutlines)
-    : pages(std::move(exportedPages)), attachments(documentAttachments), sources(std::move(sharedOutlines)) {
+                                           std::shared_ptr<CSourceOutlines> sharedOutlines,
+                                           CBatchPagesArray earlierPages)
+    : pages(std::move(exportedPages)),
+      earlier(std::move(earlierPages)),
+      attachments(documentAttachments),
+      sources(std::move(sharedOutlines)) {
     VObj::Verify(!pages.empty());
 }
 
@@ -110,16 +114,20 @@ VObj::CArray<Export::CPdfOutlineNode> CPdfOutlineExtractor::GetOutline() {
     };
     VObj::CArray<CSource> files;
     std::map<CGuidBasedIdentifier, std::size_t> sourcesById;
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        const CBatchPageAuxData& auxData = pages[i]->GetAttributes().picture.auxData;
+    int32_t place = 0;
+    const auto add = [&](const VObj::CPtr<CBatchPage>& page) {
+        const CBatchPageAuxData& auxData = page->GetAttributes().picture.auxData;
         if (!auxData.IsEmpty()) {
             const auto [source, isNew] = sourcesById.try_emplace(auxData.documentId, files.size());
             if (isNew) {
-                files.push_back({pages[i], {}});
+                files.push_back({page, {}});
             }
-            files[source->second].places[auxData.pageIndex] = static_cast<int32_t>(i);
+            files[source->second].places[auxData.pageIndex] = place;
         }
-    }
+        ++place;
+    };
+    std::ranges::for_each(earlier, add);
+    std::ranges::for_each(pages, add);
     outline.emplace();
     for (const CSource& file : files) {
         if (const auto source = sources->Find(*file.firstPage)) {
@@ -144,6 +152,9 @@ const CPdfOutlineExtractor::CEmbeddedFiles& CPdfOutlineExtractor::FindEmbeddedFi
     if (!embeddedFiles) {
         CEmbeddedFiles found;
         std::set<VObj::CGuid> knownSources;
+        for (const auto& page : earlier) {
+            knownSources.insert(page->GetAttributes().sourceImage.id);
+        }
         for (std::size_t i = 0; i < pages.size(); ++i) {
             if (const auto files = attachments.GetPageAttachments(*pages[i]); !files.empty()) {
                 Append(found.ofPages[static_cast<int32_t>(i)], files);

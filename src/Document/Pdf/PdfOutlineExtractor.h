@@ -26,9 +26,11 @@ private:
 /// first asked for. The pages must be held then.
 class CPdfOutlineExtractor final : public Export::IPdfOutlineExtractor {
 public:
-    /// The pages as they are exported, at least one. The attachments are those of their document, which outlives this.
+    /// The pages as they are exported, at least one, and those that the file has already. The attachments are those of
+    /// their document, which outlives this.
     CPdfOutlineExtractor(CBatchPagesArray exportedPages, const IPdfAttachments& documentAttachments,
-                         std::shared_ptr<CSourceOutlines> sharedOutlines = std::make_shared<CSourceOutlines>());
+                         std::shared_ptr<CSourceOutlines> sharedOutlines = std::make_shared<CSourceOutlines>(),
+                         CBatchPagesArray earlierPages = {});
 
     /// Those of one file after the other, as the pages come from them. A bookmark leads to the exported page that was
     /// its own, the last one if it was exported twice, or nowhere.
@@ -48,6 +50,7 @@ private:
     using CPlaces = std::map<int32_t, int32_t>;
 
     const CBatchPagesArray pages;
+    const CBatchPagesArray earlier;
     const IPdfAttachments& attachments;
     const std::shared_ptr<CSourceOutlines> sources;
     VObj::COptional<VObj::CArray<Export::CPdfOutlineNode>> outline;

@@ -28,12 +28,17 @@ static bool IsPdfA3(const IPdfExportOptions& options) {
             version == TPdfExportPdfAVersion::Ver3u);
 }
 
+/// PDF/A-4f must even have some.
+static bool MayHaveAttachments(const IPdfExportOptions& options) {
+    const TPdfExportPdfAVersion version = options.GetPdfAVersion();
+    return !options.GetAttributes().Has(TPdfExportOptions::SaveToPdfA) || IsPdfA3(options) ||
+           version == TPdfExportPdfAVersion::Ver4e || version == TPdfExportPdfAVersion::Ver4f;
+}
+
 static void CheckForContradictions(const IPdfExportOptions& options) {
     const CPdfAttributes attributes = options.GetAttributes();
-    const bool isArchive = attributes.Has(TPdfExportOptions::SaveToPdfA);
-    if ((attributes.Has(TPdfExportOptions::ZUGFeRDCompliance) ||
-         (attributes.Has(TPdfExportOptions::WriteSourceAttachments) && isArchive)) &&
-        !IsPdfA3(options)) {
+    if ((attributes.Has(TPdfExportOptions::ZUGFeRDCompliance) && !IsPdfA3(options)) ||
+        (attributes.Has(TPdfExportOptions::WriteSourceAttachments) && !MayHaveAttachments(options))) {
         VObj::GenerateCheck(ERR_KV_EXPORT_ATTACHMENTS_NEED_PDFA3);
     }
     const bool isOfStandard =

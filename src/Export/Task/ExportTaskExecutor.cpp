@@ -1,7 +1,9 @@
 #include "Export/Task/ExportTaskExecutor.h"
 
+#include "Document/Background/BackgroundProcessesManager.h"
 #include "Document/Background/PageProcessingTaskContext.h"
 #include "Document/Batch/Batch.h"
+#include "Document/Page/BatchPage.h"
 #include "Document/Pages/BatchPages.h"
 #include "Export/Task/ExportTask.h"
 #include "Foundation/ForeignCalls.h"
@@ -19,10 +21,11 @@ namespace Kavari {
 using Export::ETaskOutcome;
 using All = IBatchPagesProcessQueue;
 
-CExportTaskExecutor::CExportTaskExecutor(CBatch& pagesDocument)
+CExportTaskExecutor::CExportTaskExecutor(CBatch& pagesDocument, const CBatchPagesArray& nextPages)
     : document(pagesDocument),
       queue(document.GetProcessQueue(true)),
-      session(queue->OpenSession(VObj::Make<CPageProcessingTaskContext>(document, true), true)) {}
+      session(queue->OpenSession(VObj::Make<CPageProcessingTaskContext>(document, true), true)),
+      next(nextPages.begin(), nextPages.end()) {}
 
 CExportTaskExecutor::~CExportTaskExecutor() {
     if (queue->HasSession(session)) {
@@ -46,9 +49,57 @@ void CExportTaskExecutor::AddTask(VObj::CPtr<Export::IExportPageTask> task) {
         task->OnTaskEnded(ETaskOutcome::Failed);
         return;
     }
+    const auto pattern = next.empty() ? nullptr : task->MakeFor(task->GetPageId(), page->GetIndex());
+    if (!TakeGuess(task)) {
+        Queue(*page, task);
+    }
+    if (pattern) {
+        GuessNext(*pattern);
+    }
+}
+
+uint32_t CExportTaskExecutor::Queue(CBatchPage& page, const VObj::CPtr<Export::IExportPageTask>& task) {
     const auto pageTask = VObj::Make<CExportTask>(task);
-    pageTask->PrepareFromPage(*page);
-    pending.emplace(queue->AddTask(session, pageTask, page->GetId()), std::move(task));
+    pageTask->PrepareFromPage(page);
+    const uint32_t id = queue->AddTask(session, pageTask, page.GetId());
+    pending.emplace(id, task);
+    return id;
+}
+
+void CExportTaskExecutor::GuessNext(const Export::IExportPageTask& pattern) {
+    const auto most = static_cast<std::size_t>(2 * GetBackgroundProcessesManager()->GetDefaultProcessCount());
+    while (!next.empty() && guesses.size() < most) {
+        const VObj::CPtr<CBatchPage> page = std::move(next.front());
+        next.pop_front();
+        if (page->GetId() == pattern.GetPageId() || document.GetProcessor().IsPageInProgress(*page)) {
+            continue;
+        }
+        CGuess guess;
+        guess.task = pattern.MakeFor(page->GetId(), page->GetIndex());
+        guess.wanted = VObj::StoredBytes(*guess.task);
+        // Whatever is wrong with the page is told when the exporter comes to it.
+        if (VObj::Swallow<VObj::CException>([&] { guess.taskId = Queue(*page, guess.task); })) {
+            guesses.emplace(page->GetId(), std::move(guess));
+        }
+    }
+}
+
+bool CExportTaskExecutor::TakeGuess(const VObj::CPtr<Export::IExportPageTask>& task) {
+    const auto found = guesses.extract(task->GetPageId());
+    if (found.empty() || found.mapped().wanted != VObj::StoredBytes(*task)) {
+        return false;
+    }
+    const CGuess& guess = found.mapped();
+    if (const auto running = pending.find(guess.taskId); running != pending.end()) {
+        running->second = task;
+        return true;
+    }
+    if (!guess.task->IsRunBlocked()) {  // it has failed, or was withdrawn with others
+        return false;
+    }
+    VObj::CopyObject(*guess.task, *task);
+    task->OnTaskEnded(ETaskOutcome::Completed);
+    return true;
 }
 
 /// Whatever becomes of one result, the others are told, too.

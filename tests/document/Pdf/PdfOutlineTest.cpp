@@ -3,8 +3,12 @@
 #include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
 
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IImagePreprocessOptions.h>
+#include <Kavari/IIncrementalPdfExporter.h>
 
 namespace Kavari {
 namespace {
@@ -66,6 +70,26 @@ TEST_F(PdfOutline, LeadsToTheExportedPages) {
     EXPECT_EQ(ofPages.at(1).at(0)->GetName(), u"a.txt");
     EXPECT_EQ(data->GetLength(), 2);
     Tests::UnlockPages(exported);
+}
+
+TEST_F(PdfOutline, IsOnceInAFileThatGrows) {
+    const auto pages = Add(u"a.pdf", MakePdfWithBookmarks());
+    IPdfExportOptions& options = *document->GetOptions().GetExportOptions()->GetPdfOptions();
+    options.SetExportMode(TPdfExportMode::ImageOnly);
+    options.SetOutlineCreationMode(TPdfExportOutlineCreationMode::WriteSourcePdfFileOutline);
+    options.SetAttributes(options.GetAttributes().Add(TPdfExportOptions::WriteSourceAttachments));
+    IIncrementalPdfExporter& exporter = document->GetExporter().GetIncrementalPdfExporter();
+    exporter.Start(folder / u"grown.pdf");
+    exporter.AddPages({pages[0]}, nullptr);
+    exporter.AddPages({pages[1], pages[0]}, nullptr);
+    exporter.Finish();
+
+    const auto grown = Add(u"grown.pdf", Tests::ReadText(folder / u"grown.pdf"));
+    Tests::LockPages(grown);
+    CPdfOutlineExtractor extractor(grown, document->GetPdfAttachments(nullptr));
+    EXPECT_EQ(Show(extractor.GetOutline()), "One>2{Two>1{}}");
+    EXPECT_EQ(extractor.GetEmbeddedFiles().size(), 1u);
+    Tests::UnlockPages(grown);
 }
 
 }  // namespace
