@@ -83,6 +83,39 @@ VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
     return above;
 }
 
+/// A heading that ends a column, with a text as wide as several columns below, belongs to that text.
+void MoveHeadings(CPage& page) {
+    const int32_t tolerated = GetTolerance(page);
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const CBlock& block = page.blocks[i];
+        const auto heading =
+            std::find_if_not(block.paragraphs.rbegin(), block.paragraphs.rend(), [](const CParagraph& paragraph) {
+                return paragraph.role == TextLayout::EStyleRole::Heading;
+            }).base();
+        if (heading == block.paragraphs.begin() || heading == block.paragraphs.end()) {
+            continue;
+        }
+        const VObj::CRect rect = block.rect;
+        const auto isBeside = [&](const CBlock& other) {
+            return other.rect.left > rect.right - tolerated && other.rect.top < rect.bottom - tolerated &&
+                   other.rect.bottom > rect.top + tolerated;
+        };
+        const auto isWideBelow = [&](const CBlock& other) {
+            return other.content != EContent::Separator && !other.isRunningTitle && !other.isAside &&
+                   other.rect.top > rect.bottom - tolerated && other.rect.left < rect.right - tolerated &&
+                   other.rect.right > rect.right + (rect.right - rect.left) / 4;
+        };
+        const auto next =
+            std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(i) + 1, page.blocks.end(), isWideBelow);
+        if (next != page.blocks.end() && std::ranges::any_of(page.blocks, isBeside)) {
+            if (auto above = CutOff(page.blocks[i], heading->lines.front().rect.top)) {
+                CBlock moved = std::exchange(page.blocks[i], std::move(*above));
+                page.blocks.insert(next, std::move(moved));
+            }
+        }
+    }
+}
+
 }  // namespace
 
 VObj::CArray<CBand> FindBands(const CPage& page) {
@@ -130,6 +163,7 @@ void SeparateBlocks(CPage& page) {
             }
         }
     }
+    MoveHeadings(page);
 }
 
 }  // namespace OcrExport

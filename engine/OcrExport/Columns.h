@@ -21,7 +21,7 @@ struct CBand {
 VObj::CArray<CBand> FindBands(const CPage& page);
 
 /// A text may run from above a column into the space beside it. It is cut there, so that no block reaches around
-/// another.
+/// another. So are headings below a column, which go before the text below all columns.
 void SeparateBlocks(CPage& page);
 
 }  // namespace OcrExport

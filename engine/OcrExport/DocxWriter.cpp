@@ -69,6 +69,15 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
     return properties.empty() ? "" : "<w:rPr>" + properties + "</w:rPr>";
 }
 
+/// For the programs' dictionaries.
+std::string MakeLanguage(const VObj::COptional<CLocale>& locale) {
+    std::string language;
+    for (const char* const script : {"val", "eastAsia", "bidi"}) {
+        language += locale ? Markup(" w:", script, "='", locale->language, "-", locale->country, "'") : "";
+    }
+    return language.empty() ? language : "<w:lang" + language + "/>";
+}
+
 /// Line ends, tabs and hyphens that are only seen at a line's end are elements.
 std::string MakeRunText(VObj::CUnicodeStringView text, std::string_view element = "w:t") {
     std::string elements;
@@ -116,6 +125,7 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
         nextBreak.clear();
     }
     const CRect& margins = looks.margins;
+    leftMargin = margins.left;
     const std::string header = MakeTitles(looks.header, true);
     const std::string footer = MakeTitles(looks.footer, false);
     sectionLooks =
@@ -189,13 +199,21 @@ void CDocxWriter::CloseSection() {
 }
 
 /// One that takes no room.
-void CDocxWriter::AddThinParagraph(std::string_view properties) {
+void CDocxWriter::AddThinParagraph(std::string_view properties, std::string_view indents) {
     BeginNext();
-    tail += Markup("<w:p><w:pPr>", properties, "<w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/>");
+    tail += Markup("<w:p><w:pPr>", properties, "<w:spacing w:before='0' w:after='0' w:line='20' w:lineRule='exact'/>",
+                   indents);
     if (!isApart) {
         sectionPlace = tail.size();
     }
-    tail += "</w:pPr></w:p>";
+    tail += "</w:pPr>" + std::exchange(nextBreak, {}) + "</w:p>";
+}
+
+/// For what can't hold one: frames and tables. A border would be seen before the break.
+void CDocxWriter::FinishBreak() {
+    if (!nextBreak.empty()) {
+        AddThinParagraph("");
+    }
 }
 
 void CDocxWriter::AddBreak(EBreak kind) {
@@ -203,6 +221,9 @@ void CDocxWriter::AddBreak(EBreak kind) {
 }
 
 void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    if (looks.place) {
+        FinishBreak();
+    }
     BeginNext();
     tail += "<w:p><w:pPr>" + MakeStyle(looks);
     if (looks.place) {
@@ -219,9 +240,10 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
     tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
     tail += looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>") : "/>";
-    if (looks.indent != 0 || looks.firstLineIndent != 0) {
-        tail += Markup("<w:ind w:left='", looks.indent, looks.firstLineIndent < 0 ? "' w:hanging='" : "' w:firstLine='",
-                       std::abs(looks.firstLineIndent), "'/>");
+    if (looks.indent != 0 || looks.firstLineIndent != 0 || looks.endIndent != 0) {
+        tail += Markup("<w:ind w:left='", looks.indent, "' w:right='", looks.endIndent,
+                       looks.firstLineIndent < 0 ? "' w:hanging='" : "' w:firstLine='", std::abs(looks.firstLineIndent),
+                       "'/>");
     }
     tail += MakeAlignment(looks);
     if (!isApart && !looks.place) {
@@ -310,16 +332,21 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
 
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
 void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
-    BeginNext();
-    if (!nextBreak.empty()) {
-        tail += Markup("<w:p>", std::exchange(nextBreak, {}), "</w:p>");
+    if (looks.place) {
+        AddThinParagraph("");  // behind a frame some programs put the table onto the page before
     }
+    FinishBreak();
+    BeginNext();
     tail += "<w:tbl><w:tblPr>";
     if (looks.place) {
-        tail += Markup("<w:tblpPr w:vertAnchor='page' w:horzAnchor='page' w:tblpX='", std::max(looks.place->left, 1),
+        // Some programs forget the places of low tables, unless they are counted from the margin.
+        const int32_t left = looks.place->left - leftMargin;
+        tail += Markup("<w:tblpPr w:vertAnchor='page' w:horzAnchor='margin' w:tblpX='", left != 0 ? left : 1,
                        "' w:tblpY='", std::max(looks.place->top, 1), "'/>");
     }
-    tail += "<w:tblW w:w='0' w:type='auto'/><w:tblBorders>";
+    tail += "<w:tblW w:w='0' w:type='auto'/>";
+    tail += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
+    tail += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
         tail += Markup("<w:", side, " w:val='single' w:sz='4' w:space='0' w:color='auto'/>");
     }
@@ -355,7 +382,8 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     }
 }
 
-void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
+void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    const CPlace& place = position.place;
     const std::string name = Markup("media/picture", relations.GetCount() + 1, ".", picture.type);
     zip.AddPlain("word/" + name, picture.GetText());
     const int32_t id = relations.Add("image", name);
@@ -369,20 +397,23 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
         "'/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x='0' y='0'/><a:ext", extent,
         "</a:xfrm><a:prstGeom prst='rect'><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>");
     BeginNext();
-    tail += "<w:p><w:pPr><w:spacing w:before='0' w:after='0'/>";
+    tail +=
+        Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
+    tail += position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
     if (!isApart) {
         sectionPlace = tail.size();
     }
     tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), "<w:r><w:drawing>");
     if (place) {
         tail += Markup(
-            "<wp:anchor distT='0' distB='0' distL='0' distR='0' simplePos='0' relativeHeight='0' behindDoc='1' "
-            "locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
+            "<wp:anchor distT='0' distB='0' distL='57150' distR='57150' simplePos='0' relativeHeight='0' behindDoc='",
+            position.isInText ? 0 : 1,
+            "' locked='0' layoutInCell='1' allowOverlap='1'><wp:simplePos x='0' y='0'/><wp:positionH "
             "relativeFrom='page'><wp:posOffset>",
             place->left * MeasuresPerTwip,
             "</wp:posOffset></wp:positionH><wp:positionV relativeFrom='page'><wp:posOffset>",
-            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV><wp:extent", extent, "<wp:wrapNone/>", content,
-            "</wp:anchor>");
+            place->top * MeasuresPerTwip, "</wp:posOffset></wp:positionV><wp:extent", extent,
+            position.isInText ? "<wp:wrapSquare wrapText='largest'/>" : "<wp:wrapNone/>", content, "</wp:anchor>");
     } else {
         tail +=
             Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
@@ -390,8 +421,10 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     tail += "</w:drawing></w:r></w:p>";
 }
 
-void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
+void CDocxWriter::AddSeparator(CSize size, const CPosition& position) {
     // The border of an empty paragraph.
+    const CPlace& place = position.place;
+    FinishBreak();
     std::string properties;
     if (place) {
         properties = Markup("<w:framePr w:w='", std::max(size.width, 20), "' w:h='", std::max(size.height, 20),
@@ -400,7 +433,8 @@ void CDocxWriter::AddSeparator(CSize size, const CPlace& place) {
     }
     const std::string_view side = size.height > size.width ? "left" : "top";
     AddThinParagraph(
-        Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"));
+        Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"),
+        place ? "" : Markup("<w:ind w:left='", position.left, "' w:right='", position.right, "'/>"));
     sectionPlace = place ? std::string::npos : sectionPlace;
 }
 
@@ -411,11 +445,12 @@ std::string CDocxWriter::MakeStyleSheet() {
     const auto makeLooks = [&](int32_t headingLevel, const VObj::CGuid& id) {
         return MakeRunProperties(GetStyleLooks(headingLevel, id), false, {}, usual);
     };
-    std::string sheet = Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font,
-                               "' w:eastAsia='", font, "' w:cs='", font,
-                               "'/><w:sz w:val='20'/><w:szCs w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
-                               "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/>",
-                               MakeRunProperties(usual, false), "</w:style>");
+    std::string sheet =
+        Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font, "' w:eastAsia='",
+               font, "' w:cs='", font, "'/><w:sz w:val='20'/><w:szCs w:val='20'/>", MakeLanguage(FindLocale()),
+               "</w:rPr></w:rPrDefault></w:docDefaults>"
+               "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/>",
+               MakeRunProperties(usual, false), "</w:style>");
     for (int32_t level = 1; level <= 9; ++level) {
         sheet += Markup("<w:style w:type='paragraph' w:styleId='Heading", level, "'><w:name w:val='heading ", level,
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
@@ -459,7 +494,11 @@ void CDocxWriter::FinishFile() {
         types += Markup("<Override PartName='/word/", name, ".xml' ContentType='", WordType, name, "+xml'/>");
     };
     addPart("styles", "styles", MakeStyleSheet());
-    addPart("settings", "settings", Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "");
+    // Without a version programs take the file for one of 2007.
+    addPart("settings", "settings",
+            Markup(Has(TRtfExportOptions::WordsAutoHyphenation) ? "<w:autoHyphenation/>" : "",
+                   "<w:compat><w:compatSetting w:name='compatibilityMode' "
+                   "w:uri='http://schemas.microsoft.com/office/word' w:val='15'/></w:compat>"));
     if (!GetLists().empty()) {
         addPart("numbering", "numbering", MakeNumbering());
     }

@@ -19,8 +19,8 @@ protected:
     void AddBreak(EBreak kind) override;
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
-    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) override;
-    void AddSeparator(VObj::CSize size, const CPlace& place) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
     void FinishFile() override;
 
 private:
@@ -31,7 +31,8 @@ private:
     /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
     std::size_t sectionPlace = std::string::npos;
     std::string sectionLooks;
-    /// Stands at the start of the next paragraph.
+    int32_t leftMargin = 0;
+    /// Stands at the start of the next paragraph that can hold it.
     std::string nextBreak;
     /// Whether what is written stands outside the flow: in a cell, a running title or a note.
     bool isApart = false;
@@ -57,7 +58,8 @@ private:
     TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
     std::string MakeStyleSheet();
     void BeginNext();
-    void AddThinParagraph(std::string_view properties);
+    void AddThinParagraph(std::string_view properties, std::string_view indents = "");
+    void FinishBreak();
     void CloseSection();
 };
 

@@ -102,6 +102,7 @@ std::string CHtmlMarkup::MakeAlignment(const CParagraph& paragraph) {
     const std::string_view alignment = paragraph.format.justification != TextLayout::EJustification::None ? "justify"
                                        : paragraph.format.alignment == EAlignment::Center                 ? "center"
                                        : paragraph.format.alignment == EAlignment::Right                  ? "right"
+                                       : IsRightToLeft(paragraph)                                         ? "left"
                                                                                                           : "";
     return alignment.empty() || rules.styling == EStyling::None ? ""
            : HasStyles()                                        ? MakeLooks(Markup("text-align:", alignment))
@@ -272,7 +273,7 @@ void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
                 AddPicture(page, cell->content);
             } else if (cell != nullptr) {
                 for (const CParagraph& paragraph : cell->content.paragraphs) {
-                    AddTextElement(paragraph, "p", "");
+                    AddTextElement(paragraph, "div", "");
                 }
             }
             text += "</td>";

@@ -163,7 +163,8 @@ void CHtmlWriter::AddExactPage(const CPage& page) {
     };
     markup.Add(Markup("<div style='position:relative;overflow:hidden;background-color:#FFFFFF",
                       size({0, 0, page.size.width, page.size.height}), "'>\n"));
-    for (const CBlock& block : page.blocks) {
+    for (const CBlock* const next : GetFromBelow(page)) {
+        const CBlock& block = *next;
         if (block.content == EContent::Picture) {
             markup.AddPicture(page, block, Markup(" style='", place(block.rect), "'"));
         } else if (block.content == EContent::Separator) {

@@ -41,4 +41,19 @@ std::string CLanguageFinder::FindCode() const {
     return most != lines.end() ? FindLanguageCode(most->first) : "";
 }
 
+VObj::COptional<CLocale> CLanguageFinder::FindLocale() const {
+    CLocale locale{FindCode(), {}, 0};
+    char likely[ULOC_FULLNAME_CAPACITY];
+    char country[ULOC_COUNTRY_CAPACITY];
+    UErrorCode error = U_ZERO_ERROR;
+    uloc_addLikelySubtags(locale.language.c_str(), likely, std::size(likely), &error);
+    uloc_getCountry(likely, country, std::size(country), &error);
+    if (locale.language.empty() || U_FAILURE(error) != 0 || *country == '\0') {
+        return std::nullopt;
+    }
+    locale.country = country;
+    locale.id = uloc_getLCID((locale.language + "_" + locale.country).c_str());
+    return locale;
+}
+
 }  // namespace OcrExport

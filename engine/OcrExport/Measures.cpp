@@ -26,4 +26,16 @@ CMeasures Measure(const CPage& page, const CParagraph& paragraph) {
     return measures;
 }
 
+void Widen(VObj::CRect& place, const CParagraph& paragraph) {
+    using TextLayout::EAlignment;
+    const int32_t width = place.right - place.left;
+    const bool isStretched = paragraph.format.justification != TextLayout::EJustification::None;
+    const int32_t room = isStretched ? width / 50 : width / 20 + 100;
+    const int32_t atLeft = paragraph.format.alignment == EAlignment::Left     ? 0
+                           : paragraph.format.alignment == EAlignment::Center ? room / 2
+                                                                              : room;
+    place.left -= atLeft;
+    place.right += room - atLeft;
+}
+
 }  // namespace OcrExport

@@ -16,4 +16,8 @@ struct CMeasures {
 
 CMeasures Measure(const CPage& page, const CParagraph& paragraph);
 
+/// Gives a paragraph's place more room where its lines end, in twentieths of a point: a font that is a little wider
+/// than the page's must not break them.
+void Widen(VObj::CRect& place, const CParagraph& paragraph);
+
 }  // namespace OcrExport

@@ -85,13 +85,14 @@ std::string MakeTextProperties(const TextLayout::CCharParams& params) {
 
 std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightToLeft) {
     using TextLayout::EAlignment;
-    const std::string_view alignment = looks.isJustified                       ? "justify"
-                                       : looks.alignment == EAlignment::Center ? "center"
-                                       : looks.alignment == EAlignment::Right  ? "end"
-                                                                               : "start";
-    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent), "' fo:text-indent='",
-                  InPoints(looks.firstLineIndent), "' fo:margin-top='", InPoints(looks.spaceBefore),
-                  "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
+    // Not "start" and "end", which office programs take for left and right in any text.
+    const std::string_view alignment = looks.isJustified                                         ? "justify"
+                                       : looks.alignment == EAlignment::Center                   ? "center"
+                                       : (looks.alignment == EAlignment::Right) != isRightToLeft ? "right"
+                                                                                                 : "left";
+    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent), "' fo:margin-right='",
+                  InPoints(looks.endIndent), "' fo:text-indent='", InPoints(looks.firstLineIndent), "' fo:margin-top='",
+                  InPoints(looks.spaceBefore), "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
                   looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'") : "",
                   isRightToLeft ? " style:writing-mode='rl-tb'" : "");
 }
@@ -156,7 +157,8 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
                               InPoints(before), "' fo:end-indent='", InPoints(after), "'/>");
             before = column.gap - after;
         }
-        columns += "</style:columns></style:section-properties>";
+        // Notes at the page's end would keep all that follows the columns off the page.
+        columns += "</style:columns><text:notes-configuration text:note-class='footnote'/></style:section-properties>";
         text += Markup("<text:section text:style-name='", GetStyle("section", columns), "' text:name='Section",
                        ++sectionCount, "'>");
         isInColumns = true;
@@ -312,15 +314,16 @@ std::string COdtWriter::MakeRun(const CRun& run) {
 // What has a place
 
 /// Counted from the page's corner, whatever the frame holds on to.
-std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border) {
-    const std::string style =
-        GetStyle("graphic",
-                 Markup("<style:graphic-properties style:wrap='run-through' style:run-through='foreground' "
-                        "style:vertical-pos='from-top' style:vertical-rel='page' style:horizontal-pos='from-left' "
-                        "style:horizontal-rel='page' fo:padding='0pt' fo:margin='0pt' fo:border='none' "
-                        "fo:background-color='transparent'",
-                        border, "/>"),
-                 " style:parent-style-name='Frame'");
+std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border,
+                                  std::string_view textSide) {
+    const std::string style = GetStyle(
+        "graphic",
+        Markup("<style:graphic-properties style:wrap='", textSide, "' fo:margin='", textSide != "run-through" ? 4.5 : 0,
+               "pt' style:run-through='foreground' style:vertical-pos='from-top' style:vertical-rel='page' "
+               "style:horizontal-pos='from-left' style:horizontal-rel='page' fo:padding='0pt' "
+               "fo:border='none' fo:background-color='transparent'",
+               border, "/>"),
+        " style:parent-style-name='Frame'");
     constexpr int32_t least = 20;
     ++frameCount;
     return Markup("<draw:frame draw:name='Frame", frameCount, "' draw:style-name='", style,
@@ -330,34 +333,42 @@ std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, 
                   InPoints(std::max(place.bottom - place.top, 1)), "'>", content, "</draw:frame>");
 }
 
-void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
+void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
     const std::string name = Markup("Pictures/picture", pictureNames.size() + 1, ".", picture.type);
     zip.AddPlain(name, picture.GetText());
     pictureNames.push_back(name);
     const std::string image =
         Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
-    if (place) {
-        frames += MakeFrame(*place, image);
+    if (position.isInText) {
+        AddThinParagraph(MakeFrame(*position.place, image, "", position.left > position.right ? "left" : "right"));
         return;
     }
-    const std::string properties = Markup("<style:paragraph-properties fo:margin-top='0pt' fo:margin-bottom='0pt'",
-                                          std::exchange(nextBreak, ""), "/>");
+    if (position.place) {
+        frames += MakeFrame(*position.place, image);
+        return;
+    }
+    const std::string properties =
+        Markup("<style:paragraph-properties fo:margin-top='0pt' fo:margin-bottom='0pt' fo:margin-left='",
+               InPoints(position.left), "'", std::exchange(nextBreak, ""), "/>");
     text +=
         Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
                "'><draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
                InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
 }
 
-void COdtWriter::AddSeparator(CSize size, const CPlace& place) {
-    if (place) {
+void COdtWriter::AddSeparator(CSize size, const CPosition& position) {
+    if (position.place) {
         const bool isUpright = size.height > size.width;
         frames +=
-            MakeFrame(*place, "<draw:text-box><text:p/></draw:text-box>",
+            MakeFrame(*position.place, "<draw:text-box><text:p/></draw:text-box>",
                       isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
     } else {
         const std::string properties =
-            Markup("<style:paragraph-properties", ThinProperties, " fo:border-top='0.75pt solid #000000'/>");
-        text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties), "'/>");
+            Markup("<style:paragraph-properties", ThinProperties, " fo:margin-left='", InPoints(position.left),
+                   "' fo:margin-right='", InPoints(position.right), "' fo:border-top='0.75pt solid #000000'",
+                   std::exchange(nextBreak, ""), "/><style:text-properties fo:font-size='1pt'/>");
+        text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
+                       "'/>");
     }
 }
 
@@ -378,7 +389,8 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
     const int32_t width = looks.GetWidth(0, grid.GetColumnCount());
     text += Markup(
         "<table:table table:style-name='",
-        GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width), "' table:align='left'/>")),
+        GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width), "' fo:margin-left='",
+                                 InPoints(looks.left), "' table:align='left' table:border-model='collapsing'/>")),
         "'>");
     for (const int32_t columnWidth : looks.widths) {
         text += Markup("<table:table-column table:style-name='",
@@ -429,9 +441,15 @@ std::string COdtWriter::MakeStyleSheet() {
     TextLayout::CCharParams usual;
     usual.fontName = GetParams().plainTextFont;
     usual.size = 200;
+    const VObj::COptional<CLocale> locale = FindLocale();
+    const std::string language =
+        !locale ? ""
+                : Markup(" fo:language='", locale->language, "' fo:country='", locale->country,
+                         "' style:language-complex='", locale->language, "' style:country-complex='", locale->country,
+                         "' style:language-asian='", locale->language, "' style:country-asian='", locale->country, "'");
     std::string sheet = Markup(XmlHead, "<office:document-styles", OdfNamespaces,
                                "><office:styles><style:default-style style:family='paragraph'><style:text-properties",
-                               MakeTextProperties(usual),
+                               MakeTextProperties(usual), language,
                                Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
                                "/></style:default-style>"
                                "<style:style style:name='Standard' style:family='paragraph' style:class='text'/>"

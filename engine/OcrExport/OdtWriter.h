@@ -17,8 +17,8 @@ protected:
     void AddBreak(EBreak kind) override;
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
-    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) override;
-    void AddSeparator(VObj::CSize size, const CPlace& place) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
     void FinishFile() override;
 
 private:
@@ -53,7 +53,9 @@ private:
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;
     static std::string AddToList(const CListItem& item, std::string written);
-    std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "");
+    /// The side on which text runs beside it may be "left" or "right".
+    std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "",
+                          std::string_view textSide = "run-through");
     void AddThinParagraph(std::string_view content);
     void CloseSection();
     std::string MakeStyleSheet();

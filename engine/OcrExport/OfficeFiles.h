@@ -57,6 +57,15 @@ inline bool IsRightToLeft(const CParagraph& paragraph) {
     return IsRightToLeft(paragraph.GetText());
 }
 
+/// `Left` where lines begin, whichever side that is.
+inline TextLayout::EAlignment GetAlignmentByText(const CParagraph& paragraph) {
+    using TextLayout::EAlignment;
+    const EAlignment seen = paragraph.format.alignment;
+    return seen == EAlignment::Center || !IsRightToLeft(paragraph) ? seen
+           : seen == EAlignment::Left                              ? EAlignment::Right
+                                                                   : EAlignment::Left;
+}
+
 /// An element with a text; nothing for an empty one.
 inline std::string MakeOptional(std::string_view element, VObj::CUnicodeStringView text) {
     return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");

@@ -5,6 +5,8 @@
 #include <TextLayout/IDocumentGlobalData.h>
 #include <TextLayout/ITextStorage.h>
 
+#include <algorithm>
+
 /// A page as the writers of all formats see it: what is to be written, in reading order. Whatever the formats have in
 /// common was decided when it was read (PageReading.h), so a writer knows nothing of storages, layouts or options of
 /// other formats. Lengths of fonts and paragraphs are twentieths of a point.
@@ -149,6 +151,14 @@ struct CPage {
         return {ToTwips(rect.left), ToTwips(rect.top), ToTwips(rect.right), ToTwips(rect.bottom)};
     }
 };
+
+/// The blocks of a page as they lie over each other: pictures below all else.
+inline VObj::CArray<const CBlock*> GetFromBelow(const CPage& page) {
+    VObj::CArray<const CBlock*> blocks;
+    std::ranges::transform(page.blocks, std::back_inserter(blocks), [](const CBlock& block) { return &block; });
+    std::ranges::stable_partition(blocks, [](const CBlock* block) { return block->content == EContent::Picture; });
+    return blocks;
+}
 
 inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {
     if (rect.IsEmpty()) {

@@ -1,6 +1,7 @@
 #include "OcrExport/PageReading.h"
 
 #include "OcrExport/FlowingText.h"
+#include "OcrExport/OfficeFiles.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/Params.h>
@@ -421,6 +422,9 @@ private:
         read.format = source.format;
         if (!source.text.empty()) {
             TakeStyle(source.params.At(0).style, read);
+            if (!IsSynthesised(source.params.At(0)) && IsRightToLeft(source.text)) {
+                read.format.alignment = TextLayout::EAlignment::Right;
+            }
         }
         const CPlacedText visible = WithoutHidden(PlaceText(source, block.rect));
         const VObj::CUnicodeString& text = visible.paragraph.text;

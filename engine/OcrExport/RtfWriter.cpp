@@ -43,6 +43,12 @@ std::string MakeRtfPlace(const CPlace& place) {
                            std::max(place->right - place->left, least), "\\dxfrtext0");
 }
 
+/// In a paragraph that takes no room. What follows says how text runs around it.
+std::string BeginRtfShape(const CRect& place) {
+    return Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop", place.top,
+                  "\\shpright", place.right, "\\shpbottom", place.bottom, "\\shpbxpage\\shpbypage");
+}
+
 /// Readers take it for the time where they are.
 std::string MakeRtfDate(std::string_view word, const VObj::COptional<VObj::CUnicodeString>& pdfDate) {
     if (!pdfDate) {
@@ -100,8 +106,9 @@ std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_vie
     return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
 }
 
+/// In a paragraph of its own: tables can't hold one, and the border of a separator would be seen before it.
 void CRtfWriter::AddBreak(EBreak kind) {
-    text += kind == EBreak::Column ? "\\column\n" : "\\page\n";
+    text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2", kind == EBreak::Column ? "\\column" : "\\page", "\\par\n");
 }
 
 void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
@@ -114,14 +121,15 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     } else if (!looks.style.IsNull()) {
         text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }
-    text += IsRightToLeft(paragraph) ? "\\rtlpar" : "";
-    text += looks.isJustified                       ? "\\qj"
-            : looks.alignment == EAlignment::Center ? "\\qc"
-            : looks.alignment == EAlignment::Right  ? "\\qr"
-                                                    : "";
-    text +=
-        Markup("\\li", looks.indent, "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
-               looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    text += isRightToLeft ? "\\rtlpar" : "";
+    text += looks.isJustified                                         ? "\\qj"
+            : looks.alignment == EAlignment::Center                   ? "\\qc"
+            : (looks.alignment == EAlignment::Right) != isRightToLeft ? "\\qr"
+                                                                      : "";
+    text += Markup("\\li", looks.indent, "\\lin", looks.indent, "\\ri", looks.endIndent, "\\rin", looks.endIndent,
+                   "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
+                   looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
     if (looks.titleWidth > 0) {
         text += Markup("\\tqc\\tx", looks.titleWidth / 2, "\\tqr\\tx", looks.titleWidth, " ");
     }
@@ -175,7 +183,7 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string written = Markup("{", MakeLooks(GetLooks(run)), IsRightToLeft(run.text) ? "\\rtlch" : "", " ",
+    const std::string written = Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
                                        run.isPageNumber ? "\\chpgn " : MakeRtfText(run.text), "}");
     if (run.link.empty()) {
         return written;
@@ -191,10 +199,9 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     const bool wasInTable = std::exchange(isInTable, true);
     if (looks.place) {
         // In a text box: not every reader has tables at places.
-        const CRect& place = *looks.place;
-        text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop",
-                       place.top, "\\shpright", place.left + looks.GetWidth(0, grid.GetColumnCount()) + 120,
-                       "\\shpbottom", place.bottom, "\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt0");
+        CRect place = *looks.place;
+        place.right = place.left + looks.GetWidth(0, grid.GetColumnCount()) + 120;
+        text += BeginRtfShape(place) + "\\shpwr3\\shpfblwtxt0";
         for (const char* const property :
              {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0", "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
             text += Markup("{\\sp{\\sn ", property, "}}");
@@ -202,7 +209,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += "{\\shptxt ";
     }
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        text += Markup("\\trowd\\trgaph60\\trleft0\\trrh", looks.heights[static_cast<std::size_t>(row)]);
+        text += Markup("\\trowd\\trgaph60\\trleft", looks.left, "\\trrh", looks.heights[static_cast<std::size_t>(row)]);
         std::string cells;
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
             const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
@@ -210,7 +217,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             for (const char* const side : {"t", "l", "b", "r"}) {
                 text += Markup("\\clbrdr", side, "\\brdrs\\brdrw10");
             }
-            text += Markup("\\cellx", looks.GetWidth(0, column + span));
+            text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
             if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
                 text += "\\pard\\plain\\intbl";
@@ -225,12 +232,15 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
     text += looks.place ? "}}}\\par\n" : "";
 }
 
-void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPlace& place) {
-    hasFrames = hasFrames || place;
+void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    hasFrames = hasFrames || position.place;
     text += isInTable && !text.empty() ? "\\par\n" : "";
-    text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(place), " {\\pict",
-                   picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width, "\\pich",
-                   picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
+    text += position.isInText ? BeginRtfShape(*position.place) +
+                                    "\\shpwr2\\shpwrk3{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
+                              : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place),
+                                       "\\li", position.left, " ");
+    text += Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width,
+                   "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
     constexpr std::string_view digits = "0123456789abcdef";
     text.reserve(text.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32);
     for (std::size_t i = 0; i < picture.bytes.size(); ++i) {
@@ -238,11 +248,14 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPl
         text += digits[picture.bytes[i] & 15];
         text += i % 64 == 63 ? "\n" : "";
     }
-    text += isInTable ? "}" : "}\\par\n";
+    text += position.isInText ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
 }
 
-void CRtfWriter::AddSeparator(CSize size, const CPlace& place) {
-    text += Markup("\\pard\\plain", MakeRtfPlace(place), place ? Markup("\\absh-", std::max(size.height, 20)) : "",
+void CRtfWriter::AddSeparator(CSize size, const CPosition& position) {
+    hasFrames = hasFrames || position.place;
+    text += Markup("\\pard\\plain", MakeRtfPlace(position.place),
+                   position.place ? Markup("\\absh-", std::max(size.height, 20))
+                                  : Markup("\\li", position.left, "\\ri", position.right),
                    size.height > size.width ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
 }
 
@@ -277,7 +290,10 @@ std::string CRtfWriter::MakeLists() const {
 }
 
 std::string CRtfWriter::MakeHead() const {
-    std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl";
+    std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0";
+    const VObj::COptional<CLocale> locale = FindLocale();
+    head += locale ? Markup("\\deflang", locale->id) : "";
+    head += "{\\fonttbl";
     VObj::CArray<const VObj::CUnicodeString*> names(fonts.size());
     for (const auto& [name, number] : fonts) {
         names[static_cast<std::size_t>(number)] = &name;
@@ -314,7 +330,7 @@ std::string CRtfWriter::MakeHead() const {
     add("author", information.author);
     add("keywords", information.keywords);
     head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
-    return head + "}\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
+    return head + "}\n\\ftnbj\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 
 void CRtfWriter::FinishFile() {

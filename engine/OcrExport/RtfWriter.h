@@ -17,8 +17,8 @@ protected:
     void AddBreak(EBreak kind) override;
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
-    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) override;
-    void AddSeparator(VObj::CSize size, const CPlace& place) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
     void FinishFile() override;
 
 private:

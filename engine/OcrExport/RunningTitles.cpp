@@ -6,19 +6,33 @@ namespace OcrExport {
 
 namespace {
 
+/// A part of a line, which ends where a wide gap begins: "Chapter 1          My book" are two.
 struct CTitlePiece {
     const CLine* line = nullptr;
+    int32_t begin = 0;
+    int32_t end = 0;
     VObj::CRect rect;
 };
+
+void AddPieces(const CLine& line, VObj::CArray<CTitlePiece>& pieces) {
+    const int32_t widestBlank = 2 * (line.rect.bottom - line.rect.top);
+    const VObj::CRect* last = nullptr;
+    for (const CWord& word : line.words) {
+        if (last == nullptr || std::max(word.rect.left - last->right, last->left - word.rect.right) > widestBlank) {
+            pieces.push_back({&line, word.begin, word.end, {}});
+        }
+        pieces.back().end = word.end;
+        Unite(pieces.back().rect, word.rect);
+        last = &word.rect;
+    }
+}
 
 VObj::CArray<CTitlePiece> FindPieces(const CPage& page, bool isAbove) {
     VObj::CArray<CTitlePiece> pieces;
     for (const CBlock& block : page.blocks) {
         if (block.isRunningTitle && (block.rect.top + block.rect.bottom < page.size.height) == isAbove) {
             for (const CParagraph& paragraph : block.paragraphs) {
-                for (const CLine& line : paragraph.lines) {
-                    pieces.push_back({&line, line.rect});
-                }
+                std::ranges::for_each(paragraph.lines, [&](const CLine& line) { AddPieces(line, pieces); });
             }
         }
     }
@@ -58,15 +72,17 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
                                              : title.runs.empty() ? u""
                                                                   : u" ";
             column = std::max(own, column);
-            const auto number = VObj::Value<int32_t>(VObj::Trim(part.line->text));
-            for (const auto& run : part.line->params.GetRuns()) {
+            const VObj::CUnicodeString text = part.line->text.substr(static_cast<std::size_t>(part.begin),
+                                                                     static_cast<std::size_t>(part.end - part.begin));
+            const auto number = VObj::Value<int32_t>(text);
+            const auto params = part.line->params.Part(part.begin, part.end);
+            for (const auto& run : params.GetRuns()) {
                 const auto begin = static_cast<std::size_t>(run.begin);
                 if (run.begin == 0 && !gap.empty()) {
                     title.runs.push_back({gap, run.value});
                 }
-                title.runs.push_back(
-                    {part.line->text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.value});
-                title.runs.back().isPageNumber = marksNumbers && number && part.line->params.GetRuns().size() == 1;
+                title.runs.push_back({text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.value});
+                title.runs.back().isPageNumber = marksNumbers && number && params.GetRuns().size() == 1;
             }
             titles.pageNumber = number.value_or(titles.pageNumber);
         }

@@ -1,5 +1,7 @@
 #include "OcrExport/SheetRows.h"
 
+#include "OcrExport/Measures.h"
+#include "OcrExport/OfficeFiles.h"
 #include "OcrExport/Tables.h"
 
 #include <algorithm>
@@ -9,11 +11,14 @@ namespace OcrExport {
 namespace {
 
 using Kavari::TExcelExportOptions;
+using TextLayout::EAlignment;
 using VObj::CRect;
 
 void AddParagraphTo(CSheetCell& cell, const CParagraph& paragraph) {
     if (cell.runs.empty()) {
-        cell.alignment = paragraph.format.alignment;
+        if (paragraph.format.alignment != EAlignment::Left) {
+            cell.alignment = paragraph.format.alignment;
+        }
         cell.language = paragraph.lines.front().words.front().language;
     } else if (!paragraph.runs.empty()) {
         cell.runs.back().text += u'\n';
@@ -62,6 +67,14 @@ void PutCell(VObj::CArray<CSheetRow>& rows, int32_t row, int32_t column, CSheetC
 
 // One below the other
 
+/// Of a single line; 0 for one that fits into any row. Not every program makes rows higher by itself.
+int32_t GetTextHeight(const CParagraph& paragraph) {
+    constexpr int32_t usualSize = 220;
+    int32_t size = 0;
+    std::ranges::for_each(paragraph.runs, [&](const CRun& run) { size = std::max(size, run.params.size); });
+    return size > usualSize ? size * 5 / 4 : 0;
+}
+
 void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
     const auto first = static_cast<int32_t>(sheet.rows.size());
     const CTableGrid grid(table);
@@ -81,12 +94,19 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
     }
 }
 
-CSheetRows MakeListRows(const CPage& page, bool hasCellForEachLine) {
+CSheetRows MakeListRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> attributes) {
     CSheetRows sheet;
     const auto add = [&](const CParagraph& paragraph) {
         CSheetCell cell;
         AddParagraphTo(cell, paragraph);
+        // It runs on over the columns behind it; what runs over the sheet's edge is not seen.
+        const bool beginsAtRight = attributes.Has(TExcelExportOptions::CreateRtlSheets);
+        cell.alignment = std::nullopt;
+        if (IsRightToLeft(paragraph) != beginsAtRight) {
+            cell.alignment = beginsAtRight ? EAlignment::Right : EAlignment::Left;
+        }
         PutCell(sheet.rows, static_cast<int32_t>(sheet.rows.size()), 0, std::move(cell));
+        sheet.rows.back().height = GetTextHeight(paragraph);
     };
     for (const CBlock& block : page.blocks) {
         if (block.content == EContent::Table) {
@@ -97,7 +117,7 @@ CSheetRows MakeListRows(const CPage& page, bool hasCellForEachLine) {
             sheet.rows.back().height = page.ToTwips(block.rect.bottom - block.rect.top);
         }
         for (const CParagraph& paragraph : block.paragraphs) {
-            if (hasCellForEachLine) {
+            if (attributes.Has(TExcelExportOptions::CreateCellForEveryLine)) {
                 std::ranges::for_each(SplitLines(paragraph), add);
             } else {
                 add(paragraph);
@@ -138,6 +158,7 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
         CRect rect;
         CSheetCell cell;
     };
+    const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
     VObj::CArray<CPiece> pieces;
     for (const CBlock& block : page.blocks) {
         for (const CTableCell& own : block.cells) {
@@ -150,9 +171,12 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
         for (const CParagraph& paragraph : block.paragraphs) {
             const bool hasLines = attributes.Has(TExcelExportOptions::CreateCellForEveryLine);
             for (const CParagraph& part : hasLines ? SplitLines(paragraph) : VObj::CArray<CParagraph>{paragraph}) {
+                // With the room that lines need in any program.
+                const CMeasures measures = Measure(page, part);
+                const int32_t height = measures.lineDistance * static_cast<int32_t>(part.lines.size());
                 CPiece& piece = pieces.emplace_back();
-                piece.rect = {block.rect.left, part.lines.front().rect.top, block.rect.right,
-                              part.lines.back().rect.bottom};
+                piece.rect = {block.rect.left, toPixels(measures.top), block.rect.right,
+                              toPixels(measures.top + height)};
                 AddParagraphTo(piece.cell, part);
             }
         }
@@ -208,9 +232,8 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
 }  // namespace
 
 CSheetRows MakeSheetRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> attributes) {
-    return attributes.Has(TExcelExportOptions::RetainLayout)
-               ? MakeGridRows(page, attributes)
-               : MakeListRows(page, attributes.Has(TExcelExportOptions::CreateCellForEveryLine));
+    return attributes.Has(TExcelExportOptions::RetainLayout) ? MakeGridRows(page, attributes)
+                                                             : MakeListRows(page, attributes);
 }
 
 VObj::COptional<CShownNumber> FindNumber(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {

@@ -20,7 +20,8 @@ struct CSheetCell {
     bool isCovered = false;
     /// U+000A stands between two paragraphs.
     VObj::CArray<CRun> runs;
-    TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
+    /// None: by what the cell has.
+    VObj::COptional<TextLayout::EAlignment> alignment;
     /// Of the first word, by its name in the language database.
     VObj::CUnicodeString language;
     /// Null where there is none.

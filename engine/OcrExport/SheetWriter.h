@@ -11,7 +11,8 @@ namespace OcrExport {
 struct CCellLook {
     bool isInTable = false;
     bool wraps = false;
-    TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
+    /// None: as the program likes, which is usually by what the cell has.
+    VObj::COptional<TextLayout::EAlignment> alignment;
     /// None: as the program likes.
     VObj::COptional<TextLayout::CCharParams> text;
     /// As in "#,##0.00"; empty for texts.

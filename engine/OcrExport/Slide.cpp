@@ -28,6 +28,20 @@ std::string_view GetTextTurn(ETurn turn) {
     return turn == ETurn::Clockwise ? " vert='vert270'" : turn == ETurn::CounterClockwise ? " vert='vert'" : "";
 }
 
+/// How far the lines of a paragraph begin from the edge of its box, the first one and the others.
+std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CRect& box) {
+    if (GetAlignmentByText(paragraph) != TextLayout::EAlignment::Left) {
+        return {};
+    }
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    const auto getStart = [&](const CLine& line) {
+        return page.ToTwips(isRightToLeft ? box.right - line.rect.right : line.rect.left - box.left) * MeasuresPerTwip;
+    };
+    const int64_t first = getStart(paragraph.lines.front());
+    const int64_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1]) : first;
+    return Markup(isRightToLeft ? " marR='" : " marL='", others, "' indent='", first - others, "'");
+}
+
 }  // namespace
 
 CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
@@ -38,16 +52,13 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
         AddWholePicture();
         return;
     }
-    for (const CBlock& block : page.blocks) {
-        if (block.content == EContent::Picture && page.picture != nullptr && params.pictures) {
-            AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
-        }
-    }
-    for (const CBlock& block : page.blocks) {
-        if (block.content == EContent::Table) {
-            AddTable(block);
-        } else if (block.content == EContent::Text) {
-            AddTexts(block);
+    for (const CBlock* const block : GetFromBelow(page)) {
+        if (block->content == EContent::Table) {
+            AddTable(*block);
+        } else if (block->content == EContent::Text) {
+            AddTexts(*block);
+        } else if (block->content == EContent::Picture && page.picture != nullptr && params.pictures) {
+            AddPicture(PackPicture(page, block->onPicture, *params.pictures), block->rect);
         }
     }
 }
@@ -98,19 +109,16 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
     }
     const bool isSideways = !GetTextTurn(block.turn).empty();
     const bool keepsLines = Has(TPptExportOptions::KeepLines);
-    CRect place = page.ToTwips(block.rect);
+    CRect letters;
+    for (const CParagraph& paragraph : paragraphs) {
+        Unite(letters, Measure(page, paragraph).rect);
+    }
+    CRect place = page.ToTwips(letters);
+    place.top = isSideways ? place.top : Measure(page, paragraphs.front()).top;
     std::string texts;
-    int32_t bottom = 0;
+    int32_t bottom = place.top;
     for (const CParagraph& paragraph : paragraphs) {
         const CMeasures measures = Measure(page, paragraph);
-        const CRect own = page.ToTwips(measures.rect);
-        if (bottom == 0) {
-            place = own;
-            place.top = isSideways ? own.top : measures.top;
-            bottom = place.top;
-        }
-        place = {std::min(place.left, own.left), place.top, std::max(place.right, own.right),
-                 std::max(place.bottom, own.bottom)};
         const int32_t before = std::clamp(measures.top - bottom, 0, 31680);
         bottom = measures.top + measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
         using TextLayout::EAlignment;
@@ -122,14 +130,16 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         const bool isRightToLeft = IsRightToLeft(paragraph);
         texts += MakeParagraph(
             paragraph,
-            Markup("<a:pPr algn='", alignment, isRightToLeft ? "' rtl='1'>" : "'>",
+            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "", " algn='",
+                   alignment, isRightToLeft ? "' rtl='1'>" : "'>",
                    isSideways ? ""
                               : Markup("<a:lnSpc><a:spcPts val='", std::clamp(measures.lineDistance * 5, 0, 158400),
                                        "'/></a:lnSpc><a:spcBef><a:spcPts val='", before * 5, "'/></a:spcBef>"),
                    "</a:pPr>"));
     }
-    // A font that is a little wider than the page's must not break its lines.
-    place.right += isSideways ? 0 : (place.right - place.left) / 20 + 20;
+    if (!isSideways) {
+        Widen(place, paragraphs.front());
+    }
     const bool hasLongTexts =
         !keepsLines && std::ranges::any_of(paragraphs, [](const CParagraph& own) { return own.lines.size() > 1; });
     const bool wraps = hasLongTexts || Has(TPptExportOptions::WrapTextInBlock);

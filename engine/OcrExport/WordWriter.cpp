@@ -4,6 +4,7 @@
 #include "OcrExport/Markup.h"
 #include "OcrExport/Measures.h"
 #include "OcrExport/Notes.h"
+#include "OcrExport/OfficeFiles.h"
 
 #include <cmath>
 
@@ -54,6 +55,12 @@ TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
     return written;
 }
 
+/// An upright line is no part of the text's flow.
+bool StandsBesideText(const CBlock& block) {
+    return block.content == EContent::Separator &&
+           block.rect.bottom - block.rect.top > block.rect.right - block.rect.left;
+}
+
 }  // namespace
 
 CReadingRules CWordWriter::GetReadingRules(const Params& params) {
@@ -85,6 +92,7 @@ CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerToo
     : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks) {}
 
 void CWordWriter::AddPage(const CPage& page) {
+    languages.Add(page);
     switch (params.layout) {
         case TRtfExportPageFormat::PageLayout:
             AddPlaces(page);
@@ -138,6 +146,12 @@ void CWordWriter::EnterSection(CSectionLooks looks) {
     section = std::move(looks);
 }
 
+void CWordWriter::EnterNextSection() {
+    if (nextSection) {
+        EnterSection(*std::exchange(nextSection, std::nullopt));
+    }
+}
+
 // Text that flows
 
 void CWordWriter::AddFlowingPage(const CPage& page) {
@@ -156,15 +170,18 @@ void CWordWriter::AddFlowingPage(const CPage& page) {
                        std::abs(section->paper.height - page.paper.height) > tolerated;
     if (isNew) {
         flow.Finish();
+        nextSection = std::nullopt;
         EnterSection(std::move(looks));
     } else {
         if (params.keepsPageBreaks) {
             flow.Finish();
-            AddBreak(EBreak::Page);
+            EnterNextSection();
         }
         if (!hasTitles(*section) && hasTitles(looks) && !nextSection) {
-            looks.beginsPage = false;
+            looks.beginsPage = params.keepsPageBreaks;
             nextSection = std::move(looks);
+        } else if (params.keepsPageBreaks) {
+            AddBreak(EBreak::Page);
         }
     }
     CPage content = WithoutTitles(page);
@@ -175,9 +192,7 @@ void CWordWriter::AddFlowingPage(const CPage& page) {
 }
 
 void CWordWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) {
-    if (nextSection) {
-        EnterSection(*std::exchange(nextSection, std::nullopt));
-    }
+    EnterNextSection();
     CParagraphLooks looks = GetLooks(paragraph);
     if (!IsPlain()) {
         constexpr int32_t usualDistance = 120;
@@ -196,7 +211,8 @@ void CWordWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) 
 }
 
 void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
-    AddNonText(page, block, textWidth, std::nullopt);
+    EnterNextSection();
+    AddNonText(page, block, textWidth, {});
 }
 
 void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth) {
@@ -212,7 +228,7 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     }
     // From hundredths of a point.
     const auto toTwips = [](int32_t length) { return length / 5; };
-    looks.alignment = paragraph.format.alignment;
+    looks.alignment = GetAlignmentByText(paragraph);
     looks.isJustified = paragraph.format.justification != TextLayout::EJustification::None;
     looks.indent = std::max(toTwips(paragraph.format.indent), 0);
     looks.firstLineIndent = toTwips(paragraph.format.firstLineIndent);
@@ -227,6 +243,56 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 
 // Columns
 
+/// Where the first line of a column begins.
+static int32_t GetTop(const CPage& page, const CBand::CColumn& column) {
+    const CBlock* const first = !column.blocks.empty() ? column.blocks.front() : nullptr;
+    return first == nullptr             ? 0
+           : !first->paragraphs.empty() ? Measure(page, first->paragraphs.front()).top
+                                        : page.ToTwips(first->rect.top);
+}
+
+/// Whether a picture stands beside texts of its column, which then run around it.
+static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
+    const CRect& rect = block.rect;
+    const int32_t height = (rect.bottom - rect.top) / 4;
+    const int32_t width = (rect.right - rect.left) / 4;
+    return block.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
+               return other->content == EContent::Text && other->rect.top < rect.bottom - height &&
+                      other->rect.bottom > rect.top + height &&
+                      (other->rect.right < rect.left + width || other->rect.left > rect.right - width);
+           });
+}
+
+/// As little as printers can, so that what became a little longer still has room.
+static int32_t GetLowestMargin(const CPage& page) {
+    constexpr int32_t usual = 360;
+    int32_t lowest = 0;
+    std::ranges::for_each(page.blocks, [&](const CBlock& block) { lowest = std::max(lowest, block.rect.bottom); });
+    return std::clamp((page.paper.height - page.ToTwips(lowest)) / 2, 0, usual);
+}
+
+/// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
+/// font that is a little wider than the page's must not break the lines.
+static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
+    constexpr int32_t part = 50;
+    int32_t left = wholePage.size.width;
+    int32_t right = 0;
+    for (const CBlock& block : wholePage.blocks) {
+        left = std::min(left, block.rect.left);
+        right = std::max(right, block.rect.right);
+    }
+    right += (right - left) / part;
+    for (CBand& band : bands) {
+        band.columns.front().left = left;
+        band.columns.back().right = right;
+        for (std::size_t i = 1; i < band.columns.size(); ++i) {
+            CBand::CColumn& column = band.columns[i - 1];
+            const int32_t gap = band.columns[i].left - column.right;
+            column.right += std::max(std::min((column.right - column.left) / part, gap / 3), 0);
+        }
+    }
+}
+
 /// Each band of the page is a section of its own.
 void CWordWriter::AddColumns(const CPage& wholePage) {
     CPage page = WithoutTitles(wholePage);
@@ -236,27 +302,34 @@ void CWordWriter::AddColumns(const CPage& wholePage) {
     VObj::CArray<CBand> bands = FindBands(page);
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
+    } else {
+        WidenColumns(wholePage, bands);
     }
-    int32_t left = page.size.width;
-    int32_t right = 0;
-    for (const CBand& band : bands) {
-        left = std::min(left, band.columns.front().left);
-        right = std::max(right, band.columns.back().right);
-    }
+    const int32_t left = bands.front().columns.front().left;
+    const int32_t right = bands.front().columns.back().right;
     const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
     const CRunningTitles footer = ReadTitles(wholePage, false, left, right, false);
-    constexpr int32_t lowestText = 360;
-    const CRect margins{std::max(page.ToTwips(left), 0), std::max(page.ToTwips(bands.front().top), 0),
-                        std::max(page.paper.width - page.ToTwips(right), 0), lowestText};
-    int32_t bottom = bands.front().top;
+    int32_t bottom = std::max(GetTop(page, bands.front().columns.front()), 0);
+    const CRect margins{std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
+                        GetLowestMargin(wholePage)};
     bool beginsPage = true;
     for (const CBand& band : bands) {
         CSectionLooks looks{page.paper, margins, {}, std::exchange(beginsPage, false), header, footer};
-        for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
-            const CBand::CColumn& column = band.columns[i];
-            const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
-            looks.columns.push_back(
-                {page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+        if (band.columns.size() > 1) {
+            for (std::size_t i = 0; i < band.columns.size(); ++i) {
+                const CBand::CColumn& column = band.columns[i];
+                const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
+                looks.columns.push_back(
+                    {page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+            }
+            // Programs differ in what they make of the room above a section's columns.
+            int32_t top = page.paper.height;
+            for (const CBand::CColumn& column : band.columns) {
+                top = std::min(top, GetTop(page, column));
+            }
+            if (!looks.beginsPage) {
+                AddGap(top, bottom);
+            }
         }
         EnterSection(std::move(looks));
         int32_t bandBottom = bottom;
@@ -268,7 +341,7 @@ void CWordWriter::AddColumns(const CPage& wholePage) {
             }
             int32_t columnBottom = bottom;
             for (const CBlock* const block : column.blocks) {
-                AddColumnBlock(page, *block, column.left, columnBottom);
+                AddColumnBlock(page, *block, column, columnBottom);
             }
             bandBottom = std::max(bandBottom, columnBottom);
         }
@@ -276,37 +349,78 @@ void CWordWriter::AddColumns(const CPage& wholePage) {
     }
 }
 
-/// Keeps the distance to what ends at `bottom`, above it.
-void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t columnLeft, int32_t& bottom) {
-    if (block.content != EContent::Text) {
-        AddNonText(page, block, textWidth, std::nullopt);
-        bottom = std::max(bottom, block.rect.bottom);
+/// A blank line up to a height, which becomes the bottom.
+void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
+    constexpr int32_t least = 40;
+    if (top - bottom >= least) {
+        CParagraphLooks looks;
+        looks.lineDistance = top - bottom;
+        CParagraph line;
+        line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
+        AddParagraph(line, looks);
+        bottom = top;
+    }
+}
+
+/// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
+/// shorter, so that a page stays one.
+void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
+                                 int32_t& bottom) {
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, paragraph, column, bottom);
+    }
+    CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
+                       std::max(page.ToTwips(column.right - block.rect.right), 0)};
+    if (HasTextBeside(block, column)) {
+        position.place = page.ToTwips(block.rect);
+        position.isInText = true;
+        AddNonText(page, block, 0, position);
+    } else if (block.content != EContent::Text && !StandsBesideText(block)) {
+        AddGap(page.ToTwips(block.rect.top), bottom);
+        AddNonText(page, block, textWidth, position);
+        bottom += page.ToTwips(block.rect.bottom - block.rect.top);
+    }
+}
+
+void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                                     int32_t& bottom) {
+    using TextLayout::EAlignment;
+    const CMeasures measures = Measure(page, paragraph);
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    const auto getStart = [&](const CRect& rect) {
+        return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
+    };
+    const int32_t width = page.ToTwips(column.right - column.left);
+    const int32_t start = getStart(measures.rect);
+    const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
+    CParagraphLooks looks = GetLooks(paragraph);
+    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.lineDistance = measures.lineDistance;
+    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    if (looks.alignment == EAlignment::Left) {
+        const int32_t first = getStart(paragraph.lines.front().rect);
+        const int32_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1].rect) : first;
+        looks.indent = std::max(others, 0);
+        looks.firstLineIndent = std::max(first - others, -looks.indent);
+        // Lines that end far from the edge do so in the middle of a text, too.
+        looks.endIndent = paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50 : 0;
+    } else if (looks.alignment == EAlignment::Right) {
+        looks.endIndent = end > width / 50 ? end : 0;
+    } else if (std::abs(start - end) > width / 25) {
+        looks.indent = std::max(start - end, 0);
+        looks.endIndent = std::max(end - start, 0);
+    }
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (!looks.item) {
+        AddParagraph(paragraph, looks);
         return;
     }
-    for (const CParagraph& paragraph : block.paragraphs) {
-        const CMeasures measures = Measure(page, paragraph);
-        CParagraphLooks looks = GetLooks(paragraph);
-        looks.spaceBefore = std::max(measures.top - page.ToTwips(bottom), 0);
-        looks.lineDistance = measures.lineDistance;
-        if (looks.alignment == TextLayout::EAlignment::Left) {
-            const int32_t first = paragraph.lines.front().rect.left;
-            const int32_t others = paragraph.lines.size() > 1 ? paragraph.lines[1].rect.left : first;
-            looks.indent = std::max(page.ToTwips(others - columnLeft), 0);
-            looks.firstLineIndent = std::max(page.ToTwips(first - others), -looks.indent);
-        }
-        looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
-        if (looks.item) {
-            const CLine& first = paragraph.lines.front();
-            const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), first.chars.size() - 1);
-            const int32_t marker = first.rect.left;
-            const int32_t text = std::max(first.chars[textBegin].rect.left, marker + 1);
-            looks.indent = std::max(page.ToTwips(text - columnLeft), 1);
-            AddItem(paragraph, std::move(looks), page.ToTwips(text - marker));
-        } else {
-            AddParagraph(paragraph, looks);
-        }
-        bottom = std::max(bottom, measures.rect.bottom);
-    }
+    const CLine& line = paragraph.lines.front();
+    const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
+    const int32_t marker = getStart(line.rect);
+    const int32_t text = std::max(getStart(line.chars[textBegin].rect), marker + 1);
+    looks.indent = std::max(text, 1);
+    AddItem(paragraph, std::move(looks), text - marker);
 }
 
 // An exact copy
@@ -314,19 +428,21 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, int32_t
 void CWordWriter::AddPlaces(const CPage& page) {
     constexpr int32_t margin = 360;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
-    for (const CBlock& block : page.blocks) {
-        if (block.content != EContent::Text) {
-            AddNonText(page, block, 0, page.ToTwips(block.rect));
+    for (const CBlock* const block : GetFromBelow(page)) {
+        if (block->content != EContent::Text) {
+            AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
-        for (const CParagraph& paragraph : block.paragraphs) {
+        for (const CParagraph& paragraph : block->paragraphs) {
             const CMeasures measures = Measure(page, paragraph);
             CParagraphLooks looks = GetLooks(paragraph);
+            const CRect& first = paragraph.lines.front().rect;
+            looks.indent = 0;
+            looks.firstLineIndent = std::max(page.ToTwips(IsRightToLeft(paragraph) ? measures.rect.right - first.right
+                                                                                   : first.left - measures.rect.left),
+                                             0);
             CRect place = page.ToTwips(measures.rect);
             place.top = measures.top;
-            // A font that is a little wider than the page's must not break its lines.
-            place.right += (place.right - place.left) / 20 + 20;
-            looks.indent = 0;
-            looks.firstLineIndent = std::max(page.ToTwips(paragraph.lines.front().rect.left) - place.left, 0);
+            Widen(place, paragraph);
             looks.lineDistance = measures.lineDistance;
             looks.place = place;
             AddParagraph(paragraph, looks);
@@ -334,14 +450,17 @@ void CWordWriter::AddPlaces(const CPage& page) {
     }
 }
 
-void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place) {
+void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
     const CRect rect = page.ToTwips(block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
     const double scale = width > 0 && own.width > width ? double(width) / own.width : 1;
     const auto scaled = [&](int32_t length) { return std::max(static_cast<int32_t>(std::lround(length * scale)), 1); };
+    if (width > 0) {
+        position.left = std::clamp(width - scaled(own.width), 0, position.left);
+    }
     switch (block.content) {
         case EContent::Table: {
-            CTableLooks looks{place, {}, {}};
+            CTableLooks looks{position, {}, {}};
             for (std::size_t i = 1; i < block.columns.size(); ++i) {
                 looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
             }
@@ -354,13 +473,12 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
         case EContent::Picture:
             if (page.picture != nullptr && params.pictures) {
                 AddPicture(PackPicture(page, block.onPicture, *params.pictures),
-                           {scaled(own.width), scaled(own.height)}, place);
+                           {scaled(own.width), scaled(own.height)}, position);
             }
             break;
         case EContent::Separator:
-            // An upright one stands beside text, not in it.
-            if (const CSize size{scaled(own.width), own.height}; place || size.height <= size.width) {
-                AddSeparator(size, place);
+            if (position.place || !StandsBesideText(block)) {
+                AddSeparator({scaled(own.width), own.height}, position);
             }
             break;
         default:
@@ -375,7 +493,7 @@ bool CWordWriter::AddCellContent(const CPage& page, const CTableCell& cell, int3
         AddParagraph(paragraph, looks);
     }
     if (cell.content.content == EContent::Picture) {
-        AddNonText(page, cell.content, width, std::nullopt);
+        AddNonText(page, cell.content, width, {});
     }
     return !cell.content.paragraphs.empty() || cell.content.content == EContent::Picture;
 }

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Flow.h"
 #include "OcrExport/FormatWriter.h"
+#include "OcrExport/Languages.h"
 #include "OcrExport/Lists.h"
 #include "OcrExport/PackedPicture.h"
 #include "OcrExport/RunningTitles.h"
@@ -38,10 +39,13 @@ using CPlace = VObj::COptional<VObj::CRect>;
 
 struct CParagraphLooks {
     CPlace place;
+    /// `Left` is where lines begin: at the right in a text that is read from there. So are the indents.
     TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
     bool isJustified = false;
     int32_t indent = 0;
     int32_t firstLineIndent = 0;
+    /// Of all lines, where they end.
+    int32_t endIndent = 0;
     int32_t spaceBefore = 0;
     int32_t spaceAfter = 0;
     /// Exactly this from line to line; 0 leaves it to the fonts.
@@ -56,8 +60,16 @@ struct CParagraphLooks {
     int32_t titleWidth = 0;
 };
 
-struct CTableLooks {
+/// Where a table, a picture or a separator stands. In the flow of the text it keeps distances from its edges.
+struct CPosition {
     CPlace place;
+    int32_t left = 0;
+    int32_t right = 0;
+    /// Whether text runs beside its place, where there is more room; only for pictures.
+    bool isInText = false;
+};
+
+struct CTableLooks : CPosition {
     VObj::CArray<int32_t> widths;
     VObj::CArray<int32_t> heights;
 
@@ -98,6 +110,8 @@ protected:
     VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const;
     /// Without a font and a size where those are left to the program.
     TextLayout::CCharParams GetLooks(const CRun& run) const;
+    /// That of most of the text so far.
+    VObj::COptional<CLocale> FindLocale() const { return languages.FindLocale(); }
     /// The first item of each list, which says how it is numbered.
     const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
@@ -110,9 +124,9 @@ protected:
     virtual void AddBreak(EBreak kind) = 0;
     virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
-    virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPlace& place) = 0;
+    virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
     /// Without a place it is never an upright one.
-    virtual void AddSeparator(VObj::CSize size, const CPlace& place) = 0;
+    virtual void AddSeparator(VObj::CSize size, const CPosition& position) = 0;
     virtual void FinishFile() = 0;
 
     void AddTitleLines(const CRunningTitles& titles);
@@ -124,9 +138,10 @@ private:
     const CWriterTools tools;
     CFlow flow;
     CListReader lists;
+    CLanguageFinder languages;
     std::map<VObj::CGuid, int32_t> namedStyles;
     VObj::COptional<CSectionLooks> section;
-    /// Begins with the next paragraph: titles that have come up, which pages from there on will have.
+    /// Begins with what comes next: titles that have come up, which pages from there on will have.
     VObj::COptional<CSectionLooks> nextSection;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
@@ -137,9 +152,13 @@ private:
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
     void AddPlaces(const CPage& page);
-    void AddColumnBlock(const CPage& page, const CBlock& block, int32_t columnLeft, int32_t& bottom);
-    void AddNonText(const CPage& page, const CBlock& block, int32_t width, const CPlace& place);
+    void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
+    void AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                            int32_t& bottom);
+    void AddGap(int32_t top, int32_t& bottom);
+    void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void EnterSection(CSectionLooks looks);
+    void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
     void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
 };

@@ -2,19 +2,21 @@
 ///
 ///     BookStart, CodePage, Window, Font..., NumberFormat..., CellFormat..., Style, Palette
 ///     SheetPlace...                  for each sheet: where it begins, and its name
+///     Drawings...                    the pictures (XlsPictures.cpp)
 ///     Texts, Continued...            those of all cells
 ///     End
 ///     for each sheet:
 ///         SheetStart, SheetOptions, Header, Footer, PageSetup, Column..., Size
 ///         Row, Blank, Number, Text...    the cells of a row behind the row's height, if that is known
+///         Drawing, Object...             the places of pictures
 ///         SheetWindow, Merged..., End
 ///
 /// The stream "\5SummaryInformation" has title, author and the like.
 
 #include "OcrExport/XlsWriter.h"
 
-#include "OcrExport/CompoundFile.h"
 #include "OcrExport/OfficeFiles.h"
+#include "OcrExport/XlsRecords.h"
 
 namespace OcrExport {
 
@@ -22,44 +24,6 @@ namespace {
 
 constexpr int32_t MostXlsRows = 65536;
 constexpr int32_t MostXlsColumns = 256;
-constexpr std::size_t LongestRecord = 8224;
-
-namespace Xls {
-
-enum ERecord : uint16_t {
-    End = 0x0A,
-    Header = 0x14,
-    Footer = 0x15,
-    Font = 0x31,
-    Continued = 0x3C,
-    Window = 0x3D,
-    CodePage = 0x42,
-    Column = 0x7D,
-    SheetOptions = 0x81,
-    SheetPlace = 0x85,
-    Palette = 0x92,
-    PageSetup = 0xA1,
-    CellFormat = 0xE0,
-    Merged = 0xE5,
-    Texts = 0xFC,
-    Text = 0xFD,
-    Size = 0x200,
-    Blank = 0x201,
-    Number = 0x203,
-    Row = 0x208,
-    SheetWindow = 0x23E,
-    Style = 0x293,
-    NumberFormat = 0x41E,
-    Start = 0x809,
-};
-
-}  // namespace Xls
-
-template <class... Fields>
-std::string MakeRecord(uint16_t kind, const Fields&... fields) {
-    const std::string content = PackFields(fields...);
-    return PackFields(kind, static_cast<uint16_t>(content.size()), content);
-}
 
 /// The length, in a number of that type, and the units.
 template <class Length>
@@ -179,14 +143,15 @@ void CXlsTexts::Read(const std::function<void(std::string_view)>& take) {
 
 CReadingRules CXlsWriter::GetReadingRules(const Params& params) {
     CReadingRules rules = CSheetWriter::GetReadingRules(params);
-    rules.keepsPictures = false;
+    rules.keepsPictures = rules.keepsPictures && params.attributes.Has(Kavari::TExcelExportOptions::RetainLayout);
     return rules;
 }
 
 CXlsWriter::CXlsWriter(const Params& sheetParams, const CWriterTools& writerTools)
     : CSheetWriter(sheetParams, writerTools, {MostXlsRows, MostXlsColumns, Export::EExportEvent::XlsRowsCut}),
       cells(tools.file),
-      texts(tools.file) {
+      texts(tools.file),
+      pictures(tools.file) {
     TextLayout::CCharParams usual;
     usual.fontName = u"Arial";
     usual.size = 200;
@@ -232,10 +197,10 @@ void CXlsWriter::EndSheet() {
     constexpr uint16_t isRightToLeft = 0x40;
     constexpr uint16_t isShown = 0x600;
     constexpr uint16_t lineColor = 0x40;
-    sheet.tail =
-        MakeRecord(Xls::SheetWindow,
-                   number(usualWindow | (setup.isRightToLeft ? isRightToLeft : 0) | (sheets.size() == 1 ? isShown : 0)),
-                   uint32_t{0}, lineColor, uint64_t{0}, number(0));
+    sheet.tail = pictures.FinishSheet() + MakeRecord(Xls::SheetWindow,
+                                                     number(usualWindow | (setup.isRightToLeft ? isRightToLeft : 0) |
+                                                            (sheets.size() == 1 ? isShown : 0)),
+                                                     uint32_t{0}, lineColor, uint64_t{0}, number(0));
     constexpr std::size_t mostMerged = 1026;
     for (std::size_t from = 0; from < sheet.merged.size(); from += mostMerged) {
         const auto part = std::span(sheet.merged).subspan(from, std::min(mostMerged, sheet.merged.size() - from));
@@ -296,6 +261,13 @@ void CXlsWriter::AddText(int32_t row, int32_t column, const VObj::CArray<CRun>& 
     AddCell(Xls::Text, row, column, look, texts.Add(text, changes));
 }
 
+void CXlsWriter::AddPicture(const CPage& page, const CSheetCell& cell, int32_t row, int32_t column) {
+    if (page.picture != nullptr && params.pictures) {
+        pictures.Add(PackPicture(page, cell.picture->onPicture, *params.pictures),
+                     {column, row, column + cell.columnCount, std::min(row + cell.rowCount, MostXlsRows - 1)});
+    }
+}
+
 /// Programs refuse files with more than some hundred fonts or some thousand formats; what comes then looks as usual.
 uint16_t CXlsWriter::GetFont(const TextLayout::CCharParams& look) {
     constexpr std::size_t mostFonts = 500;
@@ -316,9 +288,8 @@ uint16_t CXlsWriter::GetLook(const CCellLook& look) {
     constexpr uint8_t all = 0xFC;
     CCellFormat format{.used = all};
     format.numberFormat = look.numberFormat.empty() ? uint16_t{0} : GetNumberFormat(look.numberFormat);
-    const int32_t side = look.alignment == TextLayout::EAlignment::Center  ? 2
-                         : look.alignment == TextLayout::EAlignment::Right ? 3
-                                                                           : 0;
+    // Left, centre and right, behind that of the program.
+    const int32_t side = look.alignment ? 1 + static_cast<int32_t>(*look.alignment) : 0;
     constexpr int32_t wraps = 8;
     constexpr int32_t below = 0x20;
     format.alignment = static_cast<uint8_t>(side | (look.wraps ? wraps : below));
@@ -430,7 +401,7 @@ void CXlsWriter::FinishFile() {
         return MakeRecord(Xls::SheetPlace, static_cast<uint32_t>(position), uint16_t{0},
                           PackText<uint8_t>(VObj::FromUtf8(name)));
     };
-    std::size_t position = head.size() + texts.Finish() + MakeRecord(Xls::End).size();
+    std::size_t position = head.size() + pictures.Finish() + texts.Finish() + MakeRecord(Xls::End).size();
     for (const CSheet& sheet : sheets) {
         position += makePlace(0, sheet.setup.name).size();
     }
@@ -444,6 +415,7 @@ void CXlsWriter::FinishFile() {
     const auto write = [&](std::string_view bytes) { file.Write(bytes); };
     file.BeginStream(u"Workbook");
     write(head + places);
+    pictures.Read(write);
     texts.Read(write);
     write(MakeRecord(Xls::End));
     // The cells of all sheets come as one text.

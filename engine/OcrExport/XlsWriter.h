@@ -2,6 +2,7 @@
 
 #include "OcrExport/SheetWriter.h"
 #include "OcrExport/WaitingText.h"
+#include "OcrExport/XlsPictures.h"
 
 namespace OcrExport {
 
@@ -32,8 +33,8 @@ private:
     void EndRecord();
 };
 
-/// Spreadsheets of the years 1997 to 2003, without pictures. Cells wait on the disk until the beginning of the file is
-/// known.
+/// Spreadsheets of the years 1997 to 2003. Cells wait on the disk until the beginning of the file is known. Pictures
+/// are there only where the page's layout is kept, since they fill cells.
 class CXlsWriter final : public CSheetWriter {
 public:
     static CReadingRules GetReadingRules(const Params& params);
@@ -55,6 +56,7 @@ private:
 
     CWaitingText cells;
     CXlsTexts texts;
+    CXlsPictures pictures;
     VObj::CArray<CSheet> sheets;
     /// Records, and by what they say their numbers in the file.
     std::string fonts;
@@ -73,7 +75,7 @@ private:
     void AddNumber(int32_t row, int32_t column, double number, const CCellLook& look) override;
     void AddText(int32_t row, int32_t column, const VObj::CArray<CRun>& runs, const CCellLook& look) override;
     void MergeCells(const VObj::CRect& place) override { sheets.back().merged.push_back(place); }
-    void AddPicture(const CPage&, const CSheetCell&, int32_t, int32_t) override {}
+    void AddPicture(const CPage& page, const CSheetCell& cell, int32_t row, int32_t column) override;
     void FinishFile() override;
 
     template <class... Fields>

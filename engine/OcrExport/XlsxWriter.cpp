@@ -180,8 +180,9 @@ lxw_format* CXlsxWriter::GetFormat(const CCellLook& look) {
         format_set_text_wrap(format);
         format_set_align(format, LXW_ALIGN_VERTICAL_TOP);
     }
-    if (look.alignment != TextLayout::EAlignment::Left) {
-        format_set_align(format, look.alignment == TextLayout::EAlignment::Center ? LXW_ALIGN_CENTER : LXW_ALIGN_RIGHT);
+    if (look.alignment) {
+        constexpr uint8_t sides[] = {LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT};
+        format_set_align(format, sides[static_cast<int32_t>(*look.alignment)]);
     }
     if (!look.numberFormat.empty()) {
         format_set_num_format(format, look.numberFormat.c_str());

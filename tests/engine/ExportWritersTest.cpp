@@ -59,6 +59,7 @@ std::map<std::string, std::string> Write(EFormat format, VObj::CPtr<VObj::IObjec
         parts = Tests::ReadZip(folder / u"file");
     } else if (parts["file"].starts_with("\xD0\xCF")) {
         parts["cells"] = Tests::ReadXls(parts["file"]);
+        parts["pictures"] = Tests::ReadXlsPictures(parts["file"]);
     }
     if (VObj::FileSystem::AccessDir(folder / u"file_files")) {
         for (const auto& entry : VObj::FileSystem::List(folder / u"file_files")) {
@@ -507,6 +508,25 @@ TEST(ExportWriters, OldSpreadsheetsEndWhereTheirFormatDoes) {
               "Sheet1 0,0: " + VObj::ToUtf8(text.substr(0, text.size() - 1)) + "\n");
 }
 
+TEST(ExportWriters, OldSpreadsheetsHavePicturesWhereLayoutsAreKept) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"text", 100, 100}});
+    page.AddPicture(2, {100, 300, 400, 500});
+    page.AddPicture(3, {500, 300, 700, 500});
+    const auto params = [](bool keepsLayout) {
+        return MakeParams<Export::CSheetParams>([&](auto& own) {
+            own.attributes.Set(Kavari::TExcelExportOptions::RetainLayout, keepsLayout);
+            own.pictures->jpegQuality = 100;
+        });
+    };
+    const auto file = Write(EFormat::Xls, params(true), *document);
+    EXPECT_EQ(file.at("pictures"), "2 of 2 are whole; 1,3 to 3,4; 4,3 to 5,4");
+    EXPECT_EQ(file.at("cells"), "Page 1 1,1: text\nPage 1 3,1 to 3,2\n");
+    EXPECT_EQ(Write(EFormat::Xls, params(false), *document).at("pictures"), "");
+}
+
 TEST(ExportWriters, PaperIsAsWanted) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage({2480, 3508}).AddParagraph(1, {{u"upright", 200, 200}});
@@ -550,6 +570,91 @@ TEST(ExportWriters, BlankPagesStayPages) {
     EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("master-page-name='Page2'"));
 }
 
+TEST(ExportWriters, WhatBeginsAPageStandsBehindItsBreak) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"above", 200, 200}});
+    auto& page = document->AddPage();
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 1, {200, 300, 900, 303});
+    page.AddParagraph(2, {{u"below", 200, 400}});
+    const auto params = [] { return MakeWordParams(Word::FormattedStream); };
+    const auto order = [](const std::string& text, std::initializer_list<const char*> parts) {
+        std::size_t last = 0;
+        for (const char* const part : parts) {
+            last = text.find(part, last);
+            EXPECT_NE(last, text.npos) << part;
+        }
+    };
+    // The border of a paragraph is drawn above a break in it.
+    order(Write(EFormat::Docx, params(), *document)["word/document.xml"],
+          {"above<", "w:type='page'/></w:r></w:p>", "<w:pBdr>", "below<"});
+    order(Write(EFormat::Rtf, params(), *document)["file"], {"above}", "\\page\\par", "\\brdrt", "below}"});
+    const auto hasBreak = [&](const char* border) {
+        const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, params(), *document)["content.xml"]);
+        return std::ranges::any_of(odt.FindAll("style:paragraph-properties"), [&](const CXmlElement* properties) {
+            return properties->Get("fo:break-before") == "page" && properties->Get("fo:border-top") == border;
+        });
+    };
+    EXPECT_TRUE(hasBreak("0.75pt solid #000000"));
+    EXPECT_FALSE(hasBreak(""));
+}
+
+TEST(ExportWriters, PagesWithColumnsAreAsLongAsTheyWere) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    constexpr int count = 30;
+    for (int i = 0; i < count; ++i) {
+        page.AddParagraph(i + 1, {{u"no letter hangs down so", 200, 300 + 90 * i}, {u"no line is", 200, 342 + 90 * i}});
+    }
+    page.AddParagraph(count + 1, {{u"an address, say", 1500, 3100}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    int bottom = std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:top"));
+    const auto distances = docx.FindAll("w:spacing");
+    ASSERT_EQ(distances.size(), count + 1u);
+    for (const CXmlElement* const distance : distances) {
+        const int lines = distance != distances.back() ? 2 : 1;
+        bottom += std::stoi(distance->Get("w:before")) + lines * std::stoi(distance->Get("w:line"));
+    }
+    const int baseline = (3100 + 20) * 1440 / 300;
+    EXPECT_NEAR(bottom, baseline, 100);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 20);
+}
+
+TEST(ExportWriters, TextRunsAroundPicturesBesideIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text as wide as the page is, with a last line", 200, 300}, {u"beside it", 200, 350}});
+    page.AddPicture(2, {400, 340, 670, 600});
+    page.AddParagraph(3, {{u"two lines that", 200, 400}, {u"are short", 200, 450}});
+    page.AddPicture(4, {200, 700, 670, 900});
+    for (const EFormat format : {EFormat::Docx, EFormat::Odt}) {
+        auto parts = Write(format, MakeWordParams(Word::Columns), *document);
+        const CXmlElement content =
+            Tests::ReadXml(parts[format == EFormat::Docx ? "word/document.xml" : "content.xml"]);
+        const bool isDocx = format == EFormat::Docx;
+        EXPECT_EQ(content.FindAll(isDocx ? "wp:wrapSquare" : "draw:frame").size(), isDocx ? 1u : 2u);
+        EXPECT_EQ(content.FindAll(isDocx ? "wp:inline" : "style:graphic-properties").size(), 1u);
+    }
+}
+
+TEST(ExportWriters, TextsFromTheRightBeginThere) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto alignRight = [](TextLayout::CParagraph& paragraph) {
+        paragraph.format.alignment = TextLayout::EAlignment::Right;
+    };
+    page.AddParagraph(1, {{u"\u05E9\u05DC\u05D5\u05DD \u05E9\u05DC\u05D5\u05DD", 1110, 100}}, alignRight);
+    page.AddParagraph(2, {{u"\u05E9\u05DC\u05D5\u05DD", 1110, 200}}, alignRight);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]);
+    // Word processors count from where lines begin.
+    EXPECT_TRUE(docx.FindAll("w:jc").empty());
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), 50 * 1440 / 300, 20);
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, params(), *document)["content.xml"]);
+    EXPECT_EQ(odt.FindAll("style:paragraph-properties").back()->Get("fo:text-align"), "right");
+}
+
 /// A style of that role for the whole paragraph.
 void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
     TextLayout::CCharParams looks = paragraph.params.At(0);
@@ -580,6 +685,19 @@ VObj::CPtr<CExportedDocument> MakeChapters() {
         page.AddParagraph(2 * i + 2, {{u"text", 100, 300 * i + 200}});
     }
     return document;
+}
+
+TEST(ExportWriters, HeadingsBelowAColumnBelongToTheTextBelow) {
+    const auto document = MakeChapters();
+    auto& page = document->AddPage();
+    const auto column = page.AddText(1, {{u"left column", 200, 300}, {u"Heading", 200, 400}});
+    TextLayout::CParagraph heading = *column->GetParagraphs()[1];
+    SetStyle(heading, Tests::IdOf(99));
+    column->SetParagraphs({column->GetParagraphs()[0], std::make_shared<TextLayout::CParagraph>(heading)});
+    page.AddParagraph(2, {{u"right column", 600, 300}, {u"goes on", 600, 350}});
+    page.AddParagraph(3, {{u"a text that is as wide as both of the columns", 200, 500}});
+    EXPECT_THAT(Write(EFormat::Text, MakeParams<Export::CTextParams>(), *document)["file"],
+                testing::ContainsRegex("left column\nright column.goes on\nHeading\na text"));
 }
 
 std::vector<std::string> GetTexts(const std::vector<const CXmlElement*>& elements) {
@@ -630,7 +748,8 @@ VObj::CPtr<CExportedDocument> MakeBook() {
     note.role = TextLayout::EStyleRole::Footnote;
     document->global->GetStyles()->AddParagraphStyle(note);
     auto& page = document->AddPage();
-    page.AddText(1, {{u"My book", 1000, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const VObj::CUnicodeString title = u"One" + VObj::CUnicodeString(87, u' ') + u"My book";
+    page.AddText(1, {{title.c_str(), 300, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
     page.AddText(2, {{u"41", 2200, 50}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
     const auto makeItem = [](TextLayout::CParagraph& paragraph) { paragraph.format.listLevel = 0; };
     page.AddParagraph(3, {{u"3. three", 200, 300}}, makeItem);
@@ -660,7 +779,7 @@ TEST(ExportWriters, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(docxBody.FindAll("w:numId").size(), 2u);
     EXPECT_EQ(docxBody.FindAll("w:footnoteReference").size(), 1u);
     EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).text, " to few");
-    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "My book41");
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "OneMy book41");
     const CXmlElement numbering = Tests::ReadXml(docx["word/numbering.xml"]);
     EXPECT_EQ(numbering.FindAll("w:start").at(0)->Get("w:val"), "3");
     EXPECT_EQ(numbering.FindAll("w:lvlText").at(0)->Get("w:val"), "%1.");
@@ -670,7 +789,7 @@ TEST(ExportWriters, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(odtBody.text, "threefourknown1to fewfacts");
     EXPECT_EQ(odtBody.FindAll("text:list-level-style-number").at(0)->Get("text:start-value"), "3");
     EXPECT_EQ(odtBody.FindAll("text:note-body").at(0)->text, "to few");
-    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "My book");
+    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "OneMy book");
 
     const std::string rtf = Write(EFormat::Rtf, params(), *document)["file"];
     for (const char* const part : {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote"}) {
@@ -689,7 +808,7 @@ TEST(ExportWriters, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     // Where everything has its place, the page looks as it did.
     const CXmlElement copy =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
-    EXPECT_EQ(copy.text, "My book413. three4. fourknown7 facts7 to few");
+    EXPECT_THAT(copy.text, HasSubstr("My book413. three4. fourknown7 facts7 to few"));
 }
 
 template <class Record>

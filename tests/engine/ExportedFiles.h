@@ -119,6 +119,47 @@ inline std::string ReadXls(const std::string& file) {
     return content;
 }
 
+/// The pictures of an XLS file: how many are whole files, and which cells they fill.
+inline std::string ReadXlsPictures(const std::string& file) {
+    const auto number = [](std::string_view bytes, std::size_t at, std::size_t size) {
+        std::size_t value = 0;
+        for (std::size_t i = size; i > 0; --i) {
+            value = value << 8 | static_cast<uint8_t>(bytes.at(at + i - 1));
+        }
+        return value;
+    };
+    std::string book;
+    std::string places;
+    std::size_t last = 0;
+    for (std::size_t at = 512; at + 4 < file.size() && (last != 0x0A || number(file, at, 2) == 0x809);) {
+        const std::size_t kind = number(file, at, 2);
+        const std::string_view content = std::string_view(file).substr(at + 4, number(file, at + 2, 2));
+        if (kind == 0xEB || (kind == 0x3C && last == 0xEB)) {
+            book += content;
+        } else if (kind == 0xEC) {
+            const auto cell = [&](std::size_t place) {
+                return std::to_string(number(content, content.size() - place, 2)) + "," +
+                       std::to_string(number(content, content.size() - place + 4, 2));
+            };
+            places += "; " + cell(24) + " to " + cell(16);
+        }
+        last = kind == 0x3C ? last : kind;
+        at += 4 + content.size();
+    }
+    if (book.empty()) {
+        return {};
+    }
+    // The tree begins with some counts.
+    std::size_t part = 16 + number(book, 12, 4);
+    const std::size_t count = number(book, part, 2) >> 4;
+    std::size_t whole = 0;
+    for (part += 8; part < book.size(); part += 8 + number(book, part + 4, 4)) {
+        const std::string_view picture = std::string_view(book).substr(part + 69, number(book, part + 4, 4) - 61);
+        whole += picture.starts_with("\xFF\xD8") && picture.ends_with("\xFF\xD9") ? 1U : 0U;
+    }
+    return std::to_string(whole) + " of " + std::to_string(count) + " are whole" + places;
+}
+
 struct CXmlElement {
     std::string name;
     std::map<std::string, std::string> attributes;

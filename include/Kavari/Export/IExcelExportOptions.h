@@ -4,8 +4,8 @@
 
 namespace Kavari {
 
-/// For XLSX and for XLS, which has no pictures, 65,536 rows and 256 columns. The switch `WriteSharedStringTable` has no
-/// effect: where texts stand follows from the format.
+/// For XLSX and for XLS, which has 65,536 rows and 256 columns, and pictures only where `LayoutRetentionMode` keeps the
+/// layout. The switch `WriteSharedStringTable` has no effect: where texts stand follows from the format.
 class IExcelExportOptions : public IExportFormatOptions<TExcelExportOptions> {
 public:
     /// Has no effect: XLS files are those of the years 1997 to 2003.
