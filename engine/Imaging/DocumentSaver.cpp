@@ -189,9 +189,13 @@ void CDocumentSaver::StoreFile(const IImageDocument& document, int32_t format, V
 
 VObj::CPtr<IImageDocument> CDocumentSaver::LoadFile(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
-    VObj::CMemoryFile file(archive.ReadBytes(archive.Load<int64_t>()), archive.Name());
-    VObj::CArchive inner(file, VObj::CArchive::EDirection::Loading);
-    return LoadDocument(inner, nullptr);
+    const auto size = archive.Load<int64_t>();
+    const int64_t start = archive.Position();
+    archive.Check(size >= 0 && size <= archive.Remaining());
+    VObj::CPtr<IImageDocument> document = LoadDocument(archive, nullptr);
+    archive.Check(archive.Position() <= start + size);
+    archive.Seek(start + size);
+    return document;
 }
 
 void CDocumentSaver::SetPageBytes(const IDocumentStorage& storage, const VObj::CBytes& bytes) {

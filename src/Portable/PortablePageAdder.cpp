@@ -27,7 +27,7 @@ VObj::CPtr<T> OpenIfThere(const CPortablePart& part) {
 
 }  // namespace
 
-/// The objects in the parts of a page. All are opened before anything is changed.
+/// The objects in the parts of a page. All are opened before anything is changed, but the items by `CheckItems`.
 struct CPortablePageAdder::CPage {
     VObj::CPtr<CPortablePageAttributes> attributes;
     VObj::CPtr<CImageDocument> picture;
@@ -44,11 +44,6 @@ struct CPortablePageAdder::CPage {
           ocrData(OpenIfThere<CPortablePageOcrData>(parts.ocrData)),
           properties(OpenIfThere<CPortablePropertySet>(parts.propertySet)),
           pageAuxData(OpenIfThere<CPortablePageAuxData>(parts.pageAuxData)) {
-        if (ocrData) {  // damaged items would only be noticed when somebody wants to see them
-            for (const auto& [type, item] : ocrData->GetItems()) {
-                OpenPart<VObj::IObject>(item, GetObjectItem(type).className);
-            }
-        }
         if (pageAuxData) {
             documentAuxData = OpenPart<CPortableDocumentAuxData>(documentPart);
         }
@@ -66,6 +61,15 @@ struct CPortablePageAdder::CPage {
 namespace {
 
 using CPageContent = CPortablePageAdder::CPage;
+
+/// Damaged items would only be noticed when somebody wants to see them.
+void CheckItems(const VObj::CArray<VObj::CPtr<CPortablePageOcrData>>& pages) {
+    for (const auto& page : pages) {
+        for (const auto& [type, item] : page->GetItems()) {
+            OpenPart<VObj::IObject>(item, GetObjectItem(type).className);
+        }
+    }
+}
 
 void SetItems(CBatchPage& page, const CPageContent& content) {
     if (content.ocrData) {
@@ -160,7 +164,16 @@ void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortable
         Flush();
     }
     CheckPart(parts.imageDocument, CPortableImageDocument::ClassName);  // nothing else must be there
-    waiting.emplace_back(parts, documentAuxData).sourceFile = sourceFile;
+    CPage& page = waiting.emplace_back(parts, documentAuxData);
+    page.sourceFile = sourceFile;
+    if (page.ocrData) {
+        unchecked.push_back(page.ocrData);
+    }
+    // Another thread takes a while to start, so it checks some pages while the next ones are fetched.
+    constexpr std::size_t enoughForAThread = 16;
+    if (unchecked.size() == enoughForAThread) {
+        checks.push_back(std::async([pages = std::exchange(unchecked, {})] { CheckItems(pages); }));
+    }
     waitingBytes += sourceFile != nullptr ? sourceFile->GetWaitingBytes() : 0;
     for (const CPortablePart& part : {parts.imageDocument, parts.ocrData}) {
         waitingBytes += part ? VObj::As<CBufferedObject>(part)->GetDataSize() : 0;
@@ -170,6 +183,10 @@ void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortable
 VObj::CPtr<CBatchPage> CPortablePageAdder::Flush() {
     const VObj::CArray<CPage> pages = std::exchange(waiting, {});
     waitingBytes = 0;
+    CheckItems(std::exchange(unchecked, {}));
+    for (std::future<void>& check : std::exchange(checks, {})) {
+        check.get();
+    }
     if (pages.empty()) {
         return nullptr;
     }
@@ -223,6 +240,9 @@ void MakeStoredIdsUnique(CBatch& document) {
 
 void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData) {
     const CPageContent content(parts, documentAuxData);
+    if (content.ocrData) {
+        CheckItems({content.ocrData});
+    }
     if (content.picture) {
         CPreparedImageInfo image;
         CBatchPageAttributes record = page.GetAttributes();

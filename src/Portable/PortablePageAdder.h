@@ -3,10 +3,13 @@
 #include "Document/Batch/BatchSourceImageLock.h"
 #include "Portable/PortablePart.h"
 
+#include <future>
+
 namespace Kavari {
 
 class CBatchPageCreator;
 class CPortablePageAttributes;
+class CPortablePageOcrData;
 
 /// The file that pages were made from, on its way into a document. The document gets it with the first of them.
 class CPortableSourceFile {
@@ -54,6 +57,9 @@ private:
     const bool haveStylesCome;
     VObj::CArray<CPage> waiting;
     int64_t waitingBytes = 0;
+    /// Of those that wait.
+    VObj::CArray<VObj::CPtr<CPortablePageOcrData>> unchecked;
+    VObj::CArray<std::future<void>> checks;
 
     VObj::CPtr<CBatchPage> CreatePage(CBatchPageCreator& creator, const CPage& content, CPageId id);
 };

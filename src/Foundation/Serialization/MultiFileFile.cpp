@@ -289,7 +289,7 @@ void CMultiFileFile::Close() {
 
 void CMultiFileFile::GiveUp() {
     Verify(IsOpen());
-    if (table.IsChanged()) {
+    if (isWritable && table.IsChanged()) {
         tableIdentity.reset();
     }
     Unlock();
