@@ -56,6 +56,8 @@ VObj::CPtr<CBlockImpl> CreateBlockImpl(TBlockType type, const CGuidBasedIdentifi
 }
 
 VObj::CPtr<CBlockImpl> CopyBlock(const IBlock& block) {
+    // Those who hear of the new one may delete it.
+    const VObj::CPtr<const IBlock> held(&block);
     VObj::CPtr<CBlockImpl> copy = CreateBlockImpl(block.GetType(), block.GetId());
     VObj::CopyObject(block, *copy);
     return copy;

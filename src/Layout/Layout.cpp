@@ -215,12 +215,25 @@ void CLayout::FlattenContainer(IBlock& container) {
     if (place < 0) {
         return;
     }
-    root->DeleteAt(place);
-    for (const auto& copy : copies) {
+    auto next = copies.begin();
+    const auto attachNext = [&] {
+        const VObj::CPtr<CBlockImpl> copy = *next++;
         if (index.Find(copy->GetId()) == nullptr) {
             root->Attach(copy, std::min(place++, root->GetCount()));
         }
+    };
+    const auto attachRest = [&] {
+        while (next != copies.end()) {
+            VObj::WarnAndContinue(attachNext);
+        }
+    };
+    // What a listener throws must not cost the other blocks.
+    VObj::CRollback keepRest(attachRest);
+    root->DeleteAt(place);
+    while (next != copies.end()) {
+        attachNext();
     }
+    keepRest.Commit();
 }
 
 // The stored form

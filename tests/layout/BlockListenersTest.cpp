@@ -194,6 +194,15 @@ TEST_F(BlockListeners, MaySaveBlocksFromAContainerThatGoes) {
     EXPECT_THAT(GetTypes(), ElementsAre(Barcode, Text));
 }
 
+TEST_F(BlockListeners, LoseNoBlocksOfAContainerByAnError) {
+    IBlockCollection& container = Add(root, Container).AsBlockCollection();
+    Add(container, Text);
+    Add(container, Barcode);
+    answers.toInsertion = [] { throw std::runtime_error("no"); };
+    EXPECT_THROW(layout->FlattenContainers(), VObj::CException);
+    EXPECT_THAT(GetTypes(), ElementsAre(Text, Barcode));
+}
+
 TEST_F(BlockListeners, MayRefuseBlocksThatAreLoaded) {
     const auto stored = VObj::Make<CLayout>();
     for (const TBlockType type : {Separator, Text, Barcode}) {

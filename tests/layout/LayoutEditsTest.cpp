@@ -444,7 +444,7 @@ private:
         const auto blocks = layout.GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags());
         IBlock& block = *blocks[random() % blocks.size()];
         IBlock* const parent = block.GetParentBlock();
-        switch (random() % 4) {
+        switch (random() % 5) {
             case 0:
                 block.SetFlags(block.GetFlags() + 1);
                 break;
@@ -459,6 +459,11 @@ private:
                     block.AsBlockCollection().Add(*CreateBlockImpl(Text, CGuidBasedIdentifier::Create()));
                 }
                 break;
+            case 3: {
+                const int left = static_cast<int>(random() % Side);
+                block.SetRegion({{left, 2, left + 3, Side - 2}});
+                break;
+            }
             default:
                 if (IsGroupBlockType(block.GetType()) && block.AsBlockCollection().GetCount() > 1) {
                     block.AsBlockCollection().Swap(0, 1);
