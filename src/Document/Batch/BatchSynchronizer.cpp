@@ -5,7 +5,6 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/StoragesGroupRenamer.h"
-#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/Damage.h"
 #include "Library/KavariOptions.h"
@@ -66,11 +65,8 @@ void CBatchSynchronizer::SynchronizeStorages() {
         }
     }
     renamer.Run();
-    VObj::CRollback reverting([&] { renamer.Revert(); });
-    pages.RemapPageIds(renamer.GetMoves());
-    document.ChangeSourcePdfs().ChangeIds(renamer.GetMoves());
+    pages.RemapPageIds({});  // the stored ids of those that were in place
     lock.Unlock();
-    reverting.Commit();
 }
 
 void CBatchSynchronizer::RestoreFromFolders() {

@@ -404,14 +404,23 @@ void CBatchPages::FollowStoredItems(CBatchPage& page) {
 void CBatchPages::RemapPageIds(const std::map<CPageId, CPageId>& newIds) {
     Verify(document.GetLockCount() > 0 && !HasLockedPages());
     numbers.ChangeIds(newIds);
+    VObj::CArray<std::pair<VObj::CPtr<CBatchPage>, CPageId>> changed;
     for (const auto& page : pages) {
         const auto newId = newIds.find(page->GetId());
         const CPageId id = newId != newIds.end() ? newId->second : page->GetId();
+        if (page->GetId() != id || page->GetAttributes().storedId.value != id.value) {
+            records.RemovePage(*page);
+            changed.emplace_back(page, id);
+        }
+    }
+    for (const auto& [page, id] : changed) {
         page->SetIdAndDataId(id, {id.value});
         page->ResetDataStorage();
+        records.AddPage(*page);
     }
-    std::ranges::sort(pages, {}, IdOf);
-    records.Restart(pages);
+    if (!std::ranges::is_sorted(pages, {}, IdOf)) {
+        std::ranges::sort(pages, {}, IdOf);
+    }
 }
 
 void CBatchPages::MakeStoredIdsUnique() {

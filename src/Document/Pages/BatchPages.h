@@ -109,7 +109,7 @@ public:
     void AdoptItems(CBatchPage& page, CPageDataTypes items);
     /// For a page whose holder was killed: he may have stored items of which the header doesn't know.
     void FollowStoredItems(CBatchPage& page);
-    /// Gives pages other ids, all at once. Their data have been moved already, and nobody holds a page.
+    /// Gives pages other ids, all at once. Their data are there already, and nobody holds a page.
     void RemapPageIds(const std::map<CPageId, CPageId>& newIds);
     /// After pages came from elsewhere: gives a stored id of its own to each that has another one's.
     void MakeStoredIdsUnique();

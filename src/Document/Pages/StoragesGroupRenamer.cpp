@@ -2,8 +2,7 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/Pages/BatchPages.h"
-
-#include <ranges>
+#include "Document/Pdf/SourcePdfs.h"
 
 namespace Kavari {
 
@@ -38,39 +37,35 @@ void CStoragesGroupRenamer::Add(CPageId from, CPageId to) {
     targets.insert(to);
 }
 
-CPageId CStoragesGroupRenamer::FindTemporaryId() const {
-    CPageId id{0xFFFFFFFE};
-    while (document.Pages().GetPageById(id) != nullptr || moves.contains(id) || targets.contains(id)) {
-        --id.value;
-    }
-    return id;
-}
-
 void CStoragesGroupRenamer::Run() {
-    VObj::CRollback reverting([this] { Revert(); });
-    for (const CStorageMove& move : OrderStorageMoves(moves, FindTemporaryId())) {
-        Move(move);
+    CBatchPages& pages = document.Pages();
+    const CPageId temporaryId = pages.GetNextId();
+    const VObj::CArray<CStorageMove> ordered = OrderStorageMoves(moves, temporaryId);
+    if (std::ranges::any_of(ordered, [&](const CStorageMove& move) { return move.to == temporaryId; })) {
+        pages.SkipIds(temporaryId);  // what a killed process leaves there is no lost page
+        document.Store();
     }
-    reverting.Commit();
+    std::ranges::for_each(ordered, [this](const CStorageMove& move) { Move(move); });
 }
 
-/// Stops at the first move that fails: going on would put data where others still are.
-void CStoragesGroupRenamer::Revert() {
-    for (const CStorageMove& move : std::exchange(finished, {}) | std::views::reverse) {
-        Move({move.to, move.from});
-    }
-    finished.clear();
-}
-
+/// Until the header names the new place, the data are in the old one as well.
 void CStoragesGroupRenamer::Move(const CStorageMove& move) {
     const auto source = document.Pages().CreatePageStorage(move.from, 0);
     const auto target = document.Pages().CreatePageStorage(move.to, 0);
-    const CPageDataTypes all = CPageDataTypes::All();
-    VObj::CRollback removing([&] { target->Remove(GetJointStorageDataTypes()); });
-    const CPageDataTypes moved = target->CopyFrom(*source, all, true);
+    VObj::CRollback removing([&] { target->Remove(CPageDataTypes::All()); });
+    target->CopyFrom(*source, CPageDataTypes::All(), false);
+    ChangeId(move);
+    VObj::CRollback returning([&] { ChangeId({move.to, move.from}); });
+    document.Store();
+    returning.Commit();
     removing.Commit();
-    finished.push_back(move);
-    source->Remove(all - moved);
+    source->Remove(CPageDataTypes::All());
+}
+
+void CStoragesGroupRenamer::ChangeId(const CStorageMove& move) {
+    const std::map<CPageId, CPageId> newIds{{move.from, move.to}};
+    document.Pages().RemapPageIds(newIds);
+    document.ChangeSourcePdfs().ChangeIds(newIds);
 }
 
 }  // namespace Kavari

@@ -20,8 +20,9 @@ struct CStorageMove {
 /// to the temporary id, which must be neither in use nor an end of any move.
 VObj::CArray<CStorageMove> OrderStorageMoves(const std::map<CPageId, CPageId>& moves, CPageId temporaryId);
 
-/// Gives the data of many pages the places of other ids, all at once. The pages keep their ids: those are the caller's
-/// affair (`CBatchPages::RemapPageIds`). Nobody may use the pages meanwhile.
+/// Gives pages other ids, and their data the places of these. Each page is stored with its new id before the next one's
+/// turn comes: whatever stops a run leaves all pages with their own data, some under their old ids. The document must
+/// be locked once, and nobody may use the pages meanwhile.
 class CStoragesGroupRenamer {
 public:
     explicit CStoragesGroupRenamer(CBatch& renamedDocument) noexcept : document(renamedDocument) {}
@@ -30,21 +31,15 @@ public:
 
     /// Raises the user exception when one of the two has a move already.
     void Add(CPageId from, CPageId to);
-    const std::map<CPageId, CPageId>& GetMoves() const noexcept { return moves; }
-
-    /// When a move fails, those before it are taken back.
     void Run();
-    /// Takes all back.
-    void Revert();
 
 private:
     CBatch& document;
     std::map<CPageId, CPageId> moves;
     std::set<CPageId> targets;
-    VObj::CArray<CStorageMove> finished;
 
-    CPageId FindTemporaryId() const;
     void Move(const CStorageMove& move);
+    void ChangeId(const CStorageMove& move);
 };
 
 }  // namespace Kavari

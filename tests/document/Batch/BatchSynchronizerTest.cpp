@@ -5,6 +5,7 @@
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/KilledProcess.h"
 #include "support/PageItems.h"
 #include "support/PassingFault.h"
 
@@ -73,19 +74,29 @@ TEST_F(BatchSynchronizer, GivesPagesTheIdsOfTheirPlaces) {
     EXPECT_RAISES(document->RunSynchronizer(), ERR_KV_SOME_PAGES_ARE_LOCKED);
 }
 
-TEST_F(BatchSynchronizer, TakesMovesBack) {
+TEST_F(BatchSynchronizer, LeavesEachPageItsDataWhateverStopsIt) {
     const auto prepare = [this] {
-        Make({u"a", u"b", u"c", u"d"});
+        Make({u"a", u"b", u"c"});
         Delete({1});
     };
+    const auto check = [this](bool) {
+        const Tests::CWarnings ignored;
+        document = nullptr;
+        document = OpenDocument(path);
+        EXPECT_THAT(Content(*document), testing::MatchesRegex("[01]:b=b [12]:c=c"));
+    };
     Tests::ForEveryPassingFault(
-        prepare, [this] { document->RunSynchronizer(); },
-        [this](bool) {
-            const std::string content = Content(*document);
-            EXPECT_THAT(content, testing::AnyOf("0:b=b 1:c=c 2:d=d", "1:b=b 2:c=c 3:d=d"));
+        prepare, [this] { document->RunSynchronizer(); }, check);
+    Tests::ForEveryKill(
+        [&] {
+            prepare();
             document->Close();
-            EXPECT_EQ(Content(*OpenDocument(path)), content);
-        });
+        },
+        [this] {
+            document = OpenDocument(path);
+            document->RunSynchronizer();
+        },
+        check);
 }
 
 TEST_F(BatchSynchronizer, FindsAllPagesOfADocumentWithoutAHeader) {

@@ -1,6 +1,8 @@
 #include "Document/Pages/StoragesGroupRenamer.h"
 
+#include "Document/Batch/BatchLock.h"
 #include "support/Documents.h"
+#include "support/Files.h"
 
 #include <gmock/gmock.h>
 
@@ -55,6 +57,26 @@ TEST(StoragesGroupRenamer, NeverMovesToWhereDataAre) {
             EXPECT_EQ(places.at(to), from);
         }
     }
+}
+
+TEST(StoragesGroupRenamer, ExchangesPages) {
+    const Tests::CTestFolder folder;
+    const auto document = Tests::CreateDocument(folder / u"document");
+    for (const char16_t* const label : {u"a", u"b"}) {
+        const auto page = Tests::AddPage(*document);
+        Tests::SetLabel(page, label);
+        page->GetDataStorage().SaveRestoreAttributes(page->GetAttributes());
+    }
+    CBatchLock lock(*document);
+    CStoragesGroupRenamer renamer(*document);
+    renamer.Add({0}, {1});
+    renamer.Add({1}, {0});
+    renamer.Run();
+    lock.Unlock();
+    const auto& pages = document->Pages().GetPages();
+    EXPECT_EQ(pages[0]->GetLabel() + pages[1]->GetLabel(), u"ba");
+    EXPECT_EQ(pages[0]->GetDataStorage().LoadRestoreAttributes().label, u"b");
+    EXPECT_EQ(pages[1]->GetDataStorage().LoadRestoreAttributes().label, u"a");
 }
 
 TEST(StoragesGroupRenamer, TakesEachIdOnce) {
