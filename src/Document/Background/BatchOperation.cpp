@@ -114,13 +114,15 @@ void CBatchOperation::Stop() {
 }
 
 void CBatchOperation::StopWork() {
-    if (queue->HasSession(session)) {
+    if (HasSession()) {
         Try([this] { TakeBack(queue->WithdrawQueuedTasks(session, settings.waitCallback), EState::Waiting); });
         Try([this] {
             while (ApplyNextResults()) {
             }
         });
-        Try([this] { queue->CloseSession(session); });
+        if (HasSession()) {
+            Try([this] { queue->CloseSession(session); });
+        }
     }
     queue = nullptr;
     session = NoSession;
@@ -138,7 +140,7 @@ bool CBatchOperation::Process() {
     }
     bool isIdle = true;
     RunCall([&] {
-        if (IsStarted() && (IsCancelled() || !queue->HasSession(session))) {
+        if (IsStarted() && (IsCancelled() || !HasSession())) {
             StopWork();
         }
         isIdle = !IsStarted() || RunStep();
@@ -176,7 +178,7 @@ void CBatchOperation::RemovePages(const CDocumentPagesArray& removedPages) {
 
 void CBatchOperation::RemoveLeavingPages() {
     const VObj::CArray<std::size_t> places = std::exchange(leaving, {});
-    if (IsStarted() && queue->HasSession(session)) {
+    if (HasSession()) {
         VObj::CArray<uint32_t> tasks;
         for (const std::size_t place : places) {
             if (const auto task = pages.GetTask(place)) {
@@ -197,7 +199,7 @@ void CBatchOperation::RemoveLeavingPages() {
 void CBatchOperation::Pause() {
     Verify(!isPaused);
     isPaused = true;
-    if (IsStarted()) {
+    if (HasSession()) {
         RunCall([this] { TakeBack(queue->GetQueuedTasks(session), EState::Waiting); });
     }
 }
@@ -260,7 +262,7 @@ void CBatchOperation::SubmitPages() {
             }
         }
     }
-    if (UsesWorkers()) {
+    if (UsesWorkers() && HasSession()) {
         constexpr int32_t most = 0x1FFFFFFF;
         const int32_t queued = queue->GetQueuedTaskCount(session);
         if (queued > queueLimit) {
@@ -270,7 +272,7 @@ void CBatchOperation::SubmitPages() {
             queueLimit = std::min(2 * queueLimit, most);
         }
     }
-    const auto goesOn = [&] { return left > 0 && !failure && !isStopWanted && !isPaused; };
+    const auto goesOn = [&] { return left > 0 && !failure && !isStopWanted && !isPaused && HasSession(); };
     for (std::size_t place = pages.FindWaiting(0); place != COperationPages::None && goesOn();
          place = pages.FindWaiting(place + 1)) {
         left -= SubmitPage(place) ? 1 : 0;
@@ -296,6 +298,9 @@ bool CBatchOperation::SubmitPage(std::size_t place) {
     }
     if (settings.listener) {
         Tell([&] { settings.listener->OnPageStarted(page); });
+    }
+    if (!HasSession()) {
+        return false;
     }
     CPagesMessages messages;
     if (!SubmitTask(place, messages)) {
@@ -349,6 +354,9 @@ bool CBatchOperation::SubmitTask(std::size_t place, CPagesMessages& messages) {
 
 /// Answers whether there were any.
 bool CBatchOperation::ApplyNextResults() {
+    if (!HasSession()) {
+        return false;
+    }
     const CQueuedPageTasks completed = queue->TakeCompletedTasks(session, 1);
     const VObj::CArray<CFailedPageTask> failed = queue->TakeFinishedTasks(session, 1);
     for (const CQueuedPageTask& task : completed) {
@@ -463,6 +471,9 @@ void CBatchOperation::TellMessage(CBatchPage& page, const CProcessingMessage& me
 
 /// A task that has ended is not quite done: its results are still to be put into the page.
 void CBatchOperation::ReportProgress() {
+    if (!HasSession()) {
+        return;
+    }
     constexpr int64_t ended = 95;
     const CRunningTaskInfo info = queue->GetRunningTaskInfo(session);
     Verify(pages.GetCount(EState::Submitted) == info.queuedCount + info.doneCount + std::ssize(info.running));
@@ -481,7 +492,7 @@ void CBatchOperation::ReportProgress() {
 }
 
 void CBatchOperation::ReportProcessRects() {
-    if (!settings.listener) {
+    if (!settings.listener || !HasSession()) {
         return;
     }
     for (const auto& [task, rects] : queue->GetRunningTaskProgress(session)) {

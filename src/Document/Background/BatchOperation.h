@@ -122,6 +122,8 @@ private:
     template <class Call>
     void Tell(Call&& call);
 
+    /// Somebody may have let go of the workers, even a callback.
+    bool HasSession() const { return IsStarted() && queue->HasSession(session); }
     bool HasPagesInWork() const { return IsStarted() && pages.GetCount(EState::Submitted) > 0; }
 
     bool RunStep();

@@ -328,6 +328,10 @@ TEST_P(RecognitionInWorkers, LeavesNoPageInWorkWhenTheyAreLetGo) {
     for (const auto& page : document->GetPages().GetAllPages()) {
         EXPECT_FALSE(page->IsLocked());
     }
+    listener->onProgress = [this] { document->GetProcessesAdjuster().LetGo(); };
+    Run(operation);
+    EXPECT_FALSE(operation->IsCompleted());
+    listener->onProgress = nullptr;
     Run(operation);
     EXPECT_THAT(GetTexts(*document), ElementsAre("One\n", "Two\n", "Three\n"));
 }
