@@ -366,6 +366,11 @@ private:
             shown.isHidden = isCutOut;
             if (turn == ETurn::None) {
                 DrawLooks(run.value, shown);
+                // A word that was raised on the page has its place up there.
+                const bool wasRaised =
+                    isWhole && run.value.isSuperscript &&
+                    (line.rect.bottom - word.rect.bottom) * 10 > 3 * (line.rect.bottom - line.rect.top);
+                shown.y = wasRaised ? place.y : shown.y;
             }
             made.texts.push_back(std::move(shown));
             from = to;

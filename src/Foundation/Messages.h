@@ -207,7 +207,7 @@ KAVARI_ERROR(ERR_KV_SOURCE_IMAGE_DOC_NOT_EXIST, "The image of a page is missing.
 KAVARI_ERROR(ERR_KV_PORTABLE_DOCUMENT_REACHED_LIMIT, "The pages take more than the allowed %0 MB.");
 
 // Remarks of the export modules. %0 is a font.
-KAVARI_MESSAGE(MSG_EXP_FONT_FACE_NOT_FOUND, "The font \"%0\" was not found.");
+KAVARI_MESSAGE(MSG_EXP_FONT_FACE_NOT_FOUND, "The font \"%0\" is missing, or the options don't allow it.");
 KAVARI_MESSAGE(MSG_EXP_PDF_FONT_EMBEDDING_PROHIBITED, "The font \"%0\" may not be embedded in PDF files.");
 KAVARI_MESSAGE(MSG_EXP_EVENT_PDF_FONT_NOT_CONTAIN_ALL_REQUIRED_CHARS,
                "The font \"%0\" lacks some characters of the text.");

@@ -154,6 +154,28 @@ TEST(PdfExport, HiddenPartsAreGone) {
     EXPECT_FALSE(VObj::FileSystem::AccessFile(folder / u"b.pdf"));
 }
 
+TEST(PdfExport, WhatWasSeenRaisedIsNotRaisedAgain) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    page.AddText(1, {{u"text 1", 100, 100}});
+    TextLayout::CRecognizedText text = *page.texts->GetRecognizedText(Tests::IdOf(1));
+    text.chars.back().rect = {150, 95, 156, 107};
+    page.texts->SetRecognizedText(Tests::IdOf(1), text, Synthesis::TParagraphExtraction::SingleLines);
+    TextLayout::CCharParams look;
+    look.size = 200;
+    look.isSuperscript = true;
+    using enum TextLayout::ECharParam;
+    Tests::FindText(*page.texts, 1)->SetCharParams(0, 0, 6, look, {Size});
+    Tests::FindText(*page.texts, 1)->SetCharParams(0, 5, 6, look, {Superscript});
+    CExport pdf;
+    pdf.params.mode = TPdfExportMode::TextAndPictures;
+    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.Run(*document, folder / u"a.pdf");
+    EXPECT_NEAR(CReadBack(folder / u"a.pdf").GetLetters().letters.back().place.bottom, 112, 5);
+}
+
 TEST(PdfExport, ImagesAreSavedWithoutALoss) {
     const Tests::CTestFolder folder;
     const auto format = Tests::GetImageServices()->GetFormats()->FindFormat(Image::EFileFormat::Pdf);
