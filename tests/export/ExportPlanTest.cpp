@@ -82,9 +82,8 @@ TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
 
 /// Each file is the old one or the new one, whole.
 TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
-    // In memory, since much is tried. Only such a document can be used by a forked process, too.
-    const Tests::CTestFolder quick{VObj::FileSystem::GetVirtualRootDir()};
-    const auto inMemory = Tests::CreateDocument(quick / u"document");
+    const Tests::CTestFolder quick{VObj::FileSystem::GetVirtualRootDir()};  // much is tried
+    Tests::CreateDocument(quick / u"document")->Close();
     const auto plan = Plan({quick / u"a.txt", quick / u"b.txt"});
     Tests::ForEveryKill(
         [&] {
@@ -93,6 +92,7 @@ TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
             }
         },
         [&] {
+            const auto inMemory = Tests::OpenDocument(quick / u"document");
             CFilesInWork work(*inMemory, plan.files);
             for (const CExportFile& file : plan.files) {
                 Tests::WriteText(work.GetWorkPath(file), "new");

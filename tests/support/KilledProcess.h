@@ -21,14 +21,15 @@ void ForEveryKill(Prepare&& prepare, Operation&& operation, Check&& check) {
     for (int changes = 0; !isThrough && !testing::Test::HasFailure(); ++changes) {
         SCOPED_TRACE("killed after " + std::to_string(changes) + " changes");
         prepare();
-        isThrough = COtherProcess([&] {
-                        const CWarnings ignored;
-                        changesLeft = changes;
-                        VObj::SystemCalls::SetFaults(
-                            [](std::size_t&) { return changesLeft-- == 0 ? kill(getpid(), SIGKILL) : 0; });
-                        operation();
-                        return true;
-                    }).Wait();
+        COtherProcess process([&] {
+            const CWarnings ignored;
+            changesLeft = changes;
+            VObj::SystemCalls::SetFaults([](std::size_t&) { return changesLeft-- == 0 ? kill(getpid(), SIGKILL) : 0; });
+            operation();
+            return true;
+        });
+        isThrough = process.Wait();
+        EXPECT_TRUE(isThrough || process.WasKilled()) << "the operation failed";
         check(isThrough);
         EXPECT_TRUE(!isThrough || changes > 0) << "the operation changed nothing";
     }

@@ -39,11 +39,16 @@ public:
         int status = 0;
         waitpid(id, &status, 0);
         id = -1;
+        wasKilled = WIFSIGNALED(status);
         return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
     }
 
+    /// After `Wait`.
+    bool WasKilled() const noexcept { return wasKilled; }
+
 private:
     pid_t id;
+    bool wasKilled = false;
 };
 
 }  // namespace Tests
