@@ -72,6 +72,14 @@ CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t resolution, const Im
     }
 }
 
+VObj::CArray<VObj::CRect> CPdfTextLayer::GetShownLetters() const {
+    VObj::CArray<VObj::CRect> places;
+    if (isReadable && !isHidden) {
+        std::ranges::transform(file.letters, std::back_inserter(places), &CPdfLetter::place);
+    }
+    return places;
+}
+
 CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
                                       const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const {
     CPdfBlockText block;

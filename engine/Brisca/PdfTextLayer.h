@@ -11,6 +11,7 @@ public:
     CPdfTextLayer(const CPageText& page, int32_t resolution, const Image::ICoordinatesConverter* converter);
 
     bool IsUntrusted() const override { return !isReadable || isStrange; }
+    VObj::CArray<VObj::CRect> GetShownLetters() const override;
     const AuxInfo::CPdfText& GetText() const override { return file; }
     bool IsReadable() const override { return isReadable; }
     bool IsHidden() const override { return isHidden; }

@@ -33,6 +33,8 @@ class IPdfTextLayer : public virtual VObj::IObject {
 public:
     /// Whether its characters may be wrong, so that the page is better recognised.
     virtual bool IsUntrusted() const = 0;
+    /// Where the page shows letters, on the picture; none when the file doesn't say which they are.
+    virtual VObj::CArray<VObj::CRect> GetShownLetters() const = 0;
 };
 
 /// "Brisca.PageAuxData": one page's part. Storable; never changes.

@@ -125,9 +125,10 @@ public:
     virtual void ExportPreprocessedPdf(VObj::CUnicodeStringView path, IPreprocessedPageSource& source,
                                        IProcessingCallback* callback) = 0;
     /// Puts the text of the pages into a copy of the PDF file that they come from; with that file's own path, into the
-    /// file itself. All else in it stays: pictures, bookmarks, passwords and permissions. A signature no longer holds,
-    /// which is a warning. No pages are no error here, and no file is made. ERR_KV_INJECTTEXTPROC_* say what can't be
-    /// done, before anything is written.
+    /// file itself. What its pages show as text already, letters that can be copied, is left out, or it would be found
+    /// twice. All else in it stays: pictures, bookmarks, passwords and permissions. A signature no longer holds, which
+    /// is a warning. No pages are no error here, and no file is made. ERR_KV_INJECTTEXTPROC_* say what can't be done,
+    /// before anything is written.
     virtual TExportResult InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
                                           const CInjectTextLayerSettings& settings, IProcessingCallback* callback) = 0;
     /// The same for any PDF file that opens without a password: the text of each page gets onto the page with its

@@ -6,11 +6,14 @@
 #include "Export/DocumentExport.h"
 #include "Export/ExportPlan.h"
 #include "Foundation/Messages.h"
+#include "Layout/Regions.h"
 #include "Library/ProcessingStepScope.h"
 #include "Library/StepCallback.h"
 
+#include <ImageDocument/IImageDocument.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/IImageDocumentContainer.h>
 #include <PdfService/IPdfTextLayers.h>
 
 #include <VObj/Archive/StoredObjects.h>
@@ -53,6 +56,53 @@ VObj::CPtr<IDocumentOptions> MakeOptionsForTexts(const IDocumentOptions& documen
                        TPdfExportOptions::DontCreateLinearizedPDF});
     return options;
 }
+
+/// Text that pages of the source show themselves would be found and copied twice.
+class CShownTexts final : public Export::IPaintedOverRegionsCallback {
+public:
+    explicit CShownTexts(const CBatchPagesArray& exportedPages) : pages(exportedPages) {}
+
+    VObj::CArray<VObj::CPtr<Image::IRegion>> GetRegions(int32_t index) override {
+        CBatchPage& page = *pages[static_cast<std::size_t>(index)];
+        const auto picture = page.GetImageDocument()->GetImageDocument();
+        VObj::CArray<VObj::CRect> places;
+        VObj::WarnAndContinue([&] { places = FindShownLetters(page); });
+        if (places.empty() || !picture) {
+            return {};
+        }
+        for (VObj::CRect& place : places) {  // without what reaches into other lines
+            const int32_t width = (place.right - place.left) / 4;
+            const int32_t height = (place.bottom - place.top) / 4;
+            place = {place.left + width, place.top + height, place.right - width, place.bottom - height};
+        }
+        const auto region = CreateRegion();
+        region->SetRects(places);
+        const VObj::CSize size = picture->GetSize();
+        region->Intersect(*CreateRegion({0, 0, size.width, size.height}));
+        return {region};
+    }
+    CBlockColor GetColor(int32_t) override { return WhiteColor; }
+    bool KeepsText(int32_t) override { return false; }
+
+private:
+    const CBatchPagesArray& pages;
+    /// The one that all pages come from. To open it for each would take most of the time.
+    VObj::CPtr<AuxInfo::IDocumentAuxData> file;
+
+    VObj::CArray<VObj::CRect> FindShownLetters(CBatchPage& page) {
+        file = file ? file : page.GetStorageAuxData();
+        if (!file || !page.HasAuxData()) {
+            return {};
+        }
+        constexpr int32_t usualResolution = 300;
+        const auto source = page.GetAttributes().picture.sourceInfo;
+        const auto text =
+            file->MakePageAuxData(page.GetAuxDataPageIndex(), source ? source->resolution.width : usualResolution,
+                                  page.GetImageDocument()->GetCoordinatesConverter())
+                ->GetTextLayer();
+        return text ? text->GetShownLetters() : VObj::CArray<VObj::CRect>();
+    }
+};
 
 void CheckAreDistinct(const VObj::CArray<int32_t>& pages) {
     std::set<int32_t> known;
@@ -132,6 +182,7 @@ TExportResult CInjectTextLayerProcessor::InjectTextLayer(const CDocumentPagesArr
     const CBatchPagesLock held(sorted);
     CheckSources(sorted);
     CSource source;
+    source.isOwn = true;
     for (const auto& page : sorted) {
         source.pages.push_back(page->GetAttributes().sourceImage.pageIndex);
     }
@@ -177,7 +228,7 @@ TExportResult CInjectTextLayerProcessor::Run(const CBatchPagesArray& pages, cons
     const CProcessingStepScope step{VObj::CPtr(callback)};
     const VObj::CPtr<CPdfDocumentHolder> sourcePdf = Open(source);
     const CTextFile texts(document);
-    const TExportResult result = ExportTexts(pages, texts.path);
+    const TExportResult result = ExportTexts(pages, source, texts.path);
     if (result != TExportResult::Exported) {
         return result;
     }
@@ -206,7 +257,7 @@ VObj::CPtr<CPdfDocumentHolder> CInjectTextLayerProcessor::Open(const CSource& so
     return holder;
 }
 
-TExportResult CInjectTextLayerProcessor::ExportTexts(const CBatchPagesArray& pages,
+TExportResult CInjectTextLayerProcessor::ExportTexts(const CBatchPagesArray& pages, const CSource& source,
                                                      VObj::CUnicodeStringView path) const {
     const auto options = MakeOptionsForTexts(document.GetOptions(), settings.optionsText);
     const auto progress = callback != nullptr ? VObj::Make<CStepCallback>(VObj::CPtr(callback), 0, TextsShare)
@@ -214,6 +265,8 @@ TExportResult CInjectTextLayerProcessor::ExportTexts(const CBatchPagesArray& pag
     CExportRequest request{.format = TDocumentExportFormat::Pdf, .options = options};
     request.usesWorkers = settings.usesWorkers;
     request.callback = progress.Get();
+    const auto shown = source.isOwn ? VObj::Make<CShownTexts>(pages) : VObj::CPtr<CShownTexts>();
+    request.paintedOver = shown.Get();
     return CDocumentExport(document, std::move(request), {}).Run(pages, *MakeSingleFile(), path);
 }
 

@@ -10,7 +10,8 @@ namespace Kavari {
 class CBatch;
 
 /// Puts recognised text into a PDF file. The pages are exported to a temporary PDF file that has their texts only, each
-/// word where it lies on the scan; then the pages of that file are laid over those of the source.
+/// word where it lies on the scan; then the pages of that file are laid over those of the source. What the source shows
+/// as text already is left out.
 class CInjectTextLayerProcessor {
 public:
     /// The callback may be null. All must outlive the processor.
@@ -34,6 +35,8 @@ private:
         VObj::CArray<int32_t> pages;
         /// Whether the scans are known to show whole pages of it.
         bool isOfPages = true;
+        /// Whether the scans were made from it.
+        bool isOwn = false;
     };
 
     CBatch& document;
@@ -46,7 +49,8 @@ private:
     TExportResult Run(const CBatchPagesArray& pages, const CSource& source, CTarget& target) const;
     /// Raises when the file can't be opened, or lacks a page.
     VObj::CPtr<CPdfDocumentHolder> Open(const CSource& source) const;
-    TExportResult ExportTexts(const CBatchPagesArray& pages, VObj::CUnicodeStringView path) const;
+    TExportResult ExportTexts(const CBatchPagesArray& pages, const CSource& source,
+                              VObj::CUnicodeStringView path) const;
     void Inject(PdfService::IPdfDocument& pdf, const CSource& source, VObj::CUnicodeStringView texts,
                 VObj::CUnicodeStringView path) const;
 };

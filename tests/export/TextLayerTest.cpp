@@ -89,6 +89,15 @@ TEST_F(TextLayer, GoesIntoTheFileThatThePagesComeFrom) {
     EXPECT_THAT(host->messages, HasSubstr("signature"));
 }
 
+TEST_F(TextLayer, LeavesOutWhatThePageShowsAsText) {
+    const auto hasNewText = [&](const char16_t* name, const std::string& content) {
+        EXPECT_EQ(Inject(AddFile(name, content), target), TExportResult::Exported) << host->messages;
+        return Tests::ReadText(target).find("/Invisible") != std::string::npos;  // the font of such texts
+    };
+    EXPECT_TRUE(hasNewText(u"beside.pdf", Tests::MakePdf({{"BT /F 9 Tf 0 9 Td (old) Tj ET"}})));
+    EXPECT_FALSE(hasNewText(u"there.pdf", Tests::MakePdf({{"BT /F 9 Tf 0 65 Td (old) Tj ET"}})));
+}
+
 TEST_F(TextLayer, WhatCannotBeDoneLeavesEverythingAsItWas) {
     const auto first = AddFile(u"first.pdf", DrawnPage);
     const auto second = AddFile(u"second.pdf", Tests::MakePdf({{"0 0 9 9 re f"}}));
