@@ -6,6 +6,7 @@ namespace OcrExport {
 
 namespace {
 
+using DocumentProcessing::ETurn;
 using Kavari::TRtfExportOptions;
 using VObj::CRect;
 using VObj::CSize;
@@ -348,7 +349,8 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     tail += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
     tail += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
-        tail += Markup("<w:", side, " w:val='single' w:sz='4' w:space='0' w:color='auto'/>");
+        tail += Markup("<w:", side, " w:val='", looks.hasLines ? "single" : "none",
+                       "' w:sz='4' w:space='0' w:color='auto'/>");
     }
     tail += "</w:tblBorders><w:tblLayout w:type='fixed'/></w:tblPr><w:tblGrid>";
     for (const int32_t width : looks.widths) {
@@ -366,6 +368,10 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
             tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
             tail += span > 1 ? Markup("<w:gridSpan w:val='", span, "'/>") : "";
             tail += !spansRows ? "" : beginsHere ? "<w:vMerge w:val='restart'/>" : "<w:vMerge w:val='continue'/>";
+            tail += cell == nullptr                                 ? ""
+                    : cell->content.turn == ETurn::Clockwise        ? "<w:textDirection w:val='btLr'/>"
+                    : cell->content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"
+                                                                    : "";
             tail += "</w:tcPr>";
             if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, width)) {
                 tail += "<w:p/>";
@@ -399,7 +405,7 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     BeginNext();
     tail +=
         Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
-    tail += position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
+    tail += !place && position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
     if (!isApart) {
         sectionPlace = tail.size();
     }

@@ -6,6 +6,7 @@ namespace OcrExport {
 
 namespace {
 
+using DocumentProcessing::ETurn;
 using VObj::CRect;
 using VObj::CSize;
 
@@ -18,7 +19,8 @@ constexpr std::string_view OdfNamespaces =
     "xmlns:fo='urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0' "
     "xmlns:svg='urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0' "
     "xmlns:meta='urn:oasis:names:tc:opendocument:xmlns:meta:1.0' xmlns:dc='http://purl.org/dc/elements/1.1/' "
-    "xmlns:xlink='http://www.w3.org/1999/xlink' office:version='1.2'";
+    "xmlns:xlink='http://www.w3.org/1999/xlink' "
+    "xmlns:loext='urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0' office:version='1.2'";
 
 std::string InPoints(int32_t twips) {
     return Markup(twips / 20.0, "pt");
@@ -398,10 +400,17 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                                                        InPoints(columnWidth), "'/>")),
                        "'/>");
     }
-    const std::string cellStyle =
-        GetStyle("table-cell",
-                 "<style:table-cell-properties fo:border='0.5pt solid #000000' fo:padding-left='4pt' "
-                 "fo:padding-right='4pt' fo:padding-top='0pt' fo:padding-bottom='0pt'/>");
+    const auto getCellStyle = [&](const CTableCell* cell) {
+        const ETurn turn = cell != nullptr ? cell->content.turn : ETurn::None;
+        return GetStyle("table-cell", Markup("<style:table-cell-properties fo:border='",
+                                             looks.hasLines ? "0.5pt solid #000000" : "none",
+                                             "' fo:padding-left='4pt' fo:padding-right='4pt' fo:padding-top='0pt' "
+                                             "fo:padding-bottom='0pt'",
+                                             turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
+                                             : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
+                                                                               : "",
+                                             "/>"));
+    };
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += Markup("<table:table-row table:style-name='",
                        GetStyle("table-row", Markup("<style:table-row-properties style:min-row-height='",
@@ -410,7 +419,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
             if (beginsHere) {
                 const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
-                text += Markup("<table:table-cell table:style-name='", cellStyle, "'",
+                text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
                 if (cell == nullptr || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {

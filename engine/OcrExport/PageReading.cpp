@@ -332,6 +332,34 @@ private:
         return text == nullptr || text->graphic.turn == ETurn::Unknown ? ETurn::None : text->graphic.turn;
     }
 
+    /// For a text on an upright page, of which nobody says it: its letters stand above each other. Those of Chinese and
+    /// Japanese texts may, too, but are upright.
+    static DocumentProcessing::ETurn FindTurn(const TextLayout::CParagraphs& paragraphs) {
+        using DocumentProcessing::ETurn;
+        constexpr char16_t firstIdeograph = u'\u2E80';
+        int32_t level = 0;
+        int32_t upwards = 0;
+        int32_t downwards = 0;
+        for (const auto& paragraph : paragraphs) {
+            for (const auto& run : paragraph->places.GetRuns()) {
+                for (int32_t i = 1; run.value.text != nullptr && i < run.end - run.begin; ++i) {
+                    const auto at = static_cast<std::size_t>(run.value.position + i);
+                    const CRect& last = run.value.text->chars[at - 1].rect;
+                    const CRect& next = run.value.text->chars[at].rect;
+                    if (!last.IsEmpty() && !next.IsEmpty() && run.value.text->text[at] < firstIdeograph) {
+                        const int32_t x = std::abs(next.left + next.right - last.left - last.right);
+                        const int32_t y = next.top + next.bottom - last.top - last.bottom;
+                        ++(std::abs(y) <= x ? level : y < 0 ? upwards : downwards);
+                    }
+                }
+            }
+        }
+        constexpr int32_t fewLetters = 4;
+        return upwards > std::max(3 * (level + downwards), fewLetters)   ? ETurn::Clockwise
+               : downwards > std::max(3 * (level + upwards), fewLetters) ? ETurn::CounterClockwise
+                                                                         : ETurn::None;
+    }
+
     CBlock Read(const IBlock& block, const Export::CTextPosition& place) const {
         CBlock read;
         read.id = block.id;
@@ -365,6 +393,9 @@ private:
             ReadTable(table->GetGrid(), read, place);
         } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
             read.isRunningTitle = text->GetTextKind() == TextLayout::ETextKind::RunningTitle;
+            if (read.turn == DocumentProcessing::ETurn::None) {
+                read.turn = FindTurn(text->GetParagraphs());
+            }
             const auto entries = asides.find(id);
             for (const auto& paragraph : text->GetParagraphs()) {
                 ++place.paragraph;
@@ -404,7 +435,10 @@ private:
             return;
         }
         for (std::size_t i = 0; i < read.cells.size(); ++i) {
-            read.cells[i].content.turn = GetTurn(*table->GetCells()[i].content);
+            const DocumentProcessing::ETurn turn = GetTurn(*table->GetCells()[i].content);
+            if (turn != DocumentProcessing::ETurn::None) {
+                read.cells[i].content.turn = turn;
+            }
         }
     }
 

@@ -6,6 +6,7 @@ namespace OcrExport {
 
 namespace {
 
+using DocumentProcessing::ETurn;
 using VObj::CRect;
 using VObj::CSize;
 
@@ -215,8 +216,12 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
             text += !spansRows ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
             for (const char* const side : {"t", "l", "b", "r"}) {
-                text += Markup("\\clbrdr", side, "\\brdrs\\brdrw10");
+                text += looks.hasLines ? Markup("\\clbrdr", side, "\\brdrs\\brdrw10") : "";
             }
+            text += cell == nullptr                                 ? ""
+                    : cell->content.turn == ETurn::Clockwise        ? "\\cltxbtlr"
+                    : cell->content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"
+                                                                    : "";
             text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
             if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {

@@ -55,6 +55,11 @@ TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
     return written;
 }
 
+bool IsSideways(const CBlock& block) {
+    using DocumentProcessing::ETurn;
+    return block.content == EContent::Text && (block.turn == ETurn::Clockwise || block.turn == ETurn::CounterClockwise);
+}
+
 /// An upright line is no part of the text's flow.
 bool StandsBesideText(const CBlock& block) {
     return block.content == EContent::Separator &&
@@ -243,12 +248,28 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 
 // Columns
 
-/// Where the first line of a column begins.
-static int32_t GetTop(const CPage& page, const CBand::CColumn& column) {
-    const CBlock* const first = !column.blocks.empty() ? column.blocks.front() : nullptr;
-    return first == nullptr             ? 0
-           : !first->paragraphs.empty() ? Measure(page, first->paragraphs.front()).top
-                                        : page.ToTwips(first->rect.top);
+/// Where the highest line of a band begins; 0 for one without blocks.
+static int32_t GetTop(const CPage& page, const CBand& band) {
+    VObj::CArray<int32_t> tops;
+    for (const CBand::CColumn& column : band.columns) {
+        if (!column.blocks.empty()) {
+            const CBlock& first = *column.blocks.front();
+            tops.push_back(first.paragraphs.empty() ? page.ToTwips(first.rect.top)
+                                                    : Measure(page, first.paragraphs.front()).top);
+        }
+    }
+    return tops.empty() ? 0 : std::max(std::ranges::min(tops), 0);
+}
+
+/// None for a single one.
+static VObj::CArray<CSectionLooks::CColumn> MeasureColumns(const CPage& page, const CBand& band) {
+    VObj::CArray<CSectionLooks::CColumn> columns;
+    for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
+        const CBand::CColumn& column = band.columns[i];
+        const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
+        columns.push_back({page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+    }
+    return columns;
 }
 
 /// Whether a picture stands beside texts of its column, which then run around it.
@@ -281,20 +302,23 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
         left = std::min(left, block.rect.left);
         right = std::max(right, block.rect.right);
     }
-    right += (right - left) / part;
+    right += (right - left) / part + wholePage.resolution / 25;
     for (CBand& band : bands) {
         band.columns.front().left = left;
         band.columns.back().right = right;
         for (std::size_t i = 1; i < band.columns.size(); ++i) {
             CBand::CColumn& column = band.columns[i - 1];
             const int32_t gap = band.columns[i].left - column.right;
-            column.right += std::max(std::min((column.right - column.left) / part, gap / 3), 0);
+            column.right +=
+                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 4), 0);
         }
     }
 }
 
-/// Each band of the page is a section of its own.
-void CWordWriter::AddColumns(const CPage& wholePage) {
+/// Each band of the page is a section of its own. What stands sideways has no part in them.
+void CWordWriter::AddColumns(const CPage& writtenPage) {
+    CPage wholePage = writtenPage;
+    std::erase_if(wholePage.blocks, IsSideways);
     CPage page = WithoutTitles(wholePage);
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
         AttachNotes(page);
@@ -309,43 +333,40 @@ void CWordWriter::AddColumns(const CPage& wholePage) {
     const int32_t right = bands.front().columns.back().right;
     const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
     const CRunningTitles footer = ReadTitles(wholePage, false, left, right, false);
-    int32_t bottom = std::max(GetTop(page, bands.front().columns.front()), 0);
-    const CRect margins{std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
-                        GetLowestMargin(wholePage)};
-    bool beginsPage = true;
+    int32_t bottom = GetTop(page, bands.front());
+    CSectionLooks looks{page.paper, {}, {}, true, header, footer};
+    looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
+                     GetLowestMargin(wholePage)};
     for (const CBand& band : bands) {
-        CSectionLooks looks{page.paper, margins, {}, std::exchange(beginsPage, false), header, footer};
-        if (band.columns.size() > 1) {
-            for (std::size_t i = 0; i < band.columns.size(); ++i) {
-                const CBand::CColumn& column = band.columns[i];
-                const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
-                looks.columns.push_back(
-                    {page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
-            }
+        looks.columns = MeasureColumns(page, band);
+        if (!looks.columns.empty() && !looks.beginsPage) {
             // Programs differ in what they make of the room above a section's columns.
-            int32_t top = page.paper.height;
-            for (const CBand::CColumn& column : band.columns) {
-                top = std::min(top, GetTop(page, column));
-            }
-            if (!looks.beginsPage) {
-                AddGap(top, bottom);
+            AddGap(GetTop(page, band), bottom);
+        }
+        EnterSection(looks);
+        if (std::exchange(looks.beginsPage, false)) {
+            for (const CBlock& block : writtenPage.blocks) {
+                if (IsSideways(block)) {
+                    AddSidewaysText(writtenPage, block);
+                }
             }
         }
-        EnterSection(std::move(looks));
-        int32_t bandBottom = bottom;
-        for (std::size_t i = 0; i < band.columns.size(); ++i) {
-            const CBand::CColumn& column = band.columns[i];
-            textWidth = page.ToTwips(column.right - column.left);
-            if (i > 0) {
-                AddBreak(EBreak::Column);
-            }
-            int32_t columnBottom = bottom;
-            for (const CBlock* const block : column.blocks) {
-                AddColumnBlock(page, *block, column, columnBottom);
-            }
-            bandBottom = std::max(bandBottom, columnBottom);
+        AddBand(page, band, bottom);
+    }
+}
+
+void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom) {
+    const int32_t top = bottom;
+    for (const CBand::CColumn& column : band.columns) {
+        textWidth = page.ToTwips(column.right - column.left);
+        if (&column != &band.columns.front()) {
+            AddBreak(EBreak::Column);
         }
-        bottom = bandBottom;
+        int32_t columnBottom = top;
+        for (const CBlock* const block : column.blocks) {
+            AddColumnBlock(page, *block, column, columnBottom);
+        }
+        bottom = std::max(bottom, columnBottom);
     }
 }
 
@@ -405,7 +426,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragr
         // Lines that end far from the edge do so in the middle of a text, too.
         looks.endIndent = paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50 : 0;
     } else if (looks.alignment == EAlignment::Right) {
-        looks.endIndent = end > width / 50 ? end : 0;
+        looks.endIndent = end > width / 5 ? end : 0;
     } else if (std::abs(start - end) > width / 25) {
         looks.indent = std::max(start - end, 0);
         looks.endIndent = std::max(end - start, 0);
@@ -429,6 +450,10 @@ void CWordWriter::AddPlaces(const CPage& page) {
     constexpr int32_t margin = 360;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock* const block : GetFromBelow(page)) {
+        if (IsSideways(*block)) {
+            AddSidewaysText(page, *block);
+            continue;
+        }
         if (block->content != EContent::Text) {
             AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
@@ -448,6 +473,22 @@ void CWordWriter::AddPlaces(const CPage& page) {
             AddParagraph(paragraph, looks);
         }
     }
+}
+
+/// Only the cells of tables can hold one in every program.
+void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
+    CBlock table;
+    table.content = EContent::Table;
+    table.rect = block.rect;
+    table.columns = {block.rect.left, block.rect.right};
+    table.rows = {block.rect.top, block.rect.bottom};
+    table.cells = {{{0, 0, 1, 1}, block}};
+    // Cells keep a little room around their texts.
+    constexpr int32_t edge = 120;
+    CRect place = page.ToTwips(block.rect);
+    place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
+    CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}, false};
+    AddTable(page, table, looks);
 }
 
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {

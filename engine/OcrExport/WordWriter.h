@@ -72,6 +72,7 @@ struct CPosition {
 struct CTableLooks : CPosition {
     VObj::CArray<int32_t> widths;
     VObj::CArray<int32_t> heights;
+    bool hasLines = true;
 
     /// Of as many columns from that one on.
     int32_t GetWidth(int32_t column, int32_t count) const {
@@ -152,11 +153,13 @@ private:
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
     void AddPlaces(const CPage& page);
+    void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     void AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
                             int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
+    void AddSidewaysText(const CPage& page, const CBlock& block);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;

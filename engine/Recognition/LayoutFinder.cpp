@@ -182,7 +182,8 @@ void CLayoutFinder::AddText(std::size_t index) {
         u"DocumentProcessing.TextBlock",
         isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect} : JoinLines(block.lines));
     Describe(*text);
-    text->direction = block.kind == CFoundBlock::EKind::VerticalText ? 1 : 0;
+    text->graphic.turn = ToTurn(straight.placement.GetQuarters() + block.quarters);
+    text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
     found.texts.push_back({text->id, text->region->GetRects(), index});
 }
 

@@ -42,6 +42,19 @@ int32_t GetScriptNumber(std::string_view name) {
     return found != std::end(scripts) ? static_cast<int32_t>(found->second) : -1;
 }
 
+/// Lines that are read from above to below stand upright.
+int32_t GetQuarters(const tesseract::PageIterator& place) {
+    tesseract::Orientation top{};
+    tesseract::WritingDirection writing{};
+    tesseract::TextlineOrder order{};
+    float skew = 0;
+    place.Orientation(&top, &writing, &order, &skew);
+    return writing == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM ? 0
+           : top == tesseract::ORIENTATION_PAGE_LEFT             ? 1
+           : top == tesseract::ORIENTATION_PAGE_RIGHT            ? 3
+                                                                 : 0;
+}
+
 VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     VObj::CRect rect;
     place.BoundingBox(tesseract::RIL_BLOCK, &rect.left, &rect.top, &rect.right, &rect.bottom);
@@ -124,12 +137,13 @@ public:
             }
             places.push_back({GetOutline(*place), std::nullopt});
             const VObj::COptional<CFoundBlock::EKind> kind = GetKind(place->BlockType());
-            CFoundBlock block{kind.value_or(CFoundBlock::EKind::Picture), GetBlockRect(*place), {}};
+            CFoundBlock block{kind.value_or(CFoundBlock::EKind::Picture), GetBlockRect(*place), {}, 0};
             if (!kind || block.rect.IsEmpty()) {
                 continue;
             }
             if (place->BlockType() <= tesseract::PT_CAPTION_TEXT) {
                 block.lines = GetLines(*place);
+                block.quarters = GetQuarters(*place);
             }
             const auto isBetween = [&](const CFoundBlock& other) {
                 return &other != &blocks.back() &&

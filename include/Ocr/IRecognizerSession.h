@@ -37,6 +37,8 @@ struct CFoundBlock {
     VObj::CRect rect;
     /// From the first to the last; none but in texts.
     VObj::CArray<VObj::CRect> lines;
+    /// That many quarters clockwise set a text upright that stands sideways on its page.
+    int32_t quarters = 0;
 };
 
 /// The blocks of one page in reading order, with the engine that found them and can go on to read them.

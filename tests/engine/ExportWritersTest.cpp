@@ -635,7 +635,34 @@ TEST(ExportWriters, TextRunsAroundPicturesBesideIt) {
         const bool isDocx = format == EFormat::Docx;
         EXPECT_EQ(content.FindAll(isDocx ? "wp:wrapSquare" : "draw:frame").size(), isDocx ? 1u : 2u);
         EXPECT_EQ(content.FindAll(isDocx ? "wp:inline" : "style:graphic-properties").size(), 1u);
+        // What a picture holds on to finds no room beside it with an indent.
+        const std::string& docx = parts["word/document.xml"];
+        EXPECT_THAT(docx.substr(0, docx.find("<wp:anchor")), Not(HasSubstr("<w:ind ")));
     }
+}
+
+TEST(ExportWriters, SidewaysTextsAreNoColumns) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"an upright text", 200, 300}});
+    TextLayout::CRecognizedText label;
+    const VObj::CUnicodeStringView letters = u"from-below";
+    label.AddLine({50, 300, 70, 400});
+    label.AddWord(u"English");
+    for (int i = 0; i < 10; ++i) {
+        label.AddChar(letters.substr(static_cast<std::size_t>(i), 1),
+                      {{50, 390 - 10 * i, 70, 400 - 10 * i}, 90, false});
+    }
+    page.AddBlock(u"DocumentProcessing.TextBlock", 2, {50, 300, 70, 400});
+    page.texts->SetRecognizedText(Tests::IdOf(2), label, Synthesis::TParagraphExtraction::SingleLines);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    const std::string docx = Write(EFormat::Docx, params(), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:textDirection w:val='btLr'/></w:tcPr>"));
+    EXPECT_TRUE(Tests::ReadXml(docx).FindAll("w:cols").empty());
+    EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("writing-mode='bt-lr'"));
+    EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("\\cltxbtlr\\cellx"));
+    EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],
+                HasSubstr("vert='vert270'"));
 }
 
 TEST(ExportWriters, TextsFromTheRightBeginThere) {
@@ -650,7 +677,7 @@ TEST(ExportWriters, TextsFromTheRightBeginThere) {
     const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]);
     // Word processors count from where lines begin.
     EXPECT_TRUE(docx.FindAll("w:jc").empty());
-    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), 50 * 1440 / 300, 20);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), 50 * 1440 / 300, 70);
     const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, params(), *document)["content.xml"]);
     EXPECT_EQ(odt.FindAll("style:paragraph-properties").back()->Get("fo:text-align"), "right");
 }

@@ -211,6 +211,27 @@ TEST(Recognition, ReadsSigns) {
     }
 }
 
+TEST(Recognition, ReadsLabelsThatStandSideways) {
+    const VObj::CString label = "Printed for the old library of the village";
+    Tests::CDrawnPage page({1900, 1500});
+    page.Write(label, 400, 60);
+    page.Turn(3);
+    page.Write(Story, 250, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto& blocks = work.layout->root->children;
+    const auto sideways = std::ranges::find_if(blocks, [](const VObj::CPtr<IBlock>& block) {
+        const auto text = VObj::As<ITextBlock>(block);
+        return text != nullptr && text->graphic.turn == ETurn::Clockwise;
+    });
+    ASSERT_NE(sideways, blocks.end());
+    EXPECT_EQ(work.TextOf(**sideways), label);
+    const auto chars = work.data->texts->GetRecognizedText((*sideways)->id)->chars;
+    EXPECT_LT(chars.front().rect.right, 150);
+    EXPECT_GT(chars.front().rect.top, chars.back().rect.bottom + 500);
+}
+
 TEST(Recognition, ReadsPagesThatAreMostlyCovered) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);
