@@ -14,21 +14,19 @@ inline constexpr bool IsOptionalEnum = false;
 template <class T>
 inline constexpr bool IsOptionalEnum<VObj::COptional<T>> = std::is_enum_v<T>;
 
-/// A value in its record. What is loaded replaces it only when it is whole and can be right.
+/// A value in its record. What is loaded replaces it only when it is whole and can be right. Several threads may store
+/// the same record, as they do the defaults.
 template <class T>
 struct TStoredValue {
     static T& Get(const COptionField& field, void* values) { return *static_cast<T*>(field.member(values)); }
 
     static void Serialize(const COptionField& field, VObj::CArchive& archive, void* values) {
-        T& member = Get(field, values);
-        if (archive.IsStoring()) {
-            SerializeNumber(field, archive, member);
-            return;
+        T value = Get(field, values);
+        SerializeNumber(field, archive, value);
+        if (!archive.IsStoring()) {
+            archive.Check(field.mend == nullptr || field.mend(&value));
+            Get(field, values) = std::move(value);
         }
-        T loaded = member;
-        SerializeNumber(field, archive, loaded);
-        archive.Check(field.mend == nullptr || field.mend(&loaded));
-        member = std::move(loaded);
     }
 
     static void Serialize(const COptionField& field, CArchiveNode& node, void* values) {

@@ -58,7 +58,9 @@ void CDocumentMetadataAuthorCollection::Serialize(VObj::CArchive& archive) {
     auto stored = authors;
     archive.Serialize(stored);
     archive.Check(std::ranges::find(stored, nullptr) == stored.end());
-    authors = std::move(stored);
+    if (!archive.IsStoring()) {
+        authors = std::move(stored);
+    }
 }
 
 void CDocumentMetadataAuthorCollection::Serialize(CArchiveNode& node) {

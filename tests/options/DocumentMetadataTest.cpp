@@ -6,6 +6,8 @@
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <thread>
+
 namespace Kavari {
 namespace {
 
@@ -158,6 +160,21 @@ TEST(DocumentMetadata, DatesAreChecked) {
         EXPECT_EQ(checker->Check(date, DocumentMetadata), Invalid) << VObj::ToUtf8(date);
     }
     EXPECT_INTERNAL_ERROR(checker->Check(u"", static_cast<TDocumentMetadataWriteDate>(4)));
+}
+
+/// As new documents do with the defaults.
+TEST(DocumentMetadata, SeveralThreadsCopyIt) {
+    const auto metadata = MakeSample();
+    std::vector<std::jthread> threads;
+    for (int thread = 0; thread < 4; ++thread) {
+        threads.emplace_back([&metadata] {
+            for (int i = 0; i < 1000; ++i) {
+                VObj::CopyObject(*metadata, *VObj::Make<CDocumentMetadata>());
+            }
+        });
+    }
+    threads.clear();
+    EXPECT_EQ(AuthorsOf(*metadata), AuthorsOf(*MakeSample()));
 }
 
 }  // namespace

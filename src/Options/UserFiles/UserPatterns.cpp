@@ -123,9 +123,9 @@ bool CUserPatterns::LoadPattern(VObj::IObject& trainer, VObj::CUnicodeStringView
 void CUserPatterns::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
     if (archive.IsStoring()) {
-        Refresh();
-        archive.WriteSmallValue(GetCount());
-        for (const VObj::CUnicodeString& name : names) {
+        const CFileSet::CNames stored = files.GetNames();
+        archive.WriteSmallValue(std::ssize(stored));
+        for (const VObj::CUnicodeString& name : stored) {
             archive.Store(name);
             archive.Store(ReadFile(GetFilePath(name)));
         }
