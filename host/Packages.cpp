@@ -148,8 +148,8 @@ public:
     explicit CUnpacker(const VObj::CUnicodeString& path) : file(path, VObj::EOpen::Read) {
         archive.SerializeVersion(1, 1);
         CPlace place = 0;
-        archive.Check(archive.Length() > static_cast<int64_t>(sizeof(place)));
-        archive.Seek(archive.Length() - static_cast<int64_t>(sizeof(place)));
+        archive.Check(end > static_cast<CPlace>(sizeof(place)));
+        archive.Seek(end - static_cast<CPlace>(sizeof(place)));
         archive.Serialize(place);
         Seek(place);
         ReadChecked(archive, [&](CArchive& inner) { inner.Serialize(contents); });
@@ -194,10 +194,11 @@ public:
 private:
     VObj::CFile file;
     CArchive archive{file, CArchive::EDirection::Loading};
+    const CPlace end = archive.Length();
     CContents contents;
 
     void Seek(CPlace place) {
-        archive.Check(place > 0 && place < archive.Length());
+        archive.Check(place > 0 && place < end);
         archive.Seek(place);
     }
 

@@ -287,6 +287,7 @@ bool CBatchPageFileDataStorage::SaveImageInNewFolder(const CPageImage& image) co
     const CUnicodeString newFolder = FileSystem::NewUnnamedPath(folder);
     VObj::CRollback deleting([&] { FileSystem::DelTree(newFolder); });
     const CBatchPageFileDataStorage whole(newFolder, page, storageMode, nullptr);
+    whole.MakeFolder();
     const CUnicodeString imageFolder = whole.GetImageFolderPath();
     SaveNewImageDocument(*image.document, storageMode, *OpenFolderDocumentStorage(imageFolder), PageBytesOf(image));
     VObj::CArray<CUnicodeString> files{PictureIn(imageFolder)};

@@ -2,6 +2,7 @@
 
 #include "Document/Records/BatchPageAttributes.h"
 #include "Document/Records/DocumentVersion.h"
+#include "Document/Records/PageImage.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Document/Storage/FolderCopy.h"
 #include "Foundation/Messages.h"
@@ -11,6 +12,7 @@
 #include "support/FailingFiles.h"
 #include "support/Files.h"
 #include "support/OtherProcess.h"
+#include "support/PicturePages.h"
 #include "support/Warnings.h"
 
 #include <sys/stat.h>
@@ -298,13 +300,15 @@ TEST_F(BatchPageDataStorage, LetsInWhomTheDocumentLetsIn) {
     Set(*storage, Type::Layout, "layout");
     Set(*storage, Type::ShellData, "shell");
     MakeStorage(u"0002")->CopyFrom(*storage, {Type::ShellData}, false);
+    const auto picture = Tests::MakePicture();
+    MakeStorage(u"0003")->SaveImage({picture->GetImageDocument(), picture->GetBaseConverter(), {}});
     umask(mask);
     int entries = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(VObj::ToUtf8(folder.Path()))) {
         ++entries;
         EXPECT_EQ(entry.status().permissions(), static_cast<perms>(entry.is_directory() ? 0770 : 0660)) << entry;
     }
-    EXPECT_EQ(entries, 8);
+    EXPECT_EQ(entries, 12);
 }
 
 TEST_F(BatchPageDataStorage, SharesTheItemsOfAllPages) {
