@@ -1,4 +1,5 @@
 #include "Bench.h"
+#include "Memory.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -31,6 +32,7 @@ void RunSubjects(int nameCount, char** names) {
 }  // namespace Bench
 
 int main(int argumentCount, char** arguments) {
+    Host::KeepFreedMemory();
     Bench::RunSubjects(argumentCount - 1, arguments + 1);
     return 0;
 }

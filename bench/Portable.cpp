@@ -53,9 +53,11 @@ const Bench::CSubject portable("portable", [] {
     const Bench::CFolder folder(u"/tmp");
     const VObj::CUnicodeString few = folder / u"few";
     const VObj::CUnicodeString many = folder / u"many";
-    const auto scan = Bench::DrawScan(Image::EColorType::BlackAndWhite);
-    Bench::MakeReadDocument(few, FewPages, scan);
-    Bench::MakeReadDocument(many, ManyPages, scan);
+    MeasureMemory([&] {  // a process is given what its parent ever took
+        const auto scan = Bench::DrawScan(Image::EColorType::BlackAndWhite);
+        Bench::MakeReadDocument(few, FewPages, scan);
+        Bench::MakeReadDocument(many, ManyPages, scan);
+    });
     const auto copyFolder = [&](int round) {
         const VObj::CUnicodeString copy = u"copy" + VObj::UnicodeStr(round);
         std::filesystem::copy(folder.Native(u"many"), folder.Native(copy), std::filesystem::copy_options::recursive);

@@ -1,6 +1,7 @@
 /// The example host. It loads the library and shows one of its topics, each in a file of its own.
 
 #include "Host.h"
+#include "Memory.h"
 
 #include <VObj/Files/SystemCalls.h>
 #include <VObj/Modules/Module.h>
@@ -120,6 +121,7 @@ static bool Succeeds(Step&& step) {
 }  // namespace Host
 
 int main(int argumentCount, char** arguments) {
+    Host::KeepFreedMemory();
     constexpr VObj::CUnicodeStringView library = u"Kavari.Document.so";
     VObj::CArray<VObj::CUnicodeString> texts;
     std::transform(arguments + 1, arguments + argumentCount, std::back_inserter(texts),

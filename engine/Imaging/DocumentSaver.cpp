@@ -157,8 +157,9 @@ void CDocumentSaver::SaveNew(const IImageDocument& document, const IDocumentStor
     VObj::CFile file(path, VObj::EOpen::CreateNew, VObj::EBelongs::ToFolder);
     VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
     StoreDocument(document, format, archive);
+    const int64_t end = archive.Position();
     archive.Close();
-    WritePageBytes(file, file.GetLength(), pageBytes);
+    WritePageBytes(file, end, pageBytes);
 }
 
 VObj::CPtr<IImageDocument> CDocumentSaver::Load(const VObj::CPtr<IDocumentStorage>& storage) {

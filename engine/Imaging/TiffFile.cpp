@@ -226,6 +226,7 @@ void CTiffFile::FindPages() {
         if (TIFFLastDirectory(source) != 0) {
             break;
         }
+        isFirstRead = false;
         isRead = TIFFReadDirectory(source) != 0;
         place = TIFFCurrentDirOffset(source);
         if (!isRead && place >= static_cast<uint64_t>(file.GetLength())) {
@@ -240,7 +241,8 @@ void CTiffFile::FindPages() {
 void CTiffFile::Select(int32_t page) {
     FindPages();
     VObj::Verify(page >= 0 && page < std::ssize(pages));
-    if (TIFFSetSubDirectory(tiff.get(), pages[static_cast<std::size_t>(page)]) == 0) {
+    if (!std::exchange(isFirstRead, false) &&
+        TIFFSetSubDirectory(tiff.get(), pages[static_cast<std::size_t>(page)]) == 0) {
         RaiseNotReadable();
     }
 }

@@ -51,6 +51,8 @@ private:
     int32_t errors = 0;
     /// Where their directories lie; none before somebody asks.
     VObj::CArray<uint64_t> pages;
+    /// Whether the library has the first directory from opening the file, and nobody has used it yet.
+    bool isFirstRead = true;
 
     void FindPages();
     void Select(int32_t page);

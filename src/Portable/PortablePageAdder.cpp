@@ -158,8 +158,8 @@ CPortablePageAdder::~CPortablePageAdder() = default;
 void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortablePart& documentAuxData,
                              CPortableSourceFile* sourceFile) {
     // Others wait for the document meanwhile, and memory is for few pages.
-    constexpr std::size_t mostPages = 200;
-    constexpr int64_t mostBytes = 16 << 20;
+    constexpr std::size_t mostPages = 64;
+    constexpr int64_t mostBytes = 4 << 20;
     if (waiting.size() >= mostPages || waitingBytes >= mostBytes) {
         Flush();
     }

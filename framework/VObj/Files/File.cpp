@@ -203,8 +203,11 @@ bool CFile::OpenNew(CUnicodeStringView newPath, CUnicodeStringView path, EBelong
     if (descriptor < 0) {
         SystemCalls::Raise(errno, path);
     }
-    deviceAndNumber = DeviceAndNumber(StatusOf(descriptor, name));
-    if (!TakeLock() || !IsStillNamed()) {
+    const struct stat status = StatusOf(descriptor, name);
+    deviceAndNumber = DeviceAndNumber(status);
+    changeTimeWhenLocked = ChangeTime(status);
+    const bool isNobodyElseHere = newPath == path;
+    if (!TakeLock() || (!isNobodyElseHere && !IsStillNamed())) {
         CloseDescriptor();
         return false;
     }

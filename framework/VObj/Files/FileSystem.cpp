@@ -91,7 +91,7 @@ CArray<CEntry> ListFreeTree(const CUnicodeString& folder) {
 }
 
 void MakeFolderWithRights(const CUnicodeString& folder) {
-    const bool isNamedAtOnce = IsUnnamed(folder) || IsInUnnamedFolder(folder);
+    const bool isNamedAtOnce = IsInUnnamedFolder(folder + u'/');
     const CUnicodeString unnamed = isNamedAtOnce ? folder : NewUnnamedPath(folder);
     SystemCalls::MakeFolder(unnamed);
     CRollback removing([&unnamed] { SystemCalls::RemoveFolder(unnamed); });
@@ -223,7 +223,8 @@ void MakeDir(CUnicodeStringView path, EBelongs belongs) {
     Verify(!folder.empty());
     const bool isToFolder = belongs == EBelongs::ToFolder;
     const auto isThere = [&] { return isToFolder ? GetEntryType(folder) == EEntryType::Folder : AccessDir(folder); };
-    if (isThere()) {
+    const bool isProbablyNew = isToFolder && IsInUnnamedFolder(folder + u'/');
+    if ((isProbablyNew && Swallow<CFileException>([&] { MakeFolderWithRights(folder); })) || isThere()) {
         return;
     }
     MakeDir(GetDrivePath(folder));
@@ -237,6 +238,9 @@ void MakeDir(CUnicodeStringView path, EBelongs belongs) {
 }
 
 void TakeRightsOfFolder(CUnicodeStringView path) {
+    if (SystemCalls::HasRightsOfFolder(path)) {
+        return;
+    }
     const int file = SystemCalls::Open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
     if (file < 0) {
         SystemCalls::Raise(errno, path);

@@ -1,7 +1,9 @@
 #include <VObj/Files/FlushTogether.h>
 
+#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
+#include <chrono>
 #include <utility>
 
 namespace VObj {
@@ -18,11 +20,29 @@ bool CFlushTogether::TakesOver(CUnicodeStringView newFile) {
     if (current == nullptr) {
         return false;
     }
-    current->places.try_emplace(SystemCalls::FileSystemOf(newFile), newFile);
+    CUnicodeString folder = FileSystem::GetDrivePath(newFile);
+    if (current->lastFolder != folder) {
+        current->places.try_emplace(SystemCalls::FileSystemOf(newFile), newFile);
+        current->lastFolder = std::move(folder);
+    }
+    constexpr int enoughToBegin = 12;
+    if (++current->newFiles % enoughToBegin == 0) {
+        current->Begin(newFile);
+    }
     return true;
 }
 
+/// Has the files so far begin their way while more are made. Whatever fails will fail again in `Flush`.
+void CFlushTogether::Begin(CUnicodeStringView newFile) {
+    if (!begun.valid() || begun.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        begun = std::async([path = CUnicodeString(newFile)] {
+            Swallow<CFileException>([&] { SystemCalls::SyncFileSystemOf(path); });
+        });
+    }
+}
+
 void CFlushTogether::Flush() {
+    lastFolder.clear();
     for (; !places.empty(); places.erase(places.begin())) {
         SystemCalls::SyncFileSystemOf(places.begin()->second);
     }

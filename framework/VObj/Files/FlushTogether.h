@@ -2,6 +2,7 @@
 
 #include <VObj/Base/Text.h>
 
+#include <future>
 #include <map>
 
 namespace VObj {
@@ -32,6 +33,12 @@ private:
     CFlushTogether* const outer;
     /// A file on each file system that got any.
     std::map<uint64_t, CUnicodeString> places;
+    /// Whose file system is among them.
+    CUnicodeString lastFolder;
+    int newFiles = 0;
+    std::future<void> begun;
+
+    void Begin(CUnicodeStringView newFile);
 };
 
 }  // namespace VObj

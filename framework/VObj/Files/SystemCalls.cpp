@@ -71,6 +71,11 @@ void WriteWhole(int file, const void* bytes, std::size_t count, int64_t position
     }
 }
 
+/// Of a file or folder in a folder.
+mode_t GetRightsIn(const struct stat& folder, const struct stat& status) {
+    return folder.st_mode & (S_ISDIR(status.st_mode) ? 0777 | S_ISGID : 0666);
+}
+
 void CallForFolderOf(CUnicodeStringView path, int (*call)(int)) {
     RaiseAskedFault(path);
     const CUnicodeStringView folder = FolderOf(path);
@@ -300,13 +305,19 @@ void CopyRights(int from, int to, CUnicodeStringView path) {
     }
 }
 
+bool HasRightsOfFolder(CUnicodeStringView path) {
+    struct stat folder {};
+    struct stat status {};
+    return stat(NativePath(FolderOf(path)).c_str(), &folder) == 0 && lstat(NativePath(path).c_str(), &status) == 0 &&
+           !S_ISLNK(status.st_mode) && (status.st_mode & 07777) == GetRightsIn(folder, status);
+}
+
 void TakeRightsOfFolder(int file, CUnicodeStringView path) {
     RaiseAskedFault(path);
     struct stat folder {};
     struct stat status {};
     const bool isKnown = stat(NativePath(FolderOf(path)).c_str(), &folder) == 0 && fstat(file, &status) == 0;
-    const mode_t allowed = S_ISDIR(status.st_mode) ? 0777 | S_ISGID : 0666;
-    const mode_t rights = folder.st_mode & allowed;
+    const mode_t rights = GetRightsIn(folder, status);
     const bool areRight = isKnown && (status.st_mode & 07777) == rights;
     if (!isKnown || (!areRight && fchmod(file, rights) != 0 && errno != EPERM)) {  // some file systems know none
         Raise(errno, path);

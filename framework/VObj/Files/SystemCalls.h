@@ -62,6 +62,8 @@ VOBJ_API void RemoveFolder(CUnicodeStringView path);
 VOBJ_API void ChangeMode(CUnicodeStringView path, uint32_t mode);
 /// Gives a file the access rights of another, and its owner where that is allowed.
 VOBJ_API void CopyRights(int from, int to, CUnicodeStringView path);
+/// Whether a file or folder, not a link, has the access rights that it would get from the folder that it lies in.
+VOBJ_API bool HasRightsOfFolder(CUnicodeStringView path);
 /// Gives an open file or folder the access rights of the folder that the path lies in.
 VOBJ_API void TakeRightsOfFolder(int file, CUnicodeStringView path);
 
