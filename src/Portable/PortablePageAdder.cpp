@@ -170,7 +170,7 @@ void CPortablePageAdder::Add(const CPortableDocumentPage& parts, const CPortable
         unchecked.push_back(page.ocrData);
     }
     // Another thread takes a while to start, so it checks some pages while the next ones are fetched.
-    constexpr std::size_t enoughForAThread = 16;
+    constexpr std::size_t enoughForAThread = 12;
     if (unchecked.size() == enoughForAThread) {
         checks.push_back(std::async([pages = std::exchange(unchecked, {})] { CheckItems(pages); }));
     }

@@ -129,19 +129,19 @@ int64_t CArchive::Length() const {
 }
 
 void CArchive::Seek(int64_t offset, EOrigin origin) {
-    const int64_t length = Length();
-    const int64_t base = origin == EOrigin::Start ? 0 : origin == EOrigin::Current ? Position() : length;
+    const int64_t base = origin == EOrigin::Start ? 0 : origin == EOrigin::Current ? Position() : Length();
     int64_t target = 0;
     const bool isInRange = !__builtin_add_overflow(base, offset, &target) && target >= 0;
     if (IsLoading()) {
-        Check(isInRange && target <= length);
-        if (target >= bufferStart && target <= bufferStart + static_cast<int64_t>(buffer.size())) {
-            next = static_cast<std::size_t>(target - bufferStart);
+        if (isInRange && target >= bufferStart && target <= bufferStart + static_cast<int64_t>(buffer.size())) {
+            next = static_cast<std::size_t>(target - bufferStart);  // without asking the file for its length
             return;
         }
+        Check(isInRange && target <= Length());
         buffer.clear();
     } else {
         Verify(isInRange);
+        const int64_t length = Length();
         FlushBuffer();
         if (target > length) {
             file.SetLength(target);
