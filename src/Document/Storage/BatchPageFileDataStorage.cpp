@@ -8,6 +8,8 @@
 /// modifications, the base converter as an object or none. That one is used; "imageConverter.dat", the same converter,
 /// is for whoever finds the page's folder.
 ///
+/// The folder of a new page is called "{GUID}.new" until the picture is in it.
+///
 /// STEM.dat.new, Image.new and Image.old are left by processes that were killed while they replaced an item.
 
 #include "Document/Storage/BatchPageFileDataStorage.h"
@@ -302,7 +304,7 @@ bool CBatchPageFileDataStorage::SaveImageInNewFolder(const CPageImage& image) co
     const bool isFlushedLater = VObj::CFlushTogether::TakesOver(folder);
     if (!isFlushedLater) {
         for (const CUnicodeString& path : files) {
-            VObj::CFile(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder).Flush();
+            VObj::SystemCalls::SyncFile(path);
         }
     }
     if (!VObj::SystemCalls::RenameNew(newFolder, folder)) {

@@ -9,6 +9,8 @@
 ///      other new items. From here on these are the page's.
 ///   3. Each of them takes the place of the old one, and that stream goes.
 ///
+/// A page that has none of them yet gets them at once.
+///
 /// The stream of step 2 is
 ///
 ///     version    0
