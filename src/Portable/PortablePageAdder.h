@@ -42,7 +42,8 @@ public:
     CPortablePageAdder(CBatch& targetDocument, const IDocumentPage* followingPage, bool doStylesCome);
     ~CPortablePageAdder();
 
-    /// Checks the page whole. The document aux data are null when the page has none, and the source file may be null;
+    /// Opens the page's parts; its items are checked meanwhile, and `Flush` raises what is wrong with them before it
+    /// stores anything. The document aux data are null when the page has none, and the source file may be null;
     /// it must outlive `Flush`.
     void Add(const CPortableDocumentPage& parts, const CPortablePart& documentAuxData, CPortableSourceFile* sourceFile);
     /// Stores the pages that still wait: all of them or, when it raises, none. Answers the last one.

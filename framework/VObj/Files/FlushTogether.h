@@ -15,7 +15,8 @@ namespace VObj {
 ///     ...                  // others may hear of them
 ///
 /// Meanwhile nothing waits for the disk that comes where nothing was before. What takes a file's place is waited for as
-/// ever, since there must always be the old file or the new. Without `Flush` the system writes when it likes.
+/// ever, since there must always be the old file or the new. Where there are many, the first ones begin their way while
+/// others are made, and the end of the scope waits for these. Without `Flush` the system writes the rest when it likes.
 class VOBJ_API CFlushTogether {
 public:
     CFlushTogether() noexcept;
