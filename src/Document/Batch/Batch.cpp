@@ -341,9 +341,8 @@ void CBatch::RunSynchronizer() {
 void CBatch::OnBeforeChange(VObj::IObject&) {}
 
 void CBatch::OnAfterChange(VObj::IObject&) {
-    Parts().areOptionsChanged = true;
     const bool wantsAnotherRecognizer =
-        parts->pageSessions && parts->pageSessions->GetParams() != GetRecognizerSessionParams(*parts->options);
+        Parts().pageSessions && parts->pageSessions->GetParams() != GetRecognizerSessionParams(*parts->options);
     if (wantsAnotherRecognizer) {
         // The words that somebody has registered are known to the next one, too.
         const CRecognizerDictionaries words = parts->pageSessions->GetRecognizerSessionHolder().GetDictionaryData();

@@ -39,12 +39,11 @@ struct CBatch::CParts {
     CBatchFolderExclusiveLock folderLock;
     VObj::CPtr<CBatchPages> pages;
     VObj::CPtr<CDocumentOptions> options;
-    /// Since they were last stored.
-    bool areOptionsChanged = true;
     VObj::CPtr<CDocumentDebugOptions> debugOptions;
     VObj::CPtr<CEntireDocumentData> entireDocumentData;
     VObj::CPtr<CLazyPropertySet> userProperties;
-    /// Of what "user.bin" held when this session last read or wrote it.
+    // Hashes of each part of the options and of the user properties, as this session last read or wrote them.
+    std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> storedOptions{};
     VeskTools::CMD5Context::Hash storedUserProperties{};
     VObj::CPtr<CBatchProcessor> processor;
     CSourcePdfs sourcePdfs;

@@ -2,7 +2,8 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile. A file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
+/// meanwhile: of the options each part by itself, and the user properties as a whole. A file that is damaged, or of a
+/// newer version, costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchParts.h"
 #include "Foundation/Tools/Hashes.h"
@@ -26,11 +27,22 @@ VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
 }
 
-VeskTools::CMD5Context::Hash HashOf(const IPropertySet& properties) {
-    const VObj::CBytes bytes = VObj::StoredBytes(properties);
+VeskTools::CMD5Context::Hash HashOf(const VObj::CBytes& bytes) {
     VeskTools::CMD5Context hash;
     hash.Update(bytes.data(), bytes.size());
     return hash.GetHash();
+}
+
+auto HashesOfParts(IDocumentOptions& options) {
+    std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> hashes;
+    CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
+        VObj::CMemoryFile file;
+        VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
+        options.SerializeBinary({part}, archive);
+        archive.Close();
+        hashes.at(static_cast<std::size_t>(part)) = HashOf(file.Detach());
+    });
+    return hashes;
 }
 
 template <class Access>
@@ -59,7 +71,7 @@ void WarnOfDamage(Load&& load) {
 void CBatch::LoadUserData() {
     const COptionsFileSerializer optionsFiles(place.settings.optionsFileFormat, place.workingFolder);
     WarnOfDamage([&] { optionsFiles.LoadByName(*parts->options, OptionsName); });
-    parts->areOptionsChanged = false;
+    parts->storedOptions = HashesOfParts(*parts->options);
 
     const VObj::CUnicodeString path = UserPropertiesPath(place);
     if (FileSystem::AccessFile(path)) {
@@ -70,14 +82,15 @@ void CBatch::LoadUserData() {
             parts->userProperties->Serialize(archive);
         });
     }
-    parts->storedUserProperties = HashOf(*parts->userProperties);
+    parts->storedUserProperties = HashOf(VObj::StoredBytes(*parts->userProperties));
 }
 
 void CBatch::SaveUserData() {
-    if (parts->areOptionsChanged) {
+    // Their metadata, patterns, dictionaries and languages don't announce changes.
+    if (HashesOfParts(*parts->options) != parts->storedOptions) {
         StoreOptions();
     }
-    const auto hash = HashOf(*parts->userProperties);
+    const auto hash = HashOf(VObj::StoredBytes(*parts->userProperties));
     if (hash != parts->storedUserProperties) {
         StoreUserProperties();
         parts->storedUserProperties = hash;
@@ -86,14 +99,25 @@ void CBatch::SaveUserData() {
 
 void CBatch::SaveOptions() {
     VObj::Verify(IsOpen());
-    parts->areOptionsChanged = true;
+    StoreOptions();
     SaveUserData();
 }
 
+/// What this session has changed goes into the options that are there by now.
 void CBatch::StoreOptions() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
-    files.SaveByName(*parts->options, OptionsName);
-    parts->areOptionsChanged = false;
+    const auto hashes = HashesOfParts(*parts->options);
+    const auto stored = VObj::Make<CDocumentOptions>();
+    bool areThere = false;
+    VObj::Swallow<VObj::CException>([&] { areThere = files.LoadByName(*stored, OptionsName); });  // `Open` has warned
+    CDocumentOptionsParts changed;
+    CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
+        const auto index = static_cast<std::size_t>(part);
+        changed.Set(part, !areThere || hashes.at(index) != parts->storedOptions.at(index));
+    });
+    parts->options->CopyTo(*stored, changed, COcrOptionsParts::All());
+    files.SaveByName(*stored, OptionsName);
+    parts->storedOptions = hashes;
 }
 
 void CBatch::StoreUserProperties() {

@@ -8,7 +8,9 @@
 
 #include "Library/KavariOptions.h"
 
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptionsSupport.h>
+#include <Kavari/IUserPatterns.h>
 #include <Kavari/PropertySet.h>
 
 #include <VObj/Files/FileSystem.h>
@@ -115,8 +117,10 @@ TEST(Batch, KeepsWhatTheHostLeaves) {
     first->GetOptions().SetRecognizerThreadsCount(3);
     first->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(7));
     first->Close();
+    second->GetOptions().GetDocumentMetadata()->SetTitle(u"Letters");
     second->Close();  // and doesn't take back what it has not changed
     const auto document = OpenDocument(folder.Path());
+    EXPECT_EQ(document->GetOptions().GetDocumentMetadata()->GetTitle(), u"Letters");
     EXPECT_EQ(document->GetOptions().GetRecognizerThreadsCount(), 3);
     EXPECT_TRUE(document->GetUserProperties().HasProperties());
 
@@ -127,6 +131,20 @@ TEST(Batch, KeepsWhatTheHostLeaves) {
     document->SaveOptions();
     document->Close();
     EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("header.bin", "header.copy", "options.xml"));
+}
+
+TEST(Batch, KeepsWhatItsOptionsDoNotAnnounce) {
+    const CTestFolder folder;
+    CreateDocument(folder.Path())->Close();
+    auto document = OpenDocument(folder.Path());
+    document->GetOptions().GetDocumentMetadata()->SetTitle(u"Letters");
+    document->Close();
+    document = OpenDocument(folder.Path());
+    EXPECT_EQ(document->GetOptions().GetDocumentMetadata()->GetTitle(), u"Letters");
+    document->GetOptions().GetUserPatterns()->Add(u"trained");
+    document->Close();
+    document = OpenDocument(folder.Path());
+    EXPECT_EQ(document->GetOptions().GetUserPatterns()->GetCount(), 1);
 }
 
 /// Tries to use the document instead of waiting for it, and then gives it up.
