@@ -99,6 +99,9 @@ CPageStructureContent CTextDocumentCreator::ReadStructure(TextLayout::IPageData&
 
 void CTextDocumentCreator::WriteMainText(const CWrittenPage& written, TextLayout::IPageData& data,
                                          const CPageStructureContent& structure) {
+    if (written.texts.GetElements().empty()) {
+        return;  // a page that nobody has looked at yet has no layout either
+    }
     const CEntries outside = CollectEntries(structure);
     VObj::CArray<VObj::CGuid> ids;
     CollectTexts(*data.GetLayout()->root, ids);

@@ -69,6 +69,13 @@ TEST_F(TextDocumentBuilder, BuildsAndStoresTheText) {
     const auto texts = first->CopyItem<TextLayout::ITextStorage>(TDocumentPageDataType::TextStorage);
     EXPECT_EQ(texts->GetLexicalTokens().size(), 2U);
     EXPECT_EQ(Tests::TextsOf(*second), "another");
+
+    // A page that nobody has looked at yet doesn't even have a size.
+    CBatchLock lock(*document);
+    const auto unread = document->Pages().CreatePage({}, {});
+    lock.Unlock();
+    document->GetProcessor().BuildTextDocument({first, unread}, nullptr);
+    EXPECT_EQ(GetText(), "one page|");
 }
 
 }  // namespace

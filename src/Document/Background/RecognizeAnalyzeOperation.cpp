@@ -117,7 +117,8 @@ void CBatchRecognizeAnalyzeOperation::PutIntoPage(CRecognizeAnalyzePageResult& r
     if (result.flags.Has(Result::DataReplaced)) {
         page.SetBufferedData(result.items);
     }
-    if (result.flags.Has(Result::DataReplaced) || result.flags.Has(Result::Unchanged)) {
+    // Single blocks that need not be read again say nothing of the others.
+    if (result.flags.Has(Result::DataReplaced) || (result.flags.Has(Result::Unchanged) && request.blockIds.empty())) {
         page.ApplyRecognitionResult(result.recognition, !result.flags.Has(Result::DataReplaced));
     }
     update.Close();

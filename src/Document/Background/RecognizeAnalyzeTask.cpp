@@ -38,16 +38,23 @@ VObj::CPtr<IPageProcessingData> MakeReadPage(IPageProcessingData& page, CPageIte
         .processingValue = page.GetProcessingValue()});
 }
 
-/// What need not be read again.
-CBlockIds FindReadBlocks(IPageProcessingData& page) {
+CBlockIds FindBlockIds(IPageProcessingData& page, const std::function<bool(const IBlock&)>& isWanted) {
     CBlockIds ids;
-    const auto layout = page.GetItem<ILayout>(Type::Layout);
-    for (const IBlock* const block : layout->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
-        if (GetRecognizeTaskBlockTypes().Has(block->GetType()) && block->IsRecognized() && !block->IsOutOfDate()) {
-            ids.insert(block->GetId());
+    if (const auto layout = page.GetItem<ILayout>(Type::Layout)) {
+        for (const IBlock* const block : layout->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
+            if (isWanted(*block)) {
+                ids.insert(block->GetId());
+            }
         }
     }
     return ids;
+}
+
+/// What need not be read again.
+CBlockIds FindReadBlocks(IPageProcessingData& page) {
+    return FindBlockIds(page, [](const IBlock& block) {
+        return GetRecognizeTaskBlockTypes().Has(block.GetType()) && block.IsRecognized() && !block.IsOutOfDate();
+    });
 }
 
 /// Whether there are texts, and whether some are missing. A page without any has no text storage either.
@@ -217,6 +224,8 @@ CRecognizeAnalyzeTask::CData CRecognizeAnalyzeTask::Read(const CData& page,
                                                          CDPLayoutProcessorCallbackTranslator& callback,
                                                          CProgress& progress) {
     CData current = page;
+    CPageReadRequest meant = request;
+    const CBlockIds known = FindBlockIds(*page, [](const IBlock&) { return true; });
     CBlockIds readBlocks;
     progress.NextStage();
     CDPLayoutProcessor analysis(current, GetContext().GetSessions(), request, GetContext().GetDocumentData());
@@ -224,10 +233,14 @@ CRecognizeAnalyzeTask::CData CRecognizeAnalyzeTask::Read(const CData& page,
         analysis.Analyze(callback);
         current = MakeReadPage(*page, analysis.TakeResults());
         readBlocks = FindReadBlocks(*current);
+        if (!request.blockIds.empty()) {  // what was found in a marked area is meant, too
+            meant.blockIds.merge(
+                FindBlockIds(*current, [&](const IBlock& block) { return !known.contains(block.GetId()); }));
+        }
     }
     if (request.mode == TPageReadMode::Recognize && !analysis.IsCancelled()) {
         progress.NextStage();
-        CDPLayoutProcessor recognition(current, GetContext().GetSessions(), request, GetContext().GetDocumentData());
+        CDPLayoutProcessor recognition(current, GetContext().GetSessions(), meant, GetContext().GetDocumentData());
         if (recognition.PrepareRecognition(std::move(readBlocks))) {
             recognition.Recognize(callback);
             current = MakeReadPage(*page, recognition.TakeResults());

@@ -427,9 +427,11 @@ void CBatchPage::MarkItemChanged(Type type) {
     CommitEdited({type}, [](auto&&) {});
 }
 
-/// Kinds that the page has not had so far bring along those that they need, if only empty.
+/// Kinds that the page has not had so far bring along those that they need, if only empty. The first texts bring the
+/// layout in any case: the stored one may still call blocks recognised whose texts were deleted.
 CPageDataTypes CBatchPage::LoadNeededItems(CPageDataTypes edited) {
-    const CPageDataTypes missing = WithNeeded(edited) - PageDataTypesOf(current->flags);
+    CPageDataTypes missing = WithNeeded(edited) - PageDataTypesOf(current->flags);
+    missing.Set(Type::Layout, missing.Has(Type::TextStorage) || missing.Has(Type::Layout));
     (missing - edited).ForEach([this](Type type) { LoadItem(type); });
     return edited | missing;
 }
@@ -441,7 +443,16 @@ void CBatchPage::SetItem(Type type, const VObj::IObject* object) {
 void CBatchPage::SetItems(const CBufferedPageItems& items) {
     Verify(IsLockHeld());
     FindChangedShellData();
-    Commit(GetAttributes(), EUndo::Recorded, {.replaced = items, .edited = {}, .returning = {}});
+    // As in `LoadNeededItems`: synthesis, too, may bring the first texts.
+    const auto texts = items.find(Type::TextStorage);
+    const bool needsLayout = texts != items.end() && texts->second && texts->second->HasObject() &&
+                             !items.contains(Type::Layout) && current->flags.Has(TPageFlag::HasLayout) &&
+                             !current->flags.Has(TPageFlag::HasTextStorage);
+    if (needsLayout) {
+        LoadItem(Type::Layout);
+    }
+    Commit(GetAttributes(), EUndo::Recorded,
+           {.replaced = items, .edited = CPageDataTypes().Set(Type::Layout, needsLayout), .returning = {}});
 }
 
 /// Whoever has them changes them in place.
@@ -484,7 +495,14 @@ void CBatchPage::DeleteLayout() {
 }
 
 void CBatchPage::DeleteText() {
-    EditUnderLock(*this, [](CBatchPageAttributes& record) { record.ResetResults(false); });
+    CBatchPagesLock lock(*this);
+    CBatchPageBulkUpdate update(*this);
+    Edit([](CBatchPageAttributes& record) { record.ResetResults(false); });
+    if (auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout))) {
+        ResetLayoutRecognition(*layout);  // a stored one is reset when it is loaded
+    }
+    update.Close();
+    lock.Release();
 }
 
 void CBatchPage::DeletePageStructure(bool resetText) {

@@ -134,8 +134,12 @@ void CBatchPageDataTranslator::StoreToPage(CBatchPage& storedPage) {
         }
         FetchLayout({}, std::move(keptBlocks), false);
     }
-    if (!items.contains(Type::Layout) && !storedPage.GetAttributes().flags.Has(TPageFlag::HasLayout)) {
-        return;  // the page was never read, and whatever somebody asked for is empty
+    const auto texts = items.find(Type::TextStorage);
+    const bool hasTexts =
+        storedPage.GetAttributes().flags.Has(TPageFlag::HasTextStorage) ||
+        (texts != items.end() && !VObj::As<TextLayout::ITextStorage>(texts->second)->GetElements().empty());
+    if (!items.contains(Type::Layout) && !hasTexts) {
+        return;  // the page is yet to be read, and whatever somebody asked for is empty
     }
     CBufferedPageItems stored;
     (TextDataTypes | CPageDataTypes{Type::Layout, Type::LayoutProperties}).ForEach([&](Type type) {

@@ -5,6 +5,7 @@
 #include "support/Expect.h"
 #include "support/OperationListener.h"
 #include "support/OtherProcess.h"
+#include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
 #include <Kavari/IBackgroundProcessesManager.h>
@@ -100,6 +101,43 @@ TEST_P(Recognition, ReadsEachPageOnce) {
     EXPECT_EQ(Read(), (Flags{Flag::NothingChanged, Flag::SynthesisRequired}));
     EXPECT_EQ(Read({.recognizesAnew = true}), (Flags{Flag::SynthesisRequired}));
     EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
+}
+
+/// Whoever asks for the same block twice still gets the others.
+TEST_P(Recognition, ReadsTheBlocksThatAreLeft) {
+    Tests::CDrawnPage drawn({1200, 800});
+    drawn.Write("A title", 100, 100);
+    drawn.Write("Some text", 100, 600);
+    Tests::AddPicturePage(*document, drawn.MakeDocument()->GetImage().Get());
+    Read({.mode = TPageReadMode::Analyze});
+    CPageReadRequest request;
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        request.blockIds = {page->GetLayout()->GetRootContainer().GetAt(0)->GetId()};
+    }
+    Read(request);
+    EXPECT_EQ(Read(request), (Flags{Flag::NothingChanged, Flag::SynthesisRequired}));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\nSome text\n"));
+}
+
+TEST_P(Recognition, ReadsWhatItFindsInAMarkedArea) {
+    Tests::CDrawnPage drawn({1200, 800});
+    drawn.Write("A title", 100, 100);
+    drawn.Write("Some text", 100, 600);
+    Tests::AddPicturePage(*document, drawn.MakeDocument()->GetImage().Get());
+    CPageReadRequest request;
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        IBlock& area = Tests::AddBlock(*page, 1, TBlockType::AutoAnalysis);
+        area.SetRegion({{0, 0, 1200, 400}});
+        request.blockIds = {area.GetId()};
+    }
+    Read(request);
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
 }
 
 /// What was found on a page doesn't fit any more once the host has turned it, and would undo that.

@@ -153,6 +153,15 @@ TEST_F(PageContent, BlocksWithoutTheirTextsAreNotRecognised) {
     Tests::UnlockPages({same});
 }
 
+/// Recognition would pass over them otherwise.
+TEST_F(PageContent, BlocksThatAHostHasForgetADeletedText) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    page->DeleteText();
+    EXPECT_FALSE(BlockOf(*page, 1).IsRecognized());
+    Unlock();
+}
+
 TEST_F(PageContent, DamagedContentReplacesNothing) {
     Lock();
     AddTextBlock(*page, 1, u"one");
@@ -242,6 +251,30 @@ TEST_F(PageContent, TypedTextStaysWhereNothingWasRecognised) {
     BlockOf(*page, 1).SetRegion({{10, 20, 200, 40}});
     Unlock();
     EXPECT_EQ(TextsInNewSession(), "typed");
+}
+
+/// Or nobody would read them again.
+TEST_F(PageContent, BlocksWhoseTextsWereDeletedAreNotRecognisedWhenOthersGetText) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    AddTextBlock(*page, 2, u"two");
+    Unlock();
+    page->DeleteText();
+    Lock();
+    Texts().SetRecognizedText(IdOf(1), Tests::Recognized({{u"typed"}}), Synthesis::TParagraphExtraction::SingleLines);
+    Unlock();
+    Lock();
+    EXPECT_FALSE(BlockOf(*page, 2).IsRecognized());
+    EXPECT_EQ(TextsInNewSession(), "typed+none");
+    Unlock();
+
+    // Synthesis gives a page all its texts at once, and be it none.
+    page->DeleteText();
+    Lock();
+    page->SetItem(Type::TextStorage, VObj::DoCreateObject(GetPageItem(Type::TextStorage).className).Get());
+    Unlock();
+    Lock();
+    EXPECT_FALSE(BlockOf(*page, 1).IsRecognized());
 }
 
 TEST_F(PageContent, TellsTheLanguagesThatItWasReadIn) {
