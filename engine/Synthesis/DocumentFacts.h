@@ -112,8 +112,9 @@ struct CDocumentFacts {
     /// In reading order.
     VObj::CArray<CParagraphFacts> paragraphs;
     CDocumentWords words;
-    /// Those that something formatted by hand uses.
+    /// Those that somebody has given letters, and those that letters have from earlier runs.
     std::set<VObj::CGuid> stylesByHand;
+    std::set<VObj::CGuid> stylesFound;
 
     std::span<const CParagraphFacts> Of(const CPageFacts& page) const {
         return std::span(paragraphs).subspan(page.beginParagraph, page.endParagraph - page.beginParagraph);

@@ -64,6 +64,7 @@ void CDocumentPlan::TakeStylesByHand() {
         if (const auto style = own ? styles.FindParagraphStyle(own->paragraphStyle) : std::nullopt) {
             Settle(i, style->role);
             plans[i].level = style->level;
+            plans[i].chosenStyle = style->id;
         }
     }
 }

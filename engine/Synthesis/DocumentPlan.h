@@ -12,6 +12,8 @@ struct CParagraphPlan {
     TextLayout::EStyleRole role = TextLayout::EStyleRole::Text;
     /// That of a heading; -1 for others.
     int32_t level = -1;
+    /// The paragraph style that somebody has chosen; null for none.
+    VObj::CGuid chosenStyle;
     TextLayout::CParagraphFormat format;
     /// Of a running title: whether it stands above the text.
     bool isAbove = false;

@@ -27,6 +27,11 @@ const Style* FindStyle(const VObj::CArray<Style>& styles, const VObj::CGuid& id)
     return found != styles.end() ? &*found : nullptr;
 }
 
+/// Whether somebody has named it.
+bool IsNamed(const CParagraphStyle& style) {
+    return !style.name.empty() && !TextLayout::ParseStyleName(style.name);
+}
+
 }  // namespace
 
 CDocumentStyles::CDocumentStyles(const CDocumentFacts& documentFacts, const CDocumentPlan& documentPlan,
@@ -58,6 +63,10 @@ std::map<CDocumentStyles::CGroupKey, CDocumentStyles::CGroup> CDocumentStyles::G
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         CGroup& group = groups[FindGroup(i)];
         group.paragraphs.push_back(i);
+        if (plan.Get(i).role != EStyleRole::Text && !plan.Get(i).chosenStyle.IsNull()) {
+            group.chosenStyle = plan.Get(i).chosenStyle;
+            continue;
+        }
         if (plan.GetClasses().GetClassOf(i) >= 0) {
             const CLetterFacts& letters = facts.paragraphs[i].letters;
             group.letters[{plan.GetClasses().GetClassOf(i), letters.script, letters.fileFont}] += letters.count;
@@ -95,6 +104,8 @@ void CDocumentStyles::MakeStyle(const CGroupKey& key, const CGroup& group) {
         if (!fileFont.empty()) {
             style.params.fontName = looks.Replace(fileFont, script);
         }
+    } else if (!group.chosenStyle.IsNull()) {
+        style = *FindStyle(oldStyles, group.chosenStyle);
     } else {
         style.params = looks.Get(plan.GetClasses().GetBodyIndex(), EScript::European);
     }
@@ -127,6 +138,20 @@ const CParagraphStyle* CDocumentStyles::FindEqual(const CParagraphStyle& style,
     return found != oldStyles.end() ? &*found : nullptr;
 }
 
+/// Whether these have the style, or letters that differ from it.
+bool CDocumentStyles::IsAmong(const std::set<VObj::CGuid>& usedStyles, const CParagraphStyle& old) const {
+    return std::ranges::any_of(usedStyles, [&](const VObj::CGuid& id) {
+        const CCharacterStyle* const style = FindStyle(oldCharacterStyles, id);
+        return id == old.id || (style != nullptr && style->paragraphStyle == old.id);
+    });
+}
+
+/// Whether an old style may get the looks of this one. Those that somebody has made for himself keep theirs.
+bool CDocumentStyles::CanBecome(const CParagraphStyle& old, const CParagraphStyle& style) const {
+    return IsAmong(facts.stylesFound, old) ||
+           (!IsAmong(facts.stylesByHand, old) && (!IsNamed(old) || IsLike(style, old)));
+}
+
 /// An old style that was for the same, with letters of the nearest size.
 const CParagraphStyle* CDocumentStyles::FindNearest(const CParagraphStyle& style,
                                                     const std::set<VObj::CGuid>& taken) const {
@@ -134,7 +159,7 @@ const CParagraphStyle* CDocumentStyles::FindNearest(const CParagraphStyle& style
     const CParagraphStyle* nearest = nullptr;
     for (const CParagraphStyle& old : oldStyles) {
         const bool isForTheSame = !taken.contains(old.id) && old.role == style.role && old.level == style.level;
-        if (isForTheSame && (nearest == nullptr || distance(old) < distance(*nearest))) {
+        if (isForTheSame && (nearest == nullptr || distance(old) < distance(*nearest)) && CanBecome(old, style)) {
             nearest = &old;
         }
     }
@@ -151,8 +176,10 @@ void CDocumentStyles::TakeOverIds() {
     }
     const std::span others = std::span(styles).subspan(1);
     std::set<VObj::CGuid> taken{plain.id};
+    std::ranges::transform(others, std::inserter(taken, taken.end()), &CParagraphStyle::id);  // the chosen ones
     for (CParagraphStyle& style : others) {
-        if (const CParagraphStyle* const equal = FindEqual(style, taken)) {
+        const CParagraphStyle* const equal = style.id.IsNull() ? FindEqual(style, taken) : nullptr;
+        if (equal != nullptr) {
             style = *equal;
             taken.insert(style.id);
         }
@@ -202,12 +229,7 @@ VObj::CGuid CDocumentStyles::Use(const CParagraphStyle& style, bool isBold, bool
 
 /// Whether a document that begins anew keeps a style that it has no use for.
 bool CDocumentStyles::IsKept(const CParagraphStyle& old) const {
-    const auto isUsed = [&](const VObj::CGuid& id) {
-        const CCharacterStyle* const style = FindStyle(oldCharacterStyles, id);
-        return id == old.id || (style != nullptr && style->paragraphStyle == old.id);
-    };
-    return (!old.name.empty() && !TextLayout::ParseStyleName(old.name)) ||
-           std::ranges::any_of(facts.stylesByHand, isUsed);
+    return IsNamed(old) || IsAmong(facts.stylesByHand, old);
 }
 
 void CDocumentStyles::StoreNew() {

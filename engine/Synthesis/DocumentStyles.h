@@ -52,6 +52,8 @@ private:
         std::map<std::tuple<int32_t, EScript, VObj::CUnicodeString>, int64_t> letters;
         std::map<TextLayout::CParagraphFormat, int64_t> formats;
         VObj::CArray<std::size_t> paragraphs;
+        /// Of paragraphs that are what somebody has said. How they look on paper says nothing of others.
+        VObj::CGuid chosenStyle;
     };
     using CStyles = VObj::CArray<TextLayout::CParagraphStyle>;
 
@@ -77,6 +79,8 @@ private:
                                                  const std::set<VObj::CGuid>& taken) const;
     const TextLayout::CParagraphStyle* FindNearest(const TextLayout::CParagraphStyle& style,
                                                    const std::set<VObj::CGuid>& taken) const;
+    bool IsAmong(const std::set<VObj::CGuid>& usedStyles, const TextLayout::CParagraphStyle& old) const;
+    bool CanBecome(const TextLayout::CParagraphStyle& old, const TextLayout::CParagraphStyle& style) const;
     void TakeOverIds();
     void AddCharacterStyles(const TextLayout::CParagraphStyle& style);
     bool IsKept(const TextLayout::CParagraphStyle& old) const;

@@ -84,9 +84,7 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
 
 void CPageReader::GatherStyles(const TextLayout::CParagraph& paragraph) {
     for (const auto& run : paragraph.params.GetRuns()) {
-        if (run.value.byHand.Has(ECharParam::Style)) {
-            facts.stylesByHand.insert(run.value.style);
-        }
+        (run.value.byHand.Has(ECharParam::Style) ? facts.stylesByHand : facts.stylesFound).insert(run.value.style);
     }
 }
 

@@ -151,16 +151,16 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
     return letters;
 }
 
-/// What somebody has set stays. Letters whose style he has chosen look as it says.
+/// What somebody has set stays. Letters whose style he has chosen look as it says, until the style is deleted.
 CCharParams CPageWriter::KeepByHand(const CCharParams& old, CCharParams found, const CParagraphStyle& style) {
-    if (old.byHand.Has(ECharParam::Style)) {
-        if (const auto chosen = styles.FindChosen(old.style)) {
-            found.Take(chosen->params, CLetterLooks::Fields);
-        }
+    const auto chosen = old.byHand.Has(ECharParam::Style) ? styles.FindChosen(old.style) : std::nullopt;
+    if (chosen) {
+        found.Take(chosen->params, CLetterLooks::Fields);
     } else {
         found.style = styles.Use(style, found.isBold, found.isItalic);
+        found.byHand.Remove(ECharParam::Style);
     }
-    found.Take(old, old.byHand);
+    found.Take(old, found.byHand);
     return found;
 }
 

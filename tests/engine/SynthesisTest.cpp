@@ -259,6 +259,39 @@ TEST_F(Synthesis, KeepsWhatPeopleHaveDone) {
     EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).role, EStyleRole::Text);
 }
 
+/// People make styles for themselves, say what a paragraph is, and change their minds.
+TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
+    AddChapter(u"Where foxes live");
+    AddChapter(u"What foxes eat");
+    document->AddPage().AddBlock(1, Body, {.size = 16});
+    const auto styles = document->data->GetStyles();
+    CParagraphStyle quote{IdOf(100), u"Quote", EStyleRole::Text, -1, {}};
+    quote.params.size = 260;
+    quote.params.isItalic = true;
+    styles->AddParagraphStyle(quote);
+    const auto choose = [&](int32_t paragraph, const CParagraphStyle& style) {
+        CCharParams params;
+        params.style = style.id;
+        Tests::FindText(*Page(1).texts, 3)->SetCharParams(paragraph, 0, 60, params, {ECharParam::Style});
+    };
+    choose(0, quote);
+    Run();
+    EXPECT_TRUE(styles->FindParagraphStyle(quote.id) == quote);
+    EXPECT_TRUE(Paragraph(1, 3).params.At(0).isItalic);
+    EXPECT_NE(StyleAt(Paragraph(3, 1)).id, quote.id);
+
+    const CParagraphStyle heading = StyleAt(Paragraph(1, 2));
+    choose(7, heading);
+    Run();
+    EXPECT_TRUE(StyleAt(Paragraph(1, 2)) == heading);
+    EXPECT_EQ(Paragraph(1, 3, 7).params.At(0).size, heading.params.size);
+
+    styles->SetStyles({styles->GetAt(0)}, {});
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).id, DefaultStyleId);
+    EXPECT_FALSE(Paragraph(1, 3).params.At(0).isItalic);
+}
+
 TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.BeginBlock(1);

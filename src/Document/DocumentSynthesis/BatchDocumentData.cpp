@@ -2,10 +2,12 @@
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/DocumentSynthesis/TextStyleNameTool.h"
 #include "Document/Pages/BatchPages.h"
 #include "Foundation/Damage.h"
 #include "Foundation/ForeignCalls.h"
 
+#include <TextLayout/ITextStorage.h>
 #include <TextLayout/StyleNames.h>
 #include <VObj/Files/FileSystem.h>
 
@@ -93,13 +95,41 @@ static bool IsFound(const TextLayout::CParagraphStyle& style) {
     return TextLayout::ParseStyleName(style.name).has_value();
 }
 
+/// The paragraph styles that somebody has given to letters. Only the texts know them.
+static std::set<VObj::CGuid> FindChosenStyles(const CBatchPagesArray& pages,
+                                              const TextLayout::IStyleCollection& styles) {
+    std::set<VObj::CGuid> chosen;
+    const auto addFrom = [&](const TextLayout::CParagraph& paragraph) {
+        for (const auto& run : paragraph.params.GetRuns()) {
+            if (run.value.byHand.Has(TextLayout::ECharParam::Style)) {
+                const auto style = styles.FindCharacterStyle(run.value.style);
+                chosen.insert(style ? style->paragraphStyle : VObj::CGuid());
+            }
+        }
+    };
+    for (const auto& page : pages) {
+        const auto texts = page->CopyItem<TextLayout::ITextStorage>(TDocumentPageDataType::TextStorage);
+        if (!texts) {
+            continue;
+        }
+        for (const auto& element : texts->GetElements()) {
+            if (const auto text = VObj::As<TextLayout::IText>(element)) {
+                std::ranges::for_each(text->GetParagraphs(), [&](const auto& paragraph) { addFrom(*paragraph); });
+            }
+        }
+    }
+    return chosen;
+}
+
 void CBatchDocumentData::ResetGlobalData() {
     Verify(owner.IsLockedForWriting());
     EnsureLoaded();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = data.GetObject()->GetStyles();
+    const std::set<VObj::CGuid> chosen =
+        HasFindings() ? FindChosenStyles(document.Pages().GetPages(), *styles) : std::set<VObj::CGuid>();
     VObj::CArray<TextLayout::CParagraphStyle> kept;
     for (int32_t i = 0; i < styles->GetCount(); ++i) {
-        if (!IsFound(styles->GetAt(i))) {
+        if (!IsFound(styles->GetAt(i)) || chosen.contains(styles->GetAt(i).id)) {
             kept.push_back(styles->GetAt(i));
         }
     }
@@ -218,6 +248,7 @@ void CBatchDocumentData::Flush() {
 void CBatchDocumentData::SaveOnUnlock() {
     VObj::FileSystem::MakeDir(owner.GetFolder(), VObj::EBelongs::ToFolder);
     if (data.GetObject()) {
+        NameStyles(*data.GetObject()->GetStyles());  // a host may have added some
         data.Save(GetPath(u"docGDS.dat"));
         TellListeners();
     }

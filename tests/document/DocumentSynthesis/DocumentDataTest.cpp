@@ -1,5 +1,6 @@
 #include "Document/DocumentSynthesis/BatchDocumentData.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "engine/TextSamples.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
@@ -7,6 +8,7 @@
 #include "support/Warnings.h"
 
 #include <TextLayout/IDocumentGlobalData.h>
+#include <TextLayout/StyleNames.h>
 
 /// What the texts of all pages share.
 namespace {
@@ -82,6 +84,14 @@ TEST_F(DocumentData, HaveAVersionForEachTimeThatTheyAreWritten) {
     EXPECT_TRUE(VObj::FileSystem::AccessFile(file));
     Set(first, 1);
     EXPECT_EQ(data.GetGlobalDataVersion(), 2);
+}
+
+TEST_F(DocumentData, NameTheStylesThatHostsAdd) {
+    const auto styles = DataOf(first).GetGlobalData()->GetStyles();
+    DataOf(first).LockDocumentData(true);
+    styles->AddParagraphStyle({Tests::IdOf(1), u"", TextLayout::EStyleRole::Heading, 1, {}});
+    DataOf(first).UnlockDocumentData();
+    EXPECT_EQ(styles->GetAt(1).name, TextLayout::MakeStyleName(1));
 }
 
 TEST_F(DocumentData, KnowThePagesThatTheyWereMadeFor) {

@@ -236,6 +236,18 @@ TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
     EXPECT_EQ(count(), 1);
 }
 
+TEST_F(Synthesizer, KeepsFoundStylesThatSomebodyHasChosen) {
+    const auto page = AddRead(u"Foxes");
+    Synthesize({page});
+    Tests::LockPages({page});
+    const auto heading = Tests::FindText(*page->GetTextStorage(), 1)->GetParagraphs()[0]->params.At(0);
+    Tests::FindText(*page->GetTextStorage(), 2)->SetCharParams(0, 0, 9, heading, {TextLayout::ECharParam::Style});
+    Tests::UnlockPages({page});
+    document->GetProcessor().ResetDocumentText();
+    Synthesize({page});
+    EXPECT_EQ(RoleOf(1, 2), EStyleRole::Heading);
+}
+
 TEST_F(Synthesizer, LeavesUnreadPagesToBeRead) {
     const auto unread = Tests::AddPage(*document);
     Synthesize({unread, AddRead(u"Foxes")});
