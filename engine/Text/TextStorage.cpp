@@ -279,6 +279,18 @@ void CTextStorage::SetPage(Kavari::CStoredPageId newPage, VObj::CPtr<IStyleColle
     styles = std::move(newStyles);
 }
 
+bool CTextStorage::NeedsStyles() const {
+    const auto isMissing = [this](const auto& run) {
+        return !run.value.style.IsNull() && !styles->FindCharacterStyle(run.value.style);
+    };
+    return styles && std::ranges::any_of(elements, [&](const auto& entry) {
+               const auto* const text = ValueOf<CTextElement>(entry.second);
+               return text != nullptr && std::ranges::any_of(text->paragraphs, [&](const auto& paragraph) {
+                          return std::ranges::any_of(paragraph->params.GetRuns(), isMissing);
+                      });
+           });
+}
+
 void CTextStorage::Serialize(VObj::CArchive& archive) {
     const int32_t form = archive.SerializeVersion(CurrentTextForm);
     if (archive.IsStoring()) {

@@ -30,7 +30,7 @@ public:
 
     void SetPage(Kavari::CStoredPageId newPage, VObj::CPtr<IStyleCollection> newStyles) override;
     Kavari::CStoredPageId GetPage() const override { return page; }
-    bool NeedsStyles() const override { return false; }
+    bool NeedsStyles() const override;
     void SetVariantsSupplier(VObj::CPtr<ITextVariantsSupplier> supplier) override {
         variantsSupplier = std::move(supplier);
     }

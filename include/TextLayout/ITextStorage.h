@@ -236,7 +236,7 @@ public:
     /// The page that the text belongs to, and the styles of its document or null. Neither is undone.
     virtual void SetPage(Kavari::CStoredPageId page, VObj::CPtr<IStyleCollection> styles) = 0;
     virtual Kavari::CStoredPageId GetPage() const = 0;
-    /// Whether the text has styles that the document has not. None comes up before documents are synthesised.
+    /// Whether the text has styles that the document has not, as one from another document may.
     virtual bool NeedsStyles() const = 0;
     /// Where other readings of recognised texts are; null for nowhere.
     virtual void SetVariantsSupplier(VObj::CPtr<ITextVariantsSupplier> supplier) = 0;

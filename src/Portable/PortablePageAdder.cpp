@@ -2,6 +2,7 @@
 
 #include "Document/Add/BatchPageCreator.h"
 #include "Document/Batch/BatchLock.h"
+#include "Document/DocumentSynthesis/DocumentSynthesizer.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Storage/BatchPagesJointDataStorage.h"
@@ -87,8 +88,7 @@ bool HasPageWithId(const CBatch& document, const CUniquePageId& id) {
 
 /// Comes last, since every change of the content also changes the record.
 void SetRecord(CBatch& document, CBatchPage& page, const CPortablePageAttributes& attributes, bool haveStylesCome) {
-    const bool lacksStyles = !haveStylesCome && page.GetAttributes().flags.Has(TPageFlag::HasTextStorage) &&
-                             page.GetItem<TextLayout::ITextStorage>(Item::TextStorage)->NeedsStyles();
+    const bool lacksStyles = !haveStylesCome && LacksStyles(page);
     const CUniquePageId& id = attributes.GetUniqueId();
     const bool isIdFree = !id.IsNull() && !HasPageWithId(document, id);
     page.Edit([&](CBatchPageAttributes& record) {
@@ -256,12 +256,16 @@ void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, co
     if (content.pageAuxData) {
         page.SetAuxData(content.documentAuxData->GetStored(), content.pageAuxData->GetStored());
     }
+    const bool lacksStyles = LacksStyles(page);
     page.Edit([&](CBatchPageAttributes& record) {
         if (content.attributes) {
             content.attributes->ApplyTo(record);
         }
         if (content.pageAuxData) {
             record.picture.auxData = content.GetAuxDataPlace();
+        }
+        if (lacksStyles) {
+            record.synthesisEvent.hash = {};
         }
     });
 }

@@ -128,6 +128,28 @@ TEST_F(PortableDocument, PageTravelsWhole) {
     EXPECT_EQ(TextsOf(*pages.front()), "first+second");
 }
 
+/// Styles belong to documents, so a page is synthesised anew in another one.
+TEST_F(PortableDocument, PagesLeaveTheirStylesBehind) {
+    const auto page = AddFullPage(*original, u"letter");
+    CBatchDocumentData& data = original->EntireDocumentData().SynthesisData();
+    data.LockDocumentData(true);
+    data.GetGlobalData()->GetStyles()->AddParagraphStyle({IdOf(9), u"Mine", TextLayout::EStyleRole::Heading, 1, {}});
+    data.UnlockDocumentData();
+    const CBatchPagesLock lock(*page);
+    TextLayout::CCharParams params;
+    params.style = IdOf(9);
+    FindText(*page->GetTextStorage(), 1)->SetCharParams(0, 0, 5, params, {TextLayout::ECharParam::Style});
+    page->SetDocumentSynthesisHash(ComputeSynthesisHash(original->GetOptions()));
+    const auto parts = manager->CreatePortablePageParts(*page, TPortableImageMode::Stream, {});
+    EXPECT_FALSE(manager->InsertPortablePage(*original, parts.page, parts.sources, -1)->IsDocumentSynthesisRequired());
+    const auto inserted = manager->InsertPortablePage(*target, parts.page, parts.sources, -1);
+    EXPECT_TRUE(inserted->IsDocumentSynthesisRequired());
+    LockPages({VObj::CPtr<CBatchPage>(&AsBatchPage(*inserted))});
+    manager->ApplyPortablePageData(*inserted, parts.page, nullptr);
+    EXPECT_TRUE(inserted->IsDocumentSynthesisRequired());
+    UnlockPages({VObj::CPtr<CBatchPage>(&AsBatchPage(*inserted))});
+}
+
 TEST_F(PortableDocument, DocumentTravelsWhole) {
     const auto first = AddFullPage(*original, u"a");
     const auto second = AddFullPage(*original, u"b");

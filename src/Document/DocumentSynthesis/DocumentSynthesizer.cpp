@@ -12,6 +12,7 @@
 #include <Kavari/ErrorText.h>
 #include <Kavari/ISynthesisOptions.h>
 #include <Synthesis/ITextSynthezer.h>
+#include <TextLayout/ITextStorage.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -38,6 +39,11 @@ CBatchPagesArray LockFreePages(CBatch& document, const CDocumentPagesArray& page
 }
 
 }  // namespace
+
+bool LacksStyles(CBatchPage& page) {
+    return page.GetAttributes().flags.Has(TPageFlag::HasTextStorage) &&
+           page.GetItem<TextLayout::ITextStorage>(TDocumentPageDataType::TextStorage)->NeedsStyles();
+}
 
 void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
     CSynthesisStage stage(callback);

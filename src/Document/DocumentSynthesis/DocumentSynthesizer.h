@@ -7,6 +7,9 @@ namespace Kavari {
 
 class CBatch;
 
+/// Whether the texts of a page that is held have styles of another document, or such as this one has lost.
+bool LacksStyles(CBatchPage& page);
+
 /// Synthesises pages of a document, and brings what their texts share up to date: see `Synthesis::ITextSynthezer`.
 class CDocumentSynthesizer {
 public:

@@ -11,6 +11,7 @@
 #include "support/OperationListener.h"
 #include "support/PageTexts.h"
 
+#include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IPageTextSource.h>
 
@@ -209,6 +210,20 @@ TEST_F(StoppedSynthesis, GoesOnAfterAKill) {
 
 TEST_F(StoppedSynthesis, GoesOnAfterAFullDisk) {
     Tests::ForEveryFailure([this] { Prepare(); }, [this] { Run()->Close(); }, [this](bool) { Check(); });
+}
+
+TEST_F(Synthesizer, ExportsFindLostStylesAgain) {
+    Synthesize({AddRead(u"Foxes")});
+    document->Close();
+    VObj::FileSystem::Remove(folder / u"document/docdata/docGDS.dat");
+    document->Open(folder / u"document");
+    const CExportTarget target{folder / u"foxes.txt", TExportPagesSplitKind::SingleFile, nullptr};
+    document->GetExporter().Export(document->GetPages().GetAllPages(), TDocumentExportFormat::Text, u"", target, false,
+                                   nullptr, nullptr);
+    const auto look = Tests::FindText(*TextsOf(*document, 1), 1)->GetParagraphs()[0]->params.At(0);
+    const auto styles = document->EntireDocumentData().SynthesisData().GetGlobalData()->GetStyles();
+    ASSERT_TRUE(styles->FindParagraphStyle(look.style));
+    EXPECT_EQ(styles->FindParagraphStyle(look.style)->role, EStyleRole::Heading);
 }
 
 TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
