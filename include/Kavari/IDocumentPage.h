@@ -29,7 +29,9 @@ class IPageObjects;
 class IPropertySet;
 enum class TImageOperation : int32_t;
 
-/// What has happened to a page since its listeners were last told.
+/// What has happened to a page since its listeners were last told. Of what others have done, `Attributes` stands for
+/// all that is stored with a page, its texts and blocks too; they never bring `ImageDocument`, `Statistics`, `Text`,
+/// `Content` or `DocumentData`, which tell what this opening of the document has changed itself.
 VOBJ_ENUM(TDocumentPageChange, 11, New, Attributes, ImageDocument, Preview, Statistics, Number, Messages, Lock, Text,
           Content, DocumentData);
 using CPageChanges = VObj::CEnumSet<TDocumentPageChange>;

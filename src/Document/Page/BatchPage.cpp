@@ -16,6 +16,22 @@ namespace Kavari {
 
 using VObj::Verify;
 
+/// What listeners hear of items that were replaced or removed.
+static CPageChanges ChangesOf(CPageDataTypes items) {
+    using Type = TDocumentPageDataType;
+    CPageChanges changes;
+    if (items.Has(Type::Layout)) {
+        changes.Add(TDocumentPageChange::Content);
+    }
+    if (items.Has(Type::TextStorage)) {
+        changes.Add(TDocumentPageChange::Text).Add(TDocumentPageChange::Statistics);
+    }
+    if (items.Intersects({Type::PageStructure, Type::DocumentSynthesisData})) {
+        changes.Add(TDocumentPageChange::DocumentData);
+    }
+    return changes;
+}
+
 // Making pages
 
 CBatchPage::CBatchPage(IBatchPageOwner& pageOwner, const CBatchPageAttributes& record,
@@ -256,7 +272,9 @@ void CBatchPage::Commit(CBatchPageAttributes record, EUndo undo, CItemChanges it
     if (undo == EUndo::Recorded && GetUndoManager() != nullptr) {
         AddUndoEvent(record, itemChanges);
     }
-    CPageChanges kinds{TDocumentPageChange::Attributes};
+    const CPageDataTypes after = PageDataTypesOf(record.flags);
+    CPageChanges kinds = ChangesOf((changed & (before | after)) | (before - after) | (after - before));
+    kinds.Add(TDocumentPageChange::Attributes);
     if (record.errors != current->errors || record.warnings != current->warnings) {
         kinds.Add(TDocumentPageChange::Messages);
     }

@@ -38,8 +38,8 @@ struct CPageRecognitionResult {
 ///
 /// An item is loaded when it is first asked for. From then on it is one and the same object, which the page lets go of
 /// with its last lock: other content is loaded into it. Whoever has it may change it in place; the layout, the text and
-/// the page structure tell the page of it, for the others there is `MarkItemChanged`. What has changed in memory is
-/// stored by `Save`, at the latest when the last lock goes.
+/// the page structure tell the page of it, what hosts can change of the others it finds by itself, and for the rest
+/// there is `MarkItemChanged`. What has changed in memory is stored by `Save`, at the latest when the last lock goes.
 ///
 /// Others see another record: as long as an item has changed in memory only, what describes it keeps its old value
 /// there.
@@ -342,8 +342,8 @@ private:
     /// Those that the storage does not have as the page has them, or should no longer have.
     CPageDataTypes modified;
     CPageDataTypes stored;
-    /// Of the shell data as they are stored.
-    VeskTools::CCRC32Context::Hash shellDataChecksum{};
+    /// Of live objects that nobody tells the page of, as it knows them.
+    std::map<TDocumentPageDataType, VeskTools::CCRC32Context::Hash> checksums;
     const std::unique_ptr<CBatchPageObjectsTracer> tracer;
 
     IBatchPageOwner& GetOwner() const;
@@ -372,8 +372,8 @@ private:
         std::forward<Change>(change)(record);
         Commit(std::move(record), EUndo::Recorded, itemChanges);
     }
-    void FindChangedShellData();
-    void RememberShellData();
+    void FindChangedShellData(CPageDataTypes types = CPageDataTypes::All());
+    void RememberContent(TDocumentPageDataType type);
     void CheckNewItems(const CBufferedPageItems& newItems) const;
     void ReplaceItems(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges);
     void ReplaceItem(TDocumentPageDataType type, const VObj::CPtr<CBufferedObject>& item,

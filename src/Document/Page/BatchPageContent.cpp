@@ -213,9 +213,16 @@ bool CBatchPage::HasTexts() const {
     return !GetAttributes().recognitionEvent.event.IsEmpty() || GetAttributes().flags.Has(TPageFlag::HasTextStorage);
 }
 
+/// The record of a page whose layout came from elsewhere may not tell its blocks.
 bool CBatchPage::HasSignificantBlocks() const {
-    auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout));
-    const auto types = layout != nullptr ? GetLayoutBlockTypes(*layout) : GetAttributes().blockTypes;
+    VObj::CEnumSet<TBlockType> types = GetAttributes().blockTypes;
+    VObj::CPtr<VObj::IObject> layout(FindLive(Type::Layout));
+    if (!layout && types.IsEmpty()) {
+        layout = ReadItem(Type::Layout);
+    }
+    if (layout) {
+        types = GetLayoutBlockTypes(*VObj::As<ILayout>(layout));
+    }
     return types.Intersects(GetKavariOptions()->GetSignificantBlocks());
 }
 
@@ -224,17 +231,18 @@ void CBatchPage::UpdateStatistics() {
         return;
     }
     changes.Remove(Change::Statistics);
-    CBatchPageAttributes record = GetAttributes();
-    if (auto* const texts = dynamic_cast<TextLayout::ITextStorage*>(FindLive(Type::TextStorage))) {
-        CStatisticsCalculator calculator(*GetLayout(), *texts);
+    int32_t charCount = 0;
+    int32_t suspiciousCharCount = 0;
+    if (GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        CStatisticsCalculator calculator(*GetLayout(), *GetTextStorage());
         calculator.Calculate();
-        record.charCount = calculator.GetCharCount();
-        record.suspiciousCharCount = calculator.GetSuspiciousCharCount();
-    } else if (!record.flags.Has(TPageFlag::HasTextStorage)) {
-        record.charCount = 0;
-        record.suspiciousCharCount = 0;
+        charCount = calculator.GetCharCount();
+        suspiciousCharCount = calculator.GetSuspiciousCharCount();
     }
-    Commit(std::move(record), EUndo::Recorded);
+    Edit([&](CBatchPageAttributes& record) {
+        record.charCount = charCount;
+        record.suspiciousCharCount = suspiciousCharCount;
+    });
 }
 
 void CBatchPage::UpdateOutOfDateBlocks() {

@@ -229,9 +229,7 @@ VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(Type type) {
     RulesOf(type).adopt(*this, *object);
     RulesOf(type).join(*this, *object);
     loadedItems.insert_or_assign(type, object);
-    if (type == Type::ShellData) {
-        RememberShellData();
-    }
+    RememberContent(type);
     return object;
 }
 
@@ -351,17 +349,13 @@ VObj::CPtr<CBufferedObject> CBatchPage::FindItem(Type type) const {
 
 VObj::CPtr<VObj::IObject> CBatchPage::MakeCopy(Type type) {
     GetObjectItem(type);
-    if (type == Type::ShellData) {
-        FindChangedShellData();
-    }
+    FindChangedShellData({type});
     return ReadItem(type);
 }
 
 VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(Type type) {
     GetObjectItem(type);
-    if (type == Type::ShellData) {
-        FindChangedShellData();
-    }
+    FindChangedShellData({type});
     const VObj::CPtr<CBufferedObject> item = FindItem(type);
     if (!item || !NeedsCompletion(type, *item)) {
         return item;
@@ -455,19 +449,25 @@ void CBatchPage::SetItems(const CBufferedPageItems& items) {
            {.replaced = items, .edited = CPageDataTypes().Set(Type::Layout, needsLayout), .returning = {}});
 }
 
-/// Whoever has them changes them in place.
-void CBatchPage::FindChangedShellData() {
-    constexpr auto type = Type::ShellData;
-    const VObj::IObject* const live = FindLive(type);
-    if (live != nullptr && !modified.Has(type) && ChecksumOf(*live) != shellDataChecksum) {
-        Commit(GetAttributes(), EUndo::None, {.replaced = {}, .edited = {type}, .returning = {}});
+/// Hosts change them in place without a word, as they do other readings of the texts.
+void CBatchPage::FindChangedShellData(CPageDataTypes types) {
+    const CPageDataTypes present = PageDataTypesOf(current->flags);
+    CPageDataTypes changed;
+    for (const auto& [type, checksum] : checksums) {
+        const bool isOfUse = (present | CPageDataTypes{type}).Includes(WithNeeded({type}));
+        changed.Set(type, types.Has(type) && isOfUse && !(modified & present).Has(type) &&
+                              ChecksumOf(*FindLive(type)) != checksum);
+    }
+    if (!changed.IsEmpty()) {
+        Commit(GetAttributes(), EUndo::None, {.replaced = {}, .edited = changed, .returning = {}});
     }
 }
 
-/// As they are stored.
-void CBatchPage::RememberShellData() {
-    if (const VObj::IObject* const live = FindLive(Type::ShellData)) {
-        shellDataChecksum = ChecksumOf(*live);
+/// The live object is as the page knows it.
+void CBatchPage::RememberContent(Type type) {
+    const VObj::IObject* const live = FindLive(type);
+    if (live != nullptr && (type == Type::ShellData || type == Type::TextVariantsStorage)) {
+        checksums[type] = ChecksumOf(*live);
     }
 }
 
@@ -590,12 +590,14 @@ void CBatchPage::ReplaceItem(Type type, const VObj::CPtr<CBufferedObject>& item,
         content->LoadObject(*live);
     }
     RulesOf(type).adopt(*this, *live);
+    RememberContent(type);
 }
 
 /// The objects live on with whoever has them.
 void CBatchPage::Unload() noexcept {
     isStoredImageKnown = false;
     isImagePlaceholder = false;
+    checksums.clear();
     // What was made on top of another item comes after it.
     while (!loadedItems.empty()) {
         const auto last = std::prev(loadedItems.end());

@@ -49,9 +49,7 @@ void CBatchPage::StoreItems() {
 }
 
 void CBatchPage::OnStored(CPageDataTypes types) {
-    if (types.Has(Type::ShellData)) {
-        RememberShellData();
-    }
+    types.ForEach([this](Type type) { RememberContent(type); });
     areTextsKnown = areTextsKnown || types.Has(Type::TextStorage);
     stored = (stored - types) | (types & PageDataTypesOf(current->flags));
     modified = modified - types;

@@ -162,6 +162,19 @@ TEST_F(BatchPage, AnnouncesWhatHasChanged) {
     EXPECT_EQ(page->GetIndex(), 8);
 }
 
+TEST_F(BatchPage, AnnouncesNewResults) {
+    const CPageChanges text{Change::Attributes, Change::Text, Change::Statistics};
+    page->ResetChanges();
+    SetRecognised("layout 1", "text 1");
+    EXPECT_EQ(page->GetChanges(), text | CPageChanges{Change::Content});
+    page->ResetChanges();
+    page->Edit([](CBatchPageAttributes& record) { record.ResetResults(false); });
+    EXPECT_EQ(page->GetChanges(), text);
+    page->ResetChanges();
+    page->SetMarkEvent(true);
+    EXPECT_EQ(page->GetChanges(), CPageChanges{Change::Attributes});
+}
+
 TEST_F(BatchPage, MayBeEditedByWhoHearsOfAChange) {
     owner.onChanged = [](CBatchPage& changed, CPageChanges) { changed.SetLabel(u"marked"); };
     page->SetMarkEvent(true);

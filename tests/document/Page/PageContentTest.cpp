@@ -14,6 +14,7 @@
 #include <Kavari/Layout/ITableBlock.h>
 #include <Kavari/PropertySet.h>
 #include <TextLayout/IPageStructure.h>
+#include <TextLayout/ITextVariantsStorage.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Undo/UndoManager.h>
@@ -64,6 +65,7 @@ TEST_F(PageContent, EditsInPlaceAreStoredWithTheLastLock) {
     AddTextBlock(*page, 2, u"two");
     page->GetItem<IPropertySet>(Type::LayoutProperties)->SetProperty(u"n", VObj::Make<Tests::CStoredNumber>(5));
     page->MarkItemChanged(Type::LayoutProperties);
+    page->GetTextVariantsStorage()->SetReadings(IdOf(2), {{{0, u"twa", 50}}, {}});
     EXPECT_EQ(TextsInNewSession(), "no layout");
     Unlock();
     EXPECT_EQ(TextsInNewSession(), "one+two");
@@ -81,6 +83,21 @@ TEST_F(PageContent, EditsInPlaceAreStoredWithTheLastLock) {
               VObj::CRect({0, 0, 5, 5}));
     EXPECT_EQ(layout->GetRegion().GetBoundingRect(), VObj::CRect({0, 0, 1000, 800}));
     EXPECT_TRUE(same->CopyItem<IPropertySet>(Type::LayoutProperties)->HasProperties());
+    const auto variants = same->CopyItem<TextLayout::ITextVariantsStorage>(Type::TextVariantsStorage);
+    EXPECT_FALSE(variants->GetReadings(IdOf(2)).IsEmpty());
+}
+
+TEST_F(PageContent, BlocksThatCameAsTheyWereStoredCountToo) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    const CBufferedPageItems items{{Type::Layout, page->GetItemBuffered(Type::Layout)},
+                                   {Type::TextStorage, page->GetItemBuffered(Type::TextStorage)}};
+    Unlock();
+    Lock();
+    page->SetBufferedData(items);
+    EXPECT_TRUE(page->HasSignificantBlocks());
+    Unlock();
+    EXPECT_TRUE(page->HasSignificantBlocks());
 }
 
 TEST_F(PageContent, SessionsSeeEachOthersEditsAfterTheNextLock) {
@@ -159,6 +176,16 @@ TEST_F(PageContent, BlocksThatAHostHasForgetADeletedText) {
     AddTextBlock(*page, 1, u"one");
     page->DeleteText();
     EXPECT_FALSE(BlockOf(*page, 1).IsRecognized());
+    Unlock();
+}
+
+TEST_F(PageContent, CountsTextsThatNobodyHasLoaded) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    Unlock();
+    Lock();
+    page->UpdateStatistics();
+    EXPECT_EQ(page->GetCharCount(), 3);
     Unlock();
 }
 
