@@ -32,6 +32,27 @@ CBlocks CollectPageBlocks(IPeerBlock& root) {
         .CollectBlocks(root);
 }
 
+/// The blocks that a layout has before something is looked for. They stay as they are.
+class CKnownBlocks {
+public:
+    CKnownBlocks() = default;
+    explicit CKnownBlocks(IPeerBlock& root) : blocks(CollectPageBlocks(root)) {
+        for (const auto& block : blocks) {
+            places.insert(block.Get());
+        }
+    }
+    bool Has(const VObj::CPtr<IPeerBlock>& block) const { return places.contains(block.Get()); }
+    CBlocks CollectOthers(IPeerBlock& root) const {
+        CBlocks found = CollectPageBlocks(root);
+        std::erase_if(found, [this](const auto& block) { return Has(block); });
+        return found;
+    }
+
+private:
+    const CBlocks blocks;
+    std::unordered_set<const IPeerBlock*> places;
+};
+
 CBlocks CollectBarcodes(IPeerBlock& root) {
     return CDPLayoutIterator({TDPLayoutFlags::Barcode, TDPLayoutFlags::IntoContainers}).CollectBlocks(root);
 }
@@ -48,17 +69,17 @@ VObj::CPtr<Image::IRegion> GetTakenPlaces(const Image::IRegion* excluded, const 
     return taken;
 }
 
-/// With the containers that are left empty.
-void RemoveTexts(DocumentProcessing::IBlockGroup& group) {
-    std::erase_if(group.children, [](const VObj::CPtr<IPeerBlock>& child) {
+/// Those that are new, with the containers that are left empty.
+void RemoveTexts(DocumentProcessing::IBlockGroup& group, const CKnownBlocks& before) {
+    std::erase_if(group.children, [&](const VObj::CPtr<IPeerBlock>& child) {
         if (child->GetKind() == EBlockKind::Text) {
-            return true;
+            return !before.Has(child);
         }
         const auto container = VObj::As<DocumentProcessing::IContainerBlock>(child);
         if (!container) {
             return false;
         }
-        RemoveTexts(*container);
+        RemoveTexts(*container, before);
         return container->children.empty();
     });
 }
@@ -105,6 +126,7 @@ CDocumentProcessingSession::~CDocumentProcessingSession() {
 CDocumentProcessingSession::CAnalyzedPage CDocumentProcessingSession::AnalyzePage(
     const CRecognitionTechnologyParams& params, const CPageAnalysis& analysis, IPeerLayout& layout,
     TextLayout::IPageData* pageData, const VObj::CPtr<ICallback>& callback) {
+    const CKnownBlocks before(*layout.root);
     const auto progress = VObj::Make<CListener>(callback);
     const auto finishStage = [&] { return !progress->IsCancelled() && progress->OnProgress(100); };
     if (params.detectBarcodes) {
@@ -127,7 +149,7 @@ CDocumentProcessingSession::CAnalyzedPage CDocumentProcessingSession::AnalyzePag
         page.objects = session->ExtractObjects(params.analysis.extractions);
         finishStage();
     }
-    page.blocks = CollectPageBlocks(*layout.root);
+    page.blocks = before.CollectOthers(*layout.root);
     return page;
 }
 
@@ -171,7 +193,7 @@ void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& 
         session->AnalyzePageLayout(excluded, params.analysis, layout, &callback);
     }
     if (!params.detectText) {
-        RemoveTexts(*layout.root);
+        RemoveTexts(*layout.root, {});
     }
     if (excluded != nullptr && !layout.root->region->Includes(*taken)) {
         taken->Unite(*layout.root->region);
@@ -182,10 +204,7 @@ void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& 
 CBlocks CDocumentProcessingSession::AnalyzeRegions(const CRecognitionTechnologyParams& params, const CBlocks& regions,
                                                    IPeerLayout& layout, const VObj::CPtr<ICallback>& callback) {
     Verify(!regions.empty());
-    std::unordered_set<const IPeerBlock*> before;
-    for (const auto& block : CollectPageBlocks(*layout.root)) {
-        before.insert(block.Get());
-    }
+    const CKnownBlocks before(*layout.root);
     const auto progress = VObj::Make<CListener>(callback);
     const auto count = static_cast<int32_t>(regions.size());
     for (const auto& region : regions) {
@@ -196,14 +215,12 @@ CBlocks CDocumentProcessingSession::AnalyzeRegions(const CRecognitionTechnologyP
         }
     }
     if (!params.detectText) {
-        RemoveTexts(*layout.root);
+        RemoveTexts(*layout.root, before);
     }
-    CBlocks found = CollectPageBlocks(*layout.root);
-    std::erase_if(found, [&](const auto& block) { return before.contains(block.Get()); });
     if (count > 100 && !progress->IsCancelled() && callback) {
         callback->OnProgress(100);
     }
-    return found;
+    return before.CollectOthers(*layout.root);
 }
 
 void CDocumentProcessingSession::AnalyzeTable(const CRecognitionTechnologyParams& params,
@@ -216,6 +233,7 @@ CBlocks CDocumentProcessingSession::AnalyzeLayoutOnly(const CRecognitionTechnolo
                                                       const Image::IRegion* excluded, IPeerLayout& layout,
                                                       TextLayout::IPageData* pageData,
                                                       const VObj::CPtr<ICallback>& callback) {
+    const CKnownBlocks before(*layout.root);
     const auto progress = VObj::Make<CListener>(callback);
     if (params.detectBarcodes) {
         progress->SetRange(25);
@@ -224,7 +242,7 @@ CBlocks CDocumentProcessingSession::AnalyzeLayoutOnly(const CRecognitionTechnolo
             progress->OnProgress(100);
         }
     }
-    return CollectPageBlocks(*layout.root);
+    return before.CollectOthers(*layout.root);
 }
 
 void CDocumentProcessingSession::Recognize(const CRecognitionTechnologyParams& params, TextLayout::IPageData& pageData,

@@ -39,7 +39,7 @@ public:
         bool segmentsTables = false;
     };
     struct CAnalyzedPage {
-        /// All that belong to a page's text and pictures; none after a stop.
+        /// The new ones; none after a stop.
         CBlocks blocks;
         /// Null unless they were wanted.
         VObj::CPtr<Lorvane::IExtractedObjectsSet> objects;
@@ -53,7 +53,7 @@ public:
                            DocumentProcessing::ILayout& layout, const VObj::CPtr<ICallback>& callback);
     void AnalyzeTable(const CRecognitionTechnologyParams& params, DocumentProcessing::ITableBlock& table,
                       const VObj::CPtr<ICallback>& callback);
-    /// Finds barcodes alone, and answers all blocks of the layout.
+    /// Finds barcodes alone, and answers the new ones.
     CBlocks AnalyzeLayoutOnly(const CRecognitionTechnologyParams& params, const Image::IRegion* excluded,
                               DocumentProcessing::ILayout& layout, TextLayout::IPageData* pageData,
                               const VObj::CPtr<ICallback>& callback);

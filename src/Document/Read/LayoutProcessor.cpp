@@ -53,7 +53,7 @@ CPageDataTypes CDPLayoutProcessor::GetTakenItems(const CPageReadRequest& request
         return {};
     }
     const bool readsAllAnew = isRecognition && request.recognizesAnew && isWholePage && !hasSkippedBlocks;
-    return readsAllAnew ? CPageDataTypes{Type::Layout, Type::LayoutProperties} : LayoutDataTypes;
+    return readsAllAnew ? CPageDataTypes{Type::Layout, Type::LayoutProperties, Type::PageObjects} : LayoutDataTypes;
 }
 
 void CDPLayoutProcessor::Prepare(CPageDataTypes takenItems) {

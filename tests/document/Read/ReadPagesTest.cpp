@@ -10,7 +10,9 @@
 
 #include <Brisca/IPdfDocumentsCache.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IOcrOptions.h>
 #include <Kavari/IPageAnalysisOptions.h>
+#include <Kavari/IPageObjects.h>
 #include <Kavari/Layout/ITableBlock.h>
 
 /// One page's analysis and recognition, with the engine itself.
@@ -249,6 +251,13 @@ TEST_F(ReadPages, AnalyseMarkedAreas) {
     EXPECT_TRUE(Analyze());
     EXPECT_THAT(GetTypes(), testing::UnorderedElementsAre(Type::Text, Type::Table, Type::Custom));
     EXPECT_THAT(TextOf(*GetBlocks()[0]), HasSubstr("nobody"));
+
+    // Texts that are there stay when no new ones are wanted.
+    const auto options = document->GetOptions().GetPageAnalysisOptions();
+    options->SetAttributes(options->GetAttributes().Remove(TPageAnalysisOptions::DetectText));
+    Draw(4, Type::AutoAnalysis, BarcodePlace);
+    EXPECT_TRUE(Analyze());
+    EXPECT_THAT(TextOf(*GetBlocks()[0]), HasSubstr("nobody"));
 }
 
 TEST_F(ReadPages, LeaveExcludedAreasOut) {
@@ -265,12 +274,18 @@ TEST_F(ReadPages, FindBarcodesAlone) {
     Draw(1, Type::Text, StoryPlace);
     ASSERT_TRUE(Analyze(barcodes));
     EXPECT_THAT(GetTypes(), ElementsAre(Type::Barcode, Type::Text));
+
+    // What is still to be read stays so.
+    ASSERT_TRUE(Recognize());
+    document->GetOptions().GetOcrOptions()->SetSpeedQualityMode(TOcrSpeedQualityMode::Fast);
+    ASSERT_TRUE(Analyze(barcodes));
+    EXPECT_TRUE(Recognize());
 }
 
 TEST_F(ReadPages, KeepWhatTheyDontLookFor) {
     using enum TPageAnalysisOptions;
     const auto options = document->GetOptions().GetPageAnalysisOptions();
-    const auto usual = options->GetAttributes().Add(RecognizeBarcodes);
+    const auto usual = options->GetAttributes().Add(RecognizeBarcodes).Add(SavePageObjects);
     const auto getCode = [&] {
         const IBlock* const last = GetBlocks().back();
         const auto code = VObj::As<TextLayout::ITextBarcode>(page->GetTextStorage()->FindElement(last->GetId().Guid()));
@@ -280,6 +295,8 @@ TEST_F(ReadPages, KeepWhatTheyDontLookFor) {
     ASSERT_TRUE(Analyze());
     ASSERT_TRUE(Recognize());
     EXPECT_EQ(getCode(), "KV7A");
+    ASSERT_TRUE(Recognize({.recognizesAnew = true}));
+    EXPECT_TRUE(page->GetPageObjects()->HasObjects());
 
     const CPageReadRequest again{.mode = Mode::Analyze, .blockIds = {}};
     GetBlocks()[1]->GetParentBlock()->AsBlockCollection().DeleteAt(1);  // a table alone would be looked into
