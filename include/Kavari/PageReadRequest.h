@@ -25,7 +25,7 @@ struct CPageReadRequest {
     bool analyzesAnew = false;
     /// Also what was recognised with the same options.
     bool recognizesAnew = false;
-    /// The blocks that are meant; none for the whole page.
+    /// The blocks that are meant; none for the whole page. What is in a table is read with the table.
     CBlockIds blockIds = {};
     /// Where nothing is looked for; may be null.
     VObj::CPtr<const Image::IRegion> excludedArea = {};

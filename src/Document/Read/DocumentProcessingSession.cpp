@@ -251,10 +251,17 @@ void CDocumentProcessingSession::Recognize(const CRecognitionTechnologyParams& p
                        callback.Get());
 }
 
-CBlocks CDocumentProcessingSession::CollectLeafBlocks(IPeerBlock& block) {
+CBlocks CDocumentProcessingSession::CollectLeafBlocks(IPeerBlock& block, bool withBarcodesInCells) {
     using enum TDPLayoutFlags;
-    return CDPLayoutIterator({Text, Table, Barcode, Checkmark, IntoContainers, IntoCheckmarkGroups})
-        .CollectBlocks(block);
+    CBlocks blocks;
+    // They come first: a block is read once, and a table counts for all of its cells.
+    if (withBarcodesInCells && block.GetKind() == DocumentProcessing::EBlockKind::Table) {
+        blocks = CDPLayoutIterator({Barcode, IntoTableCells}).CollectBlocks(block);
+    }
+    const CBlocks others =
+        CDPLayoutIterator({Text, Table, Barcode, Checkmark, IntoContainers, IntoCheckmarkGroups}).CollectBlocks(block);
+    blocks.insert(blocks.end(), others.begin(), others.end());
+    return blocks;
 }
 
 void CDocumentProcessingSession::LearnCheckmarks(const CBlocks& blocks, const VObj::CPtr<ICallback>& callback) {

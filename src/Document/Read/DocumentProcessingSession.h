@@ -59,8 +59,9 @@ public:
                               const VObj::CPtr<ICallback>& callback);
     void Recognize(const CRecognitionTechnologyParams& params, TextLayout::IPageData& pageData, const CBlocks& blocks,
                    const VObj::CPtr<ICallback>& callback);
-    /// The blocks at and below a block in which there may be something to recognise.
-    static CBlocks CollectLeafBlocks(DocumentProcessing::IBlock& block);
+    /// The blocks at and below a block in which there may be something to recognise. A table stands for the texts in
+    /// its cells, but not for the barcodes there.
+    static CBlocks CollectLeafBlocks(DocumentProcessing::IBlock& block, bool withBarcodesInCells);
     void LearnCheckmarks(const CBlocks& blocks, const VObj::CPtr<ICallback>& callback);
 
     // The page as a whole

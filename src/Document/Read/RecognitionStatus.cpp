@@ -69,7 +69,8 @@ void UpdateFlags(CBlockImpl& block) {
     for (IBlock* const part : block.FindBlocks(parts)) {
         const EResult result = GetResult(*part);
         isRecognized |= result != EResult::None;
-        isOutOfDate |= result != EResult::Found;
+        // Tables are read whole: a barcode that is never found must not cost what users have corrected beside it.
+        isOutOfDate |= result != EResult::Found && !(part->GetType() == TBlockType::Barcode && part != &block);
     }
     SetFlags(block, isRecognized, isOutOfDate);
     if (block.GetType() == TBlockType::Table || block.GetType() == TBlockType::Text) {

@@ -16,7 +16,8 @@ class CBlocksRecognitionStatusExpert {
 public:
     using CBlocks = VObj::CArray<IBlock*>;
 
-    /// A block is recognised when any of its parts is, and out of date unless all are.
+    /// A block is recognised when any of its parts is, and out of date unless all are. A table may have barcodes that
+    /// were not found.
     static void UpdateRecognitionFlags(const CBlocks& blocks);
     /// Notes down what the results were found with. Blocks without results, or with old ones, have no signatures.
     static void UpdateSignatures(const CBlocks& blocks, IDocumentOptions* options);

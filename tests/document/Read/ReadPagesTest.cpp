@@ -313,6 +313,35 @@ TEST_F(ReadPages, KeepWhatTheyDontLookFor) {
     EXPECT_EQ(getCode(), "KV7A");
 }
 
+TEST_F(ReadPages, ReadEveryKindOfCell) {
+    const auto options = document->GetOptions().GetPageAnalysisOptions();
+    options->SetAttributes(options->GetAttributes().Add(TPageAnalysisOptions::RecognizeBarcodes));
+    ITableBlock& table = Draw(1, Type::Table, {80, 70, 1150, 1000}).AsTableBlock();
+    table.SetGrid({300, 700}, {}, nullptr);
+    table.GetCells().GetAt(1)->SetBlockType(Type::Barcode);  // there is none
+    table.GetCells().GetAt(2)->SetBlockType(Type::Barcode);
+    ASSERT_TRUE(Recognize());
+    ITableCells& cells = BlockOf(*page, 1).AsTableBlock().GetCells();
+    EXPECT_THAT(TextOf(cells.GetAt(0)->GetBlock()), HasSubstr("nobody"));
+    const VObj::CGuid code = cells.GetAt(2)->GetBlock().GetId().Guid();
+    EXPECT_EQ(VObj::As<TextLayout::ITextBarcode>(page->GetTextStorage()->FindElement(code))->GetText(), u"KV7A");
+
+    Correct(cells.GetAt(0)->GetBlock(), u"corrected");
+    EXPECT_FALSE(Recognize());
+    EXPECT_EQ(TextOf(cells.GetAt(0)->GetBlock()), "corrected");
+
+    // One that is new is read by itself.
+    cells.GetAt(1)->SetBlockType(Type::Text);
+    ASSERT_TRUE(Recognize());
+    Correct(cells.GetAt(1)->GetBlock(), u"corrected");
+    cells.GetAt(0)->SetBlockType(Type::RasterPicture);
+    cells.GetAt(0)->SetBlockType(Type::Text);
+    ASSERT_TRUE(Recognize());
+    EXPECT_THAT(TextOf(cells.GetAt(0)->GetBlock()), HasSubstr("nobody"));
+    EXPECT_EQ(TextOf(cells.GetAt(1)->GetBlock()), "corrected");
+    EXPECT_FALSE(Recognize());
+}
+
 TEST_F(ReadPages, StopWhenTheyAreTold) {
     reader.lastProgress = 10;
     CDPLayoutProcessor analysis = Process({});
