@@ -111,9 +111,10 @@ void ConvertOldAuxData(CBatch& document) noexcept {
             for (const auto& page : MakeBatchPagesArray(document.GetPages().GetAllPages())) {
                 const CBatchPageAuxData place = page->GetAttributes().picture.auxData;
                 if (const CAuxDataPtr file = old.Find(place.documentId)) {
-                    const CBatchPagesLock lock(*page);
+                    CBatchPagesLock lock(*page);
                     page->SetAuxData(StoreDocumentAuxData(file),
                                      VObj::Make<CBufferedObject>(file->FindPage(place.pageIndex).Get()));
+                    lock.Release();  // raises when it can't be stored
                 }
             }
             areAllRead = old.AreAllRead();

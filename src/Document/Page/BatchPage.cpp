@@ -92,8 +92,18 @@ VObj::CPtr<CBatchPage> CBatchPage::CreateFromStorage(IBatchPageOwner& pageOwner,
     CBatchPageAttributes record(id);
     if (items.Has(TDocumentPageDataType::Restore)) {
         static_cast<CBatchPageAttributesBase&>(record) = pageStorage->LoadRestoreAttributes();
+    } else if (items.Has(TDocumentPageDataType::Image)) {
+        FollowStoredPicture(record, *pageStorage);
     }
     return CreateFromAttributes(pageOwner, record, std::move(pageStorage), WithoutUseless(items));
+}
+
+void CBatchPage::FollowStoredPicture(CBatchPageAttributesBase& record, IBatchPageDataStorage& pageStorage) {
+    VObj::WarnAndContinue([&] {
+        if (const auto description = pageStorage.LoadImageDescription()) {
+            description->ApplyTo(record);
+        }
+    });
 }
 
 // What hosts see

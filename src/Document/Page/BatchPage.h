@@ -72,6 +72,9 @@ public:
     static VObj::CPtr<CBatchPage> CreateFromStorage(IBatchPageOwner& pageOwner, CPageId id,
                                                     VObj::CPtr<IBatchPageDataStorage> pageStorage,
                                                     CPageDataTypes items);
+    /// Has a record that is older than the stored items, or lost, say of the picture what is stored with it. Else the
+    /// layout would pass for that of another picture.
+    static void FollowStoredPicture(CBatchPageAttributesBase& record, IBatchPageDataStorage& pageStorage);
 
     // What hosts see (IDocumentPage.h)
 

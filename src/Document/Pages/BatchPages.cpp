@@ -387,6 +387,7 @@ void CBatchPages::RestorePage(CPageId id, CPageDataTypes items) {
 void CBatchPages::AdoptItems(CBatchPage& page, CPageDataTypes items) {
     CBatchPageAttributes record = page.GetAttributes();
     record.flags = record.flags | PageFlagsOf(WithoutUseless(PageDataTypesOf(record.flags) | items));
+    CBatchPage::FollowStoredPicture(record, page.GetDataStorage());
     page.SetAttributesUnlocked(record);
 }
 

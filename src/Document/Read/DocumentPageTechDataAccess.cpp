@@ -28,11 +28,12 @@ CPageTechData CDocumentPageTechDataAccess::GetTechData(IDocumentPage& page) {
 void CDocumentPageTechDataAccess::SetTechData(IDocumentPage& page, const CPageTechData& data) {
     VObj::Verify(static_cast<bool>(data.layout));
     CBatchPage& own = AsBatchPage(page);
-    const CBatchPagesLock lock(own);
+    CBatchPagesLock lock(own);
     const auto layout = VObj::CreateObject<ILayout>(u"Kavari.Layout");
     CDPToEngineLayoutTranslator({}).Run(*data.layout, *layout);
     own.SetPageData({layout.Get(), data.texts.Get(), data.textVariants.Get(), data.layoutProperties.Get(),
                      data.structure.Get(), data.synthesisData.Get()});
+    lock.Release();
 }
 
 }  // namespace Kavari

@@ -17,6 +17,10 @@ struct CPageImageDescription {
     static CPageImageDescription Of(const CBatchPageAttributesBase& record) {
         return {record.picture.format, record.picture.history};
     }
+    void ApplyTo(CBatchPageAttributesBase& record) const {
+        record.picture.format = format;
+        record.picture.history = history;
+    }
     friend bool operator==(const CPageImageDescription&, const CPageImageDescription&) = default;
 };
 

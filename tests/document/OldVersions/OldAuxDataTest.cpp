@@ -93,5 +93,14 @@ TEST_F(OldAuxData, StaysWhenItCannotBeRead) {
     EXPECT_TRUE(VObj::FileSystem::AccessDir(oldPath));
 }
 
+TEST_F(OldAuxData, StaysWhenItCannotBeStored) {
+    WriteOldData(WriteFile());
+    VObj::FileSystem::MakeDir(VObj::FileSystem::MergePath(path, u"data/auxData.hdr"));  // where a file has to be
+    const Tests::CWarnings warnings;
+    const auto document = Tests::OpenDocument(path);
+    EXPECT_FALSE(warnings.texts.empty());
+    EXPECT_TRUE(VObj::FileSystem::AccessDir(oldPath));
+}
+
 }  // namespace
 }  // namespace Kavari

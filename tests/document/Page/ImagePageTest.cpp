@@ -345,6 +345,32 @@ TEST_F(CPagePictures, RecordFollowsThePictureOfAKilledProcess) {
     }
 }
 
+TEST_F(CPagePictures, LayoutOfAnEditedPictureOutlivesTheHeader) {
+    Reopen();
+    VObj::FileSystem::Copy(folder / u"document/header.bin", folder / u"older");
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    UnlockPages({page});
+    CloseWithABlock();
+    const Tests::CWarnings warnings;
+    for (const bool hasCopy : {true, false}) {
+        SCOPED_TRACE(hasCopy);
+        VObj::FileSystem::Remove(folder / u"document/header.bin");
+        VObj::FileSystem::RemoveIgnoreErrors(folder / u"document/header.copy");
+        if (hasCopy) {
+            VObj::FileSystem::Copy(folder / u"older", folder / u"document/header.copy");
+        }
+        document = Tests::OpenDocument(folder / u"document");
+        page = document->Pages().GetPages().front();
+        LockPages({page});
+        EXPECT_EQ(CountBlocks(*page), 1);
+        EXPECT_EQ(CountSteps(*page), 1u);
+        UnlockPages({page});
+        page = nullptr;
+        document->Close();
+    }
+}
+
 TEST_F(CPagePictures, LayoutStaysWhenOnlyTonesWereChangedByAKilledProcess) {
     CloseWithABlock();
     const VObj::CUnicodeString older = folder / u"older";
