@@ -136,6 +136,7 @@ VObj::CPtr<IDocumentPage> CPortableDocumentManager::InsertPortablePage(IDocument
     adder.Add(page, sources.documentAuxData, sources.sourceImage ? &file : nullptr);
     VObj::CPtr<CBatchPage> added = adder.Flush();
     MakeStoredIdsUnique(batch);
+    VObj::WarnAndContinue([&] { LookIntoPdfFiles(batch, {added}); });
     return added;
 }
 

@@ -54,6 +54,7 @@ void CPortableImport::Run() {
         VObj::CopyObject(*options, document.GetOptions());
     }
     removing.Commit();
+    VObj::WarnAndContinue([this] { LookIntoPdfFiles(document, document.Pages().GetPages()); });
 }
 
 CPortablePart CPortableImport::Complete(CPortablePart part, int32_t pageIndex, Part kind) const {

@@ -5,12 +5,15 @@
 #include "Document/DocumentSynthesis/DocumentSynthesizer.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Storage/BatchPagesJointDataStorage.h"
 #include "Portable/PortableDocumentData.h"
 #include "Portable/PortableImages.h"
 #include "Portable/PortablePageAttributes.h"
 #include "Portable/PortablePageContent.h"
 
+#include <Kavari/IDocumentOptions.h>
+#include <Kavari/IImagePreprocessOptions.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/FlushTogether.h>
 #include <VObj/Files/TempFile.h>
@@ -238,18 +241,70 @@ void MakeStoredIdsUnique(CBatch& document) {
     lock.Unlock();
 }
 
+void LookIntoPdfFiles(CBatch& document, const CBatchPagesArray& pages) {
+    const auto wanted = document.GetOptions().GetPreprocessOptions()->GetAttributes();
+    const bool wantsFonts = wanted.Has(TImagePreprocessOptions::ExtractPdfFontNames);
+    const bool wantsAttachments = wanted.Has(TImagePreprocessOptions::ExtractPdfAttachments);
+    if (!wantsFonts && !wantsAttachments) {
+        return;
+    }
+    CBatchPagesArray pdfPages = pages;
+    std::erase_if(pdfPages, [&](const auto& page) {
+        const CBatchPageSourceImageRef& source = page->GetAttributes().sourceImage;
+        return source.IsEmpty() || !document.GetSourceImages().IsPdfSource(source.id);
+    });
+    VObj::CMap<VObj::CGuid, VObj::CArray<VObj::CUnicodeString>> fonts;
+    for (const auto& page : wantsFonts ? pdfPages : CBatchPagesArray()) {
+        const CBatchPageSourceImageRef& source = page->GetAttributes().sourceImage;
+        const auto [names, isNew] = fonts.try_emplace(source.id);
+        if (isNew) {
+            VObj::WarnAndContinue([&, &found = names->second] {
+                const auto holder = VObj::Make<CPdfDocumentHolder>();
+                if (holder->OpenWithPassword(page->GetSourceImagePath(), source.password, nullptr)) {
+                    found = holder->GetDocument()->GetFontNames();
+                }
+            });
+        }
+    }
+    CBatchLock lock(document);
+    CSourcePdfs& pdfs = document.ChangeSourcePdfs();
+    for (const auto& page : pdfPages) {
+        if (wantsFonts) {
+            pdfs.fontNames.AddPageFontNames(page->GetId(), fonts[page->GetAttributes().sourceImage.id]);
+        }
+        if (wantsAttachments) {
+            pdfs.attachments->ExtractPageAttachments(*page);
+        }
+    }
+    lock.Unlock();
+}
+
 void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData) {
     const CPageContent content(parts, documentAuxData);
     if (content.ocrData) {
         CheckItems({content.ocrData});
     }
+    const auto applyAttributes = [&content](CBatchPageAttributes& record) {
+        if (content.attributes) {
+            const CPictureFacts own = record.picture;
+            content.attributes->ApplyTo(record);
+            if (content.picture) {
+                record.picture.format = own.format;
+            } else {
+                record.picture = own;
+            }
+        }
+    };
     if (content.picture) {
         CPreparedImageInfo image;
         CBatchPageAttributes record = page.GetAttributes();
-        if (content.attributes) {
-            content.attributes->ApplyTo(record);
-        }
+        applyAttributes(record);
         image.InitFromAttributes(content.picture, record);
+        image.facts.format = GetImageFormat(*content.picture->GetImageDocument());
+        const auto& old = page.GetAttributes().picture.format;
+        if (old && old->size != image.facts.format->size) {
+            page.DeleteLayout();  // nobody knows how it lay on the new one
+        }
         page.ApplyImageChange(image, false);
     }
     SetItems(page, content);
@@ -258,9 +313,7 @@ void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, co
     }
     const bool lacksStyles = LacksStyles(page);
     page.Edit([&](CBatchPageAttributes& record) {
-        if (content.attributes) {
-            content.attributes->ApplyTo(record);
-        }
+        applyAttributes(record);
         if (content.pageAuxData) {
             record.picture.auxData = content.GetAuxDataPlace();
         }

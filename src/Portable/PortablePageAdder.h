@@ -67,6 +67,8 @@ private:
 
 /// To be called once after pages were added.
 void MakeStoredIdsUnique(CBatch& document);
+/// The same for what the document's options want to know of the pages' PDF files: their fonts and attachments.
+void LookIntoPdfFiles(CBatch& document, const CBatchPagesArray& pages);
 
 /// Replaces what the parts say of a page that is held, and leaves the rest.
 void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, const CPortablePart& documentAuxData);

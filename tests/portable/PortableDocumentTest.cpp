@@ -6,6 +6,7 @@
 #include "Portable/PortablePageAttributes.h"
 #include "Portable/PortablePageContent.h"
 #include "Portable/PortablePart.h"
+#include "engine/PdfSamples.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
 #include "support/KilledProcess.h"
@@ -14,6 +15,9 @@
 #include "support/PicturePages.h"
 
 #include <Kavari/IDocumentOptions.h>
+#include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IImagePreprocessOptions.h>
+#include <Kavari/IPdfAttachments.h>
 #include <VObj/Archive/StoredObjects.h>
 
 namespace {
@@ -128,6 +132,29 @@ TEST_F(PortableDocument, PageTravelsWhole) {
     EXPECT_EQ(TextsOf(*pages.front()), "first+second");
 }
 
+/// Of what doesn't come, a page keeps its own.
+TEST_F(PortableDocument, PartsMayComeAlone) {
+    const auto page = AddFullPage(*original, u"letter");
+    const auto other = AddPicturePage(*target, nullptr, MakePicture({300, 200}));
+    LockPages({page});
+    const CPortableDocumentPage parts = manager->CreatePortablePageParts(*page, TPortableImageMode::Stream, {}).page;
+    UnlockPages({page});
+    const CBatchPagesLock lock(*other);
+    AddTextBlock(*other, 3, u"own");
+    CPortableDocumentPage part;
+    part.attributes = parts.attributes;
+    manager->ApplyPortablePageData(*other, part, nullptr);
+    EXPECT_EQ(other->GetLabel(), u"letter");
+    EXPECT_EQ(other->GetImageInfo()->GetImageSize(), (VObj::CSize{300, 200}));
+    EXPECT_EQ(TextsOf(*other), "own");
+    part = {};
+    part.imageDocument = parts.imageDocument;
+    manager->ApplyPortablePageData(*other, part, nullptr);
+    EXPECT_EQ(other->GetImageInfo()->GetImageSize(), (VObj::CSize{400, 700}));
+    EXPECT_EQ(GetPictureSize(*other), (VObj::CSize{400, 700}));
+    EXPECT_EQ(TextsOf(*other), "no layout");
+}
+
 /// Styles belong to documents, so a page is synthesised anew in another one.
 TEST_F(PortableDocument, PagesLeaveTheirStylesBehind) {
     const auto page = AddFullPage(*original, u"letter");
@@ -202,6 +229,22 @@ TEST_F(PortableDocument, DocumentTravelsWhole) {
     ExpectSamePage(*pages.front(), *first);
     ExpectSamePage(*pages.back(), *second);
     EXPECT_EQ(pages.front()->GetAttributes().sourceImage, pages.back()->GetAttributes().sourceImage);
+}
+
+TEST_F(PortableDocument, PdfFilesKeepTheirFontsAndAttachments) {
+    WriteText(
+        folder / u"a.pdf",
+        MakePdf({{"BT /F 12 Tf (text) Tj ET"}}, "/Names << /EmbeddedFiles << /Names [(b.txt) 3 0 R] >> >>",
+                {"<< /Type /Filespec /F (b.txt) /EF << /F 4 0 R >> >>", "<< /Length 1 >>\nstream\na\nendstream"}));
+    original->GetOptions().GetPreprocessOptions()->SetAttributes(
+        {TImagePreprocessOptions::ExtractPdfFontNames, TImagePreprocessOptions::ExtractPdfAttachments});
+    original->GetProcessor().AddImageFiles({folder / u"a.pdf"}, {});
+    const CPortableDocument parts = TakeApart();
+    manager->ImportDocument(*target, parts, nullptr);
+    manager->InsertPortablePage(*target, parts.pages.front(),
+                                {parts.documentAuxData.front(), parts.sourceImages.front()}, -1);
+    EXPECT_EQ(target->GetPdfFontNames(), (VObj::CArray<VObj::CUnicodeString>{u"Helvetica"}));
+    EXPECT_EQ(target->GetPdfAttachments(nullptr).GetCount(), 2);
 }
 
 TEST_F(PortableDocument, HostileParts) {

@@ -140,11 +140,15 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
             continue;
         }
         wanted.insert(reference.id);
-        const auto known = sources.find(reference.id);
+        const CPdfAttachmentPlace place{.path = page->GetSourceImagePath(), .password = reference.password};
+        auto known = sources.find(reference.id);
+        if (known != sources.end() && known->second.path != place.path) {
+            sources.erase(known);
+            known = sources.end();
+        }
         if (known != sources.end() && (!isPageWanted || known->second.pages.contains(page->GetId()))) {
             continue;
         }
-        const CPdfAttachmentPlace place{.path = page->GetSourceImagePath(), .password = reference.password};
         const bool isOpen = holder->OpenWithPassword(place.path, place.password, callback);
         const auto extract = [&](int32_t index) {
             CPdfAttachmentPlace from = place;
@@ -153,7 +157,7 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
             return isThere ? ExtractPdfAttachments(*holder->GetDocument(), from) : CPdfAttachmentsList();
         };
         if (known == sources.end()) {
-            sources[reference.id].attachments = extract(-1);
+            sources[reference.id] = {.path = place.path, .attachments = extract(-1), .pages = {}};
         }
         if (isPageWanted) {
             sources[reference.id].pages[page->GetId()] = extract(reference.pageIndex);

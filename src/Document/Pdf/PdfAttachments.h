@@ -43,6 +43,8 @@ public:
 private:
     using CUserAttachments = VObj::CArray<VObj::CPtr<CPdfAttachmentAddedByUser>>;
     struct CSource {
+        /// Where the PDF file was. It moves with a document that goes to disk, or when it is copied into one.
+        VObj::CUnicodeString path;
         CPdfAttachmentsList attachments;
         std::map<CPageId, CPdfAttachmentsList> pages;
     };

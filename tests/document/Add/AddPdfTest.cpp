@@ -99,6 +99,18 @@ TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
     EXPECT_TRUE(document->GetPdfFontNames().empty());
 }
 
+TEST_F(AddPdf, AttachmentsAreReadFromWhereverTheFileIsByNow) {
+    CDocumentSettings settings = document->GetSettings();
+    settings.sourceImageMode = TSourceImageMode::ReferToAll;
+    document->SetSettings(settings);
+    Add(path);
+    EXPECT_EQ(GetAttachments(), "b.txt a ");
+    document->CopyReferencedSourceImages();
+    VObj::FileSystem::Remove(path);
+    document->GetPdfAttachments(nullptr).GetAt(0)->SaveToFile(folder / u"saved");
+    EXPECT_EQ(Tests::ReadText(folder / u"saved"), "%PDF-1.7");
+}
+
 TEST_F(AddPdf, AttachmentsCanBeRemovedByAnySession) {
     for (const char* const name : {"one", "two", "three"}) {
         Tests::WriteText(folder / VObj::FromUtf8(name), name);
