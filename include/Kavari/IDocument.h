@@ -79,7 +79,7 @@ public:
     /// Stores the options and what pages still owe. The document stays open when that fails, and while a page is
     /// locked here.
     virtual void Close() = 0;
-    /// Closes the document and deletes its folder. Nobody else may have it open.
+    /// Closes the document and deletes its folder. Nobody else may have it open, and its operations must be stopped.
     virtual void Delete() = 0;
     /// Takes over what others have changed, and tells them of this side's changes. False when somebody holds the
     /// document at the moment.

@@ -32,6 +32,7 @@ struct CDocumentOperationCounts {
 /// it throws comes out of that call, once all is in order.
 class IDocumentOperationListener : public virtual VObj::IObject {
 public:
+    /// After each step, also when the counts are as before.
     virtual void OnCountsChanged(const CDocumentOperationCounts& counts) = 0;
     virtual void OnPageStarted(IDocumentPage& page) = 0;
     /// Also for a page whose turn is yet to come, since the operation was stopped or paused.
@@ -80,7 +81,8 @@ public:
 
     /// The page's turn comes before all others. With `dedicate` a worker process is started for it.
     virtual void PrioritizePage(IDocumentPage& page, bool dedicate) = 0;
-    /// The pages leave the operation, unless they are being worked on. To be called while it is started.
+    /// The pages leave the operation, unless they are being worked on, and may be added again. To be called while it is
+    /// started.
     virtual void RemovePages(const CDocumentPagesArray& pages) = 0;
 
     /// No further page is begun. Calling this while paused, or `Resume` while not, is an internal error.

@@ -43,11 +43,9 @@ void COperationPages::SetState(std::size_t place, EState state) {
     ++counts[static_cast<std::size_t>(state)];
     if (state == EState::Waiting) {
         firstWaiting = std::min(firstWaiting, place);
+    } else if (state == EState::Removed && Find(GetPage(place)) == place) {
+        places.erase(&GetPage(place));
     }
-}
-
-void COperationPages::Forget(std::size_t place) {
-    places.erase(records[place].page.Get());
 }
 
 void COperationPages::SetTask(std::size_t place, uint32_t taskId) {

@@ -33,9 +33,8 @@ public:
     /// The first waiting page from the place on.
     std::size_t FindWaiting(std::size_t from);
     VObj::CArray<std::size_t> FindAll(EState state) const;
+    /// A page that is removed may be added again, which gives it another place.
     void SetState(std::size_t place, EState state);
-    /// The page may be added again.
-    void Forget(std::size_t place);
 
     /// The task was made of what the page is like now.
     void SetTask(std::size_t place, uint32_t taskId);

@@ -217,6 +217,7 @@ void CBatch::Delete() {
 /// All but the folder itself.
 void CBatch::DeleteContent() {
     Verify(state == EState::Ready && lockCount == 0 && !parts->pages->HasHeldLocks());
+    Verify(!parts->processor->HasRunningOperations());
     parts->CheckProcess(place);
     const VObj::CUnicodeString folder = place.workingFolder;
     std::exception_ptr failure;

@@ -123,6 +123,12 @@ TEST_F(BackgroundOperation, TakesEachPageOnceAndKeepsItsErrors) {
     EXPECT_EQ(callback->openStages, 0);
 }
 
+TEST_F(BackgroundOperation, SaysThatItsOnlyPageFailed) {
+    AddPages({u"task"});
+    Run();
+    EXPECT_EQ(operation->GetOperationFlags(), (Flags{Flag::PagesSkipped, Flag::NothingChanged}));
+}
+
 TEST_F(BackgroundOperation, EndsWithTheFirstErrorWhenNobodyListens) {
     AddPages({u"", u"task", u""});
     EXPECT_RAISES(
@@ -170,6 +176,7 @@ TEST_F(BackgroundOperation, FollowsTheHostWhileItRuns) {
     EXPECT_TRUE(document->GetProcessor().HasRunningOperations());
     EXPECT_TRUE(operation->Process());
     EXPECT_TRUE(operation->IsPausedAndIdle());
+    EXPECT_INTERNAL_ERROR(document->Delete());
     EXPECT_THAT(listener->said, ElementsAre("1: finished"));
     operation->Resume();
     operation->Process();
@@ -178,6 +185,19 @@ TEST_F(BackgroundOperation, FollowsTheHostWhileItRuns) {
     operation->Stop();
     EXPECT_THAT(listener->said, ElementsAre("1: finished", "3: finished", "4: finished"));
     EXPECT_THAT(GetLabels(), ElementsAre("done", "", "done", "done"));
+}
+
+/// Whether their turn was yet to come or they were done.
+TEST_F(BackgroundOperation, TakesRemovedPagesAgain) {
+    AddPages({u"", u"", u""});
+    const auto pages = document->GetPages().GetAllPages();
+    operation->Start({.listener = listener});
+    operation->RemovePages({pages[0], pages[2]});
+    operation->AddPages(pages);
+    EXPECT_EQ(operation->GetCounts(), (CDocumentOperationCounts{0, 3}));
+    VObj::Make<CDocumentOperationWaiter>()->WaitForCompletion(*operation);
+    operation->Stop();
+    EXPECT_THAT(GetLabels(), ElementsAre("done", "done", "done"));
 }
 
 /// A task lets the host go on, who may click on anything.

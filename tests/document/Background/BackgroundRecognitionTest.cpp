@@ -374,6 +374,19 @@ TEST_P(RecognitionInWorkers, LeavesNoPageInWorkWhenTheyAreLetGo) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("One\n", "Two\n", "Three\n"));
 }
 
+TEST_P(RecognitionInWorkers, TakesOneAtATimeOfPagesThatFillTheMemory) {
+    AddDrawnPages(*document, {"One", "Two", "Three"});
+    for (const auto& page : document->Pages().GetPages()) {
+        const CBatchPagesLock lock(*page);
+        page->Edit([](CBatchPageAttributes& record) {
+            record.picture.format = CBatchPageImageFormat{.size = {1'000'000, 1'000'000}, .resolution = 300};
+        });
+    }
+    listener->onStarted = [&](IDocumentPage& page) { EXPECT_EQ(std::ssize(listener->said), page.GetIndex() - 1); };
+    Read();
+    EXPECT_EQ(listener->said.size(), 3u);
+}
+
 TEST_P(RecognitionInWorkers, AddsOneForAnUrgentPageHoweverOftenItIsPaused) {
     workers->SetRequestedProcessCount(1);
     AddDrawnPages(*document, {"First", "Urgent"});
