@@ -148,9 +148,11 @@ IPdfAttachments& CBatch::GetPdfAttachments(IProcessingCallback* callback) {
 }
 
 bool CBatch::IsDocumentSynthesisCurrent() {
+    CBatchDocumentData& data = EntireDocumentData().SynthesisData();
+    data.Refresh();  // somebody else may have synthesised the pages
     const CBatchPagesArray& pages = Pages().GetPages();
     return std::ranges::none_of(pages, [](const auto& page) { return page->IsDocumentSynthesisRequired(); }) &&
-           EntireDocumentData().SynthesisData().AreGlobalDataPagesCurrent();
+           data.AreGlobalDataPagesCurrent();
 }
 
 // The parts

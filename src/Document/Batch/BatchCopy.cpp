@@ -80,6 +80,10 @@ CPageSetResult CBatch::CopyContentFrom(CBatch& source, const CBatchPagesArray& c
     CBatchLock lock(*this);
     const CBatchPagesArray& allPages = source.parts->pages->GetPages();
     const bool isWhole = copiedPages.empty() || copiedPages.size() == allPages.size();
+    std::optional<CEntireDocumentDataLock> sharedData;
+    if (isWhole) {  // somebody else who has them can't give them back while the pages are being copied
+        sharedData.emplace(*source.parts->entireDocumentData, false, CEntireDocumentDataParts::All());
+    }
     CCopyPageProcessor copier(source, *this);
     CPageSetProcessor run(source, copier, callback, listener);
     run.SetPages(isWhole ? allPages : copiedPages);
@@ -115,13 +119,17 @@ void CBatch::ReservePageIdsOf(const CBatch& source) {
     lock.Unlock();
 }
 
-/// What fits the pages only as long as there are all of them.
+/// What fits the pages only as long as there are all of them. The source's data are locked.
 void CBatch::CopyDocumentDataFrom(CBatch& source) {
-    const auto allParts = CEntireDocumentDataParts::All();
-    const CEntireDocumentDataLock reading(*source.parts->entireDocumentData, false, allParts);
-    const CEntireDocumentDataLock writing(*parts->entireDocumentData, true, allParts);
+    const CEntireDocumentDataLock writing(*parts->entireDocumentData, true, CEntireDocumentDataParts::All());
     parts->entireDocumentData->CopyFrom(*source.parts->entireDocumentData);
     parts->sourcePdfs.CopyFrom(source.parts->sourcePdfs);
+    if (source.parts->pageSessions) {
+        const auto words = source.GetPageSessionHolder().GetRecognizerSessionHolder().GetDictionaryData();
+        if (!words.empty()) {
+            GetPageSessionHolder().GetRecognizerSessionHolder().ImportDictionaryData(words);
+        }
+    }
 }
 
 }  // namespace Kavari

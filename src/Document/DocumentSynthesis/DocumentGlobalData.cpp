@@ -28,7 +28,7 @@ VObj::CPtr<TextLayout::IDocumentGlobalData> CreateGlobalData() {
 }
 
 void WaitForGlobalData(const std::function<void()>& access) {
-    VeskTools::CBusyFileAccessSettings settings(1000);
+    VeskTools::CBusyFileAccessSettings settings(10'000);
     AccessBusyFile(settings, access);
 }
 

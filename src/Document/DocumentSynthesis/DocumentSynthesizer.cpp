@@ -47,6 +47,24 @@ bool LacksStyles(CBatchPage& page) {
 
 void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
     CSynthesisStage stage(callback);
+    const auto tryTo = [&stage](const auto& step) {
+        try {
+            return step();
+        } catch (const VObj::CException& exception) {
+            if (!stage.HasCallback()) {
+                throw;
+            }
+            stage.Report(MakeErrorText(exception));
+            return false;
+        }
+    };
+    // Before the pages: whoever waits for others to end their synthesis keeps nobody from his pages.
+    CEntireDocumentDataLock dataLock(document.GetEntireDocumentData());
+    if (!tryTo([&] {
+            return dataLock.WaitAndLock({TEntireDocumentDataPart::SynthesisData}, [&] { return stage.OnProgress(-1); });
+        })) {
+        return;
+    }
     CBatchPagesLock held;
     VObj::CArray<int32_t> lockedNumbers;
     const CBatchPagesArray free = LockFreePages(document, pages, held, lockedNumbers);
@@ -60,20 +78,15 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
     for (const auto& page : free) {
         undoGroups.Add(page->GetUndoManager());
     }
-    try {
-        CEntireDocumentDataLock dataLock(document.GetEntireDocumentData());
-        if (dataLock.WaitAndLock({TEntireDocumentDataPart::SynthesisData}, [&] { return stage.OnProgress(-1); })) {
-            Run(free, stage);
-            dataLock.Unlock();
-        }
-    } catch (const VObj::CException& exception) {
-        if (!stage.HasCallback()) {
-            throw;
-        }
-        stage.Report(MakeErrorText(exception));
-    }
+    tryTo([&] {
+        Run(free, stage);
+        return true;
+    });
     undoGroups.Close();
+    // Whoever sees the texts has to find their styles.
+    VObj::WarnAndContinue([this] { document.EntireDocumentData().SynthesisData().Flush(); });
     held.Release();
+    dataLock.Unlock();
 }
 
 /// In the fast mode pages keep the looks that recognition gave them; only the document counts as synthesised.

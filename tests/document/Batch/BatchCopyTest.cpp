@@ -1,3 +1,4 @@
+#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
@@ -165,6 +166,15 @@ TEST_F(BatchCopy, LeavesNoTraceWhenItIsCancelled) {
     const CBatchPagesLock lock(*other->Pages().GetPages().front());
     EXPECT_RAISES(document->SaveCopyAs(target, nullptr, nullptr, nullptr), ERR_KV_SOME_PAGES_ARE_LOCKED);
     EXPECT_TRUE(VObj::FileSystem::List(target).empty());
+}
+
+TEST_F(BatchCopy, CopiesNoPageInVain) {
+    const auto other = OpenDocument(document->GetFolder());
+    const CEntireDocumentDataLock lock(other->GetEntireDocumentData(), false, {});
+    const auto listener = VObj::Make<CCancellingListener>(2);
+    EXPECT_RAISES(document->SaveCopyAs(target, nullptr, listener.Get(), nullptr),
+                  ERR_KV_DOCUMENT_GLOBAL_DATA_STORAGE_IS_LOCKED);
+    EXPECT_FALSE(listener->isCancelled);  // as it is once the last page was begun
 }
 
 TEST_F(BatchCopy, IsWholeOrNotThere) {

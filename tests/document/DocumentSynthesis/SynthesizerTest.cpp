@@ -87,11 +87,14 @@ protected:
 TEST_F(Synthesizer, GivesPagesStylesThatOthersSee) {
     const auto first = AddRead(u"Foxes");
     const auto second = AddRead(u"Dogs");
+    const auto other = Tests::OpenDocument(folder / u"document");
+    other->GetEntireDocumentData().GetSynthesisData()->GetGlobalData();
     EXPECT_TRUE(first->IsDocumentSynthesisRequired());
     Synthesize({first, second});
     EXPECT_TRUE(callback->texts.empty()) << callback->texts.front();
     EXPECT_FALSE(first->IsDocumentSynthesisRequired());
     EXPECT_TRUE(document->IsDocumentSynthesisCurrent());
+    EXPECT_TRUE(other->IsDocumentSynthesisCurrent());
     EXPECT_FALSE(first->IsLocked());
     EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);
     EXPECT_EQ(RoleOf(2, 2), EStyleRole::Text);
@@ -122,7 +125,10 @@ TEST_F(Synthesizer, WaitsForWhoeverHasTheStyles) {
     const auto other = Tests::OpenDocument(folder / u"document");
     VObj::COptional<CEntireDocumentDataLock> held;
     held.emplace(other->GetEntireDocumentData(), true, CEntireDocumentDataParts{});
-    callback->onMessages = [&] { held.reset(); };
+    callback->onMessages = [&] {
+        EXPECT_FALSE(held && page->IsLocked());  // who waits keeps nobody else waiting
+        held.reset();
+    };
     Synthesize({page});
     EXPECT_TRUE(callback->texts.empty());
     EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);

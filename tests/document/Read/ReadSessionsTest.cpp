@@ -139,6 +139,11 @@ TEST_F(PageSessions, PassWordsOnToAnotherRecognizer) {
     const CPageSessionHolder& changed = document->GetPageSessionHolder();
     EXPECT_EQ(changed.GetParams().sessionClassName, u"MultithreadRecognizerSessionCreator");
     EXPECT_EQ(document->GetPageSessionHolder().GetRecognizerSessionHolder().GetDictionaryData().size(), 1u);
+
+    VObj::CPtr<IDocument> copy;
+    document->SaveCopyAs(folder / u"copy", nullptr, nullptr, &copy);
+    auto& sessionsOfCopy = dynamic_cast<CBatch&>(*copy).GetPageSessionHolder();
+    EXPECT_EQ(sessionsOfCopy.GetRecognizerSessionHolder().GetDictionaryData().size(), 1u);
 }
 
 TEST_F(PageSessions, KnowThePdfFile) {
