@@ -249,12 +249,33 @@ VObj::CUnicodeString GetSideFolder(VObj::CUnicodeStringView path) {
     return FileSystem::GetDrivePath(path) + FileSystem::GetName(path) + u"_files";
 }
 
+/// Lies in each folder that files are made in, and is open as long as somebody works there.
+static constexpr VObj::CUnicodeStringView HoldName = u"export.lock";
+
+/// A killed process leaves its folder behind, with all that it had written.
+static void DeleteAbandonedFolders(const VObj::CUnicodeString& folder) {
+    constexpr int64_t minute = 60'000'000'000;  // a file made just now may not be held yet
+    const int64_t latest = VObj::CTime::GetTickCount().nanoseconds - minute;
+    VObj::Swallow<VObj::CFileException>([&] {  // a folder that can't be listed may well take files
+        for (const FileSystem::CEntry& entry : FileSystem::List(folder, u"export.*")) {
+            const VObj::CUnicodeString path = FileSystem::MergePath(folder, entry.name);
+            const VObj::CUnicodeString hold = FileSystem::MergePath(path, HoldName);
+            VObj::Swallow<VObj::CFileException>([&] {  // it may be another user's
+                if (entry.isFolder && FileSystem::AccessFile(hold) &&
+                    FileSystem::GetStatus(hold).lastChange.nanoseconds < latest && FileSystem::IsFree(hold)) {
+                    FileSystem::DelTree(path);
+                }
+            });
+        }
+    });
+}
+
 CFilesInWork::CFilesInWork(CBatch& document, const VObj::CArray<CExportFile>& plannedFiles) : files(plannedFiles) {
     for (const CExportFile& file : files) {
         const auto [folder, isNew] = workFolders.try_emplace(FileSystem::GetDrivePath(file.path));
         if (isNew) {
             if (!FileSystem::AccessDir(folder->first)) {
-                RaiseFor(ENOENT, folder->first);
+                RaiseFor(ENOTDIR, file.path);
             }
             CheckIsOutsideOf(document, folder->first);
         }
@@ -263,7 +284,9 @@ CFilesInWork::CFilesInWork(CBatch& document, const VObj::CArray<CExportFile>& pl
     KeepSources(document, files);
     VObj::CRollback deleting([this] { DeleteFolders(); });
     for (auto& [folder, workFolder] : workFolders) {
+        DeleteAbandonedFolders(folder);
         workFolder = VObj::TempFile::NewDirInDir(folder, u"export.");
+        holds.emplace_back(FileSystem::MergePath(workFolder, HoldName), VObj::EOpen::CreateNew);
     }
     deleting.Commit();
 }
@@ -273,6 +296,7 @@ CFilesInWork::~CFilesInWork() {
 }
 
 void CFilesInWork::DeleteFolders() noexcept {
+    holds.clear();
     for (const auto& [folder, workFolder] : workFolders) {
         if (!workFolder.empty()) {
             VObj::WarnAndContinue([&path = workFolder] { VObj::TempFile::DeleteDir(path); });

@@ -4,6 +4,10 @@
 
 #include <Kavari/IExportPagesSplit.h>
 
+#include <VObj/Files/File.h>
+
+#include <list>
+
 /// Which files an export makes, and how they take their places.
 namespace Kavari {
 
@@ -64,6 +68,7 @@ private:
     VObj::CArray<const CExportFile*> readyFiles;
     /// By the folders of the targets.
     VObj::CMap<VObj::CUnicodeString, VObj::CUnicodeString> workFolders;
+    std::list<VObj::CFile> holds;
 
     void DeleteFolders() noexcept;
 };

@@ -50,11 +50,11 @@ VObj::CEnumSet<TImageExportResult> CImageGroupFileWriter::Write(const CBatchPage
         work.SetReady(file);
     }
     const bool isCancelled = isStopped || IsCancelled();
+    callback->SetProgress(100);  // the last call to the host: what it throws leaves the old files
     if (!isCancelled || document.GetDocumentDebugOptions().GetAttributes().Has(
                             TDocumentDebugOptions::DontDeleteExportResultsOnCancel)) {
         work.MoveIntoPlace();
     }
-    callback->SetProgress(100);
     return VObj::CEnumSet<TImageExportResult>()
         .Set(TImageExportResult::Cancelled, isCancelled)
         .Set(TImageExportResult::Interrupted, isStopped);

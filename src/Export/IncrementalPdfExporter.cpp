@@ -2,12 +2,14 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
+#include "Document/DocumentSynthesis/DocumentSynthesizer.h"
 #include "Document/DocumentSynthesis/PageDataSupplier.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pdf/PdfOutlineExtractor.h"
 #include "Export/ExportPlan.h"
 #include "Export/FileExporter.h"
+#include "Foundation/Messages.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
 
 #include <Kavari/Export/IExportOptions.h>
@@ -67,13 +69,29 @@ struct CIncrementalPdfExporter::CFile {
 CIncrementalPdfExporter::CIncrementalPdfExporter(CBatch& exportedDocument) : document(exportedDocument) {}
 
 CIncrementalPdfExporter::~CIncrementalPdfExporter() {
-    VObj::WarnAndContinue([this] { Finish(); });
+    if (!lacksPages) {
+        VObj::WarnAndContinue([this] { Finish(); });
+    }
 }
 
 void CIncrementalPdfExporter::Start(VObj::CUnicodeStringView path) {
     VObj::Verify(state != EState::Started && !path.empty());
     targetPath = FindExportTarget(path);
     state = EState::Started;
+    lacksPages = false;
+}
+
+/// Others may have edited pages, which are held now, since the host had them synthesised.
+static void SynthesizeEditedPages(CBatch& document, const CBatchPagesArray& pages) {
+    if (!std::ranges::all_of(pages, [](const auto& page) { return page->HasTexts(); })) {
+        VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
+    }
+    CBatchPagesArray edited;
+    std::ranges::copy_if(pages, std::back_inserter(edited),
+                         [](const auto& page) { return page->IsDocumentSynthesisRequired(); });
+    if (!edited.empty()) {
+        CDocumentSynthesizer(document).Synthesize(MakeDocumentPagesArray(edited), nullptr);
+    }
 }
 
 void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
@@ -81,6 +99,7 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
         return;
     }
     VObj::Verify(state == EState::Started);
+    VObj::CRollback failing([this] { lacksPages = true; });
     const CBatchPagesArray added = MakeBatchPagesArray(pages);
     VObj::Verify(std::ranges::all_of(added, [&](const auto& page) { return &page->GetDocument() == &document; }));
     const CBatchPagesLock held(added);
@@ -90,9 +109,9 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
     const bool isImageOnly =
         file ? file->isImageOnly
              : document.GetOptions().GetExportOptions()->GetPdfOptions()->GetExportMode() == TPdfExportMode::ImageOnly;
-    VObj::Verify(isImageOnly || std::ranges::none_of(added, [](const auto& page) {
-                     return page->HasNoSynthesisEvent() || page->IsDocumentSynthesisRequired();
-                 }));
+    if (!isImageOnly) {
+        SynthesizeEditedPages(document, added);
+    }
     if (!file) {
         file = std::make_unique<CFile>(document, targetPath, added, callback);
     }
@@ -109,14 +128,18 @@ void CIncrementalPdfExporter::AddPages(const CDocumentPagesArray& pages, IProces
         file->Add({begin, end}, attachments, exporterCallback);
         begin = end;
     }
+    failing.Commit();
 }
 
 /// Whatever happens, a new file can be started afterwards.
 void CIncrementalPdfExporter::Finish() {
     state = EState::Finished;
     const std::unique_ptr<CFile> finished = std::move(file);
-    if (finished) {
-        const VObj::CRollback releasingFonts(ReleaseCachedFonts);
+    if (!finished) {
+        return;
+    }
+    const VObj::CRollback releasingFonts(ReleaseCachedFonts);
+    if (!finished->written.empty()) {  // no page is in the file when the first ones could not be added
         finished->exporter->EndDocument();
         finished->work.SetReady(finished->files.front());
         finished->work.MoveIntoPlace();

@@ -15,7 +15,7 @@ class CFilesInWork;
 class CIncrementalPdfExporter final : public IIncrementalPdfExporter {
 public:
     explicit CIncrementalPdfExporter(CBatch& exportedDocument);
-    /// An unfinished file is finished; failures are warnings.
+    /// An unfinished file is finished, unless it lacks pages that could not be added; failures are warnings.
     ~CIncrementalPdfExporter() override;
 
     void Start(VObj::CUnicodeStringView path) override;
@@ -31,6 +31,7 @@ private:
     VObj::CUnicodeString targetPath;
     /// Null without pages.
     std::unique_ptr<CFile> file;
+    bool lacksPages = false;
 };
 
 }  // namespace Kavari

@@ -235,12 +235,31 @@ TEST_F(DocumentExport, GrowsAPdfFileBatchByBatch) {
     host->percent = 0;
     exporter.AddPages({pages[0]}, host.Get());
     EXPECT_FALSE(VObj::FileSystem::AccessFile(out + u"/a.pdf"));
+    {  // as somebody else may at any time
+        const CBatchPagesLock lock(AsBatchPage(*pages[1]));
+        Tests::FindText(*pages[1]->GetTextStorage(), 1)->Replace(0, 0, 1, u"T");
+    }
     exporter.AddPages({pages[1]}, nullptr);
     exporter.Finish();
     EXPECT_EQ(Tests::GetImageServices()->Open(out + u"/a.pdf", nullptr)->GetPageCount(), 2);
     EXPECT_THAT(List(), ElementsAre("a.pdf", "a.txt"));
 
+    {
+        const auto another = VObj::CreateObject<IDocumentExporter>(u"Kavari.DocumentExporter");
+        another->SetDocument(*document);
+        IIncrementalPdfExporter& unfinished = another->GetIncrementalPdfExporter();
+        unfinished.Start(out + u"/a.pdf");
+        unfinished.AddPages({pages[0]}, nullptr);
+        host->callsLeft = host->percent = 0;
+        EXPECT_THROW(unfinished.AddPages({pages[1]}, host.Get()), VObj::CUserException);
+    }
+    EXPECT_EQ(Tests::GetImageServices()->Open(out + u"/a.pdf", nullptr)->GetPageCount(), 2);
+
     exporter.Start(out + u"/none.pdf");
+    exporter.Finish();
+    exporter.Start(out + u"/none.pdf");
+    host->callsLeft = host->percent = 0;
+    EXPECT_THROW(exporter.AddPages({pages[0]}, host.Get()), VObj::CUserException);
     exporter.Finish();
     EXPECT_EQ(exporter.GetState(), TIncrementalExportState::Finished);
     EXPECT_THAT(List(), ElementsAre("a.pdf", "a.txt"));

@@ -10,6 +10,9 @@
 
 #include <unistd.h>
 
+#include <chrono>
+#include <filesystem>
+
 namespace Kavari {
 namespace {
 
@@ -106,6 +109,26 @@ TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
                 EXPECT_TRUE(text == "new" || (text == "old" && !hasSucceeded)) << text;
             }
         });
+}
+
+TEST_F(ExportPlan, WhatKilledProcessesLeftGoesWithTheNextExport) {
+    const auto leave = [&](const char16_t* name, const char16_t* file) {
+        VObj::FileSystem::MakeDir(folder / name);
+        const VObj::CUnicodeString path = VObj::FileSystem::MergePath(folder / name, file);
+        Tests::WriteText(path, "half a file");
+        std::filesystem::last_write_time(VObj::ToUtf8(path),
+                                         std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+        return path;
+    };
+    leave(u"export.0A1B2C3D", u"export.lock");
+    const VObj::CFile inUse(leave(u"export.1A1B2C3D", u"export.lock"), VObj::EOpen::Update);
+    leave(u"export.20240131", u"mine.txt");
+    const auto plan = Plan({folder / u"a.txt"});
+    CFilesInWork(*document, plan.files);
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(folder / u"export.0A1B2C3D"));
+    EXPECT_TRUE(VObj::FileSystem::AccessDir(folder / u"export.1A1B2C3D"));
+    EXPECT_TRUE(VObj::FileSystem::AccessDir(folder / u"export.20240131"));
+    EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 3u);  // the document, too
 }
 
 }  // namespace

@@ -138,6 +138,17 @@ TEST_F(ImageExport, LeavesOldFilesAsTheyWereUnlessAllIsWell) {
     EXPECT_TRUE(isOld(u"/p - 0001.png"));
     EXPECT_THAT(List(out), ElementsAre("p - 0001.png", "p - 0003.png"));
 
+    int32_t ends = 0;
+    host->onPercent = [&](int32_t percent) {
+        if (percent == 100 && ++ends == 2) {  // the last that the host hears
+            throw std::runtime_error("host");
+        }
+    };
+    EXPECT_ANY_THROW(Export(GrayPng, out + u"/p.png", ESplit::FilePerPage));
+    host->onPercent = [](int32_t) {};
+    EXPECT_TRUE(isOld(u"/p - 0001.png"));
+    EXPECT_THAT(List(out), ElementsAre("p - 0001.png", "p - 0003.png"));
+
     Tests::ForEveryFailure(
         prepare, [&] { Export(GrayPng, out + u"/p.png", ESplit::FilePerPage); },
         [&](bool hasSucceeded) {

@@ -46,7 +46,10 @@ public:
 
     void ProcessMessages() override {}
     bool IsCancelled() override { return isCancelled; }
-    void SetProgress(int32_t value) override { percent = value; }
+    void SetProgress(int32_t value) override {
+        percent = value;
+        onPercent(value);
+    }
     void ReportMessage(const Kavari::CProcessingMessage&) override {}
     void BeginStage() override { ++openStages; }
     void EndStage() override { --openStages; }
@@ -59,6 +62,7 @@ public:
     }
 
     std::function<void(int32_t pagesDone)> onProgress = [](int32_t) {};
+    std::function<void(int32_t percent)> onPercent = [](int32_t) {};
     std::function<void(VObj::CUnicodeStringView path, VObj::CArray<int32_t>& pages)> selectPages =
         [](VObj::CUnicodeStringView, VObj::CArray<int32_t>&) {};
     VObj::CUnicodeString password;
