@@ -25,21 +25,27 @@ protected:
 };
 
 /// Makes paragraphs whole that the end of a column or a page has cut. What stands between their halves, as pictures and
-/// running titles do, comes before them.
+/// running titles do, comes before them. Only a page that follows the last one in the document goes on with its text.
 class CFlow {
 public:
     CFlow(IFlowReceiver& flowReceiver, bool doesJoinPages) : receiver(flowReceiver), joinsPages(doesJoinPages) {}
 
     void AddPage(const CPage& page) {
-        if (!joinsPages) {
+        if (!joinsPages || page.number != lastPage + 1) {
             Finish();
         }
+        lastPage = page.number;
         const auto columnLefts = FindColumnLefts(page);
         for (std::size_t i = 0; i < page.blocks.size(); ++i) {
             const CBlock& block = page.blocks[i];
             const CFlowPlace place{block.isRunningTitle, block.isAside, columnLefts.at(&block)};
-            if (!IsInFlow(block) && !GoesOnBehind(page, i)) {
-                Finish();
+            if (open && joinsPages && IsBelowFlow(page, i)) {
+                std::ranges::transform(block.paragraphs, std::back_inserter(below),
+                                       [&](const CParagraph& paragraph) { return std::pair(paragraph, place); });
+                continue;
+            }
+            if (!IsInFlow(block)) {
+                GoesOnBehind(page, i) ? HandOutBelow() : Finish();
             }
             if (block.content != EContent::Text) {
                 receiver.TakeOther(page, block);
@@ -48,6 +54,7 @@ public:
                 if (!IsInFlow(block)) {
                     receiver.TakeParagraph(paragraph, place);
                 } else if (open && paragraph.format.goesOn) {
+                    HandOutBelow();
                     Join(*open, paragraph);
                 } else {
                     Finish();
@@ -62,6 +69,7 @@ public:
         if (open) {
             receiver.TakeParagraph(*std::exchange(open, std::nullopt), openPlace);
         }
+        HandOutBelow();
     }
 
 private:
@@ -69,9 +77,24 @@ private:
     const bool joinsPages;
     VObj::COptional<CParagraph> open;
     CFlowPlace openPlace;
+    int32_t lastPage = 0;
+    /// Notes and running titles at the end of a page, as long as the next one may go on with its text.
+    VObj::CArray<std::pair<CParagraph, CFlowPlace>> below;
 
+    void HandOutBelow() {
+        for (const auto& [paragraph, place] : std::exchange(below, {})) {
+            receiver.TakeParagraph(paragraph, place);
+        }
+    }
     static bool IsInFlow(const CBlock& block) {
         return block.content == EContent::Text && !block.isRunningTitle && !block.isAside;
+    }
+    /// Whether nothing but notes and running titles follows on the page, from this block on.
+    static bool IsBelowFlow(const CPage& page, std::size_t index) {
+        return std::all_of(page.blocks.begin() + static_cast<std::ptrdiff_t>(index), page.blocks.end(),
+                           [](const CBlock& block) {
+                               return block.content == EContent::Text && (block.isRunningTitle || block.isAside);
+                           });
     }
     /// What stands alone from edge to edge belongs to a column as wide as the page's content.
     static std::map<const CBlock*, int32_t> FindColumnLefts(const CPage& page) {

@@ -102,6 +102,8 @@ struct CPageFacts {
     /// Points for a pixel. Where the resolution is not known, it is guessed from the size of the letters.
     double scale = 0;
     bool isScaleKnown = true;
+    /// Whether the page before it in the document is the one before it here.
+    bool followsLast = false;
     /// What its text refers to notes by: small numbers above the lines, and stars and crosses behind words.
     std::set<VObj::CUnicodeString> noteSigns;
 };

@@ -210,9 +210,13 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     const CParagraphFacts& next = facts.paragraphs[nextIndex];
     const CLetterClass& endClass = *classes.Find(endIndex);
     const CLetterClass& nextClass = *classes.Find(nextIndex);
+    const auto pagesBetween =
+        std::span(facts.pages)
+            .subspan(static_cast<std::size_t>(end.page) + 1, static_cast<std::size_t>(next.page - end.page));
     if (end.text == next.text || endClass.isBold != nextClass.isBold ||
         std::abs(endClass.size / nextClass.size - 1) > 0.07 || TextLayout::GetMarkerLength(next.beginning) > 0 ||
-        (end.page != next.page && !params.flags.Has(TSynthesisFlag::DetectOverflowingParagraphs))) {
+        (end.page != next.page && !params.flags.Has(TSynthesisFlag::DetectOverflowingParagraphs)) ||
+        !std::ranges::all_of(pagesBetween, &CPageFacts::followsLast)) {
         return false;
     }
     const char16_t last = end.ending[1];

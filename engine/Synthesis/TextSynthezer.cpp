@@ -64,6 +64,7 @@ public:
         if (pages.empty() || !ForEachPage(read)) {
             return;
         }
+        FindNeighbours();
         const bool beginsAnew = pages.size() == document.GetAllPageIds().size();
         CKnownDocument known = beginsAnew ? CKnownDocument() : FindKnown(*data);
         GuessScales(facts, known.classes.empty() ? 0 : known.classes.front().size);
@@ -96,6 +97,15 @@ private:
     CDocumentFacts facts;
     std::size_t doneCount = 0;
 
+    void FindNeighbours() {
+        const CPageIds all = document.GetAllPageIds();
+        auto expected = all.begin();
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            const auto page = std::find(expected, all.end(), pages[i]);
+            facts.pages[i].followsLast = i > 0 && page == expected;
+            expected = page + 1;
+        }
+    }
     /// Calls `work(index, page data)` with each page supplied; false when it was stopped before one.
     template <class Function>
     bool ForEachPage(Function&& work) {

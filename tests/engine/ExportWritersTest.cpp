@@ -379,6 +379,14 @@ TEST(ExportWriters, TextsFlowAcrossPages) {
     EXPECT_EQ(write([](auto& params) { params.attributes = {KeepRunningTitles}; }),
               "Page 2\nIt was a wonderful day.\n");
     EXPECT_EQ(write([](auto& params) { params.attributes = {UsePageBreaks}; }), "It was a won-\n\fderful day.\n");
+
+    document->pages[0]->AddText(3, {{u"Page 1", 100, 3400}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    EXPECT_EQ(write([](auto& params) { params.attributes = {KeepRunningTitles}; }),
+              "Page 1\nPage 2\nIt was a wonderful day.\n");
+    document->AddPage().AddParagraph(1, {{u"years ago.", 100, 200}},
+                                     [](auto& paragraph) { paragraph.format.goesOn = true; });
+    document->leftOut = {2};
+    EXPECT_EQ(write([](auto& params) { params.attributes = {}; }), "It was a won-\nyears ago.\n");
 }
 
 TEST(ExportWriters, TextsFollowTheirOptions) {

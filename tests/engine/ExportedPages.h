@@ -113,6 +113,8 @@ public:
     VObj::CArray<VObj::CPtr<CExportedPage>> pages;
     VObj::CPtr<TextLayout::IDocumentGlobalData> global =
         VObj::CreateObject<TextLayout::IDocumentGlobalData>(u"Text.DocumentGlobalData");
+    /// A page that is not exported.
+    Kavari::CPageId leftOut;
     /// Pages that are supplied and not released.
     int held = 0;
 
@@ -131,8 +133,10 @@ public:
         return ids;
     }
     std::set<Kavari::CPageId> GetPageIds() override {
-        const auto ids = GetAllPageIds();
-        return {ids.begin(), ids.end()};
+        const auto all = GetAllPageIds();
+        std::set<Kavari::CPageId> ids(all.begin(), all.end());
+        ids.erase(leftOut);
+        return ids;
     }
     void SupplyPage(Kavari::CPageId) override { ++held; }
     VObj::CPtr<TextLayout::IPageData> GetSuppliedPageData(Kavari::CPageId id) override { return GetPageData(id); }

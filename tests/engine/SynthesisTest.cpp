@@ -329,6 +329,21 @@ TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
     EXPECT_FALSE(Paragraph(2, 2).format.goesOn);
 }
 
+TEST_F(Synthesis, JoinsOnlyPagesThatFollowEachOther) {
+    params.flags.Add(DetectOverflowingParagraphs);
+    for (int i = 0; i < 3; ++i) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.MoveTo(400);
+        page.AddBlock(
+            1, u"be that makes him run like this\non such a warm day, which is in\nthe middle of a long summer that\n");
+    }
+    Run();
+    EXPECT_TRUE(Paragraph(3, 1).format.goesOn);
+    document->served = {{1}, {3}};
+    Run();
+    EXPECT_FALSE(Paragraph(3, 1).format.goesOn);
+}
+
 TEST_F(Synthesis, SetsTextsInAllowedFonts) {
     struct CFactory final : Fonts::IFontFactory {
         std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return {{u"Georgia"}}; }

@@ -90,6 +90,24 @@ bool CBatchDocumentData::AreGlobalDataPagesCurrent() {
     return data.GetPageIds() == GetCurrentPageIds();
 }
 
+std::set<CUniquePageId> CBatchDocumentData::FindMovedPages() {
+    const auto findNeighbours = [](const CDocumentGlobalData::CPageIds& ids) {
+        std::set<std::pair<CUniquePageId, CUniquePageId>> neighbours;
+        for (std::size_t i = 0; i < ids.size(); ++i) {
+            neighbours.emplace(i > 0 ? ids[i - 1] : CUniquePageId(), ids[i]);
+        }
+        return neighbours;
+    };
+    const auto before = findNeighbours(GetGlobalDataPages());
+    std::set<CUniquePageId> moved;
+    for (const auto& neighbours : findNeighbours(GetCurrentPageIds())) {
+        if (!before.contains(neighbours)) {
+            moved.insert(neighbours.second);
+        }
+    }
+    return moved;
+}
+
 /// What synthesis makes has a generated name, and so has the style that every document begins with.
 static bool IsFound(const TextLayout::CParagraphStyle& style) {
     return TextLayout::ParseStyleName(style.name).has_value();

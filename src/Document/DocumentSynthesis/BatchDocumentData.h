@@ -42,6 +42,8 @@ public:
     void SetGlobalDataPages(CDocumentGlobalData::CPageIds pages);
     const CDocumentGlobalData::CPageIds& GetGlobalDataPages();
     bool AreGlobalDataPagesCurrent();
+    /// Those that follow another page now than they did then.
+    std::set<CUniquePageId> FindMovedPages();
     /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To
     /// be called under the lock for writing.
     void ResetGlobalData();

@@ -38,6 +38,23 @@ CBatchPagesArray LockFreePages(CBatch& document, const CDocumentPagesArray& page
     return free;
 }
 
+/// With the pages that follow another one than before: they may have gone on with its text.
+CDocumentPagesArray WithMovedPages(CBatch& document, CDocumentPagesArray pages) {
+    const auto attributes = document.GetOptions().GetSynthesisOptions()->GetAttributes();
+    if (!attributes.Has(TSynthesisOptions::DetectOverflowingParagraphs)) {
+        return pages;
+    }
+    const std::set<CUniquePageId> moved = document.EntireDocumentData().SynthesisData().FindMovedPages();
+    for (const VObj::CPtr<CBatchPage>& page : document.Pages().GetPages()) {
+        const bool isFree = !page->IsLocked() || page->IsLockHeld();
+        if (isFree && !page->HasNoSynthesisEvent() && moved.contains(page->GetUniquePageId()) &&
+            std::ranges::find(pages, page.Get(), [](const auto& each) { return each.Get(); }) == pages.end()) {
+            pages.push_back(page);
+        }
+    }
+    return pages;
+}
+
 }  // namespace
 
 bool LacksStyles(CBatchPage& page) {
@@ -67,7 +84,7 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
     }
     CBatchPagesLock held;
     VObj::CArray<int32_t> lockedNumbers;
-    const CBatchPagesArray free = LockFreePages(document, pages, held, lockedNumbers);
+    const CBatchPagesArray free = LockFreePages(document, WithMovedPages(document, pages), held, lockedNumbers);
     if (!lockedNumbers.empty()) {
         CProcessingMessage message;
         message.text = MSG_KV_SOME_PAGES_ARE_LOCKED_SYNTHESIS.SubstParam(FormatPageRanges(std::move(lockedNumbers)));
