@@ -133,6 +133,20 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& zone, int32_t paper, int32_t
                 PIX_SRC, part.get(), 0, 0);
 }
 
+/// A dark area without the lines of text above and below that have grown together with it.
+VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
+    const auto isText = [&](int32_t y) {
+        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.5f;
+    };
+    while (Height(area) > 1 && isText(area.top)) {
+        ++area.top;
+    }
+    while (Height(area) > 1 && isText(area.bottom - 1)) {
+        --area.bottom;
+    }
+    return area;
+}
+
 /// Light letters on a dark bar or box become dark letters on paper. To be done before the ground is evened out, which
 /// would bleach the bar, and the letters with it.
 void TurnInvertedZones(PIX* gray, int32_t resolution) {
@@ -144,7 +158,8 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
     const CPix dark = Checked(pixThresholdToBinary(small.get(), paper * 4 / 5));
     const CPix solid = Checked(pixOpenBrick(nullptr, dark.get(), 3, 3));
     const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
-    for (const VObj::CRect& shape : FindShapes(whole.get())) {
+    for (const VObj::CRect& found : FindShapes(whole.get())) {
+        const VObj::CRect shape = WithoutText(whole.get(), found);
         const VObj::CRect zone = Widened(Enlarged(shape, SmallScale), SmallScale, SmallScale);
         if (Height(zone) >= resolution / 6 && Width(zone) >= resolution / 3 &&
             GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {

@@ -234,6 +234,28 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
 }
 
+/// Takes away lines that cross, as those of a table: the engine takes them for a picture, with all that they surround.
+void ClearGrid(PIX* pix) {
+    const CPix ink = Checked(pixConvertTo1(pix, 128));
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
+    if (shapes.size() < 3) {
+        return;  // perhaps one large letter
+    }
+    const auto middle = shapes.begin() + std::ssize(shapes) / 2;
+    std::ranges::nth_element(shapes, middle, {}, Height);
+    const int32_t letter = std::max(Height(*middle), 10);
+    const auto lengthOf = [](int32_t letters, int32_t side) {  // the strokes of a headline are shorter
+        constexpr int32_t longest = 10000;                     // that Leptonica looks for
+        return std::min(std::max(letters, side / 3), longest);
+    };
+    const CPix grid = Checked(pixOpenCompBrick(nullptr, ink.get(), lengthOf(letter * 4, pixGetWidth(pix)), 1));
+    const CPix upright = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, lengthOf(letter * 3, pixGetHeight(pix))));
+    if (GetBlackShare(grid.get()) > 0 && GetBlackShare(upright.get()) > 0) {
+        pixOr(grid.get(), grid.get(), upright.get());
+        pixSetMasked(pix, Checked(pixDilateBrick(nullptr, grid.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
+    }
+}
+
 /// A block's frame may hold parts of pictures and of other blocks, which would be read as well. Letters that touch an
 /// edge are misread, so each line keeps a margin.
 CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell) {
@@ -262,6 +284,7 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
         }
     }
     ClearMargins(covered.pix.get(), own);
+    ClearGrid(covered.pix.get());
     return covered;
 }
 

@@ -132,8 +132,13 @@ void CTesseract::SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& pa
     SetImage(view);
     SetSourceResolution(page.resolution);
     SetRectangle(part.left, part.top, Width(part), Height(part));
-    const bool isWhole = part == BoundsOf(view);  // a copy of all pixels takes longer than the question
-    isMostlyBlack = IsMostlyBlack(isWhole ? static_cast<PIX*>(view) : Cut(view, part).get());
+    if (part == BoundsOf(view)) {  // a copy of all pixels takes longer than the question
+        isMostlyBlack = IsMostlyBlack(view);
+        return;
+    }
+    CPix cut = Cut(view, part);
+    isMostlyBlack = IsMostlyBlack(cut.get());
+    SetInputImage(cut.release());  // in a part as wide as the page, lines would be read at the page's other end
 }
 
 bool CTesseract::Threshold(PIX** binary) {

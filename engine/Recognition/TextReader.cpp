@@ -22,6 +22,15 @@ using tesseract::RIL_SYMBOL;
 using tesseract::RIL_TEXTLINE;
 using tesseract::RIL_WORD;
 
+/// Of those like x, as they are in most of the line. Its rectangle would not tell: one large initial makes it tall.
+float GetSmallLetterHeight(const tesseract::ResultIterator& place) {
+    float height = 0;
+    float descenders = 0;  // negative
+    float ascenders = 0;
+    place.RowAttributes(&height, &descenders, &ascenders);
+    return height - ascenders + descenders;
+}
+
 VObj::CUnicodeString TakeText(char* made) {
     const std::unique_ptr<char[]> text(made);
     return text ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
@@ -112,7 +121,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     if (pixels) {
         PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
     }
-    RestoreDots(letters, text.lines.back().rect.bottom - text.lines.back().rect.top);
+    RestoreDots(letters, GetSmallLetterHeight(place));
     const char* const model = place.WordRecognitionLanguage();
     const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
@@ -188,11 +197,11 @@ void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArra
 }
 
 /// Dots that lead to a number are read as letters, but no letter is so low.
-void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, int32_t lineHeight) {
+void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight) {
     constexpr std::ptrdiff_t fewest = 3;
-    const auto isDot = [lineHeight](const CLetter& letter) {
+    const auto isDot = [smallLetterHeight](const CLetter& letter) {
         const VObj::CRect& rect = letter.found.rect;
-        return !rect.IsEmpty() && (rect.bottom - rect.top) * 4 <= lineHeight &&
+        return !rect.IsEmpty() && static_cast<float>(rect.bottom - rect.top) * 2 <= smallLetterHeight &&
                (letter.text[0] == u'.' || (letter.text[0] >= u'a' && letter.text[0] <= u'z'));
     };
     if (std::ranges::count_if(letters, isDot) >= fewest) {

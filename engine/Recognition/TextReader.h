@@ -46,7 +46,7 @@ private:
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    static void RestoreDots(VObj::CArray<CLetter>& letters, int32_t lineHeight);
+    static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 

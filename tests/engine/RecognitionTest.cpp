@@ -250,6 +250,19 @@ TEST(Recognition, ReadsPagesThatAreMostlyCovered) {
     EXPECT_EQ(rest->root->children[0]->GetKind(), EBlockKind::Text);
 }
 
+TEST(Recognition, ReadsAPartThatIsAsWideAsThePage) {
+    Tests::CDrawnPage page({1200, 900});
+    page.Write("Above", 100, 100);
+    page.Write("Between", 100, 450);
+    CWork work(page);
+    const auto part = VObj::CreateObject<IBlock>(u"DocumentProcessing.ContainerBlock");
+    part->region = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    part->region->SetRect({0, 300, 1200, 600});
+    work.session->AnalyzeRegion(*part, work.params, *work.layout, nullptr);
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Between");
+}
+
 TEST(Recognition, TellsWhatWordsLookLike) {
     const auto measure = [](const std::function<void(Tests::CDrawnPage&)>& change) {
         Tests::CDrawnPage page({1500, 1000});
@@ -288,6 +301,19 @@ TEST(Recognition, ReadsBullets) {
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::StartsWith("\u2022 The old clock"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
+}
+
+TEST(Recognition, ReadsLinesBesideLargeInitials) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({150, 215, 240, 232}, 0);  // a T over two lines
+    page.Fill({187, 215, 203, 314}, 0);
+    page.Write("he old clock on the wall had stopped long\nago. Nobody in the village knew how to mend", 262, 250);
+    page.Write("it, and so the children learned to read the time", 150, 370);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("old clock on the wall had stopped long"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Nobody in the village knew how to mend"));
 }
 
 TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
@@ -472,6 +498,26 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
         EXPECT_THAT(callback.tips, ElementsAre(ETip::TooManyBaseLanguages));
         EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::Recognized);
     }
+}
+
+/// As when somebody makes a table a text.
+TEST(Recognition, ReadsABlockWithLinesThatCross) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    for (int y = 202; y < 600; y += 60) {
+        page.Fill({110, y, 1390, y + 3}, 0);
+    }
+    for (const int x : {110, 1387}) {
+        page.Fill({x, 202, x + 3, 565}, 0);
+    }
+    CWork work(page);
+    const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
+    block->id = VObj::CGuid::Create();
+    block->region->SetRect({100, 190, 1400, 580});
+    block->recognizerParams = English();
+    work.layout->root->children.push_back(block);
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
 }
 
 TEST(Recognition, StopsWhenAsked) {
