@@ -1,6 +1,8 @@
 #include "Recognition/LayoutFinder.h"
 
 #include "Recognition/Findings.h"
+#include "Recognition/Shapes.h"
+#include "Recognition/TextComparison.h"
 #include "Recognition/Turns.h"
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -52,18 +54,23 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     if (page.GetClean().isEmpty || searched.IsEmpty() || !report.GoOn(30)) {
         return {};
     }
+    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
+    found.paramsId = recognizer.GetParamsId(params.recognizer);
+    shapes = FindShapes(straight.pix.binary.get());
     FindSolids(searched, excluded);
     if (!report.GoOn(50)) {
         return {};
     }
     const CPix covered = Cover(part);
-    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
-    found.paramsId = recognizer.GetParamsId(params.recognizer);
     found.blocks =
         recognizer.FindBlocks({GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
                               searched, found.paramsId);
+    FindLostLetters(searched);
+    JoinRows();
     for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
-        AddFound(i);
+        if (!rows->IsJoined(i)) {
+            AddFound(i);
+        }
     }
     AddSolids([](const CSolid&) { return true; });
     AddFileLines(searched);
@@ -112,6 +119,57 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
         pixSetMasked(covered.get(), outside.get(), 255);
     }
     return covered;
+}
+
+void CLayoutFinder::FindLostLetters(const VObj::CRect& part) {
+    lostLetters = shapes;
+    std::erase_if(lostLetters, [&](const VObj::CRect& letter) {
+        const auto isHit = [&](const VObj::CRect& rect) { return !Common(rect, letter).IsEmpty(); };
+        return Height(letter) < straight.resolution / 30 || Height(letter) > straight.resolution / 2 ||
+               !part.IncludesRect(letter) || std::ranges::any_of(found.blocks->blocks, isHit, &CFoundBlock::rect) ||
+               std::ranges::any_of(solids, isHit, &CSolid::place);
+    });
+}
+
+void CLayoutFinder::JoinRows() {
+    VObj::CArray<VObj::CRect> obstacles;
+    std::ranges::transform(solids, std::back_inserter(obstacles), &CSolid::place);
+    for (const CFoundBlock& block : found.blocks->blocks) {
+        if (block.kind == CFoundBlock::EKind::Picture || block.kind == CFoundBlock::EKind::VerticalLine) {
+            obstacles.push_back(block.rect);
+        }
+    }
+    rows.emplace(found.blocks->blocks, lostLetters, straight.pix.binary.get());
+    rows->JoinNumbers(obstacles, [this](const VObj::CArray<VObj::CRect>& lines) { return Read(lines).text; });
+}
+
+TextLayout::CRecognizedText CLayoutFinder::Read(const VObj::CArray<VObj::CRect>& lines) const {
+    return *page.GetRecognizer().Read(
+        {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params.recognizer)}, lines,
+        found.paramsId, false, [](int32_t) { return true; });
+}
+
+/// Where prices stand below each other, analysis may lose all that is left of the points. Answers the lines with what
+/// they have lost, or none when most of them are whole: then it is only dirt.
+VObj::CArray<VObj::CRect> CLayoutFinder::WidenLines(const CFoundBlock& block) const {
+    constexpr std::size_t fewest = 3;
+    VObj::CArray<VObj::CRect> lines = block.lines;
+    std::size_t widened = 0;
+    for (VObj::CRect& line : lines) {
+        const int32_t height = Height(line);
+        const auto isNext = [&](const VObj::CRect& letter) {
+            return Height(letter) * 2 > height && Height(letter) * 2 < height * 3 &&
+                   Height(Common(letter, line)) * 2 > Height(letter) && Common(letter, line).IsEmpty() &&
+                   std::max(line.left - letter.right, letter.left - line.right) * 2 < height * 3;
+        };
+        const int32_t width = Width(line);
+        for (auto letter = lostLetters.begin(); letter != lostLetters.end();) {
+            letter = std::ranges::find_if(lostLetters, isNext);
+            line = letter != lostLetters.end() ? Joined(line, *letter) : line;
+        }
+        widened += Width(line) > width ? 1 : 0;
+    }
+    return widened >= fewest && widened * 2 > lines.size() ? lines : VObj::CArray<VObj::CRect>();
 }
 
 void CLayoutFinder::AddFound(std::size_t index) {
@@ -178,13 +236,21 @@ void CLayoutFinder::AddText(std::size_t index) {
     const bool isAlone = std::ranges::none_of(found.blocks->blocks, [&](const CFoundBlock& other) {
         return &other != &block && !Common(other.rect, block.rect).IsEmpty();
     });
+    VObj::CArray<VObj::CRect> widened =
+        block.kind == CFoundBlock::EKind::Text ? WidenLines(block) : VObj::CArray<VObj::CRect>();
+    if (widened.empty() && rows->IsChanged(index)) {
+        widened = block.lines;
+    }
     const VObj::CPtr<ITextBlock> text = Add<ITextBlock>(
-        u"DocumentProcessing.TextBlock",
-        isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect} : JoinLines(block.lines));
+        u"DocumentProcessing.TextBlock", !widened.empty()                 ? JoinLines(widened)
+                                         : isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect}
+                                                                          : JoinLines(block.lines));
     Describe(*text);
     text->graphic.turn = ToTurn(straight.placement.GetQuarters() + block.quarters);
     text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
-    found.texts.push_back({text->id, text->region->GetRects(), index});
+    if (widened.empty()) {  // the others are read anew, with what was lost
+        found.texts.push_back({text->id, text->region->GetRects(), index});
+    }
 }
 
 /// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "Recognition/ProcessingSession.h"
+#include "Recognition/Shapes.h"
 #include "Recognition/Tables.h"
+#include "Recognition/TextRows.h"
 
 namespace Recognition {
 
@@ -34,14 +36,22 @@ private:
     const DocumentProcessing::CAnalysisParams& params;
     const CStraightPage& straight;
     CFoundPage found;
+    VObj::CArray<VObj::CRect> shapes;
     VObj::CArray<CSolid> solids;
+    /// Letters on the page that are in none of the blocks.
+    VObj::CArray<VObj::CRect> lostLetters;
+    std::optional<CTextRows> rows;
     CBlocks blocks;
 
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     CPix Cover(const Image::IRegion* part) const;
+    void FindLostLetters(const VObj::CRect& part);
+    void JoinRows();
+    VObj::CArray<VObj::CRect> WidenLines(const Ocr::CFoundBlock& block) const;
     void AddFound(std::size_t index);
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
     void AddText(std::size_t index);
+    TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
     void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
     void AddSeparator(const Ocr::CFoundBlock& line);

@@ -32,6 +32,33 @@ int32_t CountSignLetters(PIX* binary, int32_t resolution) {
     return CountLettersUpTo(4 * resolution, binary, resolution);
 }
 
+VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
+    struct CRow {
+        CShapeRow row;
+        VObj::CRect last;
+    };
+    VObj::CArray<CRow> rows;
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    for (const VObj::CRect& shape : shapes) {
+        const auto goesOn = [&](const CRow& each) {
+            const int32_t smaller = std::min(Height(each.last), Height(shape));
+            const int32_t larger = std::max(Height(each.last), Height(shape));
+            return smaller * 5 > larger * 2 && Height(Common(each.last, shape)) * 3 > smaller * 2 &&
+                   shape.left - each.last.right < 2 * larger;
+        };
+        const auto row = std::ranges::find_if(rows, goesOn);
+        if (row == rows.end()) {
+            rows.push_back({{shape, 1}, shape});
+        } else {
+            *row = {{Joined(row->row.rect, shape), row->row.count + 1}, shape};
+        }
+    }
+    VObj::CArray<CShapeRow> found;
+    std::ranges::transform(rows, std::back_inserter(found), &CRow::row);
+    std::ranges::sort(found, {}, [](const CShapeRow& row) { return row.rect.top; });
+    return found;
+}
+
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {
     std::erase_if(shapes, [](const VObj::CRect& shape) {
         return Width(shape) > 4 * Height(shape) || Height(shape) > 4 * Width(shape);

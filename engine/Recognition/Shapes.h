@@ -12,6 +12,13 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
 int32_t CountLetters(PIX* binary, int32_t resolution);
 int32_t CountSignLetters(PIX* binary, int32_t resolution);
 
+/// Shapes that stand beside each other, as the letters of a line do, with how many they are.
+struct CShapeRow {
+    VObj::CRect rect;
+    int32_t count = 0;
+};
+VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes);
+
 /// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
 

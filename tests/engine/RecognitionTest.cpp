@@ -316,6 +316,39 @@ TEST(Recognition, ReadsLinesBesideLargeInitials) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Nobody in the village knew how to mend"));
 }
 
+TEST(Recognition, LosesNoFiguresOfPrices) {
+    const char* const names[] = {"Milk", "Bread, brown", "Apples", "Butter", "Tea", "Total", "Cash", "Change"};
+    const char* const prices[] = {"1.15", "2.40", "1.97", "2.25", "3.10", "10.87", "20.00", "9.13"};
+    Tests::CDrawnPage page({1500, 1000});
+    VObj::CString rows;
+    for (int row = 0; row < 8; ++row) {
+        page.Write(names[row], 150, 200 + 65 * row);
+        const VObj::CString price = prices[row];
+        for (std::size_t i = 0; i < price.size(); ++i) {  // as a till prints them
+            page.Write(price.substr(i, 1), 1200 - 22 * static_cast<int>(price.size() - i), 200 + 65 * row);
+        }
+        rows += (row > 0 ? "\n" : "") + VObj::CString(names[row]) + price;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    std::erase(text, ' ');  // behind a point there may seem to be one
+    std::erase(rows, ' ');
+    EXPECT_EQ(text, rows);
+}
+
+TEST(Recognition, KeepsColumnsOfWordsApart) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);
+    page.Write("wheel\nclock\nvillage\ntower\nsummer\ndoor", 900, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              "boat\nharbour\nrope\nlighthouse\nbasket\nrain\nwheel\nclock\nvillage\ntower\nsummer\ndoor");
+}
+
 TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
     const VObj::CString shortText = VObj::CString(Story).substr(0, 142);
     Tests::CDrawnPage letter({1500, 1000});
