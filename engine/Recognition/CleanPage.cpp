@@ -195,10 +195,13 @@ int32_t FindScale(VObj::CSize size) {
 /// Whether there is a text whose letters are smaller than the recogniser and the search for the upright side need them,
 /// as on screenshots.
 bool AreLettersSmall(PIX* binary) {
-    constexpr int32_t smallest = 5;  // less is dust
+    constexpr int32_t smallest = 4;  // less is dust
     constexpr int32_t readable = 12;
     constexpr std::ptrdiff_t leastLetters = 20;
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
+    VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
+    // Frames and pictures would count as the largest letters.
+    const int32_t tallest = pixGetHeight(binary) / 12;
+    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) > tallest; });
     const int32_t height = MeasureLetters(shapes);
     return height >= smallest && height < readable && CountAlike(shapes, height) >= leastLetters;
 }

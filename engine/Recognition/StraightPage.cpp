@@ -24,6 +24,45 @@ VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
     return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
 }
 
+/// How much the letters tell for upright and against upside down, and for the left side and against the right one.
+struct CSides {
+    l_float32 up = 0;
+    l_float32 left = 0;
+};
+
+CSides MeasureSides(PIX* ink, int32_t resolution) {
+    // The lines of a table look like the stems of letters, and outweigh them.
+    const int32_t tallest = resolution / 2;
+    const CPix letters(pixSelectBySize(ink, tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    // Letters that lean look like none.
+    const double skew = letters ? Image::MeasureSkew(letters.get()).value_or(0) * std::numbers::pi / 180 : 0;
+    const CPix level(skew != 0
+                         ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0)
+                         : pixClone(letters.get()));
+    CSides sides;
+    if (level == nullptr || pixOrientDetect(level.get(), &sides.up, &sides.left, 0, 0) != 0) {
+        return {};
+    }
+    return sides;
+}
+
+VObj::COptional<int32_t> FindQuarters(const CSides& sides, float least = 8, float leastRatio = 2.5f) {
+    l_int32 side = L_TEXT_ORIENT_UNKNOWN;
+    makeOrientDecision(sides.up, sides.left, least, leastRatio, &side, 0);
+    switch (side) {
+        case L_TEXT_ORIENT_UP:
+            return 0;
+        case L_TEXT_ORIENT_LEFT:
+            return 1;
+        case L_TEXT_ORIENT_DOWN:
+            return 2;
+        case L_TEXT_ORIENT_RIGHT:
+            return 3;
+        default:
+            return std::nullopt;
+    }
+}
+
 }  // namespace
 
 CPlacement::CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
@@ -77,36 +116,26 @@ VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
 }
 
 VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
-    // The shapes that are looked for fit letters at 150 to 300 dpi; the smaller picture takes a quarter of the time.
+    // The shapes that are looked for fit letters of about one size, so the page is tried in more than one. The smaller
+    // picture comes first, as it takes a quarter of the time.
+    PIX* const ink = page.pix.binary.get();
     const bool isFine = page.resolution >= 300 && page.scale.parts == 1;
-    const CPix ink(isFine ? pixReduceRankBinary2(page.pix.binary.get(), 2, nullptr) : pixClone(page.pix.binary.get()));
-    // The lines of a table look like the stems of letters, and outweigh them.
-    const int32_t tallest = page.resolution / (isFine ? 4 : 2);
-    const CPix letters(ink ? pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr)
-                           : nullptr);
-    // Letters that lean look like none.
-    const double skew = letters ? Image::MeasureSkew(letters.get()).value_or(0) * std::numbers::pi / 180 : 0;
-    const CPix level(skew != 0
-                         ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0)
-                         : pixClone(letters.get()));
-    l_float32 up = 0;
-    l_float32 left = 0;
-    l_int32 side = L_TEXT_ORIENT_UNKNOWN;
-    if (level != nullptr && pixOrientDetect(level.get(), &up, &left, 0, 0) == 0) {
-        makeOrientDecision(up, left, 8, 2.5, &side, 0);
+    VObj::COptional<int32_t> found;
+    if (isFine) {
+        const CPix small(pixReduceRankBinary2(ink, 2, nullptr));
+        found = small ? FindQuarters(MeasureSides(small.get(), page.resolution / 2)) : std::nullopt;
     }
-    switch (side) {
-        case L_TEXT_ORIENT_UP:
-            return 0;
-        case L_TEXT_ORIENT_LEFT:
-            return 1;
-        case L_TEXT_ORIENT_DOWN:
-            return 2;
-        case L_TEXT_ORIENT_RIGHT:
-            return 3;
-        default:
-            return std::nullopt;
+    if (found) {
+        return found;
     }
+    const CSides sides = MeasureSides(ink, page.resolution);
+    found = FindQuarters(sides);
+    if (!found && !isFine) {
+        // Figures seem to stand sideways in one size, but not in both.
+        found = FindQuarters(MeasureSides(Checked(pixExpandReplicate(ink, 2)).get(), page.resolution * 2));
+        found = found == FindQuarters(sides, 2, 1) ? found : std::nullopt;
+    }
+    return found;
 }
 
 CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {

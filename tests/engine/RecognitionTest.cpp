@@ -365,12 +365,33 @@ TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
     for (const int x : {100, 425, 750, 1075, 1400}) {
         table.Fill({x, 400, x + 4, 1904}, 0);
     }
+    // A frame must not pass for the largest letter of a small text.
+    Tests::CDrawnPage framed({1500, 1000});
+    framed.Fill({50, 100, 1450, 900}, 0);
+    framed.Fill({55, 105, 1445, 895}, 255);
+    framed.Write(Story, 150, 250);
+    framed.Scale(0.3f);
     for (const ETurn turn : {ETurn::None, ETurn::CounterClockwise, ETurn::UpsideDown, ETurn::Clockwise}) {
-        for (Tests::CDrawnPage* const page : {&letter, &table}) {
+        for (Tests::CDrawnPage* const page : {&letter, &table, &framed}) {
             EXPECT_EQ(CWork(*page).session->DetectOrientation({}, {}, English(), nullptr), turn);
             page->Turn(1);
         }
     }
+}
+
+TEST(Recognition, TurnsNoPagesOfFigures) {
+    Tests::CDrawnPage page({1500, 1600});
+    uint32_t random = 1;
+    for (int row = 0; row < 20; ++row) {
+        VObj::CString line = "Paper ";
+        for (int i = 0; i < 26; ++i) {
+            random = random * 1664525 + 1013904223;
+            line += i % 6 == 0 ? ' ' : static_cast<char>('0' + (random >> 8) % 10);
+        }
+        page.Write(line, 150, 150 + 65 * row);
+    }
+    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 240);
+    EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), ETurn::None);
 }
 
 TEST(Recognition, GuessesTheResolution) {
