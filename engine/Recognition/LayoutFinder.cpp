@@ -73,7 +73,9 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         }
     }
     AddSolids([](const CSolid&) { return true; });
+    PutHeadsFirst();
     AddFileLines(searched);
+    AddTitles(searched);
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
 }
 
@@ -98,6 +100,11 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     for (const VObj::CRect& picture : FindPictures(straight)) {
         if (isFree(picture)) {
             solids.push_back({picture, false, {}, false});
+        }
+    }
+    for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
+        if (isFree(scribble)) {
+            solids.push_back({scribble, false, {}, false});
         }
     }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
@@ -189,6 +196,9 @@ void CLayoutFinder::AddFound(std::size_t index) {
         case CFoundBlock::EKind::VerticalText:
             return AddText(index);
         case CFoundBlock::EKind::Table: {
+            if (!HoldsLetters(straight.pix.binary.get(), block.rect, straight.resolution)) {
+                return AddPicture(block.rect, isOnSolid);
+            }
             const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution);
             const bool isWanted =
                 !params.page.suppressTables && params.page.mode != Lorvane::TPageAnalysisMode::TextOnly;
@@ -197,13 +207,7 @@ void CLayoutFinder::AddFound(std::size_t index) {
         }
         case CFoundBlock::EKind::Picture: {
             AddSolids([&](const CSolid& solid) { return CoversMost(block.rect, solid.place); });
-            const bool isWanted = !params.page.suppressPictures &&
-                                  params.page.mode != Lorvane::TPageAnalysisMode::TextOnly &&
-                                  std::min(Width(block.rect), Height(block.rect)) > straight.resolution / 8;
-            if (!isOnSolid && isWanted) {
-                Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {block.rect});
-            }
-            return;
+            return AddPicture(block.rect, isOnSolid);
         }
         case CFoundBlock::EKind::HorizontalLine:
         case CFoundBlock::EKind::VerticalLine:
@@ -213,6 +217,14 @@ void CLayoutFinder::AddFound(std::size_t index) {
                 AddSeparator(block);
             }
             return;
+    }
+}
+
+void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
+    const bool isWanted = !params.page.suppressPictures && !IsForTextsOnly() &&
+                          std::min(Width(place), Height(place)) > straight.resolution / 8;
+    if (!isOnSolid && isWanted) {
+        Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {place});
     }
 }
 
@@ -246,11 +258,140 @@ void CLayoutFinder::AddText(std::size_t index) {
                                          : isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect}
                                                                           : JoinLines(block.lines));
     Describe(*text);
-    text->graphic.turn = ToTurn(straight.placement.GetQuarters() + block.quarters);
+    text->graphic.turn = ToTurn(straight.placement.GetQuarters() + FindQuarters(block));
     text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
     if (widened.empty()) {  // the others are read anew, with what was lost
         found.texts.push_back({text->id, text->region->GetRects(), index});
     }
+}
+
+/// A date or a page number with nothing below it comes back as the last column of the page, though it stands above all
+/// the others.
+void CLayoutFinder::PutHeadsFirst() {
+    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return straight.placement.FromPicture(block->region->GetBoundingRect());
+    };
+    const auto isLine = [](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == DocumentProcessing::EBlockKind::Separator;
+    };
+    const auto first = std::ranges::find_if_not(blocks, isLine);
+    if (first == blocks.end()) {
+        return;
+    }
+    const int32_t top = placeOf(*first).top;
+    const auto isHead = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return !isLine(block) && placeOf(block).bottom <= top;
+    };
+    const auto isApart = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
+        const VObj::CRect place = placeOf(head);
+        return std::ranges::all_of(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+            const VObj::CRect other = placeOf(block);
+            return isLine(block) || isHead(block) ||
+                   (other.top >= place.bottom && (other.right <= place.left || place.right <= other.left));
+        });
+    };
+    if (std::ranges::all_of(blocks, [&](const auto& block) { return !isHead(block) || isApart(block); })) {
+        std::ranges::stable_partition(blocks, isHead);
+    }
+}
+
+/// Analysis takes a title between drawings for a part of them. No page may lose all its text so.
+void CLayoutFinder::AddTitles(const VObj::CRect& part) {
+    using DocumentProcessing::EBlockKind;
+    const auto isTextless = [](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == EBlockKind::RasterPicture || block->GetKind() == EBlockKind::Separator;
+    };
+    if (!std::ranges::all_of(blocks, isTextless)) {
+        return;
+    }
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return Width(shape) > 2 * Height(shape) + straight.resolution / 30 || Height(shape) > straight.resolution ||
+               !part.IncludesRect(shape) ||
+               std::ranges::any_of(solids, [&](const CSolid& solid) { return !Common(solid.place, shape).IsEmpty(); });
+    });
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& shape) { return Height(shape) < straight.resolution / 30; });
+    for (const CShapeRow& row : FindRows(std::move(letters))) {
+        if (IsTitle(row)) {
+            VObj::CRect title = row.rect;
+            for (const VObj::CRect& shape : shapes) {  // points and accents
+                const VObj::CRect around = Widened(row.rect, Height(row.rect) / 2, Height(row.rect) / 3);
+                title = around.IncludesRect(shape) ? Joined(title, shape) : title;
+            }
+            AddTitle(title);
+        }
+    }
+}
+
+/// How many letters and digits can be read in a line; 0 when that is not sure.
+int32_t CLayoutFinder::CountReadLetters(const VObj::CRect& line) const {
+    const TextLayout::CRecognizedText text = Read({line});
+    int32_t count = 0;
+    int32_t confidence = 0;
+    for (std::size_t i = 0; i < text.chars.size(); ++i) {
+        const char16_t unit = text.text[i];
+        if (unit >= 0x80 || (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z')) {
+            ++count;
+            confidence += text.chars[i].confidence;
+        }
+    }
+    return confidence >= 80 * count ? count : 0;
+}
+
+/// In photos and drawings there seem to be letters too, but not so many of them as shapes.
+bool CLayoutFinder::IsTitle(const CShapeRow& row) const {
+    constexpr int32_t fewest = 5;
+    if (row.count < fewest || Width(row.rect) < 2 * Height(row.rect)) {
+        return false;
+    }
+    const int32_t count = CountReadLetters(row.rect);
+    return count * 10 >= row.count * 9 && count * 4 <= row.count * 5;
+}
+
+/// What was taken for one picture becomes those above and below the title, unless it goes on beside it.
+void CLayoutFinder::AddTitle(const VObj::CRect& title) {
+    const auto picture = std::ranges::find_if(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == DocumentProcessing::EBlockKind::RasterPicture &&
+               straight.placement.FromPicture(block->region->GetBoundingRect()).IncludesRect(title);
+    });
+    const VObj::CRect whole =
+        picture != blocks.end() ? straight.placement.FromPicture((*picture)->region->GetBoundingRect()) : title;
+    const CPix left = Cut(straight.pix.binary.get(), {whole.left, title.top, title.left, title.bottom});
+    const CPix right = Cut(straight.pix.binary.get(), {title.right, title.top, whole.right, title.bottom});
+    const auto isFree = [](const CPix& side) { return side == nullptr || GetBlackShare(side.get()) < 0.1f; };
+    const bool isBetween = picture != blocks.end() && isFree(left) && isFree(right);
+    const auto addPicture = [&](const VObj::CRect& rect) {
+        if (isBetween && Height(rect) > straight.resolution / 8) {
+            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {rect});
+        }
+    };
+    if (isBetween) {
+        blocks.erase(picture);
+    }
+    addPicture({whole.left, whole.top, whole.right, title.top});
+    Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {title}));
+    addPicture({whole.left, title.bottom, whole.right, whole.bottom});
+}
+
+/// How sure reading is of the letters of a place, after some quarters clockwise.
+double CLayoutFinder::MeasureReading(const VObj::CRect& place, int32_t quarters) const {
+    const CPix part = Cut(straight.pix.normalized.get(), place);
+    if (part == nullptr) {
+        return 0;
+    }
+    const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
+    const auto text = page.GetRecognizer().Read(
+        {GetPixels(upright.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
+        {BoundsOf(upright.get())}, page.GetRecognizer().GetParamsId(params.recognizer), false, {});
+    return GetConfidence(*text);
+}
+
+/// Analysis sees that a text lies on its side, but only reading tells on which.
+int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
+    const int32_t other = 4 - block.quarters;
+    return block.quarters % 2 != 0 && MeasureReading(block.rect, other) > MeasureReading(block.rect, block.quarters)
+               ? other
+               : block.quarters;
 }
 
 /// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its

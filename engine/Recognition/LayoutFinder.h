@@ -43,6 +43,7 @@ private:
     std::optional<CTextRows> rows;
     CBlocks blocks;
 
+    bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     CPix Cover(const Image::IRegion* part) const;
     void FindLostLetters(const VObj::CRect& part);
@@ -50,7 +51,13 @@ private:
     VObj::CArray<VObj::CRect> WidenLines(const Ocr::CFoundBlock& block) const;
     void AddFound(std::size_t index);
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
+    void AddPicture(const VObj::CRect& place, bool isOnSolid);
     void AddText(std::size_t index);
+    void PutHeadsFirst();
+    void AddTitles(const VObj::CRect& part);
+    void AddTitle(const VObj::CRect& title);
+    int32_t CountReadLetters(const VObj::CRect& line) const;
+    bool IsTitle(const CShapeRow& row) const;
     TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
     void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
@@ -58,6 +65,8 @@ private:
     void SetGrid(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void Describe(DocumentProcessing::ITextBlock& text) const;
+    double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
+    int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
     template <class Block>
     VObj::CPtr<Block> Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects);
 };

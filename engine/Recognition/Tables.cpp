@@ -167,6 +167,7 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution) {
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
         // Less is a frame, a line between columns, the edges of a book.
         if (grid.columns.size() < 3 || grid.rows.size() < 3 ||
+            !HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             continue;
         }
@@ -217,6 +218,21 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
         grid.rows.back() += least;
     }
     return grid;
+}
+
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+    const CPix ink = Cut(binary, table);
+    if (ink == nullptr) {
+        return false;
+    }
+    const CPix across = FindLinePixels(ink.get(), EWay::Across);
+    const CPix down = FindLinePixels(ink.get(), EWay::Down);
+    pixSubtract(ink.get(), ink.get(), across.get());
+    pixSubtract(ink.get(), ink.get(), down.get());
+    const int32_t tallest = resolution / 2;
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
 }
 
 bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution) {

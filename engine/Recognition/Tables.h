@@ -20,6 +20,9 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution);
 
 /// The grid of a table whose place is known, told by its lines, or else by the gaps between its words.
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution);
+/// Whether most of what is black there has the size of letters, apart from lines. Drawings, photos and the covers of
+/// books may pass for tables.
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution);
 
 /// Whether a grid that was guessed is one: it has several columns and rows, and something in most of its cells.
 bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution);

@@ -15,6 +15,14 @@ bool IsWrittenIn(VObj::CUnicodeStringView text, const VObj::CArray<Kavari::CReco
     return known * 2 > std::ssize(text);
 }
 
+double GetConfidence(const TextLayout::CRecognizedText& text) {
+    double sum = 0;
+    for (const TextLayout::CRecognizedChar& letter : text.chars) {
+        sum += letter.confidence;
+    }
+    return sum / static_cast<double>(std::max(text.chars.size(), std::size_t{1}));
+}
+
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
     const auto isBlank = [](char16_t unit) { return unit <= u' ' || unit == 0xA0; };
     std::erase_if(first, isBlank);

@@ -1,12 +1,18 @@
 #pragma once
 
 #include <Recognizer/Params.h>
+#include <TextLayout/RecognizedText.h>
 
 /// What tells whether two readings are of the same text.
 namespace Recognition {
 
 /// Whether most letters are those of one of the languages.
 bool IsWrittenIn(VObj::CUnicodeStringView text, const VObj::CArray<Kavari::CRecognitionLanguage>& languages);
+
+/// How sure the recogniser is of the letters, from 0 to 100.
+double GetConfidence(const TextLayout::CRecognizedText& text);
+/// Of what is no text, or stands otherwise, it is less sure.
+constexpr double LegibleConfidence = 75;
 
 /// How many letters two texts have in common, of those of the longer one; blanks don't count.
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second);

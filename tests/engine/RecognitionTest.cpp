@@ -8,6 +8,7 @@
 
 #include <VObj/Errors/RecognitionErrors.h>
 
+#include <cmath>
 #include <functional>
 
 namespace DocumentProcessing {
@@ -213,23 +214,26 @@ TEST(Recognition, ReadsSigns) {
 
 TEST(Recognition, ReadsLabelsThatStandSideways) {
     const VObj::CString label = "Printed for the old library of the village";
-    Tests::CDrawnPage page({1900, 1500});
-    page.Write(label, 400, 60);
-    page.Turn(3);
-    page.Write(Story, 250, 150);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    const auto& blocks = work.layout->root->children;
-    const auto sideways = std::ranges::find_if(blocks, [](const VObj::CPtr<IBlock>& block) {
-        const auto text = VObj::As<ITextBlock>(block);
-        return text != nullptr && text->graphic.turn == ETurn::Clockwise;
-    });
-    ASSERT_NE(sideways, blocks.end());
-    EXPECT_EQ(work.TextOf(**sideways), label);
-    const auto chars = work.data->texts->GetRecognizedText((*sideways)->id)->chars;
-    EXPECT_LT(chars.front().rect.right, 150);
-    EXPECT_GT(chars.front().rect.top, chars.back().rect.bottom + 500);
+    for (const ETurn turn : {ETurn::Clockwise, ETurn::CounterClockwise}) {
+        SCOPED_TRACE(turn == ETurn::Clockwise ? "upwards" : "downwards");
+        Tests::CDrawnPage page({1900, 1500});
+        page.Write(label, 400, 60);
+        page.Turn(turn == ETurn::Clockwise ? 3 : 1);
+        page.Write(Story, 150, 150);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const auto& blocks = work.layout->root->children;
+        const auto sideways = std::ranges::find_if(blocks, [&](const VObj::CPtr<IBlock>& block) {
+            const auto text = VObj::As<ITextBlock>(block);
+            return text != nullptr && text->graphic.turn == turn;
+        });
+        ASSERT_NE(sideways, blocks.end());
+        EXPECT_EQ(work.TextOf(**sideways), label);
+        const auto chars = work.data->texts->GetRecognizedText((*sideways)->id)->chars;
+        const int32_t length = chars.front().rect.top - chars.back().rect.top;
+        EXPECT_GT(turn == ETurn::Clockwise ? length : -length, 500);
+    }
 }
 
 TEST(Recognition, ReadsPagesThatAreMostlyCovered) {
@@ -349,6 +353,55 @@ TEST(Recognition, KeepsColumnsOfWordsApart) {
               "boat\nharbour\nrope\nlighthouse\nbasket\nrain\nwheel\nclock\nvillage\ntower\nsummer\ndoor");
 }
 
+TEST(Recognition, ReadsTitlesInsideDrawings) {
+    for (const VObj::CString title : {"", "GARDEN TREES"}) {
+        SCOPED_TRACE(title);
+        Tests::CDrawnPage page({900, 700});
+        page.Write(title, 300, 350);
+        for (int i = 0; i < 2000; ++i) {  // an oval
+            const double angle = i / 1000.0 * std::numbers::pi;
+            const int x = 430 + static_cast<int>(220 * std::cos(angle));
+            const int y = 340 + static_cast<int>(110 * std::sin(angle));
+            page.Fill({x, y, x + 6, y + 6}, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), title);
+    }
+}
+
+TEST(Recognition, TakesSignaturesForPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("John Berg", 150, 750);
+    for (int i = 0; i < 2000; ++i) {
+        const double x = i / 2000.0;
+        const int left = 160 + static_cast<int>(420 * x);
+        const int top = 610 + static_cast<int>(55 * std::sin(45 * x) * std::cos(5 * x));
+        page.Fill({left, top, left + 5, top + 5}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nJohn Berg");
+    const auto signature = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(signature);
+    EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
+}
+
+TEST(Recognition, ReadsWhatStandsAboveAllElseFirst) {
+    const VObj::CString column =
+        "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("17 June", 1100, 150);
+    page.Write(column, 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "17 June\n" + column);
+}
+
 TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
     const VObj::CString shortText = VObj::CString(Story).substr(0, 142);
     Tests::CDrawnPage letter({1500, 1000});
@@ -445,6 +498,18 @@ TEST(Recognition, ReadsPagesOfAnySize) {
     EXPECT_GT(CoveredInk(page, screen), 0.9);
 }
 
+TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    page.Fill({200, 600, 800, 800}, 240);
+    page.Fill({200, 800, 800, 1000}, 150);
+    CWork work(page);
+    work.Analyze();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
+}
+
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);
@@ -465,6 +530,8 @@ TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     page.Write("Yellow", 530, 865);
     page.Write("Seven", 900, 865);
     page.Fill({200, 1000, 800, 1300}, 90);
+    page.Fill({380, 1060, 620, 1240}, 255);
+    page.Write("Logo", 440, 1165);
     page.Write("Below the picture there is one more line.", 150, 1450);
     page.Write("It is the last one on the whole page.", 150, 1510);
 
