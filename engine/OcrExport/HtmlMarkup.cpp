@@ -256,9 +256,10 @@ void CHtmlMarkup::EndItems(int32_t level) {
 
 void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
     Add(HasStyles() ? Markup("<table", MakeLooks("border-collapse:collapse"), ">\n")
-                    : "<table border='1' cellspacing='0' cellpadding='3'>\n");
+                    : Markup("<table border='", table.hasLines ? 1 : 0, "' cellspacing='0' cellpadding='3'>\n"));
     const std::string cellLooks =
-        HasStyles() ? MakeLooks("border:1px solid;padding:3px;vertical-align:top") : " valign='top'";
+        HasStyles() ? MakeLooks(Markup(table.hasLines ? "border:1px solid;" : "", "padding:3px;vertical-align:top"))
+                    : " valign='top'";
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += "<tr>";

@@ -174,7 +174,7 @@ void CHtmlWriter::AddExactPage(const CPage& page) {
         AddExactLines(page, block);
         for (const CTableCell& cell : block.cells) {
             markup.Add(Markup("<div style='", place(cell.content.rect), size(cell.content.rect),
-                              ";border:1px solid #000000'></div>\n"));
+                              block.hasLines ? ";border:1px solid #000000'></div>\n" : "'></div>\n"));
             AddExactLines(page, cell.content);
         }
     }

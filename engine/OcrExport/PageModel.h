@@ -119,6 +119,8 @@ struct CBlock {
     /// Where columns and rows end, outer edges included.
     VObj::CArray<int32_t> columns;
     VObj::CArray<int32_t> rows;
+    /// Whether a table's cells have borders, as far as anybody has looked.
+    bool hasLines = true;
     /// From top to bottom and from left to right.
     VObj::CArray<CTableCell> cells;
 };

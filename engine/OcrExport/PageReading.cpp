@@ -382,7 +382,8 @@ private:
                 ReadElement(block.id, read, place);
         }
         if (read.content == EContent::Table) {
-            TurnCells(block, read);
+            CompleteCells(block, read);
+            read.hasLines = HasLines(block);
         }
         return read;
     }
@@ -428,18 +429,31 @@ private:
             ReadElement(cell.content, own.content, place);
         }
     }
-    /// How cells are turned is known to the layout alone.
-    static void TurnCells(const IBlock& block, CBlock& read) {
+    /// How cells are turned, and which of them are pictures, is known to the layout: the page's texts may have an empty
+    /// text for a picture.
+    static void CompleteCells(const IBlock& block, CBlock& read) {
         const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
         if (table == nullptr || table->GetCells().size() != read.cells.size()) {
             return;
         }
         for (std::size_t i = 0; i < read.cells.size(); ++i) {
-            const DocumentProcessing::ETurn turn = GetTurn(*table->GetCells()[i].content);
-            if (turn != DocumentProcessing::ETurn::None) {
-                read.cells[i].content.turn = turn;
+            const IBlock& content = *table->GetCells()[i].content;
+            CBlock& cell = read.cells[i].content;
+            if (const DocumentProcessing::ETurn turn = GetTurn(content); turn != DocumentProcessing::ETurn::None) {
+                cell.turn = turn;
+            }
+            const bool isPicture =
+                content.GetKind() == EBlockKind::RasterPicture || content.GetKind() == EBlockKind::VectorPicture;
+            if (isPicture && cell.paragraphs.empty()) {
+                cell.content = EContent::Picture;
             }
         }
+    }
+
+    /// Analysis leaves the kind of lines open that it hasn't seen.
+    static bool HasLines(const IBlock& block) {
+        const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
+        return table == nullptr || table->GetColumnLineKind(0, 0) >= 0;
     }
 
     void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {

@@ -52,13 +52,21 @@ CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
         AddWholePicture();
         return;
     }
+    const auto addIfPicture = [this](const CBlock& block) {
+        if (block.content == EContent::Picture && page.picture != nullptr && params.pictures) {
+            AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
+        }
+    };
     for (const CBlock* const block : GetFromBelow(page)) {
-        if (block->content == EContent::Table) {
-            AddTable(*block);
-        } else if (block->content == EContent::Text) {
+        if (block->content == EContent::Text) {
             AddTexts(*block);
-        } else if (block->content == EContent::Picture && page.picture != nullptr && params.pictures) {
-            AddPicture(PackPicture(page, block->onPicture, *params.pictures), block->rect);
+        } else if (block->content == EContent::Table) {
+            AddTable(*block);
+            for (const CTableCell& cell : block->cells) {  // tables of slides have texts only
+                addIfPicture(cell.content);
+            }
+        } else {
+            addIfPicture(*block);
         }
     }
 }
@@ -225,7 +233,7 @@ void CSlide::AddTable(const CBlock& table) {
         const auto line = static_cast<std::size_t>(row);
         shapes += Markup("<a:tr h='", measure(table.rows[line], table.rows[line + 1]), "'>");
         for (int32_t column = 0; column < grid.GetColumnCount(); ++column) {
-            AddCell(grid.GetCell(column, row), column, row);
+            AddCell(grid.GetCell(column, row), column, row, table.hasLines);
         }
         shapes += "</a:tr>";
     }
@@ -233,7 +241,7 @@ void CSlide::AddTable(const CBlock& table) {
 }
 
 /// A null cell is a gap.
-void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row) {
+void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool hasLines) {
     const CRect own = cell != nullptr ? cell->grid : CRect{column, row, column + 1, row + 1};
     const int32_t columns = own.right - own.left;
     const int32_t rows = own.bottom - own.top;
@@ -251,8 +259,9 @@ void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row) {
     shapes += shapes.size() == begin ? "<a:p/>" : "";
     shapes += "</a:txBody><a:tcPr marL='36000' marR='36000' marT='18000' marB='18000'>";
     for (const char* const side : {"L", "R", "T", "B"}) {
-        shapes +=
-            Markup("<a:ln", side, " w='6350'><a:solidFill><a:srgbClr val='000000'/></a:solidFill></a:ln", side, ">");
+        shapes += Markup("<a:ln", side, " w='6350'>",
+                         hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
+                         side, ">");
     }
     shapes += "</a:tcPr></a:tc>";
 }

@@ -33,7 +33,7 @@ private:
     void AddWholePicture();
     void AddPicture(const CPackedPicture& picture, const VObj::CRect& place);
     void AddTable(const CBlock& table);
-    void AddCell(const CTableCell* cell, int32_t column, int32_t row);
+    void AddCell(const CTableCell* cell, int32_t column, int32_t row, bool hasLines);
     void AddTexts(const CBlock& block);
     void AddBox(const CBlock& block, std::span<const CParagraph> paragraphs, bool isTitle);
     std::string MakeParagraph(const CParagraph& paragraph, std::string_view properties);

@@ -501,7 +501,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     }
     switch (block.content) {
         case EContent::Table: {
-            CTableLooks looks{position, {}, {}};
+            CTableLooks looks{position, {}, {}, block.hasLines};
             for (std::size_t i = 1; i < block.columns.size(); ++i) {
                 looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
             }

@@ -469,6 +469,10 @@ void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     rows = Between(std::move(rows), bounds.top, bounds.bottom);
     table.SetGrid(columns, rows);
     MergeSpans(table, grid);
+    for (int32_t row = 0; !grid.hasLines && row < table.GetRowCount(); ++row) {
+        constexpr int32_t unseen = -1;
+        table.SetColumnLineKind(0, row, unseen);
+    }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         Describe(dynamic_cast<ITextBlock&>(*cell.content));
     }

@@ -137,6 +137,12 @@ void Move(CTableGrid& grid, int32_t x, int32_t y) {
     std::ranges::for_each(grid.rows, [=](int32_t& line) { line += y; });
 }
 
+/// Of double lines one is enough: there is no cell between them.
+void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
+    const auto second = std::ranges::unique(lines, [=](int32_t a, int32_t b) { return b - a < nearest; });
+    lines.erase(second.begin(), second.end());
+}
+
 /// The words of a region, without its lines.
 VObj::CArray<VObj::CRect> FindWords(PIX* region, PIX* across, PIX* down) {
     const CPix text = Checked(pixSubtract(nullptr, region, across));
@@ -165,6 +171,8 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution) {
         const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
         const CPix linesDown = FindLinePixels(drawn.get(), EWay::Down);
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
+        DropSecondLines(grid.columns, resolution / 20);
+        DropSecondLines(grid.rows, resolution / 20);
         // Less is a frame, a line between columns, the edges of a book.
         if (grid.columns.size() < 3 || grid.rows.size() < 3 ||
             !HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
@@ -191,6 +199,7 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
                     Framed(FindLines(across.get(), EWay::Across), Height(place), least),
                     {}};
     const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
+    grid.hasLines = grid.columns.size() > 2 || grid.rows.size() > 2;
     if (isLined) {
         const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
         grid.spans = CSpanFinder(grid, drawn.get()).Find();

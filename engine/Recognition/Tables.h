@@ -10,6 +10,8 @@ struct CTableGrid {
     VObj::CArray<int32_t> rows;
     /// The cells that span several columns or rows, counted in these.
     VObj::CArray<VObj::CRect> spans;
+    /// Whether the page shows any.
+    bool hasLines = true;
 
     VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
 };

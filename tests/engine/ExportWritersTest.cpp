@@ -279,6 +279,28 @@ TEST(ExportWriters, TablesKeepTheirSpans) {
                 HasSubstr("Sheet1 2,0: wide\nSheet1 2,2: high\nSheet1 3,0: 7\nSheet1 2,0 to 2,1\nSheet1 2,2 to 3,2\n"));
 }
 
+/// The page's texts may have an empty text there.
+TEST(ExportWriters, CellsAreThePicturesThatTheLayoutHas) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.picture = MakePicture(page.size);
+    page.AddTable(1, {100, 500, 900}, {100, 300}, {{{0, 0, 1, 1}, u"text"}, {{1, 0, 2, 1}, u""}});
+    const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
+    table->SetGrid({500}, {});
+    const auto countPictures = [&] {
+        const auto params = MakeParams<Export::CHtmlParams>();
+        return Tests::ReadXml(Write(EFormat::Html, params, *document)["file"]).FindAll("img").size();
+    };
+    EXPECT_EQ(countPictures(), 0u);
+    for (int32_t column = 0; column < 2; ++column) {  // a text that was found counts more
+        table->GetCell(column, 0).content =
+            VObj::CreateObject<DocumentProcessing::IBlock>(u"DocumentProcessing.RasterPictureBlock");
+    }
+    EXPECT_EQ(countPictures(), 1u);
+    const auto slide = Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
+    EXPECT_EQ(Tests::ReadXml(slide).FindAll("p:pic").size(), 1u);
+}
+
 TEST(ExportWriters, FailedExportsChangeNothing) {
     const auto document = MakeStory();
     for (const CWrittenFormat& format : GetFormats()) {
