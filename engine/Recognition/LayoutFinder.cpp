@@ -74,6 +74,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     }
     AddSolids([](const CSolid&) { return true; });
     PutHeadsFirst();
+    DivideByFile(searched);
     AddFileLines(searched);
     AddTitles(searched);
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
@@ -392,6 +393,60 @@ int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
     return block.quarters % 2 != 0 && MeasureReading(block.rect, other) > MeasureReading(block.rect, block.quarters)
                ? other
                : block.quarters;
+}
+
+/// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
+/// found stays, in its place among the texts.
+void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file == nullptr || !file->IsWanted(params.recognizer) || file->GetLayer().IsHidden()) {
+        return;
+    }
+    CBlocks others;
+    VObj::CArray<CFileItem> items;
+    std::size_t knownCount = 0;
+    std::size_t unknownCount = 0;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        VObj::CArray<VObj::CRect> region;
+        std::ranges::transform(block->region->GetRects(), std::back_inserter(region),
+                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+        const bool isLined = std::ranges::any_of(
+            solids, [&](const CSolid& solid) { return solid.table && CoversMost(solid.place, place); });
+        const DocumentProcessing::EBlockKind kind = block->GetKind();
+        const bool isText =
+            kind == DocumentProcessing::EBlockKind::Text || (kind == DocumentProcessing::EBlockKind::Table && !isLined);
+        const bool isKnown = isText && file->Knows(region);
+        knownCount += isKnown ? 1 : 0;
+        unknownCount += isText && !isKnown ? 1 : 0;
+        if (!isKnown) {
+            const bool isRule = kind == DocumentProcessing::EBlockKind::Separator;
+            items.push_back({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing});
+            others.push_back(block);
+        }
+    }
+    VObj::CArray<CFileItem> taken = items;
+    std::ranges::transform(solids, std::back_inserter(taken), [](const CSolid& solid) {
+        return CFileItem{solid.place, CFileItem::EKind::Thing};
+    });
+    VObj::CArray<CFileItem> words = file->GetItemsBeside(taken, part);
+    if (words.empty() || knownCount < unknownCount) {  // as on a scan that somebody has stamped
+        return;
+    }
+    std::ranges::move(words, std::back_inserter(items));
+    blocks.clear();
+    for (const CFileBlock& block : DivideIntoBlocks(items, file->IsRightToLeft())) {
+        if (block.thing) {
+            blocks.push_back(others[*block.thing]);
+        } else if (block.table) {
+            AddTable(*block.table);
+        } else {
+            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {block.rect}));
+        }
+    }
+    std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
+        return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
+    });
 }
 
 /// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its

@@ -59,6 +59,7 @@ private:
     int32_t CountReadLetters(const VObj::CRect& line) const;
     bool IsTitle(const CShapeRow& row) const;
     TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
+    void DivideByFile(const VObj::CRect& part);
     void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
     void AddSeparator(const Ocr::CFoundBlock& line);

@@ -122,6 +122,20 @@ TEST_F(DigitalPages, HaveTheVeryTextOfTheirFile) {
     }
 }
 
+TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
+    // An address beside a large word, names with their values, a table without lines, and a list with drawn bullets.
+    const VObj::CString bullets = "50 101.5 3.5 3.5 re 50 86.5 3.5 3.5 re f ";
+    EXPECT_EQ(Read({.content = Write("INVOICE", 40, 262, 24) + Write("Brown Tools\nMill Lane", 340, 275, 10) +
+                               Write("Number\nDate", 40, 215, 10) + Write("4170\n17 April", 120, 215, 10) +
+                               Write("Article\nHammer\nWood screws", 40, 170, 10) +
+                               Write("Count\n2\n100", 200, 170, 10) + Write("Price\n12.90\n3.50", 320, 170, 10) +
+                               bullets + Write("Please pay soon\nCome again", 60, 100, 10),
+                    .entries = Page}),
+              "INVOICE\nBrown Tools\nMill Lane\nNumber 4170\nDate 17 April\n"
+              "Article\nCount\nPrice\nHammer\n2\n12.90\nWood screws\n100\n3.50\n"
+              "\u2022 Please pay soon\n\u2022 Come again");
+}
+
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
     Tests::CDrawnPage drawn({1000, 120});
     drawn.Write("A letter from the village", 100, 75);
