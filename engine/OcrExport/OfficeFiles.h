@@ -25,17 +25,20 @@ inline std::string MakeColor(Kavari::CBlockColor color) {
     return hex;
 }
 
-/// The ground that is written behind a text.
-inline Kavari::CBlockColor ChooseBackground(const TextLayout::CCharParams& params, Kavari::TBackgroundColorMode mode) {
+/// Leaves a text the ground that is to be written behind it, and the colour that can be seen on it.
+inline void ApplyMode(Kavari::TBackgroundColorMode mode, TextLayout::CCharParams& params) {
     using Kavari::TBackgroundColorMode;
-    const bool hasLightText = params.textColor != Kavari::NoColor && params.textColor.IsLight();
-    if (params.backgroundColor == Kavari::NoColor || mode == TBackgroundColorMode::DontSave ||
-        (mode == TBackgroundColorMode::ColorForInverted && !hasLightText)) {
-        return Kavari::NoColor;
+    if (params.backgroundColor == Kavari::NoColor) {
+        return;
     }
-    return mode != TBackgroundColorMode::BlackWhite ? params.backgroundColor
-           : params.backgroundColor.IsLight()       ? Kavari::WhiteColor
-                                                    : Kavari::BlackColor;
+    const bool hasLightText = params.textColor != Kavari::NoColor && params.textColor.IsLight();
+    if (mode == TBackgroundColorMode::DontSave || (mode == TBackgroundColorMode::ColorForInverted && !hasLightText)) {
+        params.backgroundColor = Kavari::NoColor;
+        params.textColor = hasLightText ? Kavari::NoColor : params.textColor;
+    } else if (mode == TBackgroundColorMode::BlackWhite) {
+        params.backgroundColor =
+            params.backgroundColor.IsLight() && !hasLightText ? Kavari::WhiteColor : Kavari::BlackColor;
+    }
 }
 
 /// Which way a text is written: that of its first letter.

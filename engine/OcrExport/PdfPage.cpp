@@ -365,7 +365,12 @@ private:
             shown.mark = mark;
             shown.isHidden = isCutOut;
             if (turn == ETurn::None) {
-                DrawLooks(run.value, shown);
+                // A ground goes on up to the next word, if that has it, too.
+                const bool goesOn = canCut && to == word.end && to + 1 < std::ssize(line.text) &&
+                                    line.params.GetRun(to).value.backgroundColor == run.value.backgroundColor &&
+                                    rectOf(to + 1).left > rectOf(from).left;
+                DrawLooks(run.value, shown,
+                          goesOn ? page.ToPoints(rectOf(to + 1).left - rectOf(from).left) : shown.width);
                 // A word that was raised on the page has its place up there.
                 const bool wasRaised =
                     isWhole && run.value.isSuperscript &&
@@ -385,20 +390,21 @@ private:
         return text;
     }
     /// What a font doesn't show: the ground, lines, and whether letters stand higher or lower.
-    void DrawLooks(const TextLayout::CCharParams& params, CPdfPage::CText& shown) {
-        const auto fill = [&](Kavari::CBlockColor color, double from, double to) {
+    void DrawLooks(const TextLayout::CCharParams& params, CPdfPage::CText& shown, double groundWidth) {
+        const auto fill = [&](Kavari::CBlockColor color, double from, double to, double width) {
             content += PdfText(rules.isTagged ? "/Artifact BMC " : "", PdfColor(color), "rg ", shown.x, " ",
-                               shown.y + from * shown.size, " ", shown.width, " ", (to - from) * shown.size, " re f",
+                               shown.y + from * shown.size, " ", width, " ", (to - from) * shown.size, " re f",
                                rules.isTagged ? " EMC\n" : "\n");
         };
-        if (params.backgroundColor != Kavari::NoColor) {
-            fill(params.backgroundColor, -0.25, 0.95);
+        // Over its picture, a text has the ground that is there.
+        if (params.backgroundColor != Kavari::NoColor && rules.mode == TPdfExportMode::TextAndPictures) {
+            fill(params.backgroundColor, -0.25, 0.95, groundWidth);
         }
         if (params.isUnderlined) {
-            fill(shown.color, -0.15, -0.1);
+            fill(shown.color, -0.15, -0.1, shown.width);
         }
         if (params.isStruckOut) {
-            fill(shown.color, 0.25, 0.3);
+            fill(shown.color, 0.25, 0.3, shown.width);
         }
         if (params.isSuperscript || params.isSubscript) {
             shown.y += (params.isSuperscript ? 0.33 : -0.14) * shown.size;

@@ -178,9 +178,9 @@ CCellLook CSheetWriter::MakeLook(const CSheetCell& cell, const TextLayout::CChar
     CCellLook look{cell.isInTable, cell.wraps, cell.alignment, {}, std::move(numberFormat)};
     if (looks != nullptr && params.format == Kavari::TExcelExportPageFormat::FormattedText) {
         using enum TextLayout::ECharParam;
-        look.text.emplace().Take(
-            *looks, {FontName, Size, Bold, Italic, Underlined, StruckOut, Subscript, Superscript, TextColor});
-        look.text->backgroundColor = ChooseBackground(*looks, params.backgroundColors);
+        look.text.emplace().Take(*looks, {FontName, Size, Bold, Italic, Underlined, StruckOut, Subscript, Superscript,
+                                          TextColor, BackgroundColor});
+        ApplyMode(params.backgroundColors, *look.text);
     }
     return look;
 }

@@ -184,8 +184,8 @@ std::string CSlide::MakeRun(const CRun& run) {
 
 /// The order of the elements is fixed.
 std::string CSlide::MakeRunProperties(const CRun& run) {
-    const TextLayout::CCharParams& looks = run.params;
-    const Kavari::CBlockColor ground = ChooseBackground(looks, params.backgroundColors);
+    TextLayout::CCharParams looks = run.params;
+    ApplyMode(params.backgroundColors, looks);
     std::string properties =
         Markup("<a:rPr sz='", std::clamp(looks.size * 5, 100, 400000), "'", looks.isBold ? " b='1'" : "",
                looks.isItalic ? " i='1'" : "", looks.isUnderlined ? " u='sng'" : "",
@@ -197,8 +197,8 @@ std::string CSlide::MakeRunProperties(const CRun& run) {
     if (looks.textColor != Kavari::NoColor) {
         properties += Markup("<a:solidFill>", MakeFill(looks.textColor), "</a:solidFill>");
     }
-    if (ground != Kavari::NoColor) {
-        properties += Markup("<a:highlight>", MakeFill(ground), "</a:highlight>");
+    if (looks.backgroundColor != Kavari::NoColor) {
+        properties += Markup("<a:highlight>", MakeFill(looks.backgroundColor), "</a:highlight>");
     }
     for (const char* const script : {"latin", "ea", "cs"}) {
         properties += Markup("<a:", script, " typeface='", VObj::CUnicodeStringView(looks.fontName), "'/>");

@@ -5,6 +5,7 @@
 #include "Recognition/TextComparison.h"
 #include "Recognition/TextReader.h"
 #include "Recognition/Turns.h"
+#include "Recognition/WordColors.h"
 
 #include <TextLayout/ITextVariantsStorage.h>
 
@@ -361,6 +362,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
         }
         for (const CJob& job : own) {
             CRecognizedText text = *job.text;
+            MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);

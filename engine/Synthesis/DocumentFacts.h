@@ -24,6 +24,12 @@ struct CLineFacts {
     double baseline = 0;
 };
 
+/// What has become of white paper and black ink; the paper of a negative is black.
+struct CPageLight {
+    Kavari::CBlockColor paper = Kavari::WhiteColor;
+    Kavari::CBlockColor ink = Kavari::BlackColor;
+};
+
 /// How the letters of a paragraph look. Those of digital pages need not be measured.
 struct CLetterFacts {
     int32_t count = 0;
@@ -96,6 +102,9 @@ struct CTextFacts {
 struct CPageFacts {
     Kavari::CPageId id;
     double height = 0;
+    /// That of its picture: 0 black and white, 1 grey, 2 colour.
+    int32_t colorType = 0;
+    CPageLight light;
     /// Whose paragraphs and texts are these of the document.
     std::size_t beginParagraph = 0;
     std::size_t endParagraph = 0;

@@ -2,6 +2,7 @@
 
 #include "Synthesis/Notes.h"
 #include "Synthesis/ParagraphMeasure.h"
+#include "Synthesis/WordLooks.h"
 
 namespace Synthesis {
 
@@ -23,6 +24,8 @@ void CPageReader::Read() {
     pageFacts.beginParagraph = facts.paragraphs.size();
     Read(page.GetLayout()->root->children);
     pageFacts.endParagraph = facts.paragraphs.size();
+    pageFacts.colorType = page.GetImageColorType();
+    pageFacts.light = FindLight(seenColors, pageFacts.colorType);
     facts.pages.push_back(pageFacts);
 }
 
@@ -66,6 +69,11 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
         GatherStyles(paragraph);
+        ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
+            if (word.look.colors != TextLayout::CWordColors()) {
+                seenColors[word.look.colors] += end - begin;
+            }
+        });
         if (auto found = measure.Measure(paragraph, text->HasFileFonts())) {
             found->page = static_cast<int32_t>(facts.pages.size());
             found->text = static_cast<int32_t>(facts.texts.size()) - 1;

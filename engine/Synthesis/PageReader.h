@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Synthesis/DocumentFacts.h"
+#include "Synthesis/DocumentColors.h"
 
 #include <DocumentProcessing/Blocks.h>
 #include <TextLayout/IPageData.h>
@@ -22,6 +22,7 @@ private:
     const VObj::CSize size;
     CDocumentFacts& facts;
     CPageFacts pageFacts;
+    CSeenColors seenColors;
 
     void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);
     void ReadTable(DocumentProcessing::ITableBlock& table);

@@ -108,6 +108,8 @@ CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool ha
 
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const TRuns<CWordColors> letterColors =
+        colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts);
     const CParagraphStyle& style = styles.GetStyleOf(index);
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
@@ -145,6 +147,12 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
             end = static_cast<int32_t>(
                 std::find(isRaised.begin() + begin, isRaised.begin() + end, static_cast<char>(!found.isSuperscript)) -
                 isRaised.begin());
+            if (letterColors.GetLength() > 0) {
+                const auto& seen = letterColors.GetRun(begin);
+                found.textColor = seen.value.ink;
+                found.backgroundColor = seen.value.ground;
+                end = std::min(end, seen.end);
+            }
             letters.Append(end - begin, KeepByHand(run.value, std::move(found), style));
         }
     }

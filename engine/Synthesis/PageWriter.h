@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Synthesis/DocumentColors.h"
 #include "Synthesis/DocumentStyles.h"
 
 #include <TextLayout/IPageData.h>
@@ -17,7 +18,8 @@ public:
           plan(documentPlan),
           looks(letterLooks),
           styles(documentStyles),
-          params(synthesisParams) {}
+          params(synthesisParams),
+          colors(synthesisParams) {}
 
     /// The page by its place in the facts.
     void Write(std::size_t index, TextLayout::IPageData& data);
@@ -28,6 +30,7 @@ private:
     const CLetterLooks& looks;
     CDocumentStyles& styles;
     const CSynthesisParams& params;
+    CDocumentColors colors;
 
     void WriteText(TextLayout::IText& text, std::size_t begin, std::size_t end);
     TextLayout::CParagraph Format(const TextLayout::CParagraph& old, std::size_t index, bool hasFileFonts);

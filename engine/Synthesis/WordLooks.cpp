@@ -125,23 +125,13 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     const TextLayout::CLetterHeights& heights = facts.letters.heights;
     const double tall = (heights.tall != 0 ? heights.tall : heights.small * 1.45) / scale;
     VObj::CArray<CWord> words;
-    for (const auto& run : paragraph.places.GetRuns()) {
-        if (run.value.text == nullptr) {
-            continue;
-        }
-        const CRecognizedText& text = *run.value.text;
-        const int32_t from = run.value.position;
-        const int32_t to = from + run.end - run.begin;
-        auto word = std::ranges::upper_bound(text.words, from, {}, &CRecognizedWord::end);
-        for (; word != text.words.end() && word->begin < to; ++word) {
-            const double weight = tall > 0 ? word->look.stem / 1000.0 * HeightOf(text, *word) / tall : 0;
-            // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
-            const int32_t slant = TextLayout::GetSlant(text, *word);
-            const double least = own.isBold || slant >= 6 ? 1.15 : 1.3;
-            words.push_back({run.begin + std::max(word->begin, from) - from, run.begin + std::min(word->end, to) - from,
-                             bodyWeight > 0 && weight > least * bodyWeight, slant >= (own.isItalic ? 4 : 8)});
-        }
-    }
+    ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
+        const double weight = tall > 0 ? word.look.stem / 1000.0 * HeightOf(text, word) / tall : 0;
+        // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
+        const int32_t slant = TextLayout::GetSlant(text, word);
+        const double least = own.isBold || slant >= 6 ? 1.15 : 1.3;
+        words.push_back({begin, end, bodyWeight > 0 && weight > least * bodyWeight, slant >= (own.isItalic ? 4 : 8)});
+    });
     FollowNeighbours(words, &CWord::isBold, 2);
     FollowNeighbours(words, &CWord::isItalic, 4);
     return {Spread(words, &CWord::isBold, paragraph.GetLength()),

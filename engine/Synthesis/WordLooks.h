@@ -4,6 +4,24 @@
 
 namespace Synthesis {
 
+/// Calls `work(text, word, begin, end)` with each word that was read, and where it stands in the paragraph.
+template <class Function>
+void ForEachWord(const TextLayout::CParagraph& paragraph, Function&& work) {
+    for (const auto& run : paragraph.places.GetRuns()) {
+        if (run.value.text == nullptr) {
+            continue;
+        }
+        const TextLayout::CRecognizedText& text = *run.value.text;
+        const int32_t from = run.value.position;
+        const int32_t to = from + run.end - run.begin;
+        auto word = std::ranges::upper_bound(text.words, from, {}, &TextLayout::CRecognizedWord::end);
+        for (; word != text.words.end() && word->begin < to; ++word) {
+            work(text, *word, run.begin + std::max(word->begin, from) - from,
+                 run.begin + std::min(word->end, to) - from);
+        }
+    }
+}
+
 /// Which letters of a paragraph are bold and italic, word by word.
 struct CWordLooks {
     std::vector<char> isBold;

@@ -54,6 +54,13 @@ constexpr bool IsSquareLetter(char16_t letter) {
            (letter >= u'\uAC00' && letter < u'\uD7B0') || (letter >= u'\uF900' && letter < u'\uFB00');
 }
 
+/// What is neither a letter nor a digit, and says nothing of their height.
+constexpr bool IsMark(char16_t letter) {
+    return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
+           (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80') ||
+           (letter >= u'\u3000' && letter < u'\u3040') || letter >= u'\uFF00';
+}
+
 /// Where the room of a letter ends: full-width commas and points stand in a corner of their square.
 inline int32_t GetRoomEnd(char16_t letter, const VObj::CRect& rect, double size) {
     constexpr VObj::CUnicodeStringView marks = u"\u3001\u3002\uFF0C\uFF0E";
@@ -207,12 +214,6 @@ private:
                 stems.push_back(word.look.stem / 1000.0 * (bottom - top));
             }
         }
-    }
-    /// What says nothing of the letters' height.
-    static bool IsMark(char16_t letter) {
-        return letter < u'0' || (letter > u'9' && letter < u'A') || (letter > u'Z' && letter < u'a') ||
-               (letter > u'z' && letter < u'\u00C0') || (letter >= u'\u2000' && letter < u'\u2E80') ||
-               (letter >= u'\u3000' && letter < u'\u3040') || letter >= u'\uFF00';
     }
 };
 

@@ -17,7 +17,8 @@
 ///         id, names of the languages, text in UTF-8
 ///         count, lines {length, steps to left and top from the line before, steps to right and bottom from there}
 ///         count, words {distance to the word before * number of languages + language, length,
-///             since form 1: stem, slant}
+///             since form 1: stem, slant,
+///             since form 2: a bool: in other colours than the word before; if so, ink and ground}
 ///         for each character of a word {steps from the one before: its right edge to left, top to top, bottom to
 ///             bottom, and from left to right; 2 * confidence + 1 if doubtful}
 ///
@@ -87,11 +88,22 @@ void SerializeLook(VObj::CArchive& archive, CWordLook& look) {
     archive.Check(look.stem >= 0 && look.slant >= 0);
 }
 
+void SerializeColors(VObj::CArchive& archive, CWordColors& colors, CWordColors& before) {
+    bool isChanged = colors != before;
+    archive.Serialize(isChanged);
+    if (isChanged) {
+        archive.Serialize(colors.ink, colors.ground);
+        before = colors;
+    }
+    colors = before;
+}
+
 void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form) {
     const auto languageCount = static_cast<int32_t>(text.languages.size());
     SerializeSize(archive, text.words, 2);
     archive.Check(text.words.empty() || languageCount > 0);
     int32_t before = 0;
+    CWordColors colorsBefore;
     for (CRecognizedWord& word : text.words) {
         if (archive.IsStoring()) {
             archive.WriteSmallValue(int64_t{word.begin - before} * languageCount + word.language);
@@ -107,6 +119,9 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form
         }
         if (form >= 1) {
             SerializeLook(archive, word.look);
+        }
+        if (form >= 2) {
+            SerializeColors(archive, word.look.colors, colorsBefore);
         }
         before = word.end;
     }

@@ -12,11 +12,15 @@ public:
     KAVARI_OPTION(TParagraphExtractionMode, ParagraphExtractionMode);
     KAVARI_OPTION(VObj::CEnumSet<TFontFormattingDetectionMode>, FontFormattingDetectionMode);
     KAVARI_OPTION(TMonospaceDetectionMode, MonospaceDetectionMode);
+    /// What the following ones leave open depends on the page's picture: in black and white, texts get no colours; in
+    /// grey, light ones on dark ground stay so; in colour, all stay but grey grounds.
     KAVARI_OPTION(TThreeStatePropertyValue, DetectTextColor);
     KAVARI_OPTION(TThreeStatePropertyValue, AllowGrayTextColor);
     KAVARI_OPTION(TThreeStatePropertyValue, DetectBackgroundColor);
+    /// Of single words. That of a whole paragraph goes with `DetectBackgroundColor`.
     KAVARI_OPTION(TThreeStatePropertyValue, DetectWordBackgroundColor);
     KAVARI_OPTION(TThreeStatePropertyValue, AllowGrayBackgroundColor);
+    /// Gives colours as they would be on white paper with black ink. Those of PDF files stay as they are.
     KAVARI_OPTION(TThreeStatePropertyValue, CorrectDynamicRange);
     /// `Auto` and `ExactPdf` leave the texts of PDF files in their fonts. The others set them in those that the fonts
     /// options allow, as scans always are.

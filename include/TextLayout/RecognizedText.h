@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Kavari/BlockColor.h>
+
 #include <VObj/Base/Object.h>
 #include <VObj/Base/Values.h>
 
@@ -13,7 +15,8 @@ namespace TextLayout {
 /// to the values that stand in them.
 ///
 ///     0  without the looks of words, what somebody formatted by hand, and what synthesis finds out
-constexpr int32_t CurrentTextForm = 1;
+///     1  without the colours of words
+constexpr int32_t CurrentTextForm = 2;
 
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
@@ -26,12 +29,21 @@ struct CRecognizedChar {
     friend auto operator<=>(const CRecognizedChar&, const CRecognizedChar&) = default;
 };
 
-/// What a word's black pixels tell of its font; all 0 when nobody has measured them.
+/// As the picture shows them, whatever its light and paper made of them; none when nobody has measured them.
+struct CWordColors {
+    Kavari::CBlockColor ink = Kavari::NoColor;
+    Kavari::CBlockColor ground = Kavari::NoColor;
+
+    friend auto operator<=>(const CWordColors&, const CWordColors&) = default;
+};
+
+/// What a word's pixels tell of its font, all 0 when nobody has measured them, and of its colours.
 struct CWordLook {
     /// The width of its strokes, in thousandths of the word's height.
     int32_t stem = 0;
     /// In degrees.
     int32_t slant = 0;
+    CWordColors colors = {};
 
     friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
 };

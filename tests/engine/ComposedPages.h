@@ -18,6 +18,7 @@ struct CSetting {
     TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
     double left = 72;
     double right = 520;
+    TextLayout::CWordColors colors = {};
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -25,6 +26,7 @@ class CComposedPage final : public CFakePageData {
 public:
     static constexpr int32_t Resolution = 300;
     int32_t resolution = Resolution;
+    int32_t colorType = 2;
 
     /// Goes on at a height.
     void MoveTo(double newTop) { top = newTop; }
@@ -44,6 +46,7 @@ public:
     VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return structure; }
     int32_t GetImageResolution() override { return resolution; }
+    int32_t GetImageColorType() override { return colorType; }
     VObj::CSize GetImageSize() override { return {Pixels(595), Pixels(842)}; }
 
     const VObj::CPtr<DocumentProcessing::ILayout> layout =
@@ -135,7 +138,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                 lowest = std::max(lowest, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
             }
             const double stroke = (isBold ? 0.2 : 0.13) * 0.668 * setting.size;
-            recognized.words.back().look = {1000 * Pixels(stroke) / (lowest - highest), isItalic ? 14 : 0};
+            recognized.words.back().look = {1000 * Pixels(stroke) / (lowest - highest), isItalic ? 14 : 0,
+                                            setting.colors};
         }
         x += advance;
     }

@@ -35,6 +35,8 @@ public:
             begin = end + 1;
         }
     }
+    /// What is black there gets a colour.
+    void Color(const VObj::CRect& rect, Kavari::CBlockColor color) { colors.emplace_back(rect, color); }
     void Fill(const VObj::CRect& rect, uint8_t light) {
         BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
         pixSetInRectArbitrary(pix, &box, light);
@@ -78,32 +80,48 @@ public:
 
     PIX* Get() const { return pix; }
     VObj::CPtr<ImageDocument::IImageDocument> MakeDocument(int resolution = 300) const {
-        class CRows final : public Image::IGrayImageFetcher {
-        public:
-            explicit CRows(PIX* source) : pix(source) {}
-            void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
-                const std::span<uint8_t> buffer = sink.GetRowBuffer(row);
-                for (std::size_t x = 0; x < buffer.size(); ++x) {
-                    l_uint32 light = 0;
-                    pixGetPixel(pix, static_cast<l_int32>(x), row, &light);
-                    buffer[x] = static_cast<uint8_t>(255 - light);
-                }
-            }
-
-        private:
-            PIX* const pix;
-        };
-        CRows rows(pix);
+        CRows rows(*this);
         const auto services = GetImageServices();
         const auto info = services->MakeInfo({pixGetWidth(pix), pixGetHeight(pix)}, resolution, resolution);
+        const auto image = colors.empty() ? services->FromRows(*info, static_cast<Image::IGrayImageFetcher&>(rows))
+                                          : services->FromRows(*info, static_cast<Image::IRGBImageFetcher&>(rows));
         return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
-            ->Create(services->FromRows(*info, rows), nullptr)
+            ->Create(image, nullptr)
             .front();
     }
 
 private:
+    class CRows final : public Image::IGrayImageFetcher, public Image::IRGBImageFetcher {
+    public:
+        explicit CRows(const CDrawnPage& drawnPage) : page(drawnPage) {}
+        void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
+            const std::span<uint8_t> buffer = sink.GetRowBuffer(row);
+            const std::size_t channels = page.colors.empty() ? 1 : 3;
+            for (std::size_t i = 0; i < buffer.size(); ++i) {
+                const auto x = static_cast<int32_t>(i / channels);
+                l_uint32 light = 0;
+                pixGetPixel(page.pix, x, row, &light);
+                const uint32_t ink = page.GetInk({x, row}).value >> (i % channels * 8) & 0xFF;
+                buffer[i] = static_cast<uint8_t>(channels == 1 ? 255 - light : ink + (255 - ink) * light / 255);
+            }
+        }
+
+    private:
+        const CDrawnPage& page;
+    };
+
     PIX* pix;
     L_BMF* font;
+    std::vector<std::pair<VObj::CRect, Kavari::CBlockColor>> colors;
+
+    Kavari::CBlockColor GetInk(VObj::CPoint place) const {
+        for (const auto& [rect, color] : colors) {
+            if (rect.IncludesRect({place.x, place.y, place.x + 1, place.y + 1})) {
+                return color;
+            }
+        }
+        return Kavari::BlackColor;
+    }
 
     void Replace(PIX* changed) {
         pixDestroy(&pix);

@@ -1082,6 +1082,31 @@ TEST(ExportWriters, EachOptionOfOfficeFilesChangesThem) {
     ExpectEffects<Sheets>(EFormat::Xlsx, *document, setDates, {[](auto& params) { params.pictures.reset(); }});
 }
 
+TEST(ExportWriters, LightTextIsNotLostWithItsGround) {
+    using enum Kavari::TBackgroundColorMode;
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"A head", 200, 200}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.textColor = Kavari::WhiteColor;
+        looks.backgroundColor = {0x800000};
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    const std::pair<Kavari::TBackgroundColorMode, std::vector<std::string>> cases[] = {
+        {DontSave, {}}, {BlackWhite, {"FFFFFF", "000000"}}, {ColorForInverted, {"FFFFFF", "000080"}}};
+    for (const auto& [mode, colors] : cases) {
+        auto parts =
+            Write(EFormat::Pptx,
+                  MakeParams<Export::CSlideParams>([&](auto& params) { params.backgroundColors = mode; }), *document);
+        const CXmlElement slide = Tests::ReadXml(parts["ppt/slides/slide1.xml"]);
+        std::vector<std::string> found;
+        for (const CXmlElement* const color : slide.FindAll("a:srgbClr")) {
+            found.push_back(color->Get("val"));
+        }
+        EXPECT_EQ(found, colors) << static_cast<int>(mode);
+    }
+}
+
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage({1500, 3000}).AddParagraph(1, {{u"small", 300, 600}});

@@ -293,6 +293,30 @@ TEST(Recognition, TellsWhatWordsLookLike) {
     EXPECT_GT(italic.slant, 8);
 }
 
+TEST(Recognition, TellsTheColorsOfWords) {
+    constexpr Kavari::CBlockColor red{0x2010C0};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    page.Fill({100, 50, 1400, 200}, 60);  // near enough to the text to grow together with it
+    page.Write("Letters", 150, 130, 255);
+    page.Color({0, 268, 1500, 328}, red);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    std::map<VObj::CString, TextLayout::CWordColors> colors;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        const auto text = work.data->texts->GetRecognizedText(block->id);
+        for (const TextLayout::CRecognizedWord& word :
+             text ? text->words : VObj::CArray<TextLayout::CRecognizedWord>()) {
+            colors[VObj::ToUtf8(text->text.substr(static_cast<std::size_t>(word.begin),
+                                                  static_cast<std::size_t>(word.end - word.begin)))] = word.look.colors;
+        }
+    }
+    EXPECT_EQ(colors["village"], (TextLayout::CWordColors{red, Kavari::WhiteColor}));
+    EXPECT_EQ(colors["children"], (TextLayout::CWordColors{Kavari::BlackColor, Kavari::WhiteColor}));
+    EXPECT_EQ(colors["Letters"], (TextLayout::CWordColors{Kavari::WhiteColor, Kavari::CBlockColor::FromGray(60)}));
+}
+
 TEST(Recognition, ReadsBullets) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 200, 250);

@@ -398,6 +398,60 @@ TEST_F(Synthesis, CanBeStoppedAndDoneAgain) {
     EXPECT_EQ(StyleAt(Paragraph(1, 2)).id, StyleAt(Paragraph(3, 2)).id);
 }
 
+/// As "text on ground", with a "-" for none.
+std::string ColorsOf(const CCharParams& params) {
+    const auto name = [](Kavari::CBlockColor color) {
+        if (color == Kavari::NoColor) {
+            return std::string("-");
+        }
+        const char* const names[] = {"black", "red", "green", "yellow", "blue", "purple", "cyan", "white"};
+        return std::string(names[(color.Red() > 127) + 2 * (color.Green() > 127) + 4 * (color.Blue() > 80)]);
+    };
+    return name(params.textColor) + " on " + name(params.backgroundColor);
+}
+
+TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    const CWordColors plain{color(52, 46, 40), color(236, 227, 202)};  // old paper
+    const struct {
+        const char16_t* text;
+        CWordColors seen;
+        const char* colors;
+        const char* withoutGrounds;
+    } cases[] = {
+        {u"in a shadow", {color(42, 38, 34), color(150, 143, 128)}, "- on -", "- on -"},
+        {u"on a stain", {color(50, 40, 24), color(222, 200, 150)}, "- on -", "- on -"},
+        {u"a red heading", {color(180, 36, 34), color(236, 227, 202)}, "red on -", "red on -"},
+        {u"and one more", {color(188, 46, 30), color(230, 220, 198)}, "red on -", "red on -"},
+        {u"head of a table", {color(230, 224, 204), color(46, 58, 106)}, "white on blue", "- on -"},
+        {u"marked by hand", {color(54, 50, 20), color(234, 226, 20)}, "- on yellow", "- on -"},
+    };
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body, {.colors = plain});
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        page.AddBlock(i + 2, cases[i].text, {.colors = cases[i].seen});
+    }
+    const auto paramsOf = [&](int block) {
+        return VObj::As<IText>(page.texts->FindElement(IdOf(block)))->GetParagraphs()[0]->params;
+    };
+    Run();
+    EXPECT_EQ(ColorsOf(paramsOf(1).At(0)), "- on -");
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        EXPECT_EQ(ColorsOf(paramsOf(i + 2).At(0)), cases[i].colors) << i;
+        EXPECT_EQ(paramsOf(i + 2).GetRuns().size(), 1u) << i;
+    }
+    EXPECT_EQ(paramsOf(4).At(0).textColor, paramsOf(5).At(0).textColor);
+    VObj::As<IText>(page.texts->FindElement(IdOf(5)))->SetHasFileFonts(true);
+    Run();
+    EXPECT_EQ(paramsOf(5).At(0).textColor, cases[3].seen.ink);
+
+    params.colors[2] = {.textColor = true};
+    Run();
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        EXPECT_EQ(ColorsOf(paramsOf(i + 2).At(0)), cases[i].withoutGrounds) << i;
+    }
+}
+
 TEST_F(Synthesis, LeavesPagesWithoutLettersAlone) {
     document->AddPage();
     const auto stored = GetStored();

@@ -175,7 +175,7 @@ VObj::CPtr<ITextStorage> MakeSample() {
     storage->GetPicture(IdOf(6))->SetRegion(*region);
 
     CRecognizedText measured = Recognized({{u"bold"}});
-    measured.words[0].look = {230, 14};
+    measured.words[0].look = {230, 14, {{0x2010C0}, Kavari::WhiteColor}};
     storage->SetRecognizedText(IdOf(7), std::move(measured), TParagraphExtraction::Normal);
     const auto text = Tests::FindText(*storage, 7);
     text->SetHasFileFonts(true);
@@ -199,7 +199,8 @@ TEST_F(TextStorage, StoresEverything) {
     EXPECT_EQ(VObj::As<ITextBarcode>(storage->FindElement(IdOf(1)))->GetText(), u"\xD800 12");
     EXPECT_EQ(storage->GetPicture(IdOf(6))->GetRegion()->GetBoundingRect(), (VObj::CRect{1, 2, 3, 4}));
     EXPECT_EQ(storage->GetElements().size(), 7u);
-    EXPECT_EQ(storage->GetRecognizedText(IdOf(7))->words[0].look, (CWordLook{230, 14}));
+    EXPECT_EQ(storage->GetRecognizedText(IdOf(7))->words[0].look,
+              (CWordLook{230, 14, {{0x2010C0}, Kavari::WhiteColor}}));
     EXPECT_TRUE(Text(7)->HasFileFonts());
     EXPECT_EQ(storage->GetLexicalTokens(), sample->GetLexicalTokens());
     storage->SetRecognizedText(IdOf(7), Recognized({{u"anew"}}), TParagraphExtraction::Normal);
@@ -222,6 +223,17 @@ TEST_F(TextStorage, LoadsTheFirstForm) {
     EXPECT_TRUE(paragraph.params.At(0).isBold && paragraph.params.At(0).byHand.IsEmpty());
     EXPECT_TRUE(paragraph.params.At(1).isSuspicious);
     EXPECT_EQ(storage->GetRecognizedText(IdOf(1))->words[1].look, CWordLook());
+}
+
+TEST_F(TextStorage, LoadsTextsWithoutColors) {
+    const VObj::CBytes stored = Tests::Bytes(
+        "010000000001AA9A4F10CEE47643A4DE5A1AD40CBFC8000000000000000000E803000000000000000000FFFFFFFEFFFFFFFE"
+        "00000400000000010000000000000000000000000001FFFFFFFE000100000000000000000000010100000000000000000000"
+        "0000000000010000000745006E0067006C006900730068000461622063010400005028020002E60E0101000000002814B400"
+        "000014B414000014B4010100000000000000000000000000000000000001046162206300010400010401000000000000");
+    VObj::LoadStoredBytes(*storage, stored, u"old");
+    EXPECT_EQ(TextOf(*storage, 1), "ab c");
+    EXPECT_EQ(storage->GetRecognizedText(IdOf(1))->words[0].look, (CWordLook{230, 14}));
 }
 
 TEST_F(TextStorage, TakesBackOnlyWhatSynthesisHasSet) {

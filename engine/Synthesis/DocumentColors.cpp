@@ -1,0 +1,195 @@
+#include "Synthesis/DocumentColors.h"
+
+#include "Synthesis/WordLooks.h"
+#include "Text/ColorCounts.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace Synthesis {
+
+using Kavari::BlackColor;
+using Kavari::CBlockColor;
+using Kavari::NoColor;
+using Kavari::WhiteColor;
+using TextLayout::CWordColors;
+
+namespace {
+
+int32_t GetLeast(CBlockColor color) {
+    return std::min({color.Red(), color.Green(), color.Blue()});
+}
+int32_t GetMost(CBlockColor color) {
+    return std::max({color.Red(), color.Green(), color.Blue()});
+}
+/// How far a colour is from grey.
+int32_t GetTint(CBlockColor color) {
+    return GetMost(color) - GetLeast(color);
+}
+
+/// A colour whose channels are those of others, worked on one by one.
+template <class Function, class... Colors>
+CBlockColor Combine(Function&& function, Colors... colors) {
+    const auto channel = [&](int32_t level) { return static_cast<uint8_t>(std::clamp(level, 0, 255)); };
+    return CBlockColor::FromChannels(channel(function(colors.Red()...)), channel(function(colors.Green()...)),
+                                     channel(function(colors.Blue()...)));
+}
+
+/// What a colour would be if the ink were black and the paper white.
+CBlockColor Correct(CBlockColor color, const CPageLight& light) {
+    return Combine(
+        [](int32_t level, int32_t black, int32_t white) { return (level - black) * 255 / std::max(white - black, 1); },
+        color, light.ink, light.paper);
+}
+
+/// The light of a place where the paper looks otherwise.
+CPageLight MoveTo(CBlockColor paper, const CPageLight& light) {
+    const auto scale = [](int32_t black, int32_t white, int32_t own) { return black * own / std::max(white, 1); };
+    return {paper, Combine(scale, light.ink, light.paper, paper)};
+}
+
+bool AreAlike(CBlockColor a, CBlockColor b, int32_t tolerance) {
+    return GetMost(Combine([](int32_t one, int32_t other) { return std::abs(one - other); }, a, b)) <= tolerance;
+}
+
+/// Yellow paper and stains are warm, and so is the light of lamps: only a marker is as yellow as that.
+bool IsColoredGround(CBlockColor ground, bool isPaperWhite) {
+    const bool isWarm = ground.Red() >= ground.Green() && ground.Green() >= ground.Blue();
+    return GetTint(ground) >= (isPaperWhite ? 12 : !ground.IsLight() ? 30 : isWarm ? 120 : 70);
+}
+
+/// Nobody sees a tint in what is nearly black.
+bool IsColoredInk(CBlockColor ink) {
+    return GetTint(ink) >= 45 && GetMost(ink) >= 90;
+}
+
+/// Single letters and signs are measured badly.
+bool IsMeasuredWell(VObj::CUnicodeStringView word) {
+    return word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
+}
+
+struct CColoredWord {
+    int32_t begin = 0;
+    int32_t end = 0;
+    CWordColors colors;
+};
+
+/// Light letters would be lost without their ground.
+void RemoveGround(CWordColors& colors) {
+    const bool isLost = colors.ground != NoColor && colors.ink != NoColor && colors.ink.IsLight();
+    colors = {isLost ? NoColor : colors.ink, NoColor};
+}
+
+/// What stands between two words looks as both do.
+TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, int32_t length) {
+    TextLayout::TRuns<CWordColors> runs;
+    CWordColors before = words.empty() ? CWordColors() : words.front().colors;
+    for (const CColoredWord& word : words) {
+        runs.Append(word.begin - runs.GetLength(), word.colors == before ? before : CWordColors());
+        runs.Append(word.end - word.begin, word.colors);
+        before = word.colors;
+    }
+    runs.Append(length - runs.GetLength(), before);
+    return runs;
+}
+
+}  // namespace
+
+CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
+    constexpr int32_t lightestInk = 127;
+    TextLayout::CColorCounts papers;
+    TextLayout::CColorCounts inks;
+    int64_t elsewhere = 0;
+    for (const auto& [colors, count] : seen) {
+        if (colors.ground.IsLight()) {
+            papers.Add(colors.ground, count);
+            inks.Add(colors.ink, count);
+        } else {
+            elsewhere += count;
+        }
+    }
+    if (colorType < 2 && elsewhere > 4 * papers.GetCount()) {
+        return {BlackColor, BlackColor};
+    }
+    if (papers.GetCount() == 0) {
+        return {};
+    }
+    // A text that is all blue has no black ink.
+    const CBlockColor ink = inks.Get(30);
+    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor};
+}
+
+TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
+                                                     bool isDrawn) {
+    constexpr CColorDetection usual{.textColor = true,
+                                    .backgroundColor = true,
+                                    .grayTextColor = true,
+                                    .wordBackgroundColor = true,
+                                    .correctDynamicRange = true};
+    const auto own = params.colors.find(page.colorType);
+    CColorDetection wanted = own != params.colors.end() ? own->second : usual;
+    wanted.correctDynamicRange &= !isDrawn;
+    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink};
+    VObj::CArray<CColoredWord> words;
+    bool isMeasured = false;
+    ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
+        const CWordColors& seen = word.look.colors;
+        isMeasured |= seen != CWordColors();
+        const auto text = VObj::CUnicodeStringView(paragraph.text)
+                              .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+        if (IsMeasuredWell(text)) {
+            const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted) : seen;
+            words.push_back({begin, end, {Share(clean.ink, isDrawn ? 2 : 24), Share(clean.ground, isDrawn ? 2 : 48)}});
+        }
+    });
+    if (!isMeasured) {
+        return {};
+    }
+    const auto groundOf = [](const CColoredWord& word) { return word.colors.ground; };
+    const bool haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();
+    if (haveOneGround ? !wanted.backgroundColor : !wanted.wordBackgroundColor) {
+        std::ranges::for_each(words, RemoveGround, &CColoredWord::colors);
+    }
+    return Spread(words, paragraph.GetLength());
+}
+
+CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& light, const CColorDetection& wanted) {
+    constexpr int32_t lightestGround = 230;
+    const bool isPaperWhite = light.paper == WhiteColor;
+    const int32_t leastGray = isPaperWhite ? 100 : 130;  // old print is pale in places
+    CWordColors clean;
+    if (light.paper == BlackColor) {
+        return clean;
+    }
+    const CBlockColor ground = Correct(seen.ground, light);
+    const bool isInverted = seen.ink.Luminance() > seen.ground.Luminance();
+    if (IsColoredGround(ground, isPaperWhite)) {
+        clean.ground = wanted.correctDynamicRange ? ground : seen.ground;
+    } else if (wanted.grayBackgroundColor && ground.Luminance() < lightestGround) {
+        clean.ground = CBlockColor::FromGray(ground.Luminance());
+    } else if (isInverted && !ground.IsLight()) {
+        clean.ground = BlackColor;
+    }
+    if (!wanted.textColor || (isInverted && clean.ground == NoColor)) {
+        return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground
+    }
+    const CBlockColor ink = Correct(seen.ink, clean.ground == NoColor ? MoveTo(seen.ground, light) : light);
+    if (IsColoredInk(ink) && GetTint(seen.ink) >= 40) {
+        clean.ink = wanted.correctDynamicRange ? ink : seen.ink;
+    } else if (isInverted) {
+        clean.ink = WhiteColor;
+    } else if (wanted.grayTextColor && clean.ground == NoColor && ink.Luminance() >= leastGray) {
+        clean.ink = CBlockColor::FromGray(ink.Luminance());
+    }
+    return clean;
+}
+
+CBlockColor CDocumentColors::Share(CBlockColor color, int32_t tolerance) {
+    if (color == NoColor || color == BlackColor || color == WhiteColor) {
+        return color;
+    }
+    const auto same = std::ranges::find_if(known, [&](CBlockColor other) { return AreAlike(other, color, tolerance); });
+    return same != known.end() ? *same : known.emplace_back(color);
+}
+
+}  // namespace Synthesis

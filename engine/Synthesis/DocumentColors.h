@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Synthesis/DocumentFacts.h"
+
+#include <Synthesis/Params.h>
+
+namespace Synthesis {
+
+/// How many letters have been seen in which colours.
+using CSeenColors = VObj::CMap<TextLayout::CWordColors, int32_t>;
+/// Of a page; its colour type is 2 when it has colours at all.
+CPageLight FindLight(const CSeenColors& seen, int32_t colorType);
+
+/// Finds out which letters have a colour that a reader would name. Black ink on paper has none, whatever scanners,
+/// shadows and compression have made of it.
+class CDocumentColors {
+public:
+    explicit CDocumentColors(const CSynthesisParams& synthesisParams) : params(synthesisParams) {}
+
+    /// Those of a paragraph's letters and of the ground behind them; empty when nobody has measured any. Drawn letters
+    /// have exactly the colours that are seen.
+    TextLayout::TRuns<TextLayout::CWordColors> Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
+                                                    bool isDrawn);
+
+private:
+    const CSynthesisParams& params;
+    /// What looks alike gets one colour throughout the document.
+    VObj::CArray<Kavari::CBlockColor> known;
+
+    static TextLayout::CWordColors Clean(const TextLayout::CWordColors& seen, const CPageLight& light,
+                                         const CColorDetection& wanted);
+    Kavari::CBlockColor Share(Kavari::CBlockColor color, int32_t tolerance);
+};
+
+}  // namespace Synthesis

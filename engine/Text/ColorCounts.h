@@ -1,0 +1,39 @@
+#pragma once
+
+#include <Kavari/BlockColor.h>
+
+#include <array>
+
+namespace TextLayout {
+
+/// Tells the usual one of many colours, channel by channel.
+class CColorCounts {
+public:
+    void Add(Kavari::CBlockColor color, int32_t count = 1) {
+        levels[0][color.Red()] += count;
+        levels[1][color.Green()] += count;
+        levels[2][color.Blue()] += count;
+        all += count;
+    }
+    int64_t GetCount() const { return all; }
+    /// The colour that this share doesn't exceed; black without any.
+    Kavari::CBlockColor Get(int32_t percent = 50) const {
+        return Kavari::CBlockColor::FromChannels(Find(levels[0], percent), Find(levels[1], percent),
+                                                 Find(levels[2], percent));
+    }
+
+private:
+    using CLevels = std::array<int64_t, 256>;
+    std::array<CLevels, 3> levels{};
+    int64_t all = 0;
+
+    uint8_t Find(const CLevels& channel, int32_t percent) const {
+        std::size_t level = 0;
+        for (int64_t below = channel[0]; below * 100 < percent * all; below += channel[level]) {
+            ++level;
+        }
+        return static_cast<uint8_t>(level);
+    }
+};
+
+}  // namespace TextLayout
