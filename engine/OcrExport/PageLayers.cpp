@@ -262,58 +262,164 @@ Kavari::CBlockColor FindColor(const PIX* picture, PIX* letters, const VObj::CRec
     return Kavari::CBlockColor::FromChannels(level(0), level(1), level(2));
 }
 
-/// Most pages are written in one colour. A word of another one gets a layer with those like it.
+/// Most pages are written in one colour. A line or word of another one gets a layer with those like it.
 class CColorGroups {
 public:
-    CColorGroups(const CPage& coloredPage, const PIX* colors, CPix found)
-        : page(coloredPage), letters(std::move(found)) {
+    CColorGroups(const CPage& page, const PIX* colors, CPix found) : picture(colors), letters(std::move(found)) {
         ForEachLine(page.blocks, [&](const CLine& line, const CBlock&) {
             const VObj::CRect rect = ClipTo(letters.get(), line.rect);
-            if (!rect.IsEmpty()) {
-                Add(rect, FindColor(colors, letters.get(), rect));
+            if (rect.IsEmpty()) {
+                return;
             }
+            VObj::CArray<std::pair<VObj::CRect, Kavari::CBlockColor>> words;
+            for (const CWord& word : line.words) {
+                if (const VObj::CRect part = ClipTo(letters.get(), word.rect); !part.IsEmpty()) {
+                    words.emplace_back(part, FindColor(colors, letters.get(), part));
+                }
+            }
+            const Kavari::CBlockColor usual =
+                words.empty() ? FindColor(colors, letters.get(), rect) : FindUsualColor(words);
+            for (const auto& [part, color] : words) {
+                const CStranger stranger = FindStranger(part, usual);
+                if (stranger.share > 0 && stranger.share < 0.7) {
+                    pieces.push_back({part, FindGroup(usual), FindGroup(stranger.color)});
+                } else if (GetTintDistance(color, usual) >= alike) {
+                    // Short words have too few pixels to tell how light they are.
+                    pieces.push_back({part, FindGroup(color), {}});
+                }
+            }
+            const CStranger stranger = FindStranger(rect, usual);
+            const std::size_t group = FindGroup(usual);
+            pieces.push_back(
+                {rect, group,
+                 stranger.share > 0 ? VObj::COptional<std::size_t>(FindGroup(stranger.color)) : std::nullopt});
         });
     }
 
     VObj::CArray<CLetters> Take() {
         VObj::CArray<CLetters> layers;
-        for (std::size_t i = 1; i < groups.size(); ++i) {
-            CPix own = Checked(pixCreate(pixGetWidth(letters.get()), pixGetHeight(letters.get()), 1));
-            for (const VObj::CRect& rect : groups[i].rects) {
-                pixRasterop(own.get(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, PIX_SRC,
-                            letters.get(), rect.left, rect.top);
-            }
-            pixSubtract(letters.get(), letters.get(), own.get());
-            layers.push_back({groups[i].color, std::move(own)});
+        for (const Kavari::CBlockColor color : groups) {
+            layers.push_back({color, Checked(pixCreate(pixGetWidth(letters.get()), pixGetHeight(letters.get()), 1))});
         }
-        if (!groups.empty()) {
-            layers.push_back({groups.front().color, std::move(letters)});
+        for (const auto& [rect, group, stranger] : pieces) {  // a word's pixels are gone when its line comes
+            const int32_t width = rect.right - rect.left;
+            const int32_t height = rect.bottom - rect.top;
+            if (stranger) {
+                TakeStranger(rect, groups[group], groups[*stranger], layers[*stranger].pixels.get());
+            }
+            pixRasterop(layers[group].pixels.get(), rect.left, rect.top, width, height, PIX_PAINT, letters.get(),
+                        rect.left, rect.top);
+            pixRasterop(letters.get(), rect.left, rect.top, width, height, PIX_CLR, nullptr, 0, 0);
+        }
+        if (!layers.empty()) {
+            PIX* const first = layers.front().pixels.get();
+            pixOr(first, first, letters.get());
         }
         return layers;
     }
 
 private:
-    struct CGroup {
-        Kavari::CBlockColor color;
-        VObj::CArray<VObj::CRect> rects;
+    struct CPiece {
+        VObj::CRect rect;
+        std::size_t group = 0;
+        /// That of a stamp or a pen which crosses the letters.
+        VObj::COptional<std::size_t> stranger;
     };
-    const CPage& page;
-    CPix letters;
-    VObj::CArray<CGroup> groups;
+    struct CStranger {
+        Kavari::CBlockColor color;
+        /// Of the letters' pixels.
+        double share = 0;
+    };
+    static constexpr int32_t alike = 120;
 
-    static int32_t GetDistance(Kavari::CBlockColor a, Kavari::CBlockColor b) {
-        return std::abs(a.Red() - b.Red()) + std::abs(a.Green() - b.Green()) + std::abs(a.Blue() - b.Blue());
+    const CPixView picture;
+    CPix letters;
+    VObj::CArray<Kavari::CBlockColor> groups;
+    VObj::CArray<CPiece> pieces;
+
+    /// That of most words, even where a stamp covers some.
+    static Kavari::CBlockColor FindUsualColor(std::span<const std::pair<VObj::CRect, Kavari::CBlockColor>> words) {
+        const auto middle = [&](auto getLevel) {
+            VObj::CArray<uint8_t> levels;
+            for (const auto& word : words) {
+                levels.push_back(static_cast<uint8_t>(getLevel(word.second)));
+            }
+            const auto place = levels.begin() + std::ssize(levels) / 2;
+            std::ranges::nth_element(levels, place);
+            return *place;
+        };
+        return Kavari::CBlockColor::FromChannels(middle([](Kavari::CBlockColor color) { return color.Red(); }),
+                                                 middle([](Kavari::CBlockColor color) { return color.Green(); }),
+                                                 middle([](Kavari::CBlockColor color) { return color.Blue(); }));
     }
-    void Add(const VObj::CRect& rect, Kavari::CBlockColor color) {
-        constexpr int32_t alike = 120;
-        constexpr std::size_t most = 4;
-        const auto distance = [&](const CGroup& group) { return GetDistance(group.color, color); };
-        const auto nearest = std::ranges::min_element(groups, {}, distance);
-        if (nearest != groups.end() && (distance(*nearest) < alike || groups.size() == most)) {
-            nearest->rects.push_back(rect);
-        } else {
-            groups.push_back({color, {rect}});
+
+    /// Of two colours, however light they are. Dark ink of any colour is nearly as dark as black.
+    static int32_t GetTintDistance(Kavari::CBlockColor a, Kavari::CBlockColor b) {
+        return 2 * (std::abs(a.Red() - a.Green() - b.Red() + b.Green()) +
+                    std::abs(a.Green() - a.Blue() - b.Green() + b.Blue()));
+    }
+    static int32_t GetDistance(Kavari::CBlockColor a, Kavari::CBlockColor b) {
+        return std::max(std::abs(a.Red() - b.Red()) + std::abs(a.Green() - b.Green()) + std::abs(a.Blue() - b.Blue()),
+                        GetTintDistance(a, b));
+    }
+    /// Calls with the place and the colour of each pixel of letters, if the page has colours.
+    template <class Function>
+    void ForEachPixel(const VObj::CRect& rect, Function&& function) const {
+        for (int32_t y = rect.top; pixGetDepth(picture) == 32 && y < rect.bottom; ++y) {
+            const uint32_t* const row = pixGetData(picture) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(picture);
+            const uint32_t* const marks =
+                pixGetData(letters.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(letters.get());
+            for (int32_t x = rect.left; x < rect.right; ++x) {
+                if (GET_DATA_BIT(marks, x) != 0) {
+                    function(x, y,
+                             Kavari::CBlockColor::FromChannels(static_cast<uint8_t>(row[x] >> 24),
+                                                               static_cast<uint8_t>(row[x] >> 16),
+                                                               static_cast<uint8_t>(row[x] >> 8)));
+                }
+            }
         }
+    }
+    CStranger FindStranger(const VObj::CRect& rect, Kavari::CBlockColor usual) const {
+        std::array<uint64_t, 3> levels{};
+        uint64_t all = 0;
+        uint64_t count = 0;
+        ForEachPixel(rect, [&](int32_t, int32_t, Kavari::CBlockColor color) {
+            ++all;
+            if (GetTintDistance(color, usual) >= alike) {
+                ++count;
+                levels[0] += color.Red();
+                levels[1] += color.Green();
+                levels[2] += color.Blue();
+            }
+        });
+        if (count < 2 * static_cast<uint64_t>(rect.bottom - rect.top)) {  // less than a stroke across the line
+            return {};
+        }
+        const auto level = [&](std::size_t i) { return static_cast<uint8_t>(levels[i] / count); };
+        const auto color = Kavari::CBlockColor::FromChannels(level(0), level(1), level(2));
+        // The coloured edges of letters on screens are of no colour together.
+        return {color,
+                GetTintDistance(color, usual) >= alike ? static_cast<double>(count) / static_cast<double>(all) : 0};
+    }
+    void TakeStranger(const VObj::CRect& rect, Kavari::CBlockColor own, Kavari::CBlockColor stranger, PIX* layer) {
+        const int32_t distance = GetTintDistance(own, stranger);
+        ForEachPixel(rect, [&](int32_t x, int32_t y, Kavari::CBlockColor color) {
+            if (GetTintDistance(color, own) * 4 >= distance) {  // edges are blurred
+                pixSetPixel(layer, x, y, 1);
+                pixSetPixel(letters.get(), x, y, 0);
+            }
+        });
+    }
+    std::size_t FindGroup(Kavari::CBlockColor color) {
+        // With few of them, white words on a dark bar could get the colour of that bar.
+        constexpr std::size_t most = 16;
+        const auto distance = [&](Kavari::CBlockColor group) { return GetDistance(group, color); };
+        auto nearest = std::ranges::min_element(groups, {}, distance);
+        if (nearest == groups.end() || (distance(*nearest) >= alike && groups.size() < most)) {
+            groups.push_back(color);
+            nearest = groups.end() - 1;
+        }
+        return static_cast<std::size_t>(nearest - groups.begin());
     }
 };
 

@@ -27,7 +27,7 @@ struct CLayerRules {
     /// Otherwise the ground has one colour: this one or, without one, its most frequent.
     bool keepsGround = true;
     VObj::COptional<Kavari::CBlockColor> groundColor;
-    /// All letters have this colour; otherwise there are four at most.
+    /// All letters have this colour; otherwise there are 16 at most.
     VObj::COptional<Kavari::CBlockColor> textColor;
 };
 

@@ -85,6 +85,51 @@ TEST(PdfExport, PagesLookAndReadAsTheyDid) {
     }
 }
 
+TEST(PdfExport, EachWordKeepsItsColor) {
+    const std::vector<Tests::CInk> inks{{190, 100, 4, 0xC01010},  {100, 100, 23, 0x101010}, {100, 200, 23, 0x109020},
+                                        {100, 300, 23, 0x1040D0}, {100, 400, 23, 0x901090}, {100, 500, 23, 0xF8F8F8},
+                                        {100, 600, 23, 0xF8D000}};
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    for (int32_t i = 1; i <= 6; ++i) {
+        page.AddText(i, {{u"Pay this bill by Friday", 100, 100 * i}});
+    }
+    page.picture = MakeDocument(Paint(Image::EColorType::Color, PageSize, [&](int32_t x, int32_t y) {
+        const auto ink = std::ranges::find_if(inks, [&](const Tests::CInk& one) { return one.Covers(x, y); });
+        return ink != inks.end() ? ink->color : y < 450 ? 0xF8F0E0 : 0x102040;
+    }));
+    const Tests::CTestFolder folder;
+    CExport pdf;
+    pdf.Run(*document, folder / u"a.pdf");
+    const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+    for (const Tests::CInk& ink : inks) {
+        const uint32_t found = Tests::GetPixel(*seen, ink.left + 3, ink.top + 10);
+        for (int shift = 0; shift < 24; shift += 8) {
+            EXPECT_NEAR(static_cast<int>(found >> shift & 0xFF), static_cast<int>(ink.color >> shift & 0xFF), 8)
+                << ink.left << ", " << ink.top;
+        }
+    }
+}
+
+TEST(PdfExport, StampsKeepTheirColorOnWords) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    page.AddText(1, {{u"Pay this bill by Friday", 100, 100}});
+    const Tests::CInk words{100, 100, 23, 0x101010};
+    const auto isStamp = [](int32_t x, int32_t y) { return x + y >= 300 && x + y < 308 && y > 60 && y < 160; };
+    page.picture = MakeDocument(Paint(Image::EColorType::Color, PageSize, [&](int32_t x, int32_t y) {
+        return isStamp(x, y) ? 0xC01010 : words.Covers(x, y) ? words.color : 0xF8F0E0;
+    }));
+    const Tests::CTestFolder folder;
+    CExport pdf;
+    pdf.Run(*document, folder / u"a.pdf");
+    const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+    for (const int32_t y : {105, 110, 115}) {
+        EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 304 - y, y) >> 16), 0xC0, 16);
+    }
+    EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 103, 110) >> 16), 0x10, 16);
+}
+
 TEST(PdfExport, AnyTextCanBeFound) {
     const Tests::CTestFolder folder;
     const auto document = VObj::Make<CExportedDocument>();
