@@ -345,14 +345,17 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
         tail += Markup("<w:tblpPr w:vertAnchor='page' w:horzAnchor='margin' w:tblpX='", left != 0 ? left : 1,
                        "' w:tblpY='", std::max(looks.place->top, 1), "'/>");
     }
-    tail += "<w:tblW w:w='0' w:type='auto'/>";
+    // Columns are told from left to right. Unless that is said, some programs turn the tables of texts from the right.
+    tail += "<w:bidiVisual w:val='off'/><w:tblW w:w='0' w:type='auto'/>";
     tail += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
     tail += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
         tail += Markup("<w:", side, " w:val='", looks.hasLines ? "single" : "none",
                        "' w:sz='4' w:space='0' w:color='auto'/>");
     }
-    tail += "</w:tblBorders><w:tblLayout w:type='fixed'/></w:tblPr><w:tblGrid>";
+    tail +=
+        "</w:tblBorders><w:tblLayout w:type='fixed'/><w:tblCellMar><w:left w:w='40' w:type='dxa'/><w:right w:w='40' "
+        "w:type='dxa'/></w:tblCellMar></w:tblPr><w:tblGrid>";
     for (const int32_t width : looks.widths) {
         tail += Markup("<w:gridCol w:w='", width, "'/>");
     }

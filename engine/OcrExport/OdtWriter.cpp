@@ -120,13 +120,14 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
     CloseSection();
     if (looks.beginsPage) {
         const CRect& margins = looks.margins;
-        // The room of running titles is a part of the text's, and ends where that begins.
+        // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
         const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
             const int32_t height = margin - titles.distance;
-            return titles.lines.empty() || height <= 0
+            return titles.lines.empty()
                        ? std::string()
-                       : Markup("<style:", kind, "-style><style:header-footer-properties svg:height='",
-                                InPoints(height), "' fo:margin='0pt'/></style:", kind, "-style>");
+                       : Markup("<style:", kind, "-style><style:header-footer-properties ",
+                                height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
+                                "' fo:margin='0pt'/></style:", kind, "-style>");
         };
         const std::string header = style("header", looks.header, margins.top);
         const std::string footer = style("footer", looks.footer, margins.bottom);
@@ -404,7 +405,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
         const ETurn turn = cell != nullptr ? cell->content.turn : ETurn::None;
         return GetStyle("table-cell", Markup("<style:table-cell-properties fo:border='",
                                              looks.hasLines ? "0.5pt solid #000000" : "none",
-                                             "' fo:padding-left='4pt' fo:padding-right='4pt' fo:padding-top='0pt' "
+                                             "' fo:padding-left='2pt' fo:padding-right='2pt' fo:padding-top='0pt' "
                                              "fo:padding-bottom='0pt'",
                                              turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
                                              : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"

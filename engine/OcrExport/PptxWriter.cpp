@@ -22,11 +22,11 @@ CReadingRules CPptxWriter::GetReadingRules(const Params& params) {
 }
 
 CPptxWriter::CPptxWriter(const Params& slideParams, const CWriterTools& writerTools)
-    : params(slideParams), zip(writerTools.file) {}
+    : params(slideParams), fitter(params.fonts), zip(writerTools.file) {}
 
 void CPptxWriter::AddPage(const CPage& page) {
     size = slideCount++ == 0 ? page.paper : size;
-    const CSlide slide(page, params, [&](const CPackedPicture& picture) { return KeepPicture(picture); });
+    const CSlide slide(page, params, fitter, [&](const CPackedPicture& picture) { return KeepPicture(picture); });
     const std::string name = Markup("slides/slide", slideCount, ".xml");
     AddPart(name, "p:sld", "",
             Markup("<p:cSld><p:spTree>", ShapesHead, slide.GetShapes(), "</p:spTree></p:cSld>", SlideLayoutEnd));

@@ -22,6 +22,7 @@ public:
 
 private:
     const Params params;
+    CTextFitter fitter;
     CZipWriter zip;
     /// All slides have it.
     VObj::CSize size;

@@ -210,7 +210,8 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += "{\\shptxt ";
     }
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        text += Markup("\\trowd\\trgaph60\\trleft", looks.left, "\\trrh", looks.heights[static_cast<std::size_t>(row)]);
+        text += Markup("\\trowd\\ltrrow\\trgaph40\\trleft", looks.left, "\\trrh",
+                       looks.heights[static_cast<std::size_t>(row)]);
         std::string cells;
         grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
             const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;

@@ -44,9 +44,9 @@ std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CR
 
 }  // namespace
 
-CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
+CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
                std::function<std::string(const CPackedPicture&)> picturesKeeper)
-    : page(slidePage), params(slideParams), keepPicture(std::move(picturesKeeper)) {
+    : page(slidePage), params(slideParams), fitter(textFitter), keepPicture(std::move(picturesKeeper)) {
     relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
@@ -136,8 +136,14 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
                                            : paragraph.format.alignment == EAlignment::Right  ? "r"
                                                                                               : "l";
         const bool isRightToLeft = IsRightToLeft(paragraph);
+        // Slides have no narrower letters, only smaller ones.
+        CParagraph fitted = paragraph;
+        const double scale = isSideways ? 1 : fitter.FindScale(page, paragraph);
+        for (CRun& run : fitted.runs) {
+            run.params.size = static_cast<int32_t>(run.params.size * scale);
+        }
         texts += MakeParagraph(
-            paragraph,
+            fitted,
             Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "", " algn='",
                    alignment, isRightToLeft ? "' rtl='1'>" : "'>",
                    isSideways ? ""

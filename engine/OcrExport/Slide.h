@@ -1,5 +1,6 @@
 #pragma once
 
+#include "OcrExport/Measures.h"
 #include "OcrExport/OfficePackage.h"
 #include "OcrExport/PackedPicture.h"
 
@@ -13,7 +14,7 @@ namespace OcrExport {
 class CSlide {
 public:
     /// `picturesKeeper` answers where a picture lies, seen from the slide.
-    CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams,
+    CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
            std::function<std::string(const CPackedPicture&)> picturesKeeper);
 
     const std::string& GetShapes() const { return shapes; }
@@ -22,6 +23,7 @@ public:
 private:
     const CPage& page;
     const Export::CSlideParams& params;
+    CTextFitter& fitter;
     const std::function<std::string(const CPackedPicture&)> keepPicture;
     std::string shapes;
     CRelations relations;

@@ -6,6 +6,8 @@
 #include "OcrExport/Notes.h"
 #include "OcrExport/OfficeFiles.h"
 
+#include <TextLayout/Letters.h>
+
 #include <cmath>
 
 namespace OcrExport {
@@ -94,7 +96,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
 }
 
 CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerTools)
-    : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks) {}
+    : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks), fitter(params.fonts) {}
 
 void CWordWriter::AddPage(const CPage& page) {
     languages.Add(page);
@@ -246,6 +248,15 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     return looks;
 }
 
+/// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
+CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph) {
+    const double scale = Has(TRtfExportOptions::KeepCharacterSpacing) ? fitter.FindScale(page, paragraph) : 1;
+    for (CRun& run : paragraph.runs) {
+        run.params.scaling = static_cast<int32_t>(run.params.scaling * scale);
+    }
+    return paragraph;
+}
+
 // Columns
 
 /// Where the highest line of a band begins; 0 for one without blocks.
@@ -284,6 +295,20 @@ static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
            });
 }
 
+/// Whether blocks that stand side by side in one column, as where a heading runs over several that it doesn't end,
+/// would make it much longer than it is on the page.
+static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
+    int32_t bottom = 0;
+    int32_t written = 0;
+    for (const CBlock* const block : column.blocks) {
+        if (block->content != EContent::Separator && !HasTextBeside(*block, column)) {
+            bottom = std::max(bottom, block->rect.bottom);
+            written = std::max(written, block->rect.top) + block->rect.bottom - block->rect.top;
+        }
+    }
+    return written - bottom > page.resolution / 2;
+}
+
 /// As little as printers can, so that what became a little longer still has room.
 static int32_t GetLowestMargin(const CPage& page) {
     constexpr int32_t usual = 360;
@@ -315,7 +340,8 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
     }
 }
 
-/// Each band of the page is a section of its own. What stands sideways has no part in them.
+/// Each band of the page is a section of its own. What stands sideways has no part in them. Where blocks
+/// stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     std::erase_if(wholePage.blocks, IsSideways);
@@ -324,6 +350,13 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         AttachNotes(page);
     }
     VObj::CArray<CBand> bands = FindBands(page);
+    const auto isLonger = [&](const CBand& band) {
+        return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
+    };
+    if (std::ranges::any_of(bands, isLonger)) {
+        AddPlaces(writtenPage);
+        return;
+    }
     if (bands.empty()) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
     } else {
@@ -388,7 +421,7 @@ void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
 void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
                                  int32_t& bottom) {
     for (const CParagraph& paragraph : block.paragraphs) {
-        AddColumnParagraph(page, paragraph, column, bottom);
+        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
     }
     CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
@@ -446,8 +479,67 @@ void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragr
 
 // An exact copy
 
+/// The text of lines alone, without addresses.
+static VObj::CArray<CRun> JoinLines(const VObj::CArray<CLine>& lines, bool keepsLines) {
+    VObj::CArray<CRun> runs;
+    for (const CLine& line : lines) {
+        for (const auto& run : line.params.GetRuns()) {
+            runs.push_back(
+                {line.text.substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin)),
+                 run.value});
+        }
+        if (&line != &lines.back() && !runs.empty()) {
+            VObj::CUnicodeString& end = runs.back().text;
+            if (keepsLines) {
+                end += u'\n';
+            } else if (line.breaksWord) {
+                end.pop_back();
+            } else if (!end.empty() && !TextLayout::IsWithoutBlanks(end.back())) {
+                end += u' ';
+            }
+        }
+    }
+    return runs;
+}
+
+/// A paragraph that runs around another block has a part beside it, which stands at a place of its own.
+static VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, const CParagraph& paragraph,
+                                                   bool keepsLines) {
+    const CRect whole = Measure(page, paragraph).rect;
+    const int32_t tolerated = page.resolution / 12;
+    const auto findBeside = [&](const CLine& line) {
+        const int32_t middle = (line.rect.top + line.rect.bottom) / 2;
+        return std::ranges::find_if(page.blocks, [&](const CBlock& other) {
+            return &other != &block && other.rect.top <= middle && middle < other.rect.bottom &&
+                   other.rect.left < whole.right - tolerated && whole.left < other.rect.right - tolerated &&
+                   (other.rect.left >= line.rect.right - tolerated || other.rect.right <= line.rect.left + tolerated);
+        });
+    };
+    VObj::CArray<CParagraph> parts;
+    auto last = page.blocks.end();
+    for (const CLine& line : paragraph.lines) {
+        const auto beside = findBeside(line);
+        if (parts.empty() || beside != last) {
+            parts.push_back(paragraph);
+            parts.back().lines.clear();
+        }
+        last = beside;
+        parts.back().lines.push_back(line);
+    }
+    const bool isChanged =
+        std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
+    if (parts.size() == 1 || isChanged) {
+        return {paragraph};
+    }
+    for (CParagraph& part : parts) {
+        part.runs = JoinLines(part.lines, keepsLines);
+    }
+    return parts;
+}
+
 void CWordWriter::AddPlaces(const CPage& page) {
     constexpr int32_t margin = 360;
+    const bool keepsLines = GetReadingRules(params).keepsLines;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock* const block : GetFromBelow(page)) {
         if (IsSideways(*block)) {
@@ -457,7 +549,12 @@ void CWordWriter::AddPlaces(const CPage& page) {
         if (block->content != EContent::Text) {
             AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
+        VObj::CArray<CParagraph> paragraphs;
         for (const CParagraph& paragraph : block->paragraphs) {
+            std::ranges::move(DivideBesideBlocks(page, *block, paragraph, keepsLines), std::back_inserter(paragraphs));
+        }
+        for (const CParagraph& own : paragraphs) {
+            const CParagraph paragraph = Condense(page, own);
             const CMeasures measures = Measure(page, paragraph);
             CParagraphLooks looks = GetLooks(paragraph);
             const CRect& first = paragraph.lines.front().rect;

@@ -4,6 +4,7 @@
 #include "OcrExport/FormatWriter.h"
 #include "OcrExport/Languages.h"
 #include "OcrExport/Lists.h"
+#include "OcrExport/Measures.h"
 #include "OcrExport/PackedPicture.h"
 #include "OcrExport/RunningTitles.h"
 #include "OcrExport/Tables.h"
@@ -140,6 +141,7 @@ private:
     CFlow flow;
     CListReader lists;
     CLanguageFinder languages;
+    CTextFitter fitter;
     std::map<VObj::CGuid, int32_t> namedStyles;
     VObj::COptional<CSectionLooks> section;
     /// Begins with what comes next: titles that have come up, which pages from there on will have.
@@ -163,6 +165,7 @@ private:
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
+    CParagraph Condense(const CPage& page, CParagraph paragraph);
     void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
 };
 

@@ -2,6 +2,7 @@
 
 #include <Export/PageParams.h>
 #include <Export/PictureParams.h>
+#include <Fonts/IFontServices.h>
 
 /// Spreadsheets and presentations.
 namespace Export {
@@ -45,6 +46,8 @@ struct CSlideParams {
     /// None: pictures are left out.
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
+    /// Lines are made as wide as on the page with them; null: as far as one can guess. Has no stored form.
+    VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"backgroundColors", backgroundColors)(u"paper", paper)(

@@ -2,6 +2,7 @@
 
 #include <Export/PageParams.h>
 #include <Export/PictureParams.h>
+#include <Fonts/IFontServices.h>
 #include <Kavari/Color.h>
 
 namespace Export {
@@ -53,6 +54,8 @@ struct CWordParams {
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
     VObj::CArray<CIntroParagraph> introPage;
+    /// Lines are made as wide as on the page with them; null: as far as one can guess. Has no stored form.
+    VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"layout", layout)(u"keepsPageBreaks", keepsPageBreaks)(

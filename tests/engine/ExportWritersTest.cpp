@@ -247,6 +247,7 @@ TEST(ExportWriters, TablesKeepTheirSpans) {
     EXPECT_EQ(docxCells[0]->FindAll("w:gridSpan").at(0)->Get("w:val"), "2");
     EXPECT_EQ(docxCells[1]->FindAll("w:vMerge").at(0)->Get("w:val"), "restart");
     EXPECT_EQ(docxCells[4]->FindAll("w:vMerge").at(0)->Get("w:val"), "continue");
+    EXPECT_EQ(docx.FindAll("w:bidiVisual").at(0)->Get("w:val"), "off");
 
     const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, flowing(), *document)["content.xml"]);
     const auto odtCells = odt.FindAll("table:table-cell");
@@ -648,6 +649,80 @@ TEST(ExportWriters, PagesWithColumnsAreAsLongAsTheyWere) {
     const int baseline = (3100 + 20) * 1440 / 300;
     EXPECT_NEAR(bottom, baseline, 100);
     EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 20);
+}
+
+TEST(ExportWriters, TextsThatAreNoColumnsKeepTheirPlaces) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"left column", 200, 300}, {u"goes on", 200, 550}});
+    page.AddParagraph(2, {{u"next column", 450, 300}, {u"goes on", 450, 550}});
+    const auto frames = [&] {
+        return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+            .FindAll("w:framePr")
+            .size();
+    };
+    EXPECT_EQ(frames(), 0u);
+    page.AddParagraph(3, {{u"a heading as wide as two of the columns", 200, 600}});
+    page.AddParagraph(4, {{u"a column", 1400, 300}, {u"that reaches", 1400, 500}, {u"below it", 1400, 700}});
+    EXPECT_EQ(frames(), 4u);
+}
+
+TEST(ExportWriters, TitlesInNarrowLettersStayOneLine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 35, 5);
+}
+
+TEST(ExportWriters, LinesNeedNoMoreRoomThanOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"the letters of this page", 200, 300}, {u"are narrow ones", 200, 350}});
+    const auto fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    const auto word = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = fonts;
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, word, *document)["word/document.xml"]);
+    EXPECT_LT(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 90);
+    const auto findSize = [&](const VObj::CPtr<Fonts::IFontFactory>& own) {
+        const auto slides = MakeParams<Export::CSlideParams>([&](auto& changed) { changed.fonts = own; });
+        const CXmlElement slide = Tests::ReadXml(Write(EFormat::Pptx, slides, *document)["ppt/slides/slide1.xml"]);
+        return std::stoi(slide.FindAll("a:rPr").at(0)->Get("sz"));
+    };
+    EXPECT_LT(findSize(fonts), findSize(nullptr));
+}
+
+TEST(ExportWriters, PlacedTextsRunAroundPictures) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text as wide as the page is, above the picture that", 200, 300},
+                          {u"it runs", 200, 350},
+                          {u"around", 200, 400}});
+    page.AddPicture(2, {400, 340, 670, 600});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    const auto frames = docx.FindAll("w:framePr");
+    ASSERT_EQ(frames.size(), 2u);
+    EXPECT_LT(std::stoi(frames[1]->Get("w:w")), 1000);
+    EXPECT_THAT(docx.text, HasSubstr("it runsaround"));
+}
+
+TEST(ExportWriters, PageNumbersBelowTheTextAreFooters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"text", 200, 300}});
+    page.AddText(2, {{u"41", 1200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/footer1.xml"]).text, "41");
+    EXPECT_EQ(
+        Tests::ReadXml(Write(EFormat::Odt, params(), *document)["styles.xml"]).FindAll("style:footer").at(0)->text,
+        "41");
 }
 
 TEST(ExportWriters, TextRunsAroundPicturesBesideIt) {

@@ -110,6 +110,10 @@ void KeepWhatFilesLack(VObj::IObject& loaded, const VObj::IObject& built) {
         xps->values.fonts = dynamic_cast<const Export::IXpsExportParams&>(built).values.fonts;
     } else if (auto* const book = dynamic_cast<Export::IEbookExportParams*>(&loaded)) {
         book->values.embeddedFonts = dynamic_cast<const Export::IEbookExportParams&>(built).values.embeddedFonts;
+    } else if (auto* const word = dynamic_cast<Export::IRTFExportParams*>(&loaded)) {
+        word->values.fonts = dynamic_cast<const Export::IRTFExportParams&>(built).values.fonts;
+    } else if (auto* const slides = dynamic_cast<Export::IPPTExportParams*>(&loaded)) {
+        slides->values.fonts = dynamic_cast<const Export::IPPTExportParams&>(built).values.fonts;
     }
 }
 

@@ -61,6 +61,7 @@ Export::CSlideParams BuildSlideParams(const IPptExportOptions& options, const CE
         params.pictures = BuildPictures(*options.GetPictureOptions(), TDocumentExportFormat::Ppt);
     }
     params.information = BuildInformation(inputs, *options.GetDocumentMetadataWritingOptions());
+    params.fonts = BuildDocumentFonts(inputs);
     return params;
 }
 

@@ -80,6 +80,7 @@ Export::CWordParams BuildWordParams(const IRtfExportOptions& options, const CExp
     if (params.attributes.Has(TRtfExportOptions::KeepPictures)) {
         params.pictures = BuildPictures(*options.GetPictureOptions(), TDocumentExportFormat::Rtf_A);
     }
+    params.fonts = BuildDocumentFonts(inputs);
     params.information = BuildInformation(inputs, *options.GetDocumentMetadataWritingOptions());
     if (inputs.introPage != nullptr) {
         params.introPage = dynamic_cast<CTrackChangesIntroPage&>(*inputs.introPage).GetParagraphs();
