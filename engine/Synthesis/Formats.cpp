@@ -46,7 +46,9 @@ CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph)
             continue;
         }
         const CColumn edges{other.GetLeft(), other.GetRight()};
-        whole = {std::min(whole.left, edges.left), std::max(whole.right, edges.right)};
+        if (edges.left < paragraph.GetRight() && paragraph.GetLeft() < edges.right) {
+            whole = {std::min(whole.left, edges.left), std::max(whole.right, edges.right)};
+        }
         if (edges.left < middle && middle < edges.right) {
             lefts.push_back(edges.left);
             rights.push_back(edges.right);
@@ -89,11 +91,15 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
 }
 
-void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& column, CParagraphFormat& format) {
+void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
+                               CParagraphFormat& format) const {
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
     const auto isFull = [&](const CLineFacts& line) { return paragraph.GetRight() - line.right < 0.5 * em; };
-    const bool isStretched = lines.size() > 1 && std::all_of(lines.begin(), lines.end() - 1, isFull);
+    // The longer one of two lines is as wide as both, which proves nothing unless it ends where others do.
+    const bool endsWithOthers = lines.size() > 2 || (facts.TextOf(paragraph).place == ETextPlace::Flow &&
+                                                     column.right - lines.front().right < 0.5 * em);
+    const bool isStretched = lines.size() > 1 && endsWithOthers && std::all_of(lines.begin(), lines.end() - 1, isFull);
     format.justification = isStretched ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;
     if (lines.size() > 1) {

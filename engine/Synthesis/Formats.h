@@ -25,8 +25,8 @@ private:
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
     static TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column);
-    static void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
-                            TextLayout::CParagraphFormat& format);
+    void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
+                     TextLayout::CParagraphFormat& format) const;
 };
 
 }  // namespace Synthesis

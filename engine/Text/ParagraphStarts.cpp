@@ -57,6 +57,15 @@ private:
         bool isItem = false;
         bool endsSentence = false;
         bool beginsSmall = false;
+        bool hasSmall = false;
+        bool hasDigit = false;
+        /// That of a mailbox.
+        bool hasAddress = false;
+        /// As "Date: 3 May" has.
+        bool hasLabel = false;
+        int32_t wordCount = 0;
+        /// Like those of an address, which are short and end anywhere.
+        bool isApart = false;
         /// What it begins with, if that is one.
         VObj::COptional<int32_t> number;
         /// Those that it is set between.
@@ -77,6 +86,8 @@ private:
     bool isJustified = false;
     /// Of a program or names of files, where lines end anywhere. Those of a typed letter go on to the edge.
     bool isListing = false;
+    /// An address or the like, whose short lines end at the right edge and begin anywhere.
+    bool isAtRight = false;
     EFirstLine firstLine = EFirstLine::Unknown;
     /// The first line of the paragraph above.
     std::size_t paragraph = 0;
@@ -101,6 +112,11 @@ private:
             line.isItem = GetMarkerLength(letters) > 0;
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
+            line.hasSmall = std::ranges::any_of(letters, IsSmallLetter);
+            line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
+            line.hasAddress = letters.find(u'@') != letters.npos;
+            line.hasLabel = letters.find(u": ") < 20;
+            line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.number = ReadNumber(letters);
         }
         const CRecognizedWord* const word = text.FindWord(found.begin);
@@ -142,19 +158,41 @@ private:
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
-                   !IsFarBelow(lines[end - 1], lines[end])) {
+                   !IsFarBelow(lines[end - 1], lines[end]) && !EndsElsewhere(begin, end)) {
                 ++end;
             }
             const std::span passage = all.subspan(begin, end - begin);
             const CEdges own = GetEdges(passage);
+            const bool areApart = AreApart(passage, own);
             for (CLine& line : passage) {
                 line.edges = passage.size() >= 4 && AreMostFull(passage, own) ? own : whole;
+                line.isApart = areApart;
             }
         }
         const auto full = std::ranges::count_if(
             lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
         isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, whole);
+        const auto inside =
+            std::ranges::count_if(lines, [&](const CLine& line) { return line.left > whole.left + 3 * height; });
+        isAtRight = lines.size() > 2 && inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
+                    std::ranges::all_of(
+                        lines, [&](const CLine& line) { return std::abs(line.right - whole.right) < 0.7 * height; });
+    }
+    /// Beside a picture several lines end together, but not where those above in their passage did.
+    bool EndsElsewhere(std::size_t begin, std::size_t index) const {
+        constexpr std::size_t proving = 3;
+        if (index + proving > lines.size()) {
+            return false;
+        }
+        int32_t above = lines[index - 1].right;
+        for (std::size_t i = index - std::min(index - begin, proving); i + 1 < index; ++i) {
+            above = std::max(above, lines[i].right);
+        }
+        const int32_t right = lines[index].right;
+        const std::span own = std::span(lines).subspan(index, proving);
+        return std::abs(right - above) > 3 * height &&
+               std::ranges::all_of(own, [&](const CLine& line) { return std::abs(line.right - right) < 0.7 * height; });
     }
     /// One line that reaches further than all others does not count.
     static CEdges GetEdges(std::span<const CLine> passage) {
@@ -174,6 +212,22 @@ private:
         const auto full = std::ranges::count_if(
             passage, [&](const CLine& line) { return (edges.right - line.right) * 6 < edges.right - edges.left; });
         return full * 2 > std::ssize(passage);
+    }
+
+    /// None of an address's lines goes on in the next one, and each begins with a name or a number.
+    static bool AreApart(std::span<const CLine> passage, const CEdges& edges) {
+        const std::size_t proving = std::ranges::all_of(passage, &CLine::hasLabel) ? 2 : 3;
+        int32_t wordCount = 0;
+        for (const CLine& line : passage) {
+            wordCount += line.wordCount;
+        }
+        return passage.size() >= proving && wordCount < 5 * std::ssize(passage) &&
+               std::ranges::any_of(passage, &CLine::hasSmall) && std::ranges::none_of(passage, &CLine::isBroken) &&
+               std::ranges::none_of(passage.subspan(1),
+                                    [](const CLine& line) { return line.beginsSmall && !line.hasAddress; }) &&
+               (!AreMostFull(passage, edges) || std::ranges::all_of(passage.subspan(1), [](const CLine& line) {
+                   return line.hasDigit || line.hasAddress;
+               }));
     }
 
     /// Asks the lines behind those that surely end a paragraph.
@@ -201,14 +255,15 @@ private:
         if (number && line.number == *number + 1) {  // notes have no other marks
             return true;
         }
-        if (LooksDifferent(above, line) || IsFarBelow(above, line) ||
+        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFurtherThanNeighbours(index) ||
             (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height)) {
             return true;
         }
         if (above.isBroken) {
             return false;
         }
-        if ((isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced) || LeavesItem(index)) {
+        if ((isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced) || LeavesItem(index) ||
+            line.isApart || (isAtRight && !isInSentence)) {
             return true;
         }
         const double room = above.edges.right - above.right;
@@ -239,6 +294,14 @@ private:
     bool IsFarBelow(const CLine& above, const CLine& line) const {
         const double usual = distance * std::max(1.0, line.size * 0.45 / height);
         return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
+    }
+    /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.
+    bool IsFurtherThanNeighbours(std::size_t index) const {
+        const auto getStep = [&](std::size_t i) {
+            return i > 0 && i < lines.size() ? lines[i].baseline - lines[i - 1].baseline : INT32_MAX;
+        };
+        const int32_t usual = std::min(getStep(index - 1), getStep(index + 1));
+        return areLettersFull && usual > height && getStep(index) > 1.35 * usual;
     }
     /// The line had room for the next word. Where lines are stretched it ends before the edge, which for a passage set
     /// narrower is where a neighbour ends too.

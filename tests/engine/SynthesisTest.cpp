@@ -135,6 +135,16 @@ TEST_F(Synthesis, FindsOutWhatParagraphsAre) {
     EXPECT_EQ(body.format.lineSpacing, 1300);
 }
 
+TEST_F(Synthesis, StretchesNoShortLines) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, Body);
+    page.MoveTo(200);
+    page.AddBlock(2, u"Miller and\nSons", {.right = 150});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.justification, EJustification::LastLineLeft);
+    EXPECT_EQ(Paragraph(1, 2).format.justification, EJustification::None);
+}
+
 TEST_F(Synthesis, TellsNotesFromRunningTitles) {
     constexpr const char16_t* titles[] = {u"Foxes and Dogs 7", u"Foxes and Dogs 8", u"Foxes and Dogs 9",
                                           u"Foxes and Dogs 10"};
