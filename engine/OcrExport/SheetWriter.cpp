@@ -1,6 +1,7 @@
 #include "OcrExport/SheetWriter.h"
 
 #include "OcrExport/OfficeFiles.h"
+#include "PointInNumbers.h"
 
 namespace OcrExport {
 
@@ -42,6 +43,7 @@ CReadingRules CSheetWriter::GetReadingRules(const Params& params) {
 }
 
 void CSheetWriter::AddPage(const CPage& page) {
+    const Kavari::CPointInNumbers points;
     if (sheetCount == 0 || HasSheetForEachPage()) {
         BeginSheetFor(page);
     }
@@ -71,6 +73,7 @@ void CSheetWriter::AddPage(const CPage& page) {
 }
 
 void CSheetWriter::Finish() {
+    const Kavari::CPointInNumbers points;
     if (sheetCount == 0) {
         BeginSheetFor(CPage());
     }

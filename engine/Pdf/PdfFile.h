@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Pdf/StreamFilters.h"
+#include "PointInNumbers.h"
 
 #include <VObj/Base/Values.h>
 #include <VObj/Errors/Exceptions.h>
@@ -47,6 +48,7 @@ using CPasswordSource = std::function<VObj::COptional<VObj::CUnicodeString>()>;
 /// Runs a step over that library. What it finds damaged raises ERR_IMAGE_NOT_READABLE with the path.
 template <class Step>
 decltype(auto) Guard(VObj::CUnicodeStringView path, Step&& step) {
+    const Kavari::CPointInNumbers points;
     try {
         return step();
     } catch (const VObj::CException&) {

@@ -1,6 +1,7 @@
 #include "engine/ExportedFiles.h"
 #include "engine/ExportedPages.h"
 #include "engine/Images.h"
+#include "support/CommaInNumbers.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Warnings.h"
@@ -300,6 +301,15 @@ TEST(ExportWriters, CellsAreThePicturesThatTheLayoutHas) {
     EXPECT_EQ(countPictures(), 1u);
     const auto slide = Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
     EXPECT_EQ(Tests::ReadXml(slide).FindAll("p:pic").size(), 1u);
+}
+
+TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {
+    const auto document = MakeStory();
+    const auto write = [&] { return Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document); };
+    const std::string sheet = write()["xl/worksheets/sheet1.xml"];
+    EXPECT_THAT(sheet, testing::ContainsRegex("=\"[0-9]+\\.[0-9]"));
+    const Tests::CCommaInNumbers comma;
+    EXPECT_EQ(write()["xl/worksheets/sheet1.xml"], sheet);
 }
 
 TEST(ExportWriters, FailedExportsChangeNothing) {

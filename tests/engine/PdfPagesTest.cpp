@@ -1,5 +1,6 @@
 #include "engine/Images.h"
 #include "engine/PdfSamples.h"
+#include "support/CommaInNumbers.h"
 #include "support/Expect.h"
 #include "support/Files.h"
 #include "support/OtherProcess.h"
@@ -79,6 +80,14 @@ TEST_F(PdfPages, AScanHasThePixelsThatWereScanned) {
         EXPECT_EQ(image->GetSize(), test.size);
         EXPECT_EQ(GetCorners(*image), test.corners);
     }
+}
+
+TEST_F(PdfPages, AHostMayHaveACommaInNumbers) {
+    const Tests::CCommaInNumbers comma;
+    const auto scan = Open(MakeScan("", "/Decode [1 0]"))->GetPageImage(0);
+    EXPECT_EQ(GetCorners(*scan), (std::vector<uint32_t>{255, 225, 31, 1}));
+    const std::string text = "BT /F 40 Tf 10 20 Td (Text) Tj ET";
+    EXPECT_EQ(Open({text, "/MediaBox [0 0 144.96 72]"})->GetPageImage(0)->GetSize(), (VObj::CSize{604, 300}));
 }
 
 TEST_F(PdfPages, PackedScansAreUnpackedLikeImageFiles) {
