@@ -2,6 +2,7 @@
 
 #include "Imaging/FaxCoded.h"
 #include "Imaging/Jpeg.h"
+#include "Imaging/Jpeg2000.h"
 #include "Imaging/Pcx.h"
 
 #include <VObj/Errors/ImageErrors.h>
@@ -184,34 +185,6 @@ VObj::CBytes TakeOpaqueGray(std::span<const uint8_t> png) {
     return opaque;
 }
 
-/// Whether all colours of a JPEG 2000 picture have the same size. The library takes that for granted and reads beyond
-/// the smaller ones.
-bool HasEqualColors(std::span<const uint8_t> jp2) {
-    const CNumberReader numbers(jp2, true);
-    constexpr uint32_t pixels = 0x6A703263;          // "jp2c", the box that they lie in
-    constexpr uint32_t startWithSizes = 0xFF4FFF51;  // the markers that they begin with
-    std::size_t at = 0;
-    while (at + 8 <= jp2.size() && numbers.At(at, 4) != startWithSizes) {
-        const bool isLong = numbers.At(at, 4) == 1;  // the length follows in 8 bytes
-        const std::size_t length = numbers.At(isLong ? at + 12 : at, 4);
-        if (numbers.At(at + 4, 4) == pixels) {
-            at += isLong ? 16 : 8;
-            break;
-        }
-        if (length == 0) {
-            return false;
-        }
-        at += length;
-    }
-    const std::size_t count = numbers.At(at + 40, 2);
-    const std::size_t steps = at + 43;  // between its pixels, each way, for each colour
-    bool areEqual = numbers.At(at, 4) == startWithSizes && count > 0;
-    for (std::size_t i = 1; i < count && areEqual; ++i) {
-        areEqual = numbers.At(steps + 3 * i, 2) == numbers.At(steps, 2);
-    }
-    return areEqual;
-}
-
 void TakeJpegHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
     const std::optional<CJpegHeader> jpeg = ReadJpegHeader(bytes);
     if (!jpeg) {
@@ -239,6 +212,18 @@ void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView na
     if (header.format == EFileFormat::Png) {
         ReadPngResolution(bytes, name, header);
     }
+}
+
+void TakeJpeg2000Header(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
+    const CJpeg2000Header read = ReadJpeg2000Header(bytes);
+    if (read.have8Bits) {
+        ReadOtherHeader(bytes, name, header);
+    } else {
+        header.type = read.colorCount > 1 ? EColorType::Color : EColorType::Gray;
+        header.size = read.size;
+    }
+    header.horizontalResolution = read.horizontalResolution;
+    header.verticalResolution = read.verticalResolution;
 }
 
 /// Before memory is taken for pixels that are not there: as many as a byte of each format may stand for at most. A JPEG
@@ -327,6 +312,8 @@ CEncodedHeader ReadHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringVi
         header.verticalResolution = read.verticalResolution;
     } else if (header.format == EFileFormat::Jpeg) {
         TakeJpegHeader(bytes, name, header);
+    } else if (header.format == EFileFormat::Jpeg2000) {
+        TakeJpeg2000Header(bytes, name, header);
     } else {
         ReadOtherHeader(bytes, name, header);
     }
@@ -400,8 +387,16 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool*
         default:
             break;
     }
-    if ((header.format == EFileFormat::Png && !IsWholePng(bytes)) ||
-        (header.format == EFileFormat::Jpeg2000 && !HasEqualColors(bytes))) {
+    if (header.format == EFileFormat::Jpeg2000) {
+        const CJpeg2000Header jp2 = ReadJpeg2000Header(bytes);
+        if (!jp2.have8Bits) {
+            return CheckDecoded(DecodeDeepJpeg2000(bytes).release(), header, name);
+        }
+        if (!jp2.haveColorsOneSize) {
+            RaiseNotReadable(name);
+        }
+    }
+    if (header.format == EFileFormat::Png && !IsWholePng(bytes)) {
         RaiseNotReadable(name);
     }
     const VObj::CBytes opaque = header.format == EFileFormat::Png ? TakeOpaqueGray(bytes) : VObj::CBytes();
@@ -450,7 +445,11 @@ VObj::CBytes Encode(const PIX* pix, EFileFormat format, int32_t quality) {
     if (!isDone) {
         throw VObj::CMemoryException();
     }
-    return VObj::CBytes(data, data + size);
+    VObj::CBytes bytes(data, data + size);
+    if (format == EFileFormat::Jpeg2000) {
+        AddResolution(bytes, pixGetXRes(view), pixGetYRes(view));
+    }
+    return bytes;
 }
 
 }  // namespace Image

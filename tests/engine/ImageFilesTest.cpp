@@ -94,8 +94,7 @@ TEST_F(ImageFiles, EachVariantIsReadAsItWasWritten) {
         EXPECT_EQ(file->GetFormat(), test.format);
         const auto info = file->GetPageInfo(0);
         EXPECT_EQ(info->GetSize(), image->GetSize());
-        const bool tellsResolution = test.format != EFileFormat::Gif && test.format != EFileFormat::Jpeg2000;
-        EXPECT_EQ(info->GetHorizontalResolution(), tellsResolution ? 200 : 300);
+        EXPECT_EQ(info->GetHorizontalResolution(), test.format != EFileFormat::Gif ? 200 : 300);
         if (test.format == EFileFormat::Tiff) {
             EXPECT_EQ(int(VObj::As<ITiffImageInfo>(info)->GetCompression()), test.variant);
         }
@@ -689,6 +688,19 @@ TEST_F(ImageFiles, ColorsOfDifferentSizeAreRefused) {
     start[46] = 16;  // the second colour has every sixteenth pixel of a row
     WriteFile(path, bytes);
     EXPECT_RAISES(OpenImage(path)->GetPixels(), VObj::ERR_IMAGE_NOT_READABLE);
+}
+
+TEST_F(ImageFiles, Jpeg2000MayHaveMoreThan8Bits) {
+    const VObj::CUnicodeString path = folder / u"image.j2k";
+    WriteFile(path, Tests::Bytes("FF4F  FF51 0029 0000 00000004 00000002 00000000 00000000 00000004 00000002 00000000"
+                                 "00000000 0001 0B0101  FF52 000C 00000001000004040001  FF5C 0004 4060"
+                                 "FF90 000A 0000 0000001C 0001  FF93 DFE02C0798DB8B9FD9EE7B0C30C2  FFD9"));
+    const VObj::CPtr<IImage> image = OpenImage(path);
+    const CPixels pixels = image->GetPixels();
+    ASSERT_EQ(pixels.type, Gray);
+    ASSERT_EQ(pixels.size, (VObj::CSize{4, 2}));
+    EXPECT_EQ(pixels.Row(0)[0], 0x003F7FFFu);
+    EXPECT_EQ(pixels.Row(1)[0], 0xFF7F3F00u);
 }
 
 TEST_F(ImageFiles, DamagedFilesAreRefusedOrRead) {
