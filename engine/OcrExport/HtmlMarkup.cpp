@@ -1,5 +1,6 @@
 #include "OcrExport/HtmlMarkup.h"
 
+#include "FontSupport/FontFaces.h"
 #include "OcrExport/OfficeFiles.h"
 #include "OcrExport/Tables.h"
 
@@ -71,7 +72,7 @@ void CHtmlMarkup::AddBlock(const CPage& page, const CBlock& block) {
 // Texts
 
 void CHtmlMarkup::AddParagraph(const CParagraph& paragraph) {
-    if (rules.hasStructure && paragraph.role == TextLayout::EStyleRole::Heading) {
+    if (rules.hasHeadings && paragraph.role == TextLayout::EStyleRole::Heading) {
         EndItems(-1);
         const int32_t level = std::clamp(paragraph.level, 1, 6);
         VObj::CUnicodeString title = paragraph.GetText();
@@ -134,11 +135,23 @@ std::string CHtmlMarkup::MakeRun(const CRun& run) {
     return run.link.empty() ? made : Markup("<a href='", VObj::CUnicodeStringView(run.link), "'>", made, "</a>");
 }
 
+/// What stands in for a font where it isn't installed.
+static std::string_view GetFamily(VObj::CUnicodeStringView fontName) {
+    switch (Fonts::FindFaceOf(fontName)) {
+        case TextLayout::EFace::Monospaced:
+            return "monospace";
+        case TextLayout::EFace::Sans:
+            return "sans-serif";
+        default:
+            return "serif";
+    }
+}
+
 std::string CHtmlMarkup::MakeFont(const TextLayout::CCharParams& looks, const std::string& written) const {
     std::string font;
     if (rules.fonts) {
         font =
-            Markup(" face='", VObj::CUnicodeStringView(looks.fontName),
+            Markup(" face='", VObj::CUnicodeStringView(looks.fontName), ", ", GetFamily(looks.fontName),
                    *rules.fonts == CHtmlRules::ESizes::Steps ? Markup("' size='", GetSizeStep(looks.size), "'")
                                                              : Markup("' style='font-size:", looks.size / 20.0, "pt'"));
     }
@@ -157,7 +170,7 @@ std::string CHtmlMarkup::MakeStyle(const TextLayout::CCharParams& looks) const {
         constexpr std::string_view steps[] = {"x-small", "small",    "medium",   "large",
                                               "x-large", "xx-large", "xxx-large"};
         constexpr double usualSize = 200;
-        add(true, "font-family:", MakeCssText(looks.fontName));
+        add(true, "font-family:", MakeCssText(looks.fontName), ",", GetFamily(looks.fontName));
         add(*rules.fonts == CHtmlRules::ESizes::Steps, "font-size:", steps[GetSizeStep(looks.size) - 1]);
         add(*rules.fonts == CHtmlRules::ESizes::Points, "font-size:", looks.size / 20.0, "pt");
         add(*rules.fonts == CHtmlRules::ESizes::Relative, "font-size:", looks.size / usualSize, "em");

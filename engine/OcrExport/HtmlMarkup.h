@@ -18,7 +18,8 @@ struct CHtmlRules {
     EStyling styling = EStyling::Sheet;
     /// None: neither names nor sizes of fonts are written.
     VObj::COptional<ESizes> fonts = ESizes::Steps;
-    /// Whether headings, lists and notes are written as such.
+    // Whether headings, and lists and notes, are written as such.
+    bool hasHeadings = true;
     bool hasStructure = true;
     /// EPUB 3 has words for notes; EPUB 2 can't begin a list with another number than 1.
     bool namesNotes = false;

@@ -3,6 +3,10 @@
 #include "OcrExport/Markup.h"
 #include "OcrExport/Notes.h"
 
+#include <VObj/Files/SystemCalls.h>
+
+#include <cctype>
+
 namespace OcrExport {
 
 namespace {
@@ -42,6 +46,22 @@ std::string GetCharset(Kavari::TExportTextEncodingType encoding, uint32_t codePa
     return other != std::end(others) ? std::string(other->second) : Markup("windows-", codePage);
 }
 
+/// The name as a part of an address, where "#", "?" and "%" would mean something else.
+std::string EscapeName(VObj::CUnicodeStringView name) {
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    constexpr std::string_view plainMarks = "-._~";
+    std::string escaped;
+    for (const char letter : VObj::SystemCalls::NativePath(name)) {
+        const auto byte = static_cast<unsigned char>(letter);
+        if (byte < 128 && (std::isalnum(byte) != 0 || plainMarks.find(letter) != plainMarks.npos)) {
+            escaped += letter;
+        } else {
+            escaped += {'%', digits[byte / 16], digits[byte % 16]};
+        }
+    }
+    return escaped;
+}
+
 bool HasSheet(const Export::CHtmlParams& params) {
     return params.attributes.Has(THtmlExportOptions::AllowCss) && params.version == THtmlExportVersion::Ver40;
 }
@@ -61,6 +81,9 @@ CHtmlRules GetMarkupRules(const Export::CHtmlParams& params) {
         rules.fonts = std::nullopt;
     }
     rules.hasStructure = params.attributes.Has(THtmlExportOptions::UseDocumentStructure);
+    // Parts begin with headings, and links lead there.
+    rules.hasHeadings = rules.hasStructure || params.partition != THtmlExportPartitionMode::None ||
+                        params.attributes.Has(THtmlExportOptions::WriteNavigationReferences);
     rules.pictures = params.pictures;
     return rules;
 }
@@ -86,7 +109,20 @@ CHtmlWriter::CHtmlWriter(const Params& htmlParams, const CWriterTools& writerToo
       flow(*this, !Has(THtmlExportOptions::SeparatePages)),
       firstPart(tools.file) {}
 
+void CHtmlWriter::FindTitle(const CPage& page) {
+    ForEachText(page.blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            const bool isOne = paragraph.role == TextLayout::EStyleRole::Heading;
+            if (!block.isRunningTitle && (firstLine.empty() || (isOne && !isHeading))) {
+                firstLine = isOne ? paragraph.GetText() : paragraph.lines.front().text;
+                isHeading = isOne;
+            }
+        }
+    });
+}
+
 void CHtmlWriter::AddPage(const CPage& page) {
+    FindTitle(page);
     if (pageCount++ > 0 && Has(THtmlExportOptions::SeparatePages)) {
         flow.Finish();
         markup.Add("<hr/>\n");
@@ -118,7 +154,7 @@ std::string CHtmlWriter::BeginHeading(int32_t level, VObj::CUnicodeString text) 
 std::string CHtmlWriter::KeepPicture(const CPackedPicture& picture) {
     const std::string name = Markup("picture", ++pictureCount, ".", picture.type);
     tools.sideFolder.Write(VObj::FromUtf8(name), picture.GetText());
-    return (partIndex == 0 ? Markup(VObj::CUnicodeStringView(tools.sideFolder.GetName()), "/") : "") + name;
+    return (partIndex == 0 ? EscapeName(tools.sideFolder.GetName()) + "/" : "") + name;
 }
 
 void CHtmlWriter::AddFlowingPage(const CPage& page) {
@@ -232,8 +268,7 @@ void CHtmlWriter::ClosePart() {
 }
 
 std::string CHtmlWriter::GetPartPath(int32_t index, bool fromFirst) const {
-    const VObj::CUnicodeString folder = tools.sideFolder.GetName();
-    return (fromFirst ? VObj::ToUtf8(folder) + "/" : "") + Markup("part", index + 1, ".html");
+    return (fromFirst ? EscapeName(tools.sideFolder.GetName()) + "/" : "") + Markup("part", index + 1, ".html");
 }
 
 std::string CHtmlWriter::MakeHead() const {
@@ -244,9 +279,9 @@ std::string CHtmlWriter::MakeHead() const {
     std::string head = GetDocumentType(params.version);
     head += Markup("<html>\n<head>\n<meta http-equiv='Content-Type' content='text/html; charset=",
                    GetCharset(params.encoding, params.codePage), "'/>\n<title>",
-                   VObj::CUnicodeStringView(information.title), "</title>\n", meta("author", information.author),
-                   meta("description", information.subject), meta("keywords", information.keywords),
-                   meta("generator", information.producer));
+                   VObj::CUnicodeStringView(information.title.empty() ? firstLine : information.title), "</title>\n",
+                   meta("author", information.author), meta("description", information.subject),
+                   meta("keywords", information.keywords), meta("generator", information.producer));
     const std::string sheet = markup.MakeSheet();
     head += sheet.empty() ? "" : "<style type='text/css'>\n" + sheet + "</style>\n";
     return head + "</head>\n<body>\n";

@@ -40,6 +40,9 @@ private:
     int32_t pageCount = 0;
     int32_t pictureCount = 0;
     VObj::CArray<CHeading> headings;
+    /// The first heading, or else the first line: the title of a document that has none.
+    VObj::CUnicodeString firstLine;
+    bool isHeading = false;
 
     void TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) override { markup.AddParagraph(paragraph); }
     void TakeOther(const CPage& page, const CBlock& block) override { markup.AddBlock(page, block); }
@@ -48,6 +51,7 @@ private:
 
     bool Has(Kavari::THtmlExportOptions attribute) const { return params.attributes.Has(attribute); }
 
+    void FindTitle(const CPage& page);
     void AddFlowingPage(const CPage& page);
     void AddColumnsPage(const CPage& page);
     void AddExactPage(const CPage& page);

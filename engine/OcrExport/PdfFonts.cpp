@@ -68,6 +68,14 @@ int64_t Round(double value) {
     return std::llround(value);
 }
 
+/// A font that the options don't allow by its own name may be the one that stands in for an allowed name.
+bool IsFromFamily(CPdfFont* font, VObj::CUnicodeStringView name) {
+    std::string family = VObj::ToUtf8(name);
+    std::erase(family, ' ');
+    const std::string own = font != nullptr ? font->GetFont().GetPostScriptName() : std::string();
+    return !own.empty() && own.substr(0, own.find('-')) == family;
+}
+
 }  // namespace
 
 void CheckFonts(Fonts::IFontFactory* factory) {
@@ -191,9 +199,11 @@ CPdfFont* CPdfFonts::Find(const CPdfPage::CText& text, Export::IExporterCallback
     if (isNew) {
         known->second = Keep(factory->FindFont(text.font, style), callback);
         if (known->second == nullptr) {
-            callback.OnEvent(EExportEvent::FontNotFound, text.font);
             const auto face = static_cast<std::size_t>(Fonts::FindFaceOf(text.font));
             known->second = Keep(factory->FindFont(UsualFonts[face], style), callback);
+            if (!IsFromFamily(known->second, text.font) && missing.insert(text.font).second) {
+                callback.OnEvent(EExportEvent::FontNotFound, text.font);
+            }
         }
     }
     return known->second;

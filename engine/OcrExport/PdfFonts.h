@@ -6,6 +6,7 @@
 #include <Export/IExporter.h>
 
 #include <map>
+#include <set>
 
 namespace OcrExport {
 
@@ -61,6 +62,8 @@ private:
     const CPdfPageRules& rules;
     /// By what was asked for; several may lead to one font. Null for what no font has.
     std::map<std::tuple<VObj::CUnicodeString, Fonts::CFontStyle>, CPdfFont*> byName;
+    /// Those that were told to be missing.
+    std::set<VObj::CUnicodeString> missing;
     std::map<std::tuple<char32_t, Fonts::CFontStyle>, CPdfFont*> byCharacter;
     std::map<std::string, std::unique_ptr<CPdfFont>> fonts;
 

@@ -188,9 +188,13 @@ private:
         for (const CTableCell& cell : block.cells) {
             row = cell.grid.top == top ? row : AddPart("TR", table);
             top = cell.grid.top;
-            const std::string spans = PdfText("/A<</O/Table/ColSpan ", cell.grid.right - cell.grid.left, "/RowSpan ",
-                                              cell.grid.bottom - cell.grid.top, ">>");
-            AddBlock(cell.content, AddPart("TD", row, -1, spans));
+            const bool isHeading = !cell.content.paragraphs.empty() &&
+                                   std::ranges::all_of(cell.content.paragraphs, [](const CParagraph& paragraph) {
+                                       return paragraph.role == TextLayout::EStyleRole::TableHeading;
+                                   });
+            const std::string looks = PdfText("/A<</O/Table/ColSpan ", cell.grid.right - cell.grid.left, "/RowSpan ",
+                                              cell.grid.bottom - cell.grid.top, isHeading ? "/Scope/Column>>" : ">>");
+            AddBlock(cell.content, AddPart(isHeading ? "TH" : "TD", row, -1, looks));
         }
     }
 

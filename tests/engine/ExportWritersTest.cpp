@@ -707,6 +707,14 @@ TEST(ExportWriters, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+TEST(ExportWriters, HtmlHasATitleAndFontsForEveryMachine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"The first line", 200, 300}});
+    const std::string html = Write(EFormat::Html, MakeParams<Export::CHtmlParams>(), *document)["file"];
+    EXPECT_THAT(html, HasSubstr("<title>The first line</title>"));
+    EXPECT_THAT(html, testing::ContainsRegex("serif|monospace"));
+}
+
 TEST(ExportWriters, PlacedTextsRunAroundPictures) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -1014,6 +1022,9 @@ TEST(ExportWriters, EachOptionChangesTheFile) {
                          [](auto& params) { params.fontSizes = Kavari::THtmlExportFontSizeMode::Standart; },
                          [](auto& params) { params.pictures.reset(); }});
 
+    ExpectEffects<Html>(EFormat::Html, *document, Turn<Html>(EHtml::UseDocumentStructure),
+                        {Turn<Html>(EHtml::WriteNavigationReferences),
+                         [](auto& params) { params.partition = Kavari::THtmlExportPartitionMode::Heading1; }});
     ExpectEffects<Html>(EFormat::Html, *document, Turn<Html>(EHtml::AllowCss),
                         {[](auto& params) { params.fontSizes = Kavari::THtmlExportFontSizeMode::Absolute; }});
 
@@ -1055,6 +1066,15 @@ TEST(ExportWriters, EachOptionChangesTheFile) {
                            [](auto& params) {
                                params.paper = {Kavari::TPaperSizeExportMode::UserDefined, {12000, 9000}};
                            }});
+}
+
+TEST(ExportWriters, AddressesLeadToFilesOfAnyName) {
+    const auto document = MakeBook();
+    document->pages[0]->picture = MakePicture(document->pages[0]->size);
+    document->pages[0]->AddPicture(20, {200, 1000, 600, 1400});
+    const auto params = MakeParams<Export::CHtmlParams>([](auto& own) { own.sideFolder = u"100% \u00E4 #1_files"; });
+    EXPECT_THAT(Write(EFormat::Html, params, *document)["file"],
+                testing::HasSubstr("src='100%25%20%C3%A4%20%231_files/picture1."));
 }
 
 /// All that the options of word processors and spreadsheets act on.

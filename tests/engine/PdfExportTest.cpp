@@ -519,22 +519,28 @@ TEST(PdfExport, WritesWhatTheOptionsAskFor) {
     const auto document = VObj::Make<CExportedDocument>();
     AddUsualPage(*document);
     AddUsualPage(*document);
-    const auto addStyled = [&](int number, TextLayout::EStyleRole role, const Tests::CSampleLine& line) {
+    const auto setRole = [&](int number, TextLayout::EStyleRole role, TextLayout::CParagraph& paragraph) {
         TextLayout::CParagraphStyle style;
         style.id = Tests::IdOf(90 + number);
         style.role = role;
         style.level = 2;
         document->global->GetStyles()->AddParagraphStyle(style);
-        document->pages[1]->AddParagraph(number, {line}, [&](auto& paragraph) {
-            TextLayout::CCharParams looks = paragraph.params.At(0);
-            looks.style = style.id;
-            paragraph.params = {};
-            paragraph.params.Append(paragraph.GetLength(), looks);
-        });
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.style = style.id;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    };
+    const auto addStyled = [&](int number, TextLayout::EStyleRole role, const Tests::CSampleLine& line) {
+        document->pages[1]->AddParagraph(number, {line}, [&](auto& paragraph) { setRole(number, role, paragraph); });
     };
     addStyled(5, TextLayout::EStyleRole::Heading, {u"A heading www.example.org", 100, 400});
     addStyled(6, TextLayout::EStyleRole::PictureCaption, {u"A cat", 100, 710});
     document->pages[1]->AddPicture(7, {100, 500, 300, 700});
+    document->pages[1]->AddTable(20, {700, 900}, {500, 550, 600}, {{{0, 0, 1, 1}, u"Sum"}, {{0, 1, 1, 2}, u"9"}});
+    const auto cell = Tests::FindText(*document->pages[1]->texts, 21);
+    TextLayout::CParagraph columnName = *cell->GetParagraphs().front();
+    setRole(21, TextLayout::EStyleRole::TableHeading, columnName);
+    cell->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(columnName))});
     CExport pdf;
     Export::CPdfParams& params = pdf.params;
     params.attributes.Add(TPdfExportOptions::DontCreateLinearizedPDF)
@@ -553,9 +559,10 @@ TEST(PdfExport, WritesWhatTheOptionsAskFor) {
     const std::string all = Unpack(folder / u"a.pdf");
     for (const char* const part :
          {"<pdfaid:part>3</pdfaid:part>", "<pdfaid:conformance>A</pdfaid:conformance>", "&lt;Title&gt; &amp; more",
-          "<pdfuaid:part>1", "/S/H1", "/S/Link", "/S/Figure/Alt<FEFF0041002000630061", "/URI(http://www.example.org)",
-          "/AFRelationship/Alternative", "<zf:ConformanceLevel>BASIC", "/PageLabels<</Nums[0<</S/D/St 1>>]>>",
-          "/Lang(en)", "/MediaBox[0 0 144 144]"}) {
+          "<pdfuaid:part>1", "/S/H1", "/S/Link", "/RowSpan 1/Scope/Column>>", "/S/TH", "/S/TD",
+          "/S/Figure/Alt<FEFF0041002000630061", "/URI(http://www.example.org)", "/AFRelationship/Alternative",
+          "<zf:ConformanceLevel>BASIC", "/PageLabels<</Nums[0<</S/D/St 1>>]>>", "/Lang(en)",
+          "/MediaBox[0 0 144 144]"}) {
         EXPECT_TRUE(all.find(part) != std::string::npos) << part;
     }
     const CReadBack read(folder / u"a.pdf");
@@ -600,6 +607,35 @@ TEST(PdfExport, ShowsTextsInRealFonts) {
         EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 900, 600) & 0xFF), isOnImage ? 0xE0 : 0xFF, 8);
         EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 103, 310) >> 16), 0x80, 24);  // cut out of the scan
     }
+}
+
+TEST(PdfExport, TellsOfFontsOnceIfTheyAreMissing) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    int number = 0;
+    for (const char16_t* const name : {u"Liberation Serif", u"Nonsense"}) {
+        for (const bool isBold : {false, true}) {
+            ++number;
+            page.AddParagraph(number, {{u"Some words", 100, 100 * number}}, [&](auto& paragraph) {
+                TextLayout::CCharParams looks = paragraph.params.At(0);
+                looks.fontName = name;
+                looks.isBold = isBold;
+                paragraph.params = {};
+                paragraph.params.Append(paragraph.GetLength(), looks);
+            });
+        }
+    }
+    const auto allowed = VObj::CreateObject<Fonts::IFilteredFontFactory>(u"FontSupport.FilteredFontFactory");
+    allowed->SetSource(VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem));
+    allowed->SetFontNames({u"Times New Roman"});
+    CExport pdf;
+    pdf.params.fonts = allowed;
+    pdf.params.mode = TPdfExportMode::TextAndPictures;
+    CExportHost host;
+    const Tests::CTestFolder folder;
+    pdf.Run(*document, folder / u"a.pdf", {host});
+    ASSERT_EQ(host.events.size(), 1U);  // the other one stands in for an allowed name
 }
 
 /// Pages without their texts. A place that matters lies where the ink is.
