@@ -55,6 +55,7 @@ CReadingRules GetBookReadingRules(const Export::CBookParams& params) {
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = false;
     rules.keepsColors = false;  // readers choose them, for the night, too
+    rules.findsLinks = params.writesLinks;
     for (const ECharParam param : {ECharParam::Bold, ECharParam::Italic, ECharParam::Underlined, ECharParam::StruckOut,
                                    ECharParam::SmallCapitals}) {
         rules.params.Set(param, params.fonts != TFontMode::Plain);

@@ -97,6 +97,7 @@ CReadingRules CHtmlWriter::GetReadingRules(const Params& params) {
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = has(THtmlExportOptions::KeepRunningTitles);
     rules.keepsColors = has(THtmlExportOptions::KeepTextAndBackgroundColor);
+    rules.findsLinks = params.writesLinks;
     rules.params.Set(TextLayout::ECharParam::FontName, !has(THtmlExportOptions::RestrtictedFontMode));
     rules.params.Set(TextLayout::ECharParam::Size, !has(THtmlExportOptions::RestrtictedFontMode));
     return rules;

@@ -27,11 +27,12 @@ struct CHtmlParams {
     /// None: pictures are left out.
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
+    bool writesLinks = true;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"version", version)(u"layout", layout)(u"partition", partition)(
             u"fontSizes", fontSizes)(u"encoding", encoding)(u"codePage", codePage)(u"sideFolder", sideFolder)(
-            u"pictures", pictures)(u"information", information);
+            u"pictures", pictures)(u"information", information)(u"writesLinks", writesLinks);
     }
     friend bool operator==(const CHtmlParams&, const CHtmlParams&) = default;
 };
@@ -62,6 +63,7 @@ struct CBookParams {
     /// In place of the one in `information`.
     VObj::CArray<CBookAuthor> authors;
     CDocumentInformation information;
+    bool writesLinks = true;
 
     // EPUB
     Kavari::TEpubExportVersion version = Kavari::TEpubExportVersion::Ver3;
@@ -71,7 +73,7 @@ struct CBookParams {
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"fonts", fonts)(u"pictures", pictures)(u"authors", authors)(
-            u"information", information)(u"version", version)(u"layout", layout);
+            u"information", information)(u"writesLinks", writesLinks)(u"version", version)(u"layout", layout);
     }
     friend bool operator==(const CBookParams&, const CBookParams&) = default;
 };

@@ -46,12 +46,13 @@ struct CSlideParams {
     /// None: pictures are left out.
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
+    bool writesLinks = true;
     /// Lines are made as wide as on the page with them; null: as far as one can guess. Has no stored form.
     VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"backgroundColors", backgroundColors)(u"paper", paper)(
-            u"pictures", pictures)(u"information", information);
+            u"pictures", pictures)(u"information", information)(u"writesLinks", writesLinks);
     }
     friend bool operator==(const CSlideParams&, const CSlideParams&) = default;
 };

@@ -15,6 +15,7 @@
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IIncrementalPdfExporter.h>
+#include <Kavari/ISynthesisOptions.h>
 
 #include <array>
 #include <filesystem>
@@ -108,6 +109,24 @@ TEST_F(DocumentExport, MakesAFileOfEachFormat) {
     EXPECT_THAT(Read(u"a.txt"), HasSubstr("Hello & goodbye"));
     EXPECT_THAT(Read(u"a.html"), HasSubstr("Hello &amp; goodbye"));
     EXPECT_NE(pages[0]->GetExportEvent()->GetTime(), VObj::CTime());
+}
+
+TEST_F(DocumentExport, MakesLinksOfAddressesWhenTheyAreWanted) {
+    AddPage(u"See www.example.com for more.");
+    ISynthesisOptions& options = *document->GetOptions().GetSynthesisOptions();
+    constexpr std::tuple<EFormat, const char16_t*, const char*> formats[] = {
+        {EFormat::Html, u"a.html", "href='http"},
+        {EFormat::Ebook, u"a.fb2", "href='http"},
+        {EFormat::Rtf_A, u"a.rtf", "HYPERLINK"},
+    };
+    for (const bool areWanted : {true, false}) {
+        options.SetAttributes(
+            VObj::CEnumSet(options.GetAttributes()).Set(TSynthesisOptions::DetectHyperlinks, areWanted));
+        for (const auto& [format, name, link] : formats) {
+            Export(format, name);
+            EXPECT_EQ(Read(name).find(link) != std::string::npos, areWanted) << VObj::ToUtf8(name);
+        }
+    }
 }
 
 TEST_F(DocumentExport, DividesPagesAndKeepsTheirOrder) {

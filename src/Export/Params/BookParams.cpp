@@ -21,6 +21,7 @@ Export::CHtmlParams BuildHtmlParams(const IHtmlExportOptions& options, const CEx
     params.encoding = options.GetEncodingType();
     params.codePage = options.GetCodePageId();
     params.sideFolder = inputs.sideFolder;
+    params.writesLinks = HasLinks(inputs);
     params.pictures = {};
     if (params.attributes.Has(THtmlExportOptions::KeepPictures)) {
         params.pictures = BuildPictures(*options.GetPictureOptions(), TDocumentExportFormat::Html);
@@ -67,6 +68,7 @@ Export::CBookParams BuildBookParams(const IEbookExportOptions& options, const CE
     if (isEpub && params.fonts == TFontMode::Restricted && options.GetSaveFontSizeAndLettering()) {
         params.fonts = TFontMode::Full;
     }
+    params.writesLinks = HasLinks(inputs);
     params.pictures = {};
     if (params.attributes.Has(TEbookExportOptions::KeepPictures)) {
         params.pictures = BuildPictures(*options.GetPictureOptions(), TDocumentExportFormat::Epub);

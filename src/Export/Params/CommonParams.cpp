@@ -5,6 +5,8 @@
 #include "Options/DocumentMetadata.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
 
+#include <Kavari/ISynthesisOptions.h>
+
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -72,8 +74,12 @@ Export::CPaper BuildPaper(const IPaperSizeExportOptions& options) {
     return paper;
 }
 
+bool HasLinks(const CExportInputs& inputs) {
+    return inputs.options.GetSynthesisOptions()->GetAttributes().Has(TSynthesisOptions::DetectHyperlinks);
+}
+
 bool MayWriteLinks(const CExportInputs& inputs) {
-    return !inputs.debugOptions.GetAttributes().Has(TDocumentDebugOptions::DontExportLinks);
+    return HasLinks(inputs) && !inputs.debugOptions.GetAttributes().Has(TDocumentDebugOptions::DontExportLinks);
 }
 
 static VObj::CPtr<Synthesis::ISynthesisFontFactories> BuildFonts(const CExportInputs& inputs, bool addsStandardFonts) {

@@ -22,7 +22,9 @@ VObj::CUnicodeString GetProgramName();
 /// The mode `MaxImageSize` is known to presentations only; elsewhere each page is as large as its image.
 Export::CPaper BuildPaper(const IPaperSizeExportOptions& options);
 
-/// Whether links are written, as far as the document's debug options decide.
+/// Whether addresses in texts are links.
+bool HasLinks(const CExportInputs& inputs);
+/// The same for PDF and word processor files, where the document's debug options may forbid them.
 bool MayWriteLinks(const CExportInputs& inputs);
 
 /// The fonts of the document's options, for PDF files with the standard ones if wanted.

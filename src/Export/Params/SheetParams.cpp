@@ -47,6 +47,7 @@ Export::CSheetParams BuildSheetParams(const IExcelExportOptions& options, const 
 Export::CSlideParams BuildSlideParams(const IPptExportOptions& options, const CExportInputs& inputs) {
     Export::CSlideParams params;
     params.attributes = options.GetAttributes();
+    params.writesLinks = HasLinks(inputs);
     params.backgroundColors = options.GetBackgroundColorMode();
     const VObj::CSize size = options.GetPaperSizeOptions()->GetPaperSize();
     if (options.GetPaperSizeOptions()->GetMode() != TPaperSizeExportMode::MaxImageSize && size != VObj::CSize()) {
