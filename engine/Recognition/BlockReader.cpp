@@ -103,7 +103,9 @@ void CBlockReader::TakeFileText() {
     };
     for (CJob& job : jobs) {
         const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
-        if (file->IsWanted(params)) {
+        const bool isUsed =
+            job.block->extractionParams.xInfoMode != Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
+        if (isUsed && file->IsWanted(params)) {
             CFileText::CBlockText found = file->Read(job.block->region->GetRects(), params);
             if (found.isWhole || wants(job, UseOnlyPdfText)) {
                 job.text = std::move(found.content.text);

@@ -1,5 +1,6 @@
 #include "Recognition/LayoutFinder.h"
 
+#include "Recognition/Checkmarks.h"
 #include "Recognition/Findings.h"
 #include "Recognition/Shapes.h"
 #include "Recognition/TextComparison.h"
@@ -51,7 +52,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     const VObj::CRect whole = BoundsOf(straight.pix.normalized.get());
     const VObj::CRect searched =
         part != nullptr ? Common(straight.placement.FromPicture(part->GetBoundingRect()), whole) : whole;
-    if (page.GetClean().isEmpty || searched.IsEmpty() || !report.GoOn(30)) {
+    if (page.GetClean().isEmpty || searched.IsEmpty() || params.page.skipMainAnalysis || !report.GoOn(30)) {
         return {};
     }
     Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
@@ -62,9 +63,15 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         return {};
     }
     const CPix covered = Cover(part);
-    found.blocks =
-        recognizer.FindBlocks({GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
-                              searched, found.paramsId);
+    Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
+    // What a till prints has names on the left and prices on the right, which belong together.
+    pixels.isOneColumn =
+        params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
+    pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
+    found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
+    if (CanHaveTables() && params.page.aggressiveTableDetection) {
+        FindTablesOfTexts();
+    }
     FindLostLetters(searched);
     JoinRows();
     for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
@@ -74,6 +81,9 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     }
     AddSolids([](const CSolid&) { return true; });
     PutHeadsFirst();
+    if (!params.page.suppressDoublePageModel && part == nullptr) {
+        PutLeftPageFirst();
+    }
     DivideByFile(searched);
     AddFileLines(searched);
     AddTitles(searched);
@@ -84,15 +94,15 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     for (const VObj::CRect& rect : excluded != nullptr ? excluded->GetRects() : VObj::CArray<VObj::CRect>()) {
         solids.push_back({straight.placement.FromPicture(rect), true, {}, false});
     }
-    if (params.page.mode == Lorvane::TPageAnalysisMode::TextOnly) {
+    if (IsForTextsOnly()) {
         return;
     }
     const auto isFree = [&](const VObj::CRect& place) {
         return CoversMost(part, place) &&
                std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
     };
-    if (!params.page.suppressTables) {
-        for (CTableGrid& grid : FindLinedTables(straight.pix.binary.get(), straight.resolution)) {
+    if (CanHaveTables()) {
+        for (CTableGrid& grid : FindLinedTables(straight.pix.binary.get(), straight.resolution, params.tables)) {
             if (isFree(grid.GetRect())) {
                 solids.push_back({grid.GetRect(), false, std::move(grid), false});
             }
@@ -108,15 +118,24 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             solids.push_back({scribble, false, {}, false});
         }
     }
+    if (!params.page.suppressCheckmarks) {
+        for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
+            if (isFree(frame)) {
+                solids.push_back({.place = frame, .table = {}, .isCheckmark = true});
+            }
+        }
+    }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
 }
 
 /// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
-/// order, and what lies outside the part is white.
+/// order, and what lies outside the part is white. So are checkmarks, which would be taken for letters.
 CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
     CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
     for (const CSolid& solid : solids) {
-        Fill(covered.get(), solid.place, PIX_CLR);
+        if (!solid.IsPicture() || !WantsTextsOnPictures()) {
+            Fill(covered.get(), solid.place, solid.isCheckmark ? PIX_SET : PIX_CLR);
+        }
     }
     if (part != nullptr) {
         const CPix outside = Checked(pixCreateTemplate(straight.pix.binary.get()));
@@ -127,6 +146,35 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
         pixSetMasked(covered.get(), outside.get(), 255);
     }
     return covered;
+}
+
+/// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.
+void CLayoutFinder::FindTablesOfTexts() {
+    const int32_t narrow = pixGetWidth(straight.pix.binary.get()) / 5;
+    const auto standInRows = [=](const CFoundBlock& a, const CFoundBlock& b) {
+        const auto isBeside = [&](const VObj::CRect& line) {
+            return std::ranges::any_of(b.lines, [&](const VObj::CRect& other) {
+                return std::abs(line.top + line.bottom - other.top - other.bottom) < Height(line);
+            });
+        };
+        return a.kind == CFoundBlock::EKind::Text && b.kind == a.kind && a.lines.size() > 2 &&
+               a.lines.size() == b.lines.size() && std::min(Width(a.rect), Width(b.rect)) < narrow &&
+               std::ranges::all_of(a.lines, isBeside);
+    };
+    for (const CFoundBlock& first : found.blocks->blocks) {
+        VObj::CRect place = first.rect;
+        for (const CFoundBlock& other : found.blocks->blocks) {
+            place = &other != &first && standInRows(first, other) ? Joined(place, other.rect) : place;
+        }
+        const auto isTaken = [&](const CSolid& solid) { return CoversMost(solid.place, place); };
+        if (place == first.rect || std::ranges::any_of(solids, isTaken)) {
+            continue;
+        }
+        CTableGrid grid = FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables);
+        if (IsTable(straight.pix.binary.get(), grid, straight.resolution)) {
+            solids.push_back({grid.GetRect(), false, std::move(grid), false});
+        }
+    }
 }
 
 void CLayoutFinder::FindLostLetters(const VObj::CRect& part) {
@@ -191,20 +239,28 @@ void CLayoutFinder::AddFound(std::size_t index) {
     const auto isSolid = [&](const CSolid& solid) {
         return CoversMost(solid.place, block.rect) || CoversMost(block.rect, solid.place);
     };
+    const auto isInside = [&](const CSolid& solid) { return CoversMost(solid.place, block.rect); };
     const bool isOnSolid = std::ranges::any_of(solids, isSolid);
     switch (block.kind) {
         case CFoundBlock::EKind::Text:
         case CFoundBlock::EKind::VerticalText:
+            if (WantsTextsOnPictures() && std::ranges::any_of(solids, [&](const CSolid& solid) {
+                    return solid.IsPicture() && isInside(solid);
+                })) {
+                return AddTextOnPicture(index);
+            }
+            if (params.page.aggressiveTableDetection &&
+                std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.table && isInside(solid); })) {
+                return AddSolids(isInside);  // a column of one that was made of texts
+            }
             return AddText(index);
         case CFoundBlock::EKind::Table: {
             if (!HoldsLetters(straight.pix.binary.get(), block.rect, straight.resolution)) {
                 return AddPicture(block.rect, isOnSolid);
             }
-            const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution);
-            const bool isWanted =
-                !params.page.suppressTables && params.page.mode != Lorvane::TPageAnalysisMode::TextOnly;
-            return isWanted && IsTable(straight.pix.binary.get(), grid, straight.resolution) ? AddTable(grid)
-                                                                                             : AddText(index);
+            const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution, params.tables);
+            return CanHaveTables() && IsTable(straight.pix.binary.get(), grid, straight.resolution) ? AddTable(grid)
+                                                                                                    : AddText(index);
         }
         case CFoundBlock::EKind::Picture: {
             AddSolids([&](const CSolid& solid) { return CoversMost(block.rect, solid.place); });
@@ -238,6 +294,10 @@ void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) 
         solid.isDone = true;
         if (solid.table) {
             AddTable(*solid.table);
+        } else if (solid.isCheckmark) {
+            constexpr int32_t square = 1;
+            Add<DocumentProcessing::ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {solid.place})->type =
+                square;
         } else if (!solid.isExcluded && !params.page.suppressPictures) {
             Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {solid.place});
         }
@@ -263,6 +323,26 @@ void CLayoutFinder::AddText(std::size_t index) {
     text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
     if (widened.empty()) {  // the others are read anew, with what was lost
         found.texts.push_back({text->id, text->region->GetRects(), index});
+    }
+}
+
+/// Only what can be read: much in a picture looks like letters.
+void CLayoutFinder::AddTextOnPicture(std::size_t index) {
+    const VObj::CRect rect = found.blocks->blocks[index].rect;
+    if (MeasureReading(rect, 0) >= LegibleConfidence) {
+        AddSolids([&](const CSolid& solid) { return CoversMost(solid.place, rect); });
+        AddText(index);
+    }
+}
+
+/// Where the picture shows two pages.
+void CLayoutFinder::PutLeftPageFirst() {
+    const VObj::CInterval gutter = FindGutter(straight.pix.binary.get());
+    if (gutter.begin != gutter.end) {
+        std::ranges::stable_partition(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+            const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+            return place.left + place.right < gutter.begin + gutter.end;
+        });
     }
 }
 
@@ -395,6 +475,24 @@ int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
                : block.quarters;
 }
 
+/// The headings of narrow columns often stand on their side.
+int32_t CLayoutFinder::FindCellQuarters(const VObj::CRect& cell) const {
+    const int32_t line = straight.resolution / 60;
+    const VObj::CRect inside = Widened(cell, -line, -line);
+    const CPix ink = Cut(straight.pix.binary.get(), inside);
+    BOX* found = nullptr;
+    if (ink == nullptr || Height(inside) < 2 * Width(inside) || pixClipToForeground(ink.get(), nullptr, &found) != 0) {
+        return 0;
+    }
+    const VObj::CRect text = ToRect(*found);
+    boxDestroy(&found);
+    if (Height(text) < 2 * Width(text) || MeasureReading(inside, 0) >= LegibleConfidence) {
+        return 0;
+    }
+    constexpr int32_t turns[] = {0, 1, 3};
+    return *std::ranges::max_element(turns, {}, [&](int32_t quarters) { return MeasureReading(inside, quarters); });
+}
+
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
@@ -453,7 +551,8 @@ void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
 /// own, before the first block that it stands above.
 void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
     const CFileText* const file = page.GetFileText(params.recognizer);
-    if (file == nullptr || !file->IsWanted(params.recognizer)) {
+    if (file == nullptr || !file->IsWanted(params.recognizer) ||
+        params.extractions.objects.xInfoMode == Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo) {
         return;
     }
     const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
@@ -495,7 +594,7 @@ void CLayoutFinder::AddSeparator(const CFoundBlock& line) {
 
 void CLayoutFinder::FindCells(ITableBlock& table) const {
     SetGrid(table, FindGrid(straight.pix.binary.get(), straight.placement.FromPicture(table.region->GetBoundingRect()),
-                            straight.resolution));
+                            straight.resolution, params.tables));
 }
 
 /// The grid of the upright page becomes that of the picture, where columns may be rows.
@@ -529,7 +628,12 @@ void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
         table.SetColumnLineKind(0, row, unseen);
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
-        Describe(dynamic_cast<ITextBlock&>(*cell.content));
+        auto& text = dynamic_cast<ITextBlock&>(*cell.content);
+        Describe(text);
+        if (params.tables.detectCellsOrientation) {
+            const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
+            text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
+        }
     }
 }
 

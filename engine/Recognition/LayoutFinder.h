@@ -30,6 +30,9 @@ private:
         VObj::COptional<CTableGrid> table;
         /// Whether its place in the reading order was found.
         bool isDone = false;
+        bool isCheckmark = false;
+
+        bool IsPicture() const { return !isExcluded && !table && !isCheckmark; }
     };
 
     CPage& page;
@@ -44,8 +47,11 @@ private:
     CBlocks blocks;
 
     bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }
+    bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
+    bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     CPix Cover(const Image::IRegion* part) const;
+    void FindTablesOfTexts();
     void FindLostLetters(const VObj::CRect& part);
     void JoinRows();
     VObj::CArray<VObj::CRect> WidenLines(const Ocr::CFoundBlock& block) const;
@@ -53,12 +59,14 @@ private:
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
     void AddPicture(const VObj::CRect& place, bool isOnSolid);
     void AddText(std::size_t index);
+    void AddTextOnPicture(std::size_t index);
     void PutHeadsFirst();
     void AddTitles(const VObj::CRect& part);
     void AddTitle(const VObj::CRect& title);
     int32_t CountReadLetters(const VObj::CRect& line) const;
     bool IsTitle(const CShapeRow& row) const;
     TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
+    void PutLeftPageFirst();
     void DivideByFile(const VObj::CRect& part);
     void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
@@ -68,6 +76,7 @@ private:
     void Describe(DocumentProcessing::ITextBlock& text) const;
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
+    int32_t FindCellQuarters(const VObj::CRect& cell) const;
     template <class Block>
     VObj::CPtr<Block> Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects);
 };

@@ -431,8 +431,12 @@ VObj::CArray<Ocr::CCharacterCandidate> CRecognizerSession::ReadCharacter(const I
 
 VObj::CPtr<Ocr::IFoundBlocks> CRecognizerSession::FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
                                                              uint32_t id) {
-    const VObj::CPtr<CFoundBlocks> found = VObj::Make<CFoundBlocks>(Prepare(id, page.script), page);
-    found->GetEngine().SetPage(page, part, tesseract::PSM_AUTO);
+    CReading reading = Prepare(id, page.script);
+    if (page.isHorizontal) {
+        reading.setup.variables.insert({"textord_tabfind_vertical_text", "0"});
+    }
+    const VObj::CPtr<CFoundBlocks> found = VObj::Make<CFoundBlocks>(reading, page);
+    found->GetEngine().SetPage(page, part, page.isOneColumn ? tesseract::PSM_SINGLE_COLUMN : tesseract::PSM_AUTO);
     found->Find();
     return found;
 }

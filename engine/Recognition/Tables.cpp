@@ -154,9 +154,36 @@ VObj::CArray<VObj::CRect> FindWords(PIX* region, PIX* across, PIX* down) {
     return words;
 }
 
+/// Divides the rows that have several lines of text. The words are those of the grid's region.
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    VObj::CArray<int32_t> rows = grid.rows;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        VObj::CArray<VObj::CInterval> lines;
+        for (const VObj::CRect& word : words) {
+            const int32_t middle = (word.top + word.bottom) / 2;
+            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
+                lines.push_back({word.top, word.bottom});
+            }
+        }
+        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
+    }
+    std::ranges::sort(rows);
+    const auto find = [&](int32_t row) {
+        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
+    };
+    VObj::CArray<VObj::CRect> spans;
+    for (const VObj::CRect& span : grid.spans) {
+        for (int32_t row = find(span.top); row < find(span.bottom) && Width(span) > 1; ++row) {
+            spans.push_back({span.left, row, span.right, row + 1});
+        }
+    }
+    grid.rows = std::move(rows);
+    grid.spans = std::move(spans);
+}
+
 }  // namespace
 
-VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution) {
+VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params) {
     const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, resolution * 2 / 5, 1));
     const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, resolution / 5));
     pixOr(lines.get(), lines.get(), down.get());
@@ -180,13 +207,17 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution) {
             continue;
         }
         grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(Cut(binary, place).get(), linesAcross.get(), linesDown.get()));
+        }
         Move(grid, place.left, place.top);
         tables.push_back(std::move(grid));
     }
     return tables;
 }
 
-CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
+                    const Lorvane::CTableAnalysisParams& params) {
     const VObj::CRect place = Common(table, BoundsOf(binary));
     const CPix region = Cut(binary, place);
     if (region == nullptr) {
@@ -200,9 +231,12 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution) {
                     {}};
     const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
     grid.hasLines = grid.columns.size() > 2 || grid.rows.size() > 2;
-    if (isLined) {
+    if (isLined || params.splitBySeparators) {
         const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
         grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(region.get(), across.get(), down.get()));
+        }
     } else {
         const VObj::CArray<VObj::CRect> words = FindWords(region.get(), across.get(), down.get());
         VObj::CArray<VObj::CInterval> columns;

@@ -2,6 +2,8 @@
 
 #include "Recognition/CleanPage.h"
 
+#include <Lorvane/Params.h>
+
 namespace Recognition {
 
 struct CTableGrid {
@@ -18,10 +20,13 @@ struct CTableGrid {
 
 /// Tables that are drawn with lines. They are taken out of the page before its layout is analysed, which may else take
 /// the text below a table for a part of it.
-VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution);
+VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params);
 
-/// The grid of a table whose place is known, told by its lines, or else by the gaps between its words.
-CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution);
+/// The grid of a table whose place is known, told by its lines, or else by the gaps between its words, unless only
+/// lines are to divide it.
+CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
+                    const Lorvane::CTableAnalysisParams& params);
+
 /// Whether most of what is black there has the size of letters, apart from lines. Drawings, photos and the covers of
 /// books may pass for tables.
 bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution);

@@ -102,15 +102,19 @@ struct CPageAnalysisParams {
     bool findHandwrittenTexts = false;
     bool detectSeals = false;
     int32_t additionalThreadsCount = 0;
+    bool singleColumn = false;
 
-    /// Version 0, the fields.
+    /// Version 1, the fields. Version 0 had no `singleColumn`.
     void Serialize(VObj::CArchive& archive) {
-        archive.SerializeVersion(0);
+        const int32_t version = archive.SerializeVersion(1);
         archive.Serialize(suppressTextOnPictures, prohibitShadowModel, mode, suppressPictures, suppressCheckmarks,
                           suppressTables, suppressDoublePageModel, mixedDirections, aggressiveTableDetection,
                           prohibitSolidLayerDetection, prohibitSeparatorDetection, skipMainAnalysis,
                           extractUncoveredText, pageSize, speedQualityMode, findHandwrittenTexts, detectSeals,
                           additionalThreadsCount);
+        if (version >= 1) {
+            archive.Serialize(singleColumn);
+        }
     }
     friend bool operator==(const CPageAnalysisParams&, const CPageAnalysisParams&) = default;
 };

@@ -29,6 +29,11 @@ struct CPreparedPixels {
     /// 0, Latin, to 13: texts are read only in those of their languages that are written so, if there are any. -1 for
     /// all of them.
     int32_t script = -1;
+    // What is known of the blocks that are looked for.
+    /// Each line goes from one edge to the other, whatever its gaps.
+    bool isOneColumn = false;
+    /// No text runs from above to below.
+    bool isHorizontal = false;
 };
 
 struct CFoundBlock {

@@ -70,4 +70,10 @@ struct CRecognizerParams {
 
 using IRecognizerParams = VObj::TParams<CRecognizerParams>;
 
+/// Whether the texts can be of none but these types.
+inline bool IsOnly(const CRecognizerParams& params, VObj::CEnumSet<TRecognizerTextType> types) {
+    return params.forcedTextType ? types.Has(*params.forcedTextType)
+                                 : !params.textTypes.IsEmpty() && types.Includes(params.textTypes);
+}
+
 }  // namespace Recognizer

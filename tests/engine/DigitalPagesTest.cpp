@@ -172,6 +172,8 @@ TEST_F(PagesWithLetterMaps, DontBelieveExchangedLetters) {
     EXPECT_EQ(ReadWithMap(map), Story);
     params.recognizer.flags = {TRecognizerFlag::UseOnlyPdfText};
     EXPECT_THAT(ReadWithMap(map), testing::StartsWith("Tif pme dmpdl"));
+    params.extractions.objects.xInfoMode = Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
+    EXPECT_EQ(ReadWithMap(map), Story);
 }
 
 TEST_F(PagesWithLetterMaps, HaveNoControlCharacters) {

@@ -65,6 +65,10 @@ public:
         : session(VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
                       ->CreateProcessingSession(page.MakeDocument(resolution), 0, nullptr, std::move(recognizer))) {
         params.recognizer = English();
+        // As documents have it unless somebody asks for more.
+        params.page.suppressCheckmarks = true;
+        params.page.suppressTextOnPictures = true;
+        params.page.suppressDoublePageModel = true;
     }
 
     void Analyze(IProcessingCallback* callback = nullptr) {
@@ -560,6 +564,7 @@ TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     page.Write("It is the last one on the whole page.", 150, 1510);
 
     CWork work(page);
+    work.params.page.suppressTextOnPictures = true;
     work.Analyze();
     VObj::CArray<EBlockKind> kinds;
     for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
@@ -593,6 +598,140 @@ TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     EXPECT_EQ(rest->root->children.size(), 2u);
 }
 
+/// Each block behind a semicolon, the cells of a table between bars.
+VObj::CString Describe(const CWork& work) {
+    VObj::CString all;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        all += all.empty() ? "" : "; ";
+        if (const auto table = VObj::As<ITableBlock>(block)) {
+            for (const CTableCell& cell : table->GetCells()) {
+                all += (cell.place.left > 0 ? "|" : cell.place.top > 0 ? " / " : "") + work.TextOf(*cell.content);
+            }
+        } else if (const auto mark = VObj::As<ICheckmarkBlock>(block)) {
+            all += mark->state == 1 ? "[x]" : "[ ]";
+        } else {
+            all += block->GetKind() == EBlockKind::Text ? work.TextOf(*block) : "(picture)";
+        }
+    }
+    std::ranges::replace(all, '\n', ' ');
+    return all;
+}
+
+void DrawFrame(Tests::CDrawnPage& page, const VObj::CRect& rect) {
+    page.Fill(rect, 0);
+    page.Fill({rect.left + 3, rect.top + 3, rect.right - 3, rect.bottom - 3}, 255);
+}
+
+TEST(Recognition, FindsWhatTheOptionsAskFor) {
+    const auto writeBill = [](Tests::CDrawnPage& page) {
+        page.Write("Milk\nBread\nApples\nButter", 150, 200);
+        page.Write("1.15\n2.40\n1.97\n2.25", 1150, 200);
+    };
+    const auto writeWords = [](Tests::CDrawnPage& page) {
+        page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);
+        page.Write("wheel\nclock\nvillage\ntower\nsummer\ndoor", 900, 250);
+    };
+    const auto drawTable = [](Tests::CDrawnPage& page) {
+        for (const VObj::CRect& cell :
+             {VObj::CRect{150, 200, 503, 353}, {500, 200, 1003, 353}, {150, 350, 503, 503}, {500, 350, 1003, 503}}) {
+            DrawFrame(page, cell);
+        }
+        page.Write("Fruit\nRoots", 180, 260);
+        page.Write("Green\nYellow", 530, 260);
+        page.Write("Milk", 180, 430);
+        page.Write("White", 530, 430);
+    };
+    const auto drawPicture = [](Tests::CDrawnPage& page) {
+        page.Fill({150, 500, 900, 900}, 170);
+        for (int i = 0; i < 300; ++i) {  // its grain
+            const int x = 150 + i * 7919 % 740;
+            const int y = 500 + i * 104729 % 390;
+            page.Fill({x, y, x + 10, y + 10}, static_cast<uint8_t>(120 + i % 40));
+        }
+        page.Write("The old church tower", 250, 750);
+        page.Write("Nobody in the village knew how to mend it", 150, 200);
+    };
+    const struct {
+        std::function<void(Tests::CDrawnPage&)> draw;
+        std::function<void(CAnalysisParams&)> choose;
+        VObj::CString usual;
+        VObj::CString chosen;
+    } cases[] = {
+        {writeWords, [](auto& params) { params.page.singleColumn = params.page.suppressTables = true; },
+         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door",
+         "boat wheel; harbour clock rope village lighthouse tower basket summer; rain door"},
+        {writeWords,
+         [](auto& params) {
+             params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt};
+             params.page.suppressTables = true;
+         },
+         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door",
+         "boat wheel; harbour clock rope village lighthouse tower basket summer; rain door"},
+        {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
+         "Milk 1.15 Bread 2.40 Apples 1.97 Butter 2.25", "Milk|1.15 / Bread|2.40 / Apples|1.97 / Butter|2.25"},
+        {writeBill, [](auto& params) { params.page.skipMainAnalysis = true; },
+         "Milk 1.15 Bread 2.40 Apples 1.97 Butter 2.25", ""},
+        {drawTable, [](auto& params) { params.tables.singleLineTables = true; },
+         "Fruit Roots|Green Yellow / Milk|White", "Fruit|Green / Roots|Yellow / Milk|White"},
+        {[](auto& page) {
+             page.Write("Number of pears", 820, 565);
+             page.Turn(3);
+             for (const VObj::CRect& cell :
+                  {VObj::CRect{150, 200, 503, 703}, {500, 200, 603, 703}, {150, 700, 503, 903}, {500, 700, 603, 903}}) {
+                 page.Fill({cell.left, cell.top, cell.right, cell.top + 3}, 0);
+                 page.Fill({cell.left, cell.bottom - 3, cell.right, cell.bottom}, 0);
+                 page.Fill({cell.left, cell.top, cell.left + 3, cell.bottom}, 0);
+                 page.Fill({cell.right - 3, cell.top, cell.right, cell.bottom}, 0);
+             }
+             page.Write("Village", 180, 450);
+             page.Write("Ashford", 180, 800);
+             page.Write("12", 530, 800);
+         },
+         [](auto& params) { params.tables.detectCellsOrientation = true; }, "", "Village|Number of pears / Ashford|12"},
+        {drawPicture, [](auto& params) { params.page.suppressTextOnPictures = false; },
+         "Nobody in the village knew how to mend it; (picture)",
+         "Nobody in the village knew how to mend it; (picture); The old church tower"},
+        {drawPicture, [](auto& params) { params.page.mode = Lorvane::TPageAnalysisMode::TextExtraction; },
+         "Nobody in the village knew how to mend it; (picture)",
+         "Nobody in the village knew how to mend it; The old church tower"},
+        {[](auto& page) {
+             page.Write("Please send the bill by mail to my home\nPlease send the bill to the office", 230, 300);
+             DrawFrame(page, {150, 270, 186, 306});
+             DrawFrame(page, {150, 330, 186, 366});
+             for (int i = 0; i < 20; ++i) {
+                 page.Fill({158 + i, 275 + i, 162 + i, 279 + i}, 0);
+                 page.Fill({178 - i, 275 + i, 182 - i, 279 + i}, 0);
+             }
+         },
+         [](auto& params) { params.page.suppressCheckmarks = false; }, "",
+         "Please send the bill by mail to my home Please send the bill to the office; [x]; [ ]"},
+        {[](auto& page) {  // two pages, the second with a number above and beside its text
+             page.Write("Nobody in the village\nknew how to mend it", 100, 300);
+             page.Write("When the summer came\na stranger knocked", 800, 300);
+             page.Write("13", 1350, 150);
+         },
+         [](auto& params) { params.page.suppressDoublePageModel = false; },
+         "13; Nobody in the village knew how to mend it; When the summer came a stranger knocked",
+         "Nobody in the village knew how to mend it; 13; When the summer came a stranger knocked"},
+    };
+    for (const auto& [draw, choose, usual, chosen] : cases) {
+        SCOPED_TRACE(chosen);
+        Tests::CDrawnPage page({1500, 1000});
+        draw(page);
+        for (const bool isChosen : {false, true}) {
+            CWork work(page);
+            if (isChosen) {
+                choose(work.params);
+            }
+            work.Analyze();
+            work.Recognize();
+            if (isChosen || !usual.empty()) {  // what is misread may be misread in another way
+                EXPECT_EQ(Describe(work), isChosen ? chosen : usual);
+            }
+        }
+    }
+}
+
 TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
     Tests::CDrawnPage page({1500, 900});
     const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};
@@ -617,6 +756,10 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
         cells.push_back(work.TextOf(*cell.content));
     }
     EXPECT_THAT(cells, ElementsAre("Apples", "Green", "Twelve", "Pears", "Yellow", "Seven", "Plums", "Blue", "Forty"));
+
+    work.params.tables.splitBySeparators = true;
+    work.session->AnalyzeTable(work.params, *table, nullptr);
+    EXPECT_EQ(table->GetCells().size(), 1u);
 }
 
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {

@@ -48,6 +48,7 @@ Lorvane::CPageAnalysisParams CPageAnalysisOptionsTranslator::CreatePageAnalysisP
         .findHandwrittenTexts = isAccurate && attributes.Has(EAnalysisOption::FindHandwrittenTexts),
         .detectSeals = isAccurate && attributes.Has(EAnalysisOption::DetectSeals),
         .additionalThreadsCount = options->GetAdditionalThreadsCount(),
+        .singleColumn = attributes.Has(EAnalysisOption::SingleColumn),
     };
 }
 
