@@ -35,14 +35,17 @@ VObj::CPtr<ITextLanguage> CLanguageDatabase::CreateTextLanguage(const Names& nam
     VObj::Verify(std::ranges::all_of(names, [&](const VObj::CUnicodeString& name) { return Find(name) >= 0; }));
     const VObj::CUnicodeString latin =
         Wendeq::Languages::GetAlphabet(Wendeq::Languages::GetId(u"English")).GetCharacters();
+    VObj::CArray<CLanguageDictionary> words{CLanguageDictionary()};
+    if (!wordListPath.empty()) {
+        words.push_back({.kind = TLanguageDictionaryKind::WordList, .filePath = wordListPath});
+    }
     VObj::CArray<CRecognitionLanguage> recognized;
     for (const IStdSimpleLanguage* const language : FindSimpleLanguages(names)) {
         VObj::CUnicodeString alphabet = Wendeq::Languages::GetAlphabet(language->GetLanguageId()).GetCharacters();
         if (addLatinCharacters && alphabet.find(latin.front()) == VObj::CUnicodeString::npos) {
             alphabet += latin;
         }
-        recognized.push_back(
-            {language->GetName(), language->GetLanguageId(), std::move(alphabet), {CLanguageDictionary()}});
+        recognized.push_back({language->GetName(), language->GetLanguageId(), std::move(alphabet), words});
     }
     VObj::CPtr<CTextLanguage> textLanguage = VObj::Make<CTextLanguage>();
     textLanguage->SetLanguages(std::move(recognized));

@@ -27,8 +27,7 @@ public:
     VObj::CUnicodeString GetFolder() const override { return folder; }
     void SetFolder(VObj::CUnicodeStringView value) override { folder = value; }
     Names GetFileNames() const override { return {}; }
-    /// The recogniser can't read the word lists of other programs.
-    void SetWordCustomDictionaryPath(VObj::CUnicodeStringView) override {}
+    void SetWordCustomDictionaryPath(VObj::CUnicodeStringView path) override { wordListPath = path; }
     void Reset() override;
     void Refresh() override {}
     /// Version 0, the user's languages. Whoever loads announces it.
@@ -43,6 +42,8 @@ public:
 
 private:
     VObj::CUnicodeString folder;
+    /// Empty for none.
+    VObj::CUnicodeString wordListPath;
     VObj::CArray<CUserLanguage> userLanguages;
     VObj::CArray<VObj::CPtr<IStdLanguage>> languages;
     const std::size_t builtInCount;

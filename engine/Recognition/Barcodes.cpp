@@ -167,6 +167,14 @@ private:
     }
 
     VObj::CUnicodeString Decode(const ZXing::Result& result) const {
+        if (params.encodeBinaryDataAsText && result.contentType() == ZXing::ContentType::Binary) {
+            constexpr VObj::CUnicodeStringView digits = u"0123456789ABCDEF";
+            VObj::CUnicodeString text;
+            for (const uint8_t byte : result.bytes()) {
+                text += {digits[byte / 16U], digits[byte % 16U]};
+            }
+            return text;
+        }
         if (params.textCodePage != 0) {
             const ZXing::ByteArray& bytes = result.bytes();
             const std::string_view raw(reinterpret_cast<const char*>(bytes.data()), bytes.size());

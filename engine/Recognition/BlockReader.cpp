@@ -1,7 +1,9 @@
 #include "Recognition/BlockReader.h"
 
+#include "Imaging/Skew.h"
 #include "Recognition/Checkmarks.h"
 #include "Recognition/Findings.h"
+#include "Recognition/FormFields.h"
 #include "Recognition/TextComparison.h"
 #include "Recognition/TextReader.h"
 #include "Recognition/Turns.h"
@@ -13,6 +15,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <numbers>
 #include <thread>
 
 namespace Recognition {
@@ -29,10 +32,14 @@ using TextLayout::CRecognizedText;
 
 /// Texts that are written by hand or in magnetic ink only.
 bool IsReadable(const Recognizer::CRecognizerParams& params) {
-    constexpr VObj::CEnumSet<TRecognizerTextType> unknown{TRecognizerTextType::HandWritten,
-                                                          TRecognizerTextType::MicrE13B, TRecognizerTextType::MicrCmc7};
-    return params.forcedTextType ? !unknown.Has(*params.forcedTextType)
-                                 : params.textTypes.IsEmpty() || !unknown.Includes(params.textTypes);
+    return !IsOnly(params,
+                   {TRecognizerTextType::HandWritten, TRecognizerTextType::MicrE13B, TRecognizerTextType::MicrCmc7});
+}
+
+/// Whether a text is to be prepared by itself, apart from its page.
+bool IsReadApart(const ITextBlock& block) {
+    return block.textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always ||
+           block.recognizerParams.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText;
 }
 
 TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
@@ -168,7 +175,7 @@ void CBlockReader::Read(CFoundPage& found) {
     }
     page.GetStraight(jobs.front().block->recognizerParams);  // made by one thread, for all that read
     for (CJob& job : jobs) {
-        job.script = page.GetScriptFor(job.block->recognizerParams);
+        job.script = page.GetScriptFor(job.block->recognizerParams, job.block->textParams.filterLanguages);
     }
     const auto isRead = [](const CJob& job) { return job.text.has_value(); };
     if (std::ranges::all_of(jobs, isRead)) {
@@ -190,7 +197,9 @@ CBlockReader::CJob* CBlockReader::FindJob(const CFoundPage::CText& text, uint32_
     const auto job = std::ranges::find_if(jobs, [&](const CJob& each) {
         return each.block->id == text.blockId && each.paramsId == paramsId &&
                each.block->region->GetRects() == text.region &&
-               ToQuarters(each.block->graphic.turn, quarters) == quarters &&
+               ToQuarters(each.block->graphic.turn, quarters) == quarters && !IsReadApart(*each.block) &&
+               !each.block->textParams.detectOrientation &&
+               each.script == page.GetScriptFor(each.block->recognizerParams) &&
                !each.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::OneLinePerBlock);
     });
     return job != jobs.end() ? &*job : nullptr;
@@ -293,12 +302,39 @@ void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*
     }
 }
 
+/// A part of a block on the straight page, without the lines around a cell.
+VObj::CRect CBlockReader::GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part) {
+    const int32_t line = job.isCell ? std::max(straight.resolution / 60, 1) : 0;
+    return Widened(straight.placement.FromPicture(part), -line, -line);
+}
+
 void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const {
     const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
     const int32_t turned = straight.placement.GetQuarters();
-    const int32_t quarters = (ToQuarters(job.block->graphic.turn, turned) - turned + 4) % 4;
-    if (quarters != 0) {
-        ReadTurned(job, quarters, progress);
+    const int32_t known = (ToQuarters(job.block->graphic.turn, turned) - turned + 4) % 4;
+    ReadAsItStands(job, known, found, progress);
+    if (!job.block->textParams.detectOrientation) {
+        return;
+    }
+    constexpr std::size_t enoughToTell = 3;
+    for (int32_t i = 1; i < 4 && job.text && GetConfidence(*job.text) < LegibleConfidence; ++i) {
+        const int32_t quarters = (known + i) % 4;
+        CJob other = job;
+        ReadApart(other, quarters, progress);
+        if (!other.text) {
+            job.text.reset();  // it was stopped
+        } else if (other.text->chars.size() >= enoughToTell && GetConfidence(*other.text) >= LegibleConfidence) {
+            job.text = std::move(other.text);
+            job.block->graphic.turn = ToTurn(turned + quarters);
+        }
+    }
+}
+
+void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found,
+                                  const Ocr::CProgress& progress) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    if (quarters != 0 || IsReadApart(*job.block)) {
+        ReadApart(job, quarters, progress);
         return;
     }
     const VObj::CArray<VObj::CRect> region = job.block->region->GetRects();
@@ -307,10 +343,8 @@ void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgr
     if (known != found.texts.end() && known->region == region && found.blocks) {
         lines = found.blocks->blocks[known->index].lines;
     } else {
-        const int32_t inside = job.isCell ? std::max(straight.resolution / 60, 1) : 0;  // of the lines around a cell
-        std::ranges::transform(region, std::back_inserter(lines), [&](const VObj::CRect& rect) {
-            return Widened(straight.placement.FromPicture(rect), -inside, -inside);
-        });
+        std::ranges::transform(region, std::back_inserter(lines),
+                               [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
     }
     job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
                                          lines, job.paramsId, job.isCell, progress);
@@ -319,23 +353,38 @@ void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgr
     }
 }
 
-/// A text that stands otherwise than its page.
-void CBlockReader::ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
-    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
-    const VObj::CRect place = Common(straight.placement.FromPicture(job.block->region->GetBoundingRect()),
-                                     BoundsOf(straight.pix.normalized.get()));
+/// A text that stands otherwise than its page, or in the field of a form.
+void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
+    const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+    const CStraightPage& straight = page.GetStraight(params);
+    const VObj::CRect place =
+        Common(GetInside(job, straight, job.block->region->GetBoundingRect()), BoundsOf(straight.pix.normalized.get()));
     if (place.IsEmpty()) {
         job.text.emplace();
         return;
     }
     const CPixView view(straight.pix.normalized.get());
-    const CPix upright = Checked(pixRotateOrth(Cut(view, place).get(), quarters));
-    job.text = page.GetRecognizer().Read({GetPixels(upright.get()), straight.resolution, job.script},
-                                         {BoundsOf(upright.get())}, job.paramsId, job.isCell, progress);
+    CPix upright = Checked(pixRotateOrth(Cut(view, place).get(), quarters));
+    double skew = 0;
+    if (job.block->textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always) {
+        const CPix ink = Checked(pixConvertTo1(upright.get(), 128));
+        skew = Image::MeasureSkew(ink.get()).value_or(0) * std::numbers::pi / 180;
+        upright = Checked(pixRotate(upright.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
+                                    pixGetWidth(upright.get()), pixGetHeight(upright.get())));
+    }
+    const CPlacement placement({Width(place), Height(place)}, quarters, skew,
+                               {pixGetWidth(upright.get()), pixGetHeight(upright.get())});
+    VObj::COptional<CFormField> field;
+    if (params.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText) {
+        field.emplace(upright.get(), params.fieldMarking, params.cellsCount);
+    }
+    PIX* const text = field ? field->Get() : upright.get();
+    job.text = page.GetRecognizer().Read({GetPixels(text), straight.resolution, job.script}, {BoundsOf(text)},
+                                         job.paramsId, job.isCell, progress);
     if (job.text) {
-        const CPlacement placement({Width(place), Height(place)}, quarters, 0, {});
         MapRects(*job.text, [&](const VObj::CRect& rect) {
-            return straight.placement.ToPicture(Moved(placement.ToPicture(rect), place.left, place.top));
+            const VObj::CRect own = placement.ToPicture(field ? field->ToField(rect) : rect);
+            return straight.placement.ToPicture(Moved(own, place.left, place.top));
         });
     }
 }

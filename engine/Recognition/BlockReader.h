@@ -57,8 +57,10 @@ private:
     void ReadFound(CFoundPage& found);
     void ReadOneByOne(const CFoundPage& found);
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found);
+    static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const;
-    void ReadTurned(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
+    void ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found, const Ocr::CProgress& progress) const;
+    void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     bool IsConfirmed(const CJob& job) const;
     void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
 };

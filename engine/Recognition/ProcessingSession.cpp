@@ -143,9 +143,9 @@ int32_t CPage::GetScript() {
     return GetOrientation() ? GetOrientation()->script : -1;
 }
 
-int32_t CPage::GetScriptFor(const Recognizer::CRecognizerParams& params) {
-    const bool isWanted = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage) && params.languages.size() > 1;
-    return isWanted ? GetScript() : -1;
+int32_t CPage::GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered) {
+    isFiltered |= params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
+    return isFiltered && params.languages.size() > 1 ? GetScript() : -1;
 }
 
 const std::optional<Ocr::COrientation>& CPage::GetOrientation() {

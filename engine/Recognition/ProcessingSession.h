@@ -31,8 +31,8 @@ public:
     CStraightPage GetPrepared();
     /// 0, Latin, to 13, or -1.
     int32_t GetScript();
-    /// The same for texts whose languages are to be found out; -1 for all others.
-    int32_t GetScriptFor(const Recognizer::CRecognizerParams& params);
+    /// The same for texts whose languages are to be found out, or chosen from; -1 for all others.
+    int32_t GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered = false);
 
 private:
     const VObj::CPtr<ImageDocument::IImageDocument> document;

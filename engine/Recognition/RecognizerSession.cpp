@@ -6,6 +6,7 @@
 #include <Ocr/ILanguageModels.h>
 
 #include <VObj/Archive/StoredObjects.h>
+#include <VObj/Files/File.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
@@ -341,6 +342,9 @@ const CRecognizerSession::CReading& CRecognizerSession::Prepare(uint32_t id, int
                                                                                                      : "2";
     reading.setup.variables = params.values->variables;
     reading.setup.variables.insert({{"lstm_choice_mode", "2"}, {"lstm_choice_iterations", otherReadings}});
+    if (IsOnly(*params.values, {TRecognizerTextType::Index})) {
+        reading.setup.variables.insert({"tessedit_char_whitelist", "0123456789"});
+    }
     return params.readings.emplace(script, std::move(reading)).first->second;
 }
 
@@ -380,12 +384,35 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
     }
 }
 
-/// Those that were added, and those of the user dictionaries.
+/// In UTF-16 with a mark before it, or in UTF-8. One that can't be read is a warning: it belongs to another program.
+static void AddWordList(VObj::CUnicodeStringView path, std::set<VObj::CUnicodeString>& words) {
+    VObj::WarnAndContinue([&] {
+        VObj::CFile file(path, VObj::EOpen::Read);
+        const auto bytes = file.ReadToEnd<VObj::CString>();
+        constexpr std::string_view mark = "\xFF\xFE";
+        constexpr uint32_t utf16 = 1200;
+        VObj::CUnicodeString text = bytes.starts_with(mark)
+                                        ? VObj::FromCodePage(std::string_view(bytes).substr(mark.size()), utf16)
+                                              .value_or(VObj::CUnicodeString())
+                                        : VObj::FromUtf8(bytes);
+        std::ranges::replace(text, u'\r', u'\n');
+        for (const VObj::CUnicodeString& line : VObj::SplitString(text, u"\n")) {
+            if (const VObj::CUnicodeStringView word = VObj::Trim(line); !word.empty()) {
+                words.emplace(word);
+            }
+        }
+    });
+}
+
+/// Those that were added, and those of the user's dictionaries and word lists.
 VObj::CString CRecognizerSession::JoinWords(const CParams& params) {
     std::set<VObj::CUnicodeString> words = params.words;
     const auto morphology = VObj::CreateObject<Morphology::IEngine>(u"MorphologyEngine.5");
     for (const Kavari::CRecognitionLanguage& language : params.values->languages) {
         for (const Kavari::CLanguageDictionary& dictionary : language.dictionaries) {
+            if (dictionary.kind == Kavari::TLanguageDictionaryKind::WordList && dictionary.isEnabled) {
+                AddWordList(dictionary.filePath, words);
+            }
             const bool isUsed = dictionary.kind == Kavari::TLanguageDictionaryKind::User && dictionary.isEnabled;
             const VObj::CPtr<Morphology::IDictionary> opened =
                 isUsed ? morphology->OpenDictionary(language.languageId, dictionary.filePath) : nullptr;

@@ -97,6 +97,10 @@ struct CTextFacts {
     VObj::CEnumSet<Kavari::TAllowedParagraphType> paragraphTypes;
     bool isItalicForbidden = false;
     bool isHyphenationForbidden = false;
+    bool isSuperscriptForbidden = false;
+    bool isSubscriptForbidden = false;
+    /// No word begins in one block and ends in another.
+    bool endsWithWord = false;
 };
 
 struct CPageFacts {

@@ -77,9 +77,9 @@ VObj::CUnicodeString GetNoteSign(VObj::CUnicodeStringView beginning) {
 }
 
 void FindNoteSigns(const TextLayout::CParagraph& paragraph, std::set<VObj::CUnicodeString>& signs) {
-    const std::vector<char> isRaised = FindRaisedNumbers(paragraph);
+    const std::vector<ELevel> levels = FindShiftedNumbers(paragraph);
     const auto isSign = [&](std::size_t i) {
-        return isRaised[i] != 0 || (IsNoteSign(paragraph.text[i]) && !IsDigit(paragraph.text[i]));
+        return levels[i] == ELevel::Raised || (IsNoteSign(paragraph.text[i]) && !IsDigit(paragraph.text[i]));
     };
     std::size_t begin = 0;
     while (begin < paragraph.text.size() && isSign(begin)) {  // its own, if it is a note

@@ -60,7 +60,9 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     const auto& flags = block.recognizerParams.flags;
     const VObj::CRect rect = block.region->GetBoundingRect();
     facts.texts.push_back({block.id, place, rect.left * pageFacts.scale, (rect.right - rect.left) * pageFacts.scale,
-                           block.paragraphTypes, flags.Has(ProhibitItalic), flags.Has(ProhibitHyphenation)});
+                           block.paragraphTypes, flags.Has(ProhibitItalic), flags.Has(ProhibitHyphenation),
+                           flags.Has(ProhibitSuperscript), flags.Has(ProhibitSubscript),
+                           flags.Has(ProhibitInterblockHyphenation)});
     VObj::CUnicodeString letters;
     std::ranges::for_each(paragraphs, [&](const auto& paragraph) { letters += paragraph->text; });
     const bool isMirrored = TextLayout::IsMostlyRightToLeft(letters);

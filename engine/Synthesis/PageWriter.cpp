@@ -122,9 +122,17 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
                                                       facts.pages[static_cast<std::size_t>(paragraph.page)].scale)
                                       : CWordLooks();
     const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !facts.TextOf(paragraph).isItalicForbidden;
-    const std::vector<char> isRaised = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
-                                           ? FindRaisedNumbers(old)
-                                           : std::vector<char>(old.text.size());
+    std::vector<ELevel> levels(old.text.size());
+    if (looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned) {
+        levels = FindShiftedNumbers(old);
+        const CTextFacts& text = facts.TextOf(paragraph);
+        std::ranges::replace_if(
+            levels,
+            [&](ELevel level) {
+                return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden;
+            },
+            ELevel::OnLine);
+    }
     TRuns<CCharParams> letters;
     for (const auto& run : old.params.GetRuns()) {
         for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {
@@ -141,12 +149,14 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
             } else {
                 end = run.end;
             }
-            // Raised letters are made smaller wherever they are shown.
-            found.isSuperscript = isRaised[static_cast<std::size_t>(begin)] != 0;
-            found.size = found.isSuperscript ? usual.size : found.size;
-            end = static_cast<int32_t>(
-                std::find(isRaised.begin() + begin, isRaised.begin() + end, static_cast<char>(!found.isSuperscript)) -
-                isRaised.begin());
+            // Raised and lowered letters are made smaller wherever they are shown.
+            const ELevel level = levels[static_cast<std::size_t>(begin)];
+            found.isSuperscript = level == ELevel::Raised;
+            found.isSubscript = level == ELevel::Lowered;
+            found.size = level != ELevel::OnLine ? usual.size : found.size;
+            end = static_cast<int32_t>(std::find_if(levels.begin() + begin, levels.begin() + end,
+                                                    [=](ELevel other) { return other != level; }) -
+                                       levels.begin());
             if (letterColors.GetLength() > 0) {
                 const auto& seen = letterColors.GetRun(begin);
                 found.textColor = seen.value.ink;
@@ -184,7 +194,8 @@ void CPageWriter::MarkBreaks(CParagraph& paragraph, std::size_t index) const {
         const VObj::CUnicodeStringView after =
             isAtEnd ? VObj::CUnicodeStringView(facts.paragraphs[next].beginning) : text.substr(i + 2);
         if (!after.empty() && IsSmallLetter(after.front())) {
-            const bool isOnlyAtEnd = facts.words.IsOnlyAtLineEnd(text.substr(0, i), after);
+            const bool isOnlyAtEnd = !(isAtEnd && facts.TextOf(facts.paragraphs[index]).endsWithWord) &&
+                                     facts.words.IsOnlyAtLineEnd(text.substr(0, i), after);
             paragraph.text[i] = isOnlyAtEnd ? u'\u00AC' : u'-';
         }
     }

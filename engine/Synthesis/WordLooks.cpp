@@ -62,9 +62,10 @@ VObj::CRect RectAt(const TextLayout::CParagraph& paragraph, int32_t index) {
     return place.text != nullptr ? place.text->chars[static_cast<std::size_t>(place.position)].rect : VObj::CRect();
 }
 
-/// Against half of the line's letters.
-void MarkRaisedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
-                       std::vector<char>& isRaised) {
+/// Against half of the line, digits too: a row of numbers may have nothing else but what a pen left beside it. Lowered
+/// ones belong to a letter; the old forms of some digits reach as low, but are taller.
+void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
+                        std::vector<ELevel>& levels) {
     const auto isDigit = [&](int32_t i) {
         const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
         return unit >= u'0' && unit <= u'9';
@@ -81,7 +82,7 @@ void MarkRaisedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, i
     VObj::CArray<int32_t> heights;
     VObj::CArray<int32_t> bottoms;
     for (int32_t i = begin; i < end; ++i) {
-        if (const VObj::CRect rect = RectAt(paragraph, i); !isDigit(i) && !rect.IsEmpty()) {
+        if (const VObj::CRect rect = RectAt(paragraph, i); !rect.IsEmpty()) {
             heights.push_back(rect.bottom - rect.top);
             bottoms.push_back(rect.bottom);
         }
@@ -90,23 +91,32 @@ void MarkRaisedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, i
     const int32_t bottom = TextLayout::MedianOf(std::move(bottoms));
     for (const int32_t i : digits) {
         const VObj::CRect rect = RectAt(paragraph, i);
-        isRaised[static_cast<std::size_t>(i)] =
-            !rect.IsEmpty() && rect.bottom - rect.top < 1.2 * height && bottom - rect.bottom > 0.3 * height;
+        ELevel& level = levels[static_cast<std::size_t>(i)];
+        if (rect.IsEmpty() || rect.bottom - rect.top >= 1.2 * height) {
+            continue;
+        }
+        const bool isOfLetter = i > begin && !RectAt(paragraph, i - 1).IsEmpty() &&
+                                (!isDigit(i - 1) || levels[static_cast<std::size_t>(i) - 1] == ELevel::Lowered);
+        if (bottom - rect.bottom > 0.3 * height) {
+            level = ELevel::Raised;
+        } else if (isOfLetter && rect.bottom - bottom > 0.15 * height) {
+            level = ELevel::Lowered;
+        }
     }
 }
 
 }  // namespace
 
-std::vector<char> FindRaisedNumbers(const TextLayout::CParagraph& paragraph) {
-    std::vector<char> isRaised(paragraph.text.size());
+std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph) {
+    std::vector<ELevel> levels(paragraph.text.size());
     for (int32_t begin = 0, end = 0; begin < paragraph.GetLength(); begin = end + 1) {
         end = begin;
         while (end < paragraph.GetLength() && !TextLayout::IsLineEnd(paragraph.text[static_cast<std::size_t>(end)])) {
             ++end;
         }
-        MarkRaisedNumbers(paragraph, begin, end, isRaised);
+        MarkShiftedNumbers(paragraph, begin, end, levels);
     }
-    return isRaised;
+    return levels;
 }
 
 int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {

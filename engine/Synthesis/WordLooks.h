@@ -35,7 +35,9 @@ struct CWordLooks {
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
                          const CLetterClasses& classes, int32_t letterClass, double scale);
 
-/// Which characters are small numbers above their line, as the signs of footnotes are.
-std::vector<char> FindRaisedNumbers(const TextLayout::CParagraph& paragraph);
+enum class ELevel : char { OnLine, Raised, Lowered };
+
+/// Which characters are small numbers above their line, as the signs of footnotes are, or below it.
+std::vector<ELevel> FindShiftedNumbers(const TextLayout::CParagraph& paragraph);
 
 }  // namespace Synthesis

@@ -33,6 +33,8 @@ public:
     KAVARI_OPTION(VObj::CEnumSet<TKavariOptions>, Attributes);
     /// The blocks that make a page worth keeping.
     KAVARI_OPTION(VObj::CEnumSet<TBlockType>, SignificantBlocks);
+    /// The file in which a word processor keeps the words that the user has added, a word on each line. They are
+    /// known in every language. Documents that are open already keep the one they have.
     KAVARI_OPTION(VObj::CUnicodeString, WordCustomDictionaryPath);
     /// Where the host's resources lie; at first the folder of the program.
     KAVARI_OPTION(VObj::CUnicodeString, AppResourceFolder);

@@ -6,12 +6,13 @@
 
 namespace Kavari {
 
-VOBJ_ENUM(TLanguageDictionaryKind, 3, Standard = 1, User);
+/// A word list is a text file with a word on each line, as word processors keep those that the user has added.
+VOBJ_ENUM(TLanguageDictionaryKind, 4, Standard = 1, User, WordList);
 
 /// A dictionary that a language is recognised with.
 struct CLanguageDictionary {
     TLanguageDictionaryKind kind = TLanguageDictionaryKind::Standard;
-    /// The compiled file of a user dictionary.
+    /// The compiled file of a user dictionary, or the word list.
     VObj::CUnicodeString filePath;
     /// From 1 to 100.
     int32_t weight = 100;

@@ -33,7 +33,8 @@ public:
     /// Begins a block; paragraphs go into it. Its number is its id.
     void BeginBlock(int number);
     /// Lines that end with a "\n" are stretched to the right edge. Words between stars are bold,
-    /// those between underscores slanted, and what stands between "^" is small and raised.
+    /// those between underscores slanted, and what stands between "^" is small and raised, between "~" small and
+    /// lowered.
     void AddParagraph(VObj::CUnicodeStringView text, const CSetting& setting = {});
     /// Puts the block's text into the storage.
     void EndBlock();
@@ -89,9 +90,10 @@ inline void CComposedPage::AddParagraph(VObj::CUnicodeStringView text, const CSe
 }
 
 inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting& setting, bool isStretched) {
+    constexpr VObj::CUnicodeStringView marks = u"*_^~";
     double width = 0;
     for (const char16_t letter : line) {
-        width += letter != u'*' && letter != u'_' && letter != u'^' ? WidthOf(letter) * setting.size : 0;
+        width += marks.find(letter) == marks.npos ? WidthOf(letter) * setting.size : 0;
     }
     const double room = setting.right - setting.left - width;
     const auto blanks = std::max<std::ptrdiff_t>(std::ranges::count(line, u' '), 1);
@@ -104,12 +106,14 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
     bool isBold = setting.isBold;
     bool isItalic = false;
     bool isRaised = false;
+    bool isLowered = false;
     bool isInWord = false;
     for (const char16_t letter : line) {
         isBold ^= letter == u'*';
         isItalic ^= letter == u'_';
         isRaised ^= letter == u'^';
-        if (letter == u'*' || letter == u'_' || letter == u'^') {
+        isLowered ^= letter == u'~';
+        if (marks.find(letter) != marks.npos) {
             continue;
         }
         if (letter != u' ' && !isInWord) {
@@ -120,11 +124,13 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
         if (isInWord) {
             constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxz";
             constexpr VObj::CUnicodeStringView low = u"gjpqy,;";
-            const double size = isRaised ? 0.6 * setting.size : setting.size;
+            const double size = isRaised || isLowered ? 0.6 * setting.size : setting.size;
             const double below = isRaised                       ? -0.33 * setting.size
+                                 : isLowered                    ? 0.16 * setting.size
                                  : low.find(letter) != low.npos ? 0.2 * setting.size
                                                                 : 0;
-            const double height = (small.find(letter) != small.npos ? 0.455 : 0.668) * size - std::min(below, 0.0);
+            const double height =
+                (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
             recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - height), Pixels(x + 0.9 * advance),
                                                Pixels(baseline + below)},
                                               90,

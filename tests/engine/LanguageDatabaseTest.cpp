@@ -78,6 +78,9 @@ TEST_F(LanguageDatabase, MakesTextLanguages) {
     EXPECT_NE(greek.alphabet.find(u'z'), VObj::CUnicodeString::npos);
     EXPECT_EQ(greek.dictionaries.size(), 1u);
     EXPECT_INTERNAL_ERROR(database->CreateTextLanguage({u"Elvish"}, false));
+    database->SetWordCustomDictionaryPath(u"/own.dic");
+    EXPECT_EQ(database->CreateTextLanguage({u"Greek"}, true)->GetLanguages().front().dictionaries.back(),
+              (CLanguageDictionary{TLanguageDictionaryKind::WordList, u"/own.dic", 100, true}));
 
     const VObj::CPtr<VObj::IObject> copy = VObj::DuplicateObject(*textLanguage);
     EXPECT_EQ(VObj::As<ITextLanguage>(copy)->GetLanguages(), textLanguage->GetLanguages());

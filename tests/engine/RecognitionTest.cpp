@@ -732,6 +732,91 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
     }
 }
 
+TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
+    using enum Recognizer::TRecognizerFieldMarking;
+    const auto fillIn = [](Tests::CDrawnPage& page) {
+        int x = 175;
+        for (const char letter : VObj::CString("OLD TOWER")) {
+            page.Write(VObj::CString(1, letter), x, 250);
+            x += 80;
+        }
+    };
+    const VObj::CRect field{140, 180, 960, 280};
+    const struct {
+        const char* text;
+        std::function<void(Tests::CDrawnPage&)> draw;
+        VObj::CRect place;
+        std::function<void(ITextBlock&)> choose;
+    } cases[] = {
+        {"Printed for the old library",
+         [](auto& page) {
+             page.Write("Printed for the old library", 300, 230);
+             page.Turn(3);
+         },
+         {180, 500, 260, 1250},
+         [](auto& block) { block.textParams.detectOrientation = true; }},
+        {"Printed for the old library of the small village school",
+         [](auto& page) {
+             page.Write("Printed for the old library\nof the small village school", 200, 430);
+             page.Skew(8);
+             page.Write(Story, 150, 800);
+         },
+         {100, 300, 1200, 650},
+         [](auto& block) { block.textParams.skewCorrection = Kavari::TSkewCorrectionMode::Always; }},
+        {"OLD TOWER",
+         [&](auto& page) {
+             DrawFrame(page, {150, 190, 953, 270});
+             for (int x = 150; x <= 950; x += 80) {
+                 page.Fill({x, 190, x + 3, 270}, 0);
+             }
+             fillIn(page);
+         },
+         field,
+         [](auto& block) {
+             block.recognizerParams.fieldMarking = PartitionedFrame;
+             block.recognizerParams.cellsCount = 10;
+         }},
+        {"OLD TOWER",
+         [&](auto& page) {
+             for (int x = 150; x < 950; x += 80) {
+                 DrawFrame(page, {x, 190, x + 70, 270});
+             }
+             fillIn(page);
+         },
+         field, [](auto& block) { block.recognizerParams.fieldMarking = CharBoxSeries; }},
+        {"OLD TOWER",
+         [&](auto& page) {
+             for (int x = 150; x <= 950; x += 80) {
+                 page.Fill({x, 250, x + 3, 270}, 0);
+             }
+             page.Fill({150, 267, 953, 270}, 0);
+             fillIn(page);
+         },
+         field, [](auto& block) { block.recognizerParams.fieldMarking = SimpleComb; }},
+        {"80158", [](auto& page) { page.Write("8O158 SB", 200, 250); }, field,
+         [](auto& block) { block.recognizerParams.textTypes = {Recognizer::TRecognizerTextType::Index}; }},
+    };
+    for (const auto& [text, draw, place, choose] : cases) {
+        Tests::CDrawnPage page({1500, 1000});
+        draw(page);
+        for (const bool isChosen : {false, true}) {
+            CWork work(page);
+            const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
+            block->id = VObj::CGuid::Create();
+            block->region->SetRect(place);
+            block->recognizerParams = English();
+            if (isChosen) {
+                choose(*block);
+            }
+            work.layout->root->children = {block};
+            work.Recognize();
+            EXPECT_EQ(Describe(work) == text, isChosen) << Describe(work);
+            const VObj::CRect last = work.data->texts->GetRecognizedText(block->id)->chars.back().rect;
+            EXPECT_TRUE(place.IncludesRect(last) || !isChosen);
+        }
+    }
+}
+
 TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
     Tests::CDrawnPage page({1500, 900});
     const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};
@@ -848,6 +933,20 @@ TEST(Recognition, FindsBarcodes) {
     CWork large(page);
     large.session->DetectBarcodes(nullptr, {}, params, *large.layout, nullptr, nullptr);
     EXPECT_TRUE(large.Find<IBarcodeBlock>());
+
+    // The bytes 00, 9F and FF as a Data Matrix code.
+    constexpr uint32_t rows[] = {0xAAA, 0xE29, 0xD98, 0xB01, 0x908, 0xE63, 0x9F0, 0xC3F, 0x90A, 0x98D, 0xCE2, 0xFFF};
+    Tests::CDrawnPage matrix({500, 500});
+    for (int y = 0; y < 12; ++y) {
+        for (int x = 0; x < 12; ++x) {
+            matrix.Fill({100 + 15 * x, 100 + 15 * y, 115 + 15 * x, 115 + 15 * y}, rows[y] >> (11 - x) & 1U ? 0 : 255);
+        }
+    }
+    CWork bytes(matrix);
+    params.encodeBinaryDataAsText = true;
+    bytes.session->DetectBarcodes(nullptr, {}, params, *bytes.layout, bytes.data.Get(), nullptr);
+    ASSERT_TRUE(bytes.Find<IBarcodeBlock>());
+    EXPECT_EQ(VObj::As<TextLayout::ITextBarcode>(bytes.data->texts->GetElements().front())->GetText(), u"009FFF");
 
     params.kinds = {Barcodes::TBarcodeKind::QRCode};
     const auto others = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");

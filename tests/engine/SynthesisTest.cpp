@@ -214,6 +214,41 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_TRUE(paragraph.params.At(note).isSuperscript);
     EXPECT_EQ(paragraph.params.At(note).size, paragraph.params.At(note - 1).size);
     EXPECT_FALSE(paragraph.params.At(note - 1).isSuperscript || paragraph.params.At(note + 1).isSuperscript);
+
+    for (const auto& block : Page(1).layout->root->children) {
+        VObj::As<DocumentProcessing::ITextBlock>(block)->recognizerParams.flags = {
+            Recognizer::TRecognizerFlag::ProhibitItalic, Recognizer::TRecognizerFlag::ProhibitSuperscript};
+    }
+    Run();
+    const CParagraph plain = Paragraph(1, 3, 2);
+    EXPECT_FALSE(plain.params.At(note).isSuperscript);
+    EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
+}
+
+TEST_F(Synthesis, RaisesNoRowsOfNumbers) {
+    document->AddPage().AddBlock(1, u"^762 28 445^ JB");  // beside a table somebody has signed
+    Run();
+    EXPECT_FALSE(Paragraph(1, 1).params.At(0).isSuperscript);
+}
+
+TEST_F(Synthesis, LowersNumbersAndJoinsWordsOfBlocksWhereItMay) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Pure water is H~2~O, and there\nis much of it behind the vil-\n", {.right = 280});
+    page.MoveTo(100);
+    page.AddBlock(2, u"lage, where the river comes\nfrom the hills.", {.left = 310, .right = 518});
+    for (const bool isForbidden : {false, true}) {
+        if (isForbidden) {
+            VObj::As<DocumentProcessing::ITextBlock>(Page(1).layout->root->children[0])->recognizerParams.flags = {
+                Recognizer::TRecognizerFlag::ProhibitSubscript,
+                Recognizer::TRecognizerFlag::ProhibitInterblockHyphenation};
+        }
+        Run();
+        const CParagraph paragraph = Paragraph(1, 1);
+        const auto number = static_cast<int32_t>(paragraph.text.find(u'2'));
+        EXPECT_EQ(paragraph.params.At(number).isSubscript, !isForbidden);
+        EXPECT_FALSE(paragraph.params.At(number - 1).isSubscript || paragraph.params.At(number + 1).isSubscript);
+        EXPECT_EQ(paragraph.text.back(), isForbidden ? u'-' : u'\u00AC');
+    }
 }
 
 TEST_F(Synthesis, ChangesNothingWhenNothingHasChanged) {
