@@ -54,7 +54,7 @@ public:
 private:
     const CParagraph& GetParagraph(int32_t index) const {
         const CParagraphs& paragraphs = Get().paragraphs;
-        VObj::Verify(index >= 0 && index < std::ssize(paragraphs));
+        VObj::Verify(index >= 0 && index < std::ssize(paragraphs), u"The text has fewer paragraphs.");
         return *paragraphs[static_cast<std::size_t>(index)];
     }
     void SetParagraph(int32_t index, CParagraph paragraph) {
@@ -109,8 +109,8 @@ CRecognizedCharInfo CTextFace::GetRecognized(int32_t paragraph, int32_t index) c
 void CTextFace::Replace(int32_t paragraph, int32_t from, int32_t to, VObj::CUnicodeStringView characters) {
     const CParagraph& old = GetParagraph(paragraph);
     const auto count = static_cast<int32_t>(characters.size());
-    VObj::Verify(from >= 0 && from <= to && to <= old.GetLength() &&
-                 old.GetLength() - (to - from) <= INT32_MAX - count);
+    VObj::Verify(from >= 0 && from <= to && to <= old.GetLength(), u"The paragraph has fewer characters.");
+    VObj::Verify(old.GetLength() - (to - from) <= INT32_MAX - count);
     const int32_t kept = std::min(to - from, count);
     CParagraph changed = old.Part(0, from);
     for (int32_t i = 0; i < kept; ++i) {

@@ -67,6 +67,7 @@ public:
     virtual void Create(VObj::CUnicodeStringView folder) = 0;
     /// Opens the document in the folder. One that is damaged is repaired, with a warning, as far as its pages
     /// can be read. Without any trace of a document, and while its files are busy, it fails and changes nothing.
+    /// The folder must be writable, also for those who only read: of one that isn't, as on a CD, open a copy.
     virtual void Open(VObj::CUnicodeStringView folder) = 0;
     /// Copies the document, or some of its pages without their texts, to a folder that is new or empty. The copy
     /// is closed unless the caller wants it. Whatever was made is removed when the copy is cancelled or fails. A

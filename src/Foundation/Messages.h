@@ -28,6 +28,8 @@ KAVARI_ERROR(ERR_KV_UNHANDLED_ERROR_WITHOUT_CALLBACK, "A page could not be proce
 KAVARI_ERROR(ERR_KV_BATCH_DAMAGED, "The document \"%0\" is damaged.");
 KAVARI_ERROR(ERR_KV_BAD_BATCH_HEADER, "The document header \"%0\" is damaged.");
 KAVARI_ERROR(ERR_CANT_ACCEESS_BATCH_HEADER, "The header of the document \"%0\" cannot be opened.");
+KAVARI_ERROR(ERR_KV_BATCH_CANNOT_BE_WRITTEN,
+             "The document \"%0\" cannot be opened where it cannot be written. Copy its folder and open the copy.");
 KAVARI_ERROR(ERR_KV_BATCH_FOLDER_BUSY, "The document \"%0\" is in use by another copy of %1.");
 KAVARI_ERROR(ERR_KV_BATCH_FOLDER_CONCURENTLY_ACCESSED, "The document \"%0\" is open elsewhere. Close it there first.");
 KAVARI_ERROR(ERR_KV_STD_BATCH_USED_BY_ANOTHER_PL_COPY, "The document \"%0\" is already open in another copy of %1.");

@@ -127,6 +127,10 @@ void CBlockImpl::ResetSignatures() {
     scope.Close();
 }
 
+void CBlockImpl::RaiseOtherKind() {
+    VObj::GenerateInternalError(std::source_location::current(), u"The block is of another kind, see IBlock::GetType.");
+}
+
 void CBlockImpl::VerifyIsFree(const CGuidBasedIdentifier& newId) const {
     Verify(ownLayout == nullptr || ownLayout->GetIndex().Find(newId) == nullptr);
 }

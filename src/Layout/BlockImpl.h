@@ -78,20 +78,20 @@ public:
     VObj::CArray<IBlock*> FindBlocks(CBlockSearchMask wanted, const CBlockPredicate& isWanted = {}) final;
 
     // A kind overrides its own cast
-    IAutoAnalysisBlock& AsAutoAnalysisBlock() override { VObj::GenerateInternalError(); }
-    IBarcodeBlock& AsBarcodeBlock() override { VObj::GenerateInternalError(); }
-    ICheckmarkBlock& AsCheckmarkBlock() override { VObj::GenerateInternalError(); }
-    ICheckmarkGroupBlock& AsCheckmarkGroupBlock() override { VObj::GenerateInternalError(); }
-    IContainerBlock& AsContainerBlock() override { VObj::GenerateInternalError(); }
-    IRasterPictureBlock& AsRasterPictureBlock() override { VObj::GenerateInternalError(); }
-    IVectorPictureBlock& AsVectorPictureBlock() override { VObj::GenerateInternalError(); }
-    ISeparatorBlock& AsSeparatorBlock() override { VObj::GenerateInternalError(); }
-    ISeparatorGroupBlock& AsSeparatorGroupBlock() override { VObj::GenerateInternalError(); }
-    ITableBlock& AsTableBlock() override { VObj::GenerateInternalError(); }
-    ITextBlock& AsTextBlock() override { VObj::GenerateInternalError(); }
-    IHandwrittenZoneBlock& AsHandwrittenZoneBlock() override { VObj::GenerateInternalError(); }
-    IBlock& AsCustomBlock() override { VObj::GenerateInternalError(); }
-    IBlockCollection& AsBlockCollection() override { VObj::GenerateInternalError(); }
+    IAutoAnalysisBlock& AsAutoAnalysisBlock() override { RaiseOtherKind(); }
+    IBarcodeBlock& AsBarcodeBlock() override { RaiseOtherKind(); }
+    ICheckmarkBlock& AsCheckmarkBlock() override { RaiseOtherKind(); }
+    ICheckmarkGroupBlock& AsCheckmarkGroupBlock() override { RaiseOtherKind(); }
+    IContainerBlock& AsContainerBlock() override { RaiseOtherKind(); }
+    IRasterPictureBlock& AsRasterPictureBlock() override { RaiseOtherKind(); }
+    IVectorPictureBlock& AsVectorPictureBlock() override { RaiseOtherKind(); }
+    ISeparatorBlock& AsSeparatorBlock() override { RaiseOtherKind(); }
+    ISeparatorGroupBlock& AsSeparatorGroupBlock() override { RaiseOtherKind(); }
+    ITableBlock& AsTableBlock() override { RaiseOtherKind(); }
+    ITextBlock& AsTextBlock() override { RaiseOtherKind(); }
+    IHandwrittenZoneBlock& AsHandwrittenZoneBlock() override { RaiseOtherKind(); }
+    IBlock& AsCustomBlock() override { RaiseOtherKind(); }
+    IBlockCollection& AsBlockCollection() override { RaiseOtherKind(); }
 
     // What only the library may change. Blocks without anything to recognise are recognised and up to date for good.
     void SetId(const CGuidBasedIdentifier& newId);
@@ -163,6 +163,7 @@ private:
     CBlockNotificationSender sender{*this};
     TBlockFields<CCommonBlockFields> common;
 
+    [[noreturn]] static void RaiseOtherKind();
     void VerifyIsFree(const CGuidBasedIdentifier& newId) const;
     void EnterLayout(CLayout& entered);
     void LeaveLayout() noexcept;

@@ -68,10 +68,15 @@ CUnicodeString DescribeFileFailure(EFileCause cause, CUnicodeStringView path) {
     return SubstParam(describe(), {&parameter, 1});
 }
 
-CUnicodeString DescribePlace(const std::source_location& where) {
+CUnicodeString DescribeFault(const std::source_location& where, CUnicodeStringView fault) {
     const std::string_view path = where.file_name();
     const std::string_view file = path.substr(path.rfind('/') + 1);
-    return u"Internal error at " + FromUtf8(file) + u":" + UnicodeStr(static_cast<int64_t>(where.line())) + u".";
+    CUnicodeString text =
+        u"Internal error at " + FromUtf8(file) + u":" + UnicodeStr(static_cast<int64_t>(where.line())) + u".";
+    if (!fault.empty()) {
+        text.append(u" ").append(fault);
+    }
+    return text;
 }
 
 }  // namespace
@@ -82,7 +87,8 @@ CCheckException::CCheckException(const CError& raisedError, CUnicodeString first
       error(&raisedError),
       parameters{std::move(first), std::move(second), std::move(third)} {}
 
-CInternalError::CInternalError(std::source_location brokenAt) : CException(DescribePlace(brokenAt)), where(brokenAt) {}
+CInternalError::CInternalError(std::source_location brokenAt, CUnicodeStringView fault)
+    : CException(DescribeFault(brokenAt, fault)), where(brokenAt) {}
 
 CFileException::CFileException(EFileCause failureCause, int32_t systemError, CUnicodeString path)
     : CException(DescribeFileFailure(failureCause, path)),
@@ -107,8 +113,8 @@ CCOMException::CCOMException(int32_t failureCode)
 
 CUserException::CUserException() : CException({}) {}
 
-void GenerateInternalError(std::source_location where) {
-    throw CInternalError(where);
+void GenerateInternalError(std::source_location where, CUnicodeStringView fault) {
+    throw CInternalError(where, fault);
 }
 
 void ThrowUserException() {

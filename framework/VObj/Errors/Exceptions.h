@@ -43,7 +43,8 @@ private:
 /// A broken call: a fault of the program, never of its input.
 class VOBJ_API CInternalError : public CException {
 public:
-    explicit CInternalError(std::source_location brokenAt);
+    /// The message ends with the fault, a sentence, if there is one.
+    explicit CInternalError(std::source_location brokenAt, CUnicodeStringView fault = {});
 
     const std::source_location& Where() const noexcept { return where; }
 
@@ -114,13 +115,23 @@ public:
     CUserException();
 };
 
-[[noreturn]] VOBJ_API void GenerateInternalError(std::source_location where = std::source_location::current());
+[[noreturn]] VOBJ_API void GenerateInternalError(std::source_location where = std::source_location::current(),
+                                                 CUnicodeStringView fault = {});
 [[noreturn]] VOBJ_API void ThrowUserException();
 
 /// Raises an internal error at the caller's place unless the condition holds.
 inline void Verify(bool condition, std::source_location where = std::source_location::current()) {
     if (!condition) {
         GenerateInternalError(where);
+    }
+}
+
+/// The same for a rule that hosts often break. They read what was wrong, as in "The document isn't open.": the place
+/// alone tells them nothing.
+inline void Verify(bool condition, const char16_t* fault,
+                   std::source_location where = std::source_location::current()) {
+    if (!condition) {
+        GenerateInternalError(where, fault);
     }
 }
 

@@ -53,19 +53,6 @@ const CClassEntry* FindOrLoad(CUnicodeStringView name) {
     return Find(Registry().byName, name);
 }
 
-/// Says which name nobody provides, which is most often a misspelt one.
-class CUnknownClassError final : public CInternalError {
-public:
-    CUnknownClassError(CUnicodeStringView name, std::source_location caller)
-        : CInternalError(caller), text(CInternalError::what()) {
-        text += " There is no class \"" + ToUtf8(name) + "\".";
-    }
-    const char* what() const noexcept override { return text.c_str(); }
-
-private:
-    CString text;
-};
-
 }  // namespace
 
 void RegisterCreateObjectFunction(const CClassEntry& entry) {
@@ -125,7 +112,7 @@ CArray<CUnicodeString> GetRegisteredClassesNames() {
 CPtr<IObject> DoCreateObject(CUnicodeStringView name, std::source_location where) {
     const CreateFunction create = GetRegisteredCreateFunction(name);
     if (create == nullptr) {
-        throw CUnknownClassError(name, where);
+        GenerateInternalError(where, u"There is no class \"" + CUnicodeString(name) + u"\".");  // most often misspelt
     }
     return create();
 }

@@ -62,7 +62,7 @@ VOBJ_API CPtr<IObject> DoCreateObject(CUnicodeStringView name,
 template <class Interface>
 CPtr<Interface> CreateObject(CUnicodeStringView name, std::source_location where = std::source_location::current()) {
     CPtr<Interface> result = As<Interface>(DoCreateObject(name, where));
-    Verify(static_cast<bool>(result), where);
+    Verify(static_cast<bool>(result), u"The class has no such interface.", where);
     return result;
 }
 

@@ -63,7 +63,7 @@ CBatchOperation::~CBatchOperation() {
         operations->UnregisterOperation(*this);
         if (IsStarted()) {
             queue->CloseSession(session);
-            VObj::GenerateInternalError();  // whoever has started it has to stop it
+            Verify(false, u"An operation ended without IDocumentOperation::Stop.");
         }
     });
 }
@@ -113,7 +113,7 @@ void CBatchOperation::AddPages(const CDocumentPagesArray& newPages) {
 }
 
 void CBatchOperation::Start(const CDocumentOperationSettings& newSettings) {
-    Verify(!IsStarted() && callDepth == 0);
+    Verify(!IsStarted() && callDepth == 0, u"The operation is running already.");
     const VObj::CPtr<IBatchPagesProcessQueue> newQueue = document->GetProcessQueue(newSettings.usesWorkers);
     const auto context = VObj::Make<CPageProcessingTaskContext>(*document, neededData == EDocumentData::Needed);
     session = newQueue->OpenSession(context, false);

@@ -62,7 +62,7 @@ CBatch::~CBatch() {
 }
 
 CBatch::CParts& CBatch::Parts() const {
-    Verify(parts != nullptr);
+    Verify(parts != nullptr, u"The document isn't open.");
     return *parts;
 }
 

@@ -5,9 +5,13 @@
 #include "Document/Batch/IncomingDocument.h"
 #include "Document/OldVersions/OldAuxData.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
+#include "Foundation/Messages.h"
 #include "Library/KavariOptions.h"
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/SystemCalls.h>
+
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -40,7 +44,7 @@ void CBatch::Create(VObj::CUnicodeStringView folder) {
 }
 
 void CBatch::Create(const VObj::CUnicodeString& path, EOldDocument oldDocument) {
-    Verify(state == EState::Constructed);
+    Verify(state == EState::Constructed, u"The document is open already.");
     const VObj::CUnicodeString workingFolder = ChooseWorkingFolder(path);
     DocumentFolder::CheckEntries(workingFolder);
     // A new folder goes again, and so does one whose document was deleted while this session waited for it.
@@ -109,7 +113,7 @@ void CBatch::SettleFolder() {
 }
 
 void CBatch::Open(VObj::CUnicodeStringView folder) {
-    Verify(state == EState::Constructed);
+    Verify(state == EState::Constructed, u"The document is open already.");
     Verify(!FileSystem::IsVirtualObject(folder) || place.settings.flags.Has(TDocumentSettingsFlag::SingleUser));
     const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
     DocumentFolder::CheckEntries(path);
@@ -122,8 +126,16 @@ void CBatch::Open(VObj::CUnicodeStringView folder) {
     // It may be deleted while this session waits for it.
     VObj::CRollback leaving([&] { DocumentFolder::RemoveIfEmpty(path); });
     VObj::CRollback resetting([this] { Reset(); });
-    Start(path, path);
-    OpenContent();
+    try {
+        Start(path, path);
+        OpenContent();
+    } catch (const VObj::CFileException& exception) {
+        const bool isDenied = exception.Cause() == VObj::EFileCause::AccessDenied;
+        if (isDenied && access(VObj::SystemCalls::NativePath(path).c_str(), W_OK) != 0) {
+            VObj::GenerateCheck(ERR_KV_BATCH_CANNOT_BE_WRITTEN, path);
+        }
+        throw;
+    }
     state = EState::Ready;
     resetting.Commit();
     leaving.Commit();
@@ -172,12 +184,13 @@ void CBatch::OpenContent() {
 }
 
 void CBatch::Close() {
-    Verify(state == EState::Ready);
+    Verify(state == EState::Ready, u"The document isn't open.");
     if (!parts->IsOfThisProcess()) {
         Reset();
         return;
     }
-    Verify(lockCount == 0 && !parts->pages->HasHeldLocks());
+    Verify(!parts->pages->HasHeldLocks(), u"Pages are still locked here, by the host or an operation at work.");
+    Verify(lockCount == 0);
     if (parts->header) {
         SaveUserData();
         CloseContent();

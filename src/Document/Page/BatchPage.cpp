@@ -110,7 +110,7 @@ void CBatchPage::FollowStoredPicture(CBatchPageAttributesBase& record, IBatchPag
 
 /// A deleted page has none.
 IBatchPageOwner& CBatchPage::GetOwner() const {
-    Verify(owner != nullptr);
+    Verify(owner != nullptr, u"The page was deleted, or its document was closed.");
     return *owner;
 }
 
@@ -187,7 +187,7 @@ VObj::CPtr<IDocumentPageWarnings> CBatchPage::GetWarnings() {
 }
 
 void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     CBatchPageAttributes record = GetAttributes();
     record.label = label;
     Commit(std::move(record), EUndo::None);
@@ -243,7 +243,7 @@ void CBatchPage::SetMarkEvent(bool isMarked) {
 }
 
 void CBatchPage::SetExportEvent(bool isExported) {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     CBatchPageAttributes record = GetAttributes();
     record.exportEvent = isExported ? GetOwner().GetLocks().MakeEvent() : CBatchEvent();
     Commit(std::move(record), EUndo::None);

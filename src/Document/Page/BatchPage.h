@@ -350,6 +350,9 @@ private:
     const std::unique_ptr<CBatchPageObjectsTracer> tracer;
 
     IBatchPageOwner& GetOwner() const;
+    void VerifyLockHeld(std::source_location where = std::source_location::current()) const {
+        VObj::Verify(IsLockHeld(), u"The page isn't locked: IDocumentPages::LockAndUnlockPages comes first.", where);
+    }
     void Commit(CBatchPageAttributes record, EUndo undo, CItemChanges itemChanges = {});
     void UpdatePersisted();
 

@@ -21,7 +21,7 @@ static VObj::CPtr<AuxInfo::IDocumentAuxData> ReadPdfAuxData(VObj::CUnicodeString
 }
 
 VObj::CPtr<AuxInfo::IDocumentAuxData> CBatchPage::GetStorageAuxData() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     if (!HasAuxData()) {
         return nullptr;
     }

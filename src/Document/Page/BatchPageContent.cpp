@@ -185,7 +185,7 @@ bool CBatchPage::IsDocumentSynthesisRequired() const {
 }
 
 void CBatchPage::EnsureEntireDocumentDataVersion() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     CBatchDocumentData& data = GetOwner().GetDocumentData();
     if (GetAttributes().documentDataVersion > data.GetGlobalDataVersion()) {
         data.Refresh();
@@ -193,7 +193,7 @@ void CBatchPage::EnsureEntireDocumentDataVersion() {
 }
 
 void CBatchPage::ApplyDocumentDataToText() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     auto* const texts = dynamic_cast<TextLayout::ITextStorage*>(FindLive(Type::TextStorage));
     if (texts == nullptr || !texts->NeedsStyles()) {
         return;
@@ -246,7 +246,7 @@ void CBatchPage::UpdateStatistics() {
 }
 
 void CBatchPage::UpdateOutOfDateBlocks() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     const VObj::CPtr<ILayout> layout(dynamic_cast<ILayout*>(FindLive(Type::Layout)));
     if (!layout) {
         return;

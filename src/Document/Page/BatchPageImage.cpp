@@ -66,7 +66,7 @@ VObj::CUnicodeString CBatchPage::GetSourceImagePath() const {
 }
 
 VObj::CPtr<IImageDocumentContainer> CBatchPage::GetImageDocument() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     if (!FindLoadedImage()) {
         LoadImage();
     }
@@ -105,7 +105,7 @@ void CBatchPage::LoadImage() {
 }
 
 CPreparedImageInfo CBatchPage::PrepareImage() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     FollowStoredImage();
     CPreparedImageInfo image;
     WithUsersFileName(*this, [&] { image.InitFromPage(*VObj::Make<CPageBasedProcessingData>(*this), {}); });
@@ -132,7 +132,7 @@ void CBatchPage::ModifyImage(TImageOperation operation, const IImageOperationDat
 }
 
 Undo::IUndoManager* CBatchPage::GetImageUndoManager() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     return GetUndoManager();
 }
 
@@ -221,7 +221,7 @@ void CBatchPage::CommitImage(CBatchPageAttributes record, const VObj::CPtr<CImag
 }
 
 void CBatchPage::ResetImageDocumentToPlaceholder() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     if (!FindLoadedImage()) {
         return;
     }

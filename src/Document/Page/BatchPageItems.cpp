@@ -105,6 +105,22 @@ bool AreTextsForeign(ILayout& layout, const CBufferedObject& storedTexts) {
     return !std::ranges::all_of(recognized, hasText) && std::ranges::any_of(texts->GetElements(), isForeign);
 }
 
+/// Hears of edits in texts that their page has let go of, where nobody would ever see them. Whoever loads or clears
+/// them has made them his own.
+class CAbandonedTexts final : public TextLayout::ITextStorageListener {
+public:
+    void OnTextStorageChanged(TextLayout::ITextStorage&, const TextLayout::CTextStorageChange& change) override {
+        Verify(change.kind == TextLayout::CTextStorageChange::EKind::Content,
+               u"The edit is lost: the page was unlocked since its text was asked for.");
+    }
+    /// Never destroyed, in memory that goes with the module.
+    static CAbandonedTexts& Get() {
+        alignas(CAbandonedTexts) static std::byte room[sizeof(CAbandonedTexts)];
+        static auto* const only = new (room) CAbandonedTexts;
+        return *only;
+    }
+};
+
 template <class Change>
 void EditUnderLock(CBatchPage& page, Change&& change) {
     CBatchPagesLock lock(page);
@@ -161,6 +177,7 @@ const CBatchPage::CItemRules& CBatchPage::RulesOf(Type type) {
                 page.tracer->TraceTextStorage(nullptr);
                 leaving->SetVariantsSupplier(nullptr);
                 leaving->ResetUndoManager();
+                leaving->AddListener(CAbandonedTexts::Get(), 0);
             },
         .recordsItself = true,
     };
@@ -207,7 +224,7 @@ bool CBatchPage::RecordsItself(Type type) const {
 
 VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(Type type) {
     const CPageItem& item = GetObjectItem(type);
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     if (VObj::IObject* const live = FindLive(type)) {
         return VObj::CPtr<VObj::IObject>(live);
     }
@@ -435,7 +452,7 @@ void CBatchPage::SetItem(Type type, const VObj::IObject* object) {
 }
 
 void CBatchPage::SetItems(const CBufferedPageItems& items) {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     FindChangedShellData();
     // As in `LoadNeededItems`: synthesis, too, may bring the first texts.
     const auto texts = items.find(Type::TextStorage);
@@ -483,7 +500,7 @@ void CBatchPage::SetBufferedData(const CBufferedPageItems& items) {
 }
 
 void CBatchPage::SetAuxData(VObj::CPtr<CBufferedObject> documentPart, VObj::CPtr<CBufferedObject> pagePart) {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     const auto auxData = VObj::Make<CBatchPageStorageAuxData>();
     auxData->SetAuxData(std::move(documentPart), std::move(pagePart));
     Commit(GetAttributes(), EUndo::None,

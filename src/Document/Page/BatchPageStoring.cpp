@@ -6,12 +6,10 @@
 
 namespace Kavari {
 
-using VObj::Verify;
-
 using Type = TDocumentPageDataType;
 
 void CBatchPage::Save() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     UpdateRecognitionState();
     FindChangedShellData();
     const CRecord before = persisted;
@@ -57,7 +55,7 @@ void CBatchPage::OnStored(CPageDataTypes types) {
 }
 
 bool CBatchPage::TrySaveAndUnload() {
-    Verify(IsLockHeld());
+    VerifyLockHeld();
     const auto isInUse = [this](const auto& entry) { return IsInUse(entry.first); };
     if (GetUndoManager() != nullptr || std::ranges::any_of(loadedItems, isInUse)) {
         return false;

@@ -137,7 +137,7 @@ void CBatchPages::CheckOwnPage(const IDocumentPage& page) const {
     if (page.IsDeleted()) {
         VObj::GenerateCheck(ERR_KV_SOME_PAGES_ARE_DELETED);
     }
-    Verify(&page.GetDocument() == &document);
+    Verify(&page.GetDocument() == &document, u"The page is of another document.");
 }
 
 CPageId CBatchPages::IdOfOwnPage(const IDocumentPage& page) const {

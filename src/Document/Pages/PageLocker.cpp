@@ -99,7 +99,7 @@ CPageLocker::CReleases CPageLocker::CollectReleases(const CBatchPagesArray& toUn
     CReleases releases;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const CBatchPage& page = *pages[i];
-        Verify(counts[i] <= page.GetLockCount());
+        Verify(counts[i] <= page.GetLockCount(), u"A page is unlocked more often than it was locked.");
         const bool isLast = counts[i] == page.GetLockCount() && !IsPageInSet(staying, page);
         releases.push_back({pages[i], counts[i], IsPageInSet(asked, page), isLast});
     }

@@ -96,6 +96,21 @@ TEST(Batch, OpensOnlyDocuments) {
     EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("notes.txt"));
 }
 
+TEST(Batch, SaysThatItHasToBeWritable) {
+    const CTestFolder folder;
+    CreateDocument(folder.Path())->Close();
+    const std::string path = VObj::ToUtf8(folder.Path());
+    ASSERT_EQ(chmod(path.c_str(), 0555), 0);
+    EXPECT_TRUE(Tests::COtherProcess([&] {
+                    const Tests::CWarnings warnings;  // that the tests' folder in memory can't be used
+                    constexpr uid_t nobody = 65534;
+                    EXPECT_TRUE(getuid() != 0 || setuid(nobody) == 0);  // to the administrator all is writable
+                    EXPECT_RAISES(OpenDocument(folder.Path()), ERR_KV_BATCH_CANNOT_BE_WRITTEN);
+                    return !testing::Test::HasFailure();
+                }).Wait());
+    ASSERT_EQ(chmod(path.c_str(), 0755), 0);
+}
+
 TEST(Batch, DeletesItsFolder) {
     const CTestFolder folder;
     const auto document = CreateDocument(folder / u"gone");

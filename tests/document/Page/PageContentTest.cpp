@@ -336,6 +336,27 @@ TEST_F(PageContent, IsUnloadedOnlyWhenNobodyHasAnyOfIt) {
     Unlock();
 }
 
+/// The place in this library that noticed it would tell hosts nothing.
+TEST_F(PageContent, HostsHearWhatTheyDidWrong) {
+    const auto faultOf = [](const auto& call) -> std::string {
+        try {
+            call();
+        } catch (const VObj::CInternalError& error) {
+            return error.what();
+        }
+        return {};
+    };
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    const auto text = Tests::FindText(Texts(), 1);
+    EXPECT_THAT(faultOf([&] { document->Close(); }), testing::HasSubstr("Pages are still locked"));
+    EXPECT_THAT(faultOf([&] { BlockOf(*page, 1).AsTableBlock(); }), testing::HasSubstr("another kind"));
+    Unlock();
+    EXPECT_THAT(faultOf([&] { Unlock(); }), testing::HasSubstr("more often than it was locked"));
+    EXPECT_THAT(faultOf([&] { page->GetLayout(); }), testing::HasSubstr("The page isn't locked"));
+    EXPECT_THAT(faultOf([&] { text->Replace(0, 0, 1, u"O"); }), testing::HasSubstr("The edit is lost"));
+}
+
 TEST_F(PageContent, OutlivesItsPage) {
     Lock();
     AddTextBlock(*page, 1, u"one");
