@@ -187,8 +187,27 @@ static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder, const CT
         VObj::GenerateCheck(FolderInUse, folder);
     }
     auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
+    CDocumentSettings settings = document->GetSettings();
+    settings.sourceImageMode = TSourceImageMode::CopyAll;  // scans may be deleted or moved once they are pages
+    document->SetSettings(settings);
     isNew ? document->Create(folder) : document->Open(folder);
     return document;
+}
+
+/// The folder gets its name when all pages are there. What a killed run leaves says by its own that it is no document
+/// yet, and the next run replaces it.
+static void UnpackIntoNewFolder(const VObj::CUnicodeString& folder, const VObj::CUnicodeString& package) {
+    const VObj::CUnicodeString unfinished = folder + u".unpacking";
+    const auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
+    document->Create(unfinished);
+    VObj::CRollback deleting([&] { document->Delete(); });
+    Unpack(*document, package);
+    deleting.Commit();
+    document->Close();
+    if (FileSystem::AccessDir(folder)) {
+        FileSystem::DelDir(folder);
+    }
+    FileSystem::MoveTree(unfinished, folder);
 }
 
 void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
@@ -198,7 +217,13 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
     if (task == std::end(Tasks) || arguments.size() < task->least || arguments.size() > task->most) {
         RefuseArgument(VObj::JoinStrings(work, u" "));
     }
-    const CPtr<IDocument> document = OpenDocument(FileSystem::CanonicalizePath(folder), *task);
+    const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
+    const bool isFree = FileSystem::AccessDir(path) ? FileSystem::List(path).empty() : !FileSystem::AccessFile(path);
+    if (task->name == u"unpack" && isFree) {
+        UnpackIntoNewFolder(path, arguments.front());
+        return WorkOnDocument(path, {});
+    }
+    const CPtr<IDocument> document = OpenDocument(path, *task);
     const auto end = [&] {
         if (task->listsPages) {
             List(*document);

@@ -27,12 +27,18 @@ constinit const CClassEntry classes[] = {
 };
 VOBJ_MODULE_CLASSES(classes);
 
-void Load(IPropertySet& properties, const CUnicodeString& path) {
-    if (FileSystem::AccessFile(path)) {
-        CFile file(path, EOpen::Read);
+CUnicodeString GetSettingsPath() {
+    return FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
+}
+
+CPtr<IPropertySet> LoadSettings() {
+    auto properties = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
+    if (FileSystem::AccessFile(GetSettingsPath())) {
+        CFile file(GetSettingsPath(), EOpen::Read);
         CArchive archive(file, CArchive::EDirection::Loading);
-        properties.Serialize(archive);
+        properties->Serialize(archive);
     }
+    return properties;
 }
 
 /// Whatever happens meanwhile, the file holds the old properties or the new.
@@ -54,19 +60,20 @@ Kavari::CKeyValues PairsOf(IPropertySet& properties) {
 
 }  // namespace
 
+void UseEngineOptions() {
+    CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions")->ApplyKeyValues(PairsOf(*LoadSettings()));
+}
+
 void ChangeEngineOptions(CArguments changes) {
-    const CUnicodeString path = FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
-    const auto settings = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
-    Load(*settings, path);
+    const CPtr<IPropertySet> settings = LoadSettings();
     const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
-    options->ApplyKeyValues(PairsOf(*settings));
     for (const CUnicodeString& change : changes) {
         const Kavari::CKeyValue pair = ReadPair(change);
         Apply(*options, pair, u"Kavari.Library.");
         settings->SetProperty(pair.key, pair.value.empty() ? nullptr : Make<CText>(pair.value));
     }
     if (!changes.empty()) {
-        Save(*settings, path);
+        Save(*settings, GetSettingsPath());
     }
     Print("", options->GetChangedKeyValues());
 }

@@ -10,6 +10,8 @@ namespace Host {
 
 using CArguments = std::span<const VObj::CUnicodeString>;
 
+/// Sets the engine options as earlier runs have left them.
+void UseEngineOptions();
 /// The engine options: makes the changes KEY=VALUE, which are kept for the next run, and shows all that differ from
 /// their defaults. An empty value ends the keeping.
 void ChangeEngineOptions(CArguments changes);

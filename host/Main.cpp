@@ -83,6 +83,7 @@ constexpr const char* Usage =
     "    unpack FILE             makes a document from such a file\n";
 
 static void Run(CArguments arguments) {
+    UseEngineOptions();
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();
     if (topic.empty()) {
         ShowSample();

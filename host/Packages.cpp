@@ -91,21 +91,21 @@ public:
         contents.ocrData = Write(manager->CreatePortableDocumentOcrData(document));
     }
 
-    /// Pages that were made from one source share its file.
+    /// Pages that were made from one source share its file. An edited page may have given it up, and so is asked alone.
     void AddPage(IDocumentPage& page) {
-        const auto [source, isNew] = sources.emplace(page.GetGuid(), CSource());
+        CSource& source = sources[page.GetGuid()];
         CPortableDataFlags flags{TPortableDataFlag::SourcePassword};
         const CSinglePortablePage parts = manager->CreatePortablePageParts(
-            page, TPortableImageMode::Folder, flags.Set(TPortableDataFlag::SourceImages, isNew));
-        Share(source->second.documentAuxData, contents.documentAuxData, parts.sources.documentAuxData);
-        Share(source->second.image, contents.sourceImages, parts.sources.sourceImage);
+            page, TPortableImageMode::Folder, flags.Set(TPortableDataFlag::SourceImages, source.image < 0));
+        Share(source.documentAuxData, contents.documentAuxData, parts.sources.documentAuxData);
+        Share(source.image, contents.sourceImages, parts.sources.sourceImage);
         contents.pages.push_back({.attributes = Write(parts.page.attributes),
                                   .imageDocument = Write(parts.page.imageDocument),
                                   .ocrData = Write(parts.page.ocrData),
                                   .pageAuxData = Write(parts.page.pageAuxData),
                                   .propertySet = Write(parts.page.propertySet),
-                                  .documentAuxDataIndex = source->second.documentAuxData,
-                                  .sourceImageIndex = source->second.image});
+                                  .documentAuxDataIndex = source.documentAuxData,
+                                  .sourceImageIndex = source.image});
     }
 
     void Finish() {

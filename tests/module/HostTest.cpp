@@ -11,6 +11,11 @@ TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     const Tests::CUserFolders folders;
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName=Ann"), HasSubstr("Kavari.Library.UserName=Ann\n"));
     EXPECT_THAT(OutputOf("kavari-host options"), HasSubstr("Kavari.Library.UserName=Ann\n"));
+    const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
+    const std::string scan =
+        VObj::ToUtf8(VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"));
+    OutputOf(document + " add " + scan);
+    EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), HasSubstr(", held by Ann"));
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
 }
 
@@ -80,12 +85,37 @@ TEST(ExampleHost, WorksOnADocument) {
     EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), testing::StartsWith("1: " + scan + ", held by "));
     EXPECT_EQ(OutputOf(document), "1: " + scan + "\n");
 
+    VObj::FileSystem::Remove(folders.folder / u"scan.png");  // the document has a copy
     const std::string preview = VObj::ToUtf8(folders.folder / u"preview.png");
     OutputOf(document + " edit 1 rotate 90 invert undo");
     EXPECT_THAT(OutputOf(document + " history 1"),
                 testing::AllOf(HasSubstr("turned by 90 degrees"), testing::Not(HasSubstr("inverted"))));
     EXPECT_EQ(OutputOf(document + " preview 1 " + preview), "");
     EXPECT_TRUE(VObj::FileSystem::AccessFile(folders.folder / u"preview.png"));
+}
+
+/// An edited page has given up the file that it was made from, while others still have it.
+TEST(ExampleHost, PacksTheFilesThatPagesWereMadeFrom) {
+    const Tests::CUserFolders folders;
+    const std::string folder = VObj::ToUtf8(folders.folder.Path()) + "/";
+    const std::string scan =
+        VObj::ToUtf8(VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"));
+    const std::string host = "kavari-host document " + folder;
+    OutputOf(host + "scans add " + scan + " " + scan);
+    OutputOf(host + "scans export " + folder + "both.tif");
+    OutputOf(host + "document add " + folder + "both.tif");
+    OutputOf(host + "document edit 1 invert");
+    OutputOf(host + "document pack " + folder + "package");
+    EXPECT_EQ(OutputOf(host + "copy unpack " + folder + "package"), OutputOf(host + "document"));
+    EXPECT_EQ(VObj::FileSystem::List(folders.folder / u"copy", u"{*}.source").size(), 1u);
+
+    // A damaged package, or a run that is killed, leaves no document that lacks pages.
+    const std::string unpack = "kavari-host document " + folder + "half unpack " + folder;
+    OutputOf("head -c -100 " + folder + "package > " + folder + "damaged");
+    EXPECT_THAT(OutputOf(unpack + "damaged 2>&1 || true"), HasSubstr("damaged"));
+    OutputOf("sh -c 'ulimit -f 40; " + unpack + "package' > /dev/null 2>&1 || true");
+    EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"half"));
+    EXPECT_EQ(OutputOf(unpack + "package"), OutputOf(host + "document"));
 }
 
 TEST(ExampleHost, ReadsPages) {
