@@ -6,6 +6,7 @@
 #include <Kavari/IDocumentExporter.h>
 
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
 

@@ -22,6 +22,9 @@ static constinit const TError<2> UnknownLanguage{
     u"HOST_UNKNOWN_LANGUAGE",
     u"There is no language \"%0\". Perhaps you mean %1; \"options FILE languages\" lists all."};
 
+static constinit const TError<1> IsFolder{u"HOST_IS_FOLDER",
+                                          u"\"%0\" is a folder. The options of a document are in its options.json."};
+
 namespace {
 
 CPtr<IDocumentOptionsSupport> Support() {
@@ -181,9 +184,13 @@ void PrintDifferences(const CKeyValues& before, const CKeyValues& after) {
 }  // namespace
 
 void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
-    const auto options =
-        FileSystem::AccessFile(path) ? LoadOptions(path) : CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
+    if (FileSystem::AccessDir(path)) {
+        GenerateCheck(IsFolder, path);
+    }
+    const bool isThere = FileSystem::AccessFile(path);
+    const auto options = isThere ? LoadOptions(path) : CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
     if (changes.empty()) {
+        std::fprintf(stderr, "%s", isThere ? "" : "There is no such file yet. These are the defaults.\n");
         PrintSettings(*options);
         return;
     }

@@ -25,6 +25,7 @@ using VObj::CPtr;
 namespace {
 
 constexpr VObj::TError<1> NotAdded{u"HOST_NOT_ADDED", u"Files that could not be added: %0."};
+constexpr VObj::TError<0> NoFiles{u"HOST_NO_FILES", u"There are no files to add. Folders in a folder are passed over."};
 constexpr VObj::TError<1> NoPreview{u"HOST_NO_PREVIEW", u"Page %0 has no picture that can be shown."};
 
 /// Shows how far it is, and what can't be added. Passwords are typed in, or are the lines of the standard input.
@@ -127,6 +128,26 @@ void ShowEvent(const char* name, const CPtr<IDocumentPageEvent>& event) {
     }
 }
 
+/// Orders names as people count: "scan" comes before "scan2", and that before "scan10". Each number is led by its
+/// length.
+VObj::CUnicodeString GetOrderKey(const VObj::FileSystem::CEntry& entry) {
+    const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    const VObj::CUnicodeStringView name = VObj::CUnicodeStringView(entry.name).substr(0, entry.name.rfind(u'.'));
+    VObj::CUnicodeString key;
+    for (auto next = name.begin(); next != name.end();) {
+        const auto end = std::find_if_not(next, name.end(), isDigit);
+        if (next == end) {
+            key += *next++;
+            continue;
+        }
+        next = std::find_if(next, end, [](char16_t c) { return c != u'0'; });
+        key += static_cast<char16_t>(u'0' + (end - next));
+        key.append(next, end);
+        next = end;
+    }
+    return key;
+}
+
 }  // namespace
 
 void AddFiles(IDocument& document, CArguments files) {
@@ -138,11 +159,16 @@ void AddFiles(IDocument& document, CArguments files) {
             paths.push_back(path);
             continue;
         }
-        for (const FileSystem::CEntry& entry : FileSystem::List(path)) {
+        auto entries = FileSystem::List(path);
+        std::ranges::stable_sort(entries, {}, GetOrderKey);
+        for (const FileSystem::CEntry& entry : entries) {
             if (!entry.isFolder && !entry.name.starts_with(u'.')) {
                 paths.push_back(FileSystem::MergePath(path, entry.name));
             }
         }
+    }
+    if (paths.empty()) {
+        VObj::GenerateCheck(NoFiles);
     }
     const auto callback = VObj::Make<CAddingCallback>();
     document.GetProcessor().AddImageFiles(paths, {.addImagesCallback = callback});

@@ -4,6 +4,7 @@
 
 #include <VObj/Errors/Exceptions.h>
 
+#include <unistd.h>
 #include <csignal>
 #include <cstdio>
 
@@ -33,13 +34,24 @@ private:
     void (*const previous)(int) = std::signal(SIGINT, [](int) { isInterrupted = 1; });
 };
 
-/// Shows messages, and asks to stop after Ctrl-C.
+/// Shows messages and, on a terminal, how far the work is. Asks to stop after Ctrl-C.
 class CHostCallback final : public Kavari::IProcessingCallback {
 public:
+    /// Whoever has a listener that tells more wants no percentage.
+    explicit CHostCallback(bool hasPercentage = true) : isShowing(hasPercentage && isatty(STDERR_FILENO) != 0) {}
+    ~CHostCallback() override { HidePercentage(); }
+
     void ProcessMessages() override {}
     bool IsCancelled() override { return CInterruptible::IsInterrupted(); }
-    void SetProgress(int32_t) override {}
+    void SetProgress(int32_t percent) override {
+        if (percent == 100) {
+            HidePercentage();
+        } else if (isShowing) {
+            std::fprintf(stderr, "\r%3d %%", percent);
+        }
+    }
     void ReportMessage(const Kavari::CProcessingMessage& message) override {
+        HidePercentage();
         std::fprintf(stderr, "%s\n", VObj::ToUtf8(message.text).c_str());
         hasFailed = hasFailed || message.kind == Kavari::EMessageKind::Error;
     }
@@ -55,6 +67,13 @@ public:
 
 private:
     bool hasFailed = false;
+    const bool isShowing;
+
+    void HidePercentage() const {
+        if (isShowing) {
+            std::fprintf(stderr, "\r\033[K");
+        }
+    }
 };
 
 }  // namespace Host

@@ -84,7 +84,8 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
     const auto operation = document.GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
     operation->AddPages(pages);
     const VObj::CRollback stopping([&] { operation->Stop(); });
-    operation->Start({.callback = VObj::Make<CHostCallback>(), .listener = listener, .usesWorkers = pages.size() > 1});
+    operation->Start(
+        {.callback = VObj::Make<CHostCallback>(false), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
     listener->OnCountsChanged(operation->GetCounts());  // some pages may have come back when it was interrupted
     listener->ShowResult();

@@ -45,7 +45,9 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
     const Tests::CUserFolders folders;
     const std::string document = VObj::ToUtf8(folders.folder / u"document");
     const std::string file = VObj::ToUtf8(folders.folder / u"a.json");
+    const std::string noFiles = VObj::ToUtf8(folders.folder / u"empty");
     OutputOf("kavari-host document " + document + " new");
+    OutputOf("mkdir " + noFiles);
     for (const std::string& arguments :
          {std::string("optoins a.json"), std::string("UserName=Ann"), std::string("Kavari.Library.Colour=red"),
           "options " + file + " Kavari.Options.RecognizerThreadsCount=3 Kavari.Options.Colour=red",
@@ -54,7 +56,8 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
           "options " + file + " Kavari.Options.OcrOptions.Language.Names[german]=true", "compare " + file + " " + file,
           "document " + document + "s", "document " + document + " delte 1", "document " + document + " move 1",
           "document " + document + " hold 1", "document " + document + " new",
-          "document " + document + " add missing.tif"}) {
+          "document " + document + " add missing.tif", "document " + document + " add " + noFiles,
+          "options " + document, "options " + document + " Kavari.Options.RecognizerThreadsCount=3"}) {
         EXPECT_THAT(OutputOf("kavari-host " + arguments + " 2>&1 && echo succeeded || true"),
                     testing::AllOf(HasSubstr("error: "), testing::Not(HasSubstr("succeeded"))))
             << arguments;
@@ -116,6 +119,18 @@ TEST(ExampleHost, PacksTheFilesThatPagesWereMadeFrom) {
     OutputOf("sh -c 'ulimit -f 40; " + unpack + "package' > /dev/null 2>&1 || true");
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"half"));
     EXPECT_EQ(OutputOf(unpack + "package"), OutputOf(host + "document"));
+}
+
+TEST(ExampleHost, AddsTheFilesOfAFolderAsPeopleCount) {
+    const Tests::CUserFolders folders;
+    const std::string scans = VObj::ToUtf8(folders.folder / u"scans/");
+    OutputOf("mkdir " + scans);
+    for (const char* const name : {"page 10.png", "page 2.png", "page 02b.png", "page.png"}) {
+        OutputOf("cp Kavari.WarmUp/English.png '" + scans + name + "'");
+    }
+    EXPECT_EQ(OutputOf("kavari-host document " + VObj::ToUtf8(folders.folder / u"document") + " add " + scans),
+              "1: " + scans + "page.png\n2: " + scans + "page 2.png\n3: " + scans + "page 02b.png\n4: " + scans +
+                  "page 10.png\n");
 }
 
 TEST(ExampleHost, ReadsPages) {
