@@ -49,7 +49,6 @@ constexpr std::pair<CUnicodeStringView, const char*> Meanings[] = {
     {u".AdditionalThreadsCount", "beside the thread that does the work"},
     {u".RecognizerThreadsCount", "-1: not set"},
     {u".CellsCount", "-1: not known"},
-    {u".WritingStyle", "the id of a language, as 1033 for American English"},
     {u".TextCodePage", "as 1252 for Western European texts; 0: not known"},
     {u".CodePageId", "as 1252 for Western European texts"},
     {u"Color", "red + 256 * green + 65536 * blue"},
@@ -64,6 +63,48 @@ constexpr std::pair<CUnicodeStringView, const char*> Meanings[] = {
     {u".MaxAlphabetLetters", "0 to 100"},
     {u".MaxTextObjects", "0 to 100"},
 };
+
+/// What options are kept for without any effect here: settings by the ends of their keys, and values by the names of
+/// their enumerations.
+constexpr CUnicodeStringView IdleSettings[] = {
+    u".PaperSizeDetectionMode", u".PageAnalysisOptions.AdditionalThreadsCount",
+    u".WritingStyle",           u".HandwritingRecognizer",
+    u".TextGraphicsType",       u".PagePoolSize",
+};
+constexpr std::pair<CUnicodeStringView, CUnicodeStringView> IdleValues[] = {
+    {u"TPageAnalysisOptions",
+     u"FindHandwrittenTexts,DetectCellsInversion,ProhibitShadowModel,DetectSeals,"
+     u"AnalyzePageWithExtraTables,ExtractUncoveredXText,EnableTableLogicalSegmentation,"
+     u"FavorFinancialReportsTableStructure"},
+    {u"TMixedDirectionTextMode", u"EuropeanBroadcastVerticalTexts"},
+    {u"TObjectsExtractionOptions",
+     u"FastMode,AllowFastModeInCjk,ProhibitColorOrGrayImage,AggressiveTextExtraction,ProhibitDottedSeparators,"
+     u"ProhibitInvertedZonesExtraction,RemoveGarbage,ExtractPorousText,DetectMatrixPrinter,RemoveTexture,"
+     u"ProhibitSwitchToFastModeInTextOnlyMode,Allow4DigitsHieroglyphs"},
+    {u"TOcrOptions",
+     u"AutodetectFax,SaveCharactersRegions,IndependentBlockTypeDetection,DoNotUseBuiltInPatterns,"
+     u"ProhibitSmallCaps,AdvancedUrlRecognition,UseFastLanguageDetectionMode,"
+     u"DisableTrashStatusClassifier,UseBadEncodingDetector,PreciseNormalizedWeights,"
+     u"DisableBitmapCacheTraining,DisableSpellingCacheTraining,DisableSecondPassOverPage"},
+    {u"TTextType", u"Typewriter,Fax,Matrix,Ocr_A,Ocr_B"},
+    {u"TTextBlockOptions", u"ForceDetectInversion"},
+    {u"TBarcodeBlockOptions", u"UseFinderLaunchCriteria,EnableRoyalMailChecksumPrint"},
+    {u"TBarcodeType", u"Industrial25,IATA25,Matrix25,Postnet,Patch,Royal,KIX,Intelligent,AustraliaPost,JapanPost"},
+    {u"TSynthesisOptions",
+     u"SingleDocumentMode,DetectGarbageBlocks,ClassifySeparators,DetectColumns,"
+     u"DetectDocumentLinks,SaveMemory,SaveWordRecognitionVariantRects,"
+     u"ReextractParagraphsOnDocumentLevel,KeepBlocksOrder"},
+    {u"TParagraphExtractionMode", u"RoughExtraction,NlpNormalExtraction"},
+};
+
+CArray<CUnicodeString> WithoutIdle(CUnicodeStringView type, CArray<CUnicodeString> names) {
+    const auto* const idle = std::ranges::find_if(IdleValues, [&](const auto& entry) { return entry.first == type; });
+    if (idle != std::end(IdleValues)) {
+        const CArray<CUnicodeString> dropped = SplitString(idle->second, u",");
+        std::erase_if(names, [&](const CUnicodeString& name) { return std::ranges::count(dropped, name) != 0; });
+    }
+    return names;
+}
 
 /// The key with another text in place of each group in brackets.
 CUnicodeString WithGroups(CUnicodeStringView key, CUnicodeStringView group) {
@@ -82,9 +123,12 @@ CUnicodeString WithGroups(CUnicodeStringView key, CUnicodeStringView group) {
 
 /// What else a described setting may be: the names of its enumeration, or what its numbers mean.
 CString Explain(const CKeyValue& described, const CDebugOptionOutput& output) {
+    if (std::ranges::any_of(IdleSettings, [&](CUnicodeStringView end) { return described.key.ends_with(end); })) {
+        return "without effect";
+    }
     for (const auto& [type, names] : output.types) {
         if (described.value.starts_with(u"[" + type + u"]")) {
-            return ToUtf8(JoinStrings(names, u", "));
+            return ToUtf8(JoinStrings(WithoutIdle(type, names), u", "));
         }
     }
     const auto* const meaning =

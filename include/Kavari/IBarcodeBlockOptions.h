@@ -5,7 +5,9 @@
 
 namespace Kavari {
 
-/// What is looked for in barcode blocks, and how it is read.
+/// What is looked for in barcode blocks, and how it is read. The codes of postal services, `Patch`, `Industrial25`,
+/// `IATA25` and `Matrix25` can't be read, so `EnableRoyalMailChecksumPrint` has no effect, nor has
+/// `UseFinderLaunchCriteria`. `EncodeBinaryDataAsText` writes bytes that are no text as hexadecimal digits.
 class IBarcodeBlockOptions : public IOptionsBase<TBarcodeBlockOptions> {
 public:
     KAVARI_OPTION(VObj::CEnumSet<TBarcodeOrientation>, AllowedOrientation);

@@ -7,7 +7,7 @@ namespace Kavari {
 /// How pages are divided into files. Hosts know the numbers.
 ///
 ///     SingleFile          one file with all pages
-///     FilePerPage         "name - 0001.pdf" and so on, by the numbers of the pages
+///     FilePerPage         "name - 0001.pdf" and so on, by the numbers of the pages; "name.pdf" for a single one
 ///     FileOnBlankPage     "name - 1.pdf" and so on, a new one after each blank page; blank pages are in no file
 ///     WithImageFileNames  a file for each one that pages come from, called after it; beside it when the path names no
 ///                         folder

@@ -18,7 +18,8 @@ public:
 /// "Kavari.ImageDocumentContainer": the place of a page's picture. Whoever asks for the picture has it loaded.
 ///
 /// With an undo manager attached each replacement can be undone. A page records that by itself, and has none attached
-/// here.
+/// here. Only its own operations change a page's picture for good: another one that is put here is forgotten with the
+/// page's last lock.
 class IImageDocumentContainer : public Undo::CUndoableImpl {
 public:
     /// Null without a picture.

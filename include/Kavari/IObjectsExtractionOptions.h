@@ -6,7 +6,8 @@
 namespace Kavari {
 
 /// How texts, pictures and separators are found on a page's image. The switch `DetectTextOnPictures`
-/// is not kept: setting it sets that of the document's page analysis options.
+/// is not kept: setting it sets that of the document's page analysis options. Of all else only `OnlyRasterInfo` has an
+/// effect, which leaves the texts of PDF files alone.
 class IObjectsExtractionOptions : public IOptionsBase<TObjectsExtractionOptions> {
 public:
     KAVARI_OPTION(TTextGraphicsType, TextGraphicsType);

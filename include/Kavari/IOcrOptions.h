@@ -8,7 +8,11 @@ namespace Kavari {
 class CArchiveNode;
 class IOcrLanguage;
 
-/// How texts are recognised.
+/// How texts are recognised. These have no effect: `WritingStyle`, `HandwritingRecognizer`, the text types
+/// `Typewriter`, `Fax`, `Matrix`, `Ocr_A` and `Ocr_B`, and the switches `AutodetectFax`, `SaveCharactersRegions`,
+/// `IndependentBlockTypeDetection`, `DoNotUseBuiltInPatterns`, `ProhibitSmallCaps`, `AdvancedUrlRecognition`,
+/// `UseFastLanguageDetectionMode`, `UseBadEncodingDetector`, `PreciseNormalizedWeights`, and those that begin with
+/// "Disable".
 class IOcrOptions : public IOptionsBase<TOcrOptions> {
 public:
     /// Set as a copy. An equal language changes nothing.

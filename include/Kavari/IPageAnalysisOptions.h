@@ -35,7 +35,11 @@ struct CPageDescription {
     friend bool operator==(const CPageDescription&, const CPageDescription&) = default;
 };
 
-/// How the blocks of a page are found.
+/// How the blocks of a page are found. `DoublePageModel` is for pictures of two pages, and needs the mode `Accurate`.
+/// These have no effect: the switches `FindHandwrittenTexts`, `DetectCellsInversion`, `ProhibitShadowModel`,
+/// `DetectSeals`, `AnalyzePageWithExtraTables`, `ExtractUncoveredXText`, `EnableTableLogicalSegmentation` and
+/// `FavorFinancialReportsTableStructure`, `EuropeanBroadcastVerticalTexts`, and the last two fields with
+/// `PaperSizeDetectionMode`.
 class IPageAnalysisOptions : public IOptionsBase<TPageAnalysisOptions> {
 public:
     KAVARI_OPTION(TMixedDirectionTextMode, MixedDirectionTextMode);

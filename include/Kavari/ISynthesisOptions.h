@@ -5,10 +5,15 @@
 
 namespace Kavari {
 
-/// How the recognised pages are put together into a document: its structure, fonts and colours.
+/// How the recognised pages are put together into a document: its structure and fonts. The size of the page pool has no
+/// effect.
 class ISynthesisOptions : public IOptionsBase<TSynthesisOptions> {
 public:
+    // These switches have no effect: `SingleDocumentMode`, `DetectGarbageBlocks`, `ClassifySeparators`,
+    // `DetectColumns`, `DetectDocumentLinks`, `SaveMemory`, `SaveWordRecognitionVariantRects`,
+    // `ReextractParagraphsOnDocumentLevel` and `KeepBlocksOrder`: blocks keep their order in any case.
     KAVARI_OPTION(int32_t, PagePoolSize);
+    /// `RoughExtraction` and `NlpNormalExtraction` are the same as `NormalExtraction`.
     KAVARI_OPTION(TParagraphExtractionMode, ParagraphExtractionMode);
     KAVARI_OPTION(VObj::CEnumSet<TFontFormattingDetectionMode>, FontFormattingDetectionMode);
     KAVARI_OPTION(TMonospaceDetectionMode, MonospaceDetectionMode);

@@ -10,6 +10,8 @@
 #include <Kavari/Export/IDocumentMetadataWritingOptions.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/IPictureParamsConverter.h>
+#include <Kavari/Export/IRtfExportOptions.h>
 #include <Kavari/Export/ITextExportOptions.h>
 #include <Kavari/IClipboardExporter.h>
 #include <Kavari/IDocumentExporter.h>
@@ -223,6 +225,17 @@ TEST_F(DocumentExport, RefusesOptionsThatContradictEachOther) {
     EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("open to everybody"));
     EXPECT_EQ(Read(u"a.pdf").find("/Encrypt"), std::string::npos);
+}
+
+TEST_F(DocumentExport, HostsTurnOptionsIntoParametersOfPictures) {
+    const auto converter = VObj::CreateObject<IPictureParamsConverter>(u"Kavari.PictureParamsConverter");
+    Export::IPictureExportParams pictures;
+    Options().GetRtfOptions()->GetPictureOptions()->SetJpegQuality(40);
+    converter->FillPictureExportParams(pictures, *Options().GetRtfOptions()->GetPictureOptions(), EFormat::Rtf_C);
+    EXPECT_EQ(pictures.values.jpegQuality, 40);
+    Export::IPdfPicturesParams layers;
+    converter->FillFromPdfOptions(layers, *Options().GetPdfOptions());
+    EXPECT_TRUE(layers.values.useMrc);
 }
 
 TEST_F(DocumentExport, GivesClipboardsWhatIsSelected) {

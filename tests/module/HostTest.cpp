@@ -31,6 +31,7 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.RecognizerThreadsCount=3  # -1: not set\n"));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.SpeedQualityMode=Fast  # Accurate, Normal, "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.TextBlockOptions.Attributes[*]=false  # "));
+    EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.HandwritingRecognizer=Auto  # without effect\n"));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
     EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
               "- Kavari.Options.OcrOptions.SpeedQualityMode=Fast\n"

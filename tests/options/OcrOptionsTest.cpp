@@ -1,10 +1,10 @@
 #include "Options/OcrOptions.h"
 
+#include "Document/Read/RecognizerSessionHolder.h"
 #include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/DocumentOptions.h"
 #include "Options/OcrLanguage.h"
 #include "Options/OldVersions/OldVersions.h"
-#include "Options/RecognizerSettingsSnapshot.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
@@ -197,14 +197,12 @@ TEST_F(OcrOptions, AreCheckedForWhatDoesNotGoTogether) {
     EXPECT_EQ(errors(), 0u);
 }
 
-TEST(RecognizerSettingsSnapshot, NoticesWhatASessionDependsOn) {
+TEST(RecognizerSessionParams, TellWhatASessionDependsOn) {
     const auto document = VObj::Make<CDocumentOptions>();
     const auto isChangedBy = [&](auto&& change) {
-        CRecognizerSettingsSnapshot snapshot;
-        snapshot.TakeSnapshot(*document);
+        const CRecognizerSessionParams before = GetRecognizerSessionParams(*document);
         change();
-        snapshot.UpdateChanged(*document);
-        return snapshot.IsChanged();
+        return GetRecognizerSessionParams(*document) != before;
     };
     EXPECT_FALSE(isChangedBy([&] { document->SetRecognizerThreadsCount(2); }));
     EXPECT_TRUE(isChangedBy([&] { document->SetAttributes({TDocumentOptions::UseMultithreadRecognizer}); }));

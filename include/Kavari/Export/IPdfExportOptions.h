@@ -26,6 +26,7 @@ public:
     KAVARI_OPTION(bool, IsModifyInteractiveContentAllowed);
     KAVARI_OPTION(bool, IsAssembleDocumentAllowed);
     KAVARI_OPTION(bool, IsAllowInformationCopy);
+    /// Only files of the type `RCArbitrary` can forbid it.
     KAVARI_OPTION(bool, IsAllowDisabilityAccess);
 
     KAVARI_OPTION(TPdfEncryptionType, EncryptionType);
@@ -55,7 +56,10 @@ public:
     KAVARI_OPTION(int32_t, ResolutionValue);
 };
 
-/// The switch `NewImageProcessor` has no effect, nor has the resolution of black-and-white pictures: they keep their own.
+/// Colours, qualities, layers and the resolutions of each kind count only while the switch
+/// `OverloadProfileByPictureOptions` of the PDF options is on; otherwise the profile decides on them. The resolutions
+/// of each kind are for pictures that a page shows, not for that of the whole page. The switch `NewImageProcessor` has
+/// no effect, nor has the resolution of black-and-white pictures: they keep their own. No stored form has the switches.
 class IPdfExportPictureOptions : public IOptionsBase<TPdfExportPictureOptions> {
 public:
     virtual IExportPictureOptions* GetPictureOptions() const = 0;
@@ -71,7 +75,7 @@ public:
 /// These switches have no effect: `EmbedFonts` and `ProhibitSpecialCasesForEmbedFonts`, since texts are always written
 /// with their fonts, `FormatTextRendering`, `ProcessImageInExport`, `ProhibitChangePictureFormatChooseScenario`,
 /// `ScalingForPreventingVirtualSpaces`, on which `ProhibitUseScaling` decides, and
-/// `UseUpscaleAndSmoothingForTextMaskMRC`.
+/// `UseUpscaleAndSmoothingForTextMaskMRC`. Nor has the least size of the paper.
 class IPdfExportOptions : public IExportFormatOptions<TPdfExportOptions> {
 public:
     KAVARI_OPTION(TPdfExportMode, ExportMode);

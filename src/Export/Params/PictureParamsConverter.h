@@ -1,8 +1,6 @@
 #pragma once
 
-#include <Export/PdfParams.h>
-#include <Kavari/Export/IExportPictureOptions.h>
-#include <Kavari/Export/IPdfExportOptions.h>
+#include <Kavari/Export/IPictureParamsConverter.h>
 
 namespace Kavari {
 
@@ -19,19 +17,6 @@ Export::CPdfPictures BuildPdfPictures(TPdfExportProfile profile);
 Export::CPdfPictures BuildPdfPictures(const IPdfExportPictureOptions& options);
 /// All that a PDF file's options say of pictures, and whether they are split into layers.
 Export::CPdfPictures BuildPdfPictures(const IPdfExportOptions& options);
-
-/// "Kavari.PictureParamsConverter": the same for hosts.
-class IPictureParamsConverter : public virtual VObj::IObject {
-public:
-    virtual void FillFromProfile(Export::IPdfPicturesParams& params, TPdfExportProfile profile) = 0;
-    virtual void FillFromPictureOptions(Export::IPdfPicturesParams& params,
-                                        const IPdfExportPictureOptions& options) = 0;
-    virtual void FillFromPdfOptions(Export::IPdfPicturesParams& params, const IPdfExportOptions& options) = 0;
-    virtual void FillPictureExportParams(Export::IPictureExportParams& params, const IExportPictureOptions& options,
-                                         TDocumentExportFormat format) = 0;
-    virtual void FillImageProcessingSettings(Export::IImageProcessingSettings& settings,
-                                             const IExportPictureOptions& options) = 0;
-};
 
 class CPictureParamsConverter final : public IPictureParamsConverter {
 public:
