@@ -1,10 +1,10 @@
 #include "OcrExport/Exporter.h"
 
-#include "OcrExport/Columns.h"
-#include "OcrExport/DocumentPages.h"
 #include "OcrExport/Formats.h"
-#include "OcrExport/PdfExporter.h"
-#include "OcrExport/Selection.h"
+#include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/DocumentPages.h"
+#include "OcrExport/Page/Selection.h"
+#include "OcrExport/Pdf/PdfExporter.h"
 
 #include <Export/BookParams.h>
 #include <Export/TextParams.h>

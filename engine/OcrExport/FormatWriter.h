@@ -1,7 +1,7 @@
 #pragma once
 
-#include "OcrExport/PageReading.h"
-#include "OcrExport/SideFolder.h"
+#include "OcrExport/Files/SideFolder.h"
+#include "OcrExport/Page/PageReading.h"
 
 #include <Export/IExporter.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OcrExport/PageModel.h"
+#include "OcrExport/Page/PageModel.h"
 
 #include <map>
 

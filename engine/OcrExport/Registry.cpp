@@ -1,6 +1,6 @@
 #include "OcrExport/Exporter.h"
-#include "OcrExport/PdfExporter.h"
-#include "OcrExport/PdfImageWriter.h"
+#include "OcrExport/Pdf/PdfExporter.h"
+#include "OcrExport/Pdf/PdfImageWriter.h"
 
 #include <VObj/Modules/ModuleClasses.h>
 

@@ -1,0 +1,169 @@
+#include "OcrExport/Page/Columns.h"
+
+#include <algorithm>
+
+namespace OcrExport {
+
+namespace {
+
+using CBlocks = VObj::CArray<const CBlock*>;
+
+int32_t GetLeft(const CBlock* block) {
+    return block->rect.left;
+}
+int32_t GetRight(const CBlock* block) {
+    return block->rect.right;
+}
+int32_t GetTop(const CBlock* block) {
+    return block->rect.top;
+}
+int32_t GetBottom(const CBlock* block) {
+    return block->rect.bottom;
+}
+using GetEdge = int32_t (*)(const CBlock*);
+
+/// What scans and recognition leave between a text and its neighbour, or take from it.
+int32_t GetTolerance(const CPage& page) {
+    return page.resolution / 12;
+}
+
+/// Blocks that lie side by side in one direction follow each other there; those that overlap make one group.
+VObj::CArray<CBlocks> GroupBlocks(CBlocks blocks, int32_t tolerated, GetEdge getStart, GetEdge getEnd) {
+    std::ranges::stable_sort(blocks, {}, getStart);
+    VObj::CArray<CBlocks> groups;
+    int32_t groupEnd = 0;
+    for (const CBlock* const block : blocks) {
+        if (groups.empty() || getStart(block) >= groupEnd - tolerated) {
+            groups.emplace_back();
+            groupEnd = getEnd(block);
+        }
+        groups.back().push_back(block);
+        groupEnd = std::max(groupEnd, getEnd(block));
+    }
+    return groups;
+}
+
+bool Continues(const CBand::CColumn& above, const CBand::CColumn& below) {
+    return above.left < below.right && below.left < above.right;
+}
+
+void Append(CBand& above, const CBand& below) {
+    above.bottom = below.bottom;
+    for (std::size_t i = 0; i < below.columns.size(); ++i) {
+        const CBand::CColumn& added = below.columns[i];
+        CBand::CColumn& column = above.columns[i];
+        column.left = std::min(column.left, added.left);
+        column.right = std::max(column.right, added.right);
+        column.blocks.insert(column.blocks.end(), added.blocks.begin(), added.blocks.end());
+    }
+}
+
+/// The paragraphs up to a height become a block of their own; nothing when that would leave none on either side.
+VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
+    const auto isAbove = [&](const CParagraph& paragraph) {
+        const VObj::CRect& first = paragraph.lines.front().rect;
+        return (first.top + first.bottom) / 2 < y;
+    };
+    const auto firstBelow = std::ranges::find_if_not(block.paragraphs, isAbove);
+    if (firstBelow == block.paragraphs.begin() || firstBelow == block.paragraphs.end()) {
+        return std::nullopt;
+    }
+    CBlock above = block;
+    above.paragraphs.assign(std::make_move_iterator(block.paragraphs.begin()), std::make_move_iterator(firstBelow));
+    block.paragraphs.erase(block.paragraphs.begin(), firstBelow);
+    for (CBlock* const half : {&above, &block}) {
+        half->outline.clear();
+        half->rect = half->paragraphs.front().lines.front().rect;
+        for (const CParagraph& paragraph : half->paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                Unite(half->rect, line.rect);
+            }
+        }
+    }
+    return above;
+}
+
+/// A heading that ends a column, with a text as wide as several columns below, belongs to that text.
+void MoveHeadings(CPage& page) {
+    const int32_t tolerated = GetTolerance(page);
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const CBlock& block = page.blocks[i];
+        const auto heading =
+            std::find_if_not(block.paragraphs.rbegin(), block.paragraphs.rend(), [](const CParagraph& paragraph) {
+                return paragraph.role == TextLayout::EStyleRole::Heading;
+            }).base();
+        if (heading == block.paragraphs.begin() || heading == block.paragraphs.end()) {
+            continue;
+        }
+        const VObj::CRect rect = block.rect;
+        const auto isBeside = [&](const CBlock& other) {
+            return other.rect.left > rect.right - tolerated && other.rect.top < rect.bottom - tolerated &&
+                   other.rect.bottom > rect.top + tolerated;
+        };
+        const auto isWideBelow = [&](const CBlock& other) {
+            return other.content != EContent::Separator && !other.isRunningTitle && !other.isAside &&
+                   other.rect.top > rect.bottom - tolerated && other.rect.left < rect.right - tolerated &&
+                   other.rect.right > rect.right + (rect.right - rect.left) / 4;
+        };
+        const auto next =
+            std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(i) + 1, page.blocks.end(), isWideBelow);
+        if (next != page.blocks.end() && std::ranges::any_of(page.blocks, isBeside)) {
+            if (auto above = CutOff(page.blocks[i], heading->lines.front().rect.top)) {
+                CBlock moved = std::exchange(page.blocks[i], std::move(*above));
+                page.blocks.insert(next, std::move(moved));
+            }
+        }
+    }
+}
+
+}  // namespace
+
+VObj::CArray<CBand> FindBands(const CPage& page) {
+    const int32_t tolerated = GetTolerance(page);
+    CBlocks blocks;
+    for (const CBlock& block : page.blocks) {
+        blocks.push_back(&block);
+    }
+    VObj::CArray<CBand> bands;
+    for (const CBlocks& row : GroupBlocks(std::move(blocks), tolerated, GetTop, GetBottom)) {
+        CBand band{GetTop(row.front()), GetBottom(*std::ranges::max_element(row, {}, GetBottom)), {}};
+        for (CBlocks& column : GroupBlocks(row, tolerated, GetLeft, GetRight)) {
+            std::ranges::stable_sort(column, {}, GetTop);
+            band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
+                                    GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
+        }
+        if (!bands.empty() && std::ranges::equal(bands.back().columns, band.columns, Continues)) {
+            Append(bands.back(), band);
+        } else {
+            bands.push_back(std::move(band));
+        }
+    }
+    return bands;
+}
+
+void SeparateBlocks(CPage& page) {
+    const int32_t tolerated = GetTolerance(page);
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        for (std::size_t other = 0; other < page.blocks.size(); ++other) {
+            CBlock& block = page.blocks[i];
+            const VObj::CRect rect = page.blocks[other].rect;
+            const bool reachesAround =
+                other != i && block.content == EContent::Text && rect.left < block.rect.right - tolerated &&
+                block.rect.left < rect.right - tolerated && rect.top < block.rect.bottom - tolerated &&
+                block.rect.top < rect.bottom - tolerated;
+            if (!reachesAround) {
+                continue;
+            }
+            for (const int32_t y : {rect.top, rect.bottom}) {
+                if (auto above = CutOff(page.blocks[i], y)) {
+                    page.blocks.insert(page.blocks.begin() + static_cast<std::ptrdiff_t>(i), std::move(*above));
+                    ++i;
+                    other += other >= i ? 1 : 0;
+                }
+            }
+        }
+    }
+    MoveHeadings(page);
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// A part of a page from edge to edge, whose blocks stand in columns.
+struct CBand {
+    struct CColumn {
+        int32_t left = 0;
+        int32_t right = 0;
+        VObj::CArray<const CBlock*> blocks;
+    };
+    int32_t top = 0;
+    int32_t bottom = 0;
+    /// From left to right; their blocks from top to bottom.
+    VObj::CArray<CColumn> columns;
+};
+
+/// From top to bottom. Bands of the same columns that follow each other become one.
+VObj::CArray<CBand> FindBands(const CPage& page);
+
+/// A text may run from above a column into the space beside it. It is cut there, so that no block reaches around
+/// another. So are headings below a column, which go before the text below all columns.
+void SeparateBlocks(CPage& page);
+
+}  // namespace OcrExport

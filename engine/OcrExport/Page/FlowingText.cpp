@@ -1,0 +1,189 @@
+#include "OcrExport/Page/FlowingText.h"
+
+#include "OcrExport/Page/Addresses.h"
+
+#include <TextLayout/Letters.h>
+
+namespace OcrExport {
+
+namespace {
+
+using TextLayout::CCharParams;
+using TextLayout::IsSmallLetter;
+
+constexpr char16_t SoftHyphen = u'\u00AD';
+
+/// What stands between two lines when they become one: a hyphen that goes, or a blank that comes.
+struct CJoint {
+    bool dropsHyphen = false;
+    bool needsBlank = true;
+};
+
+CJoint JoinAt(VObj::CUnicodeStringView text, std::size_t lineEnd, bool isSynthesised) {
+    const char16_t last = lineEnd > 0 ? text[lineEnd - 1] : u' ';
+    const char16_t beforeLast = lineEnd > 1 ? text[lineEnd - 2] : u' ';
+    const char16_t next = lineEnd + 1 < text.size() ? text[lineEnd + 1] : u' ';
+    if (last == SoftHyphen || last == LineHyphen ||
+        (last == u'-' && !isSynthesised && IsSmallLetter(beforeLast) && IsSmallLetter(next))) {
+        return {true, false};
+    }
+    const bool areJoined = TextLayout::IsWithoutBlanks(last) && TextLayout::IsWithoutBlanks(next);
+    return {false, last != u'-' && last != u' ' && next != u' ' && !areJoined};
+}
+
+class CRunMaker {
+public:
+    CRunMaker(const CLooks& paragraphLooks, const CReadingRules& readingRules)
+        : looks(paragraphLooks), rules(readingRules) {}
+
+    void Add(VObj::CUnicodeStringView text, const CCharParams& params, EChange change = EChange::None) {
+        VObj::CUnicodeString written(text);
+        if (!rules.keepsSoftHyphens) {
+            std::erase(written, SoftHyphen);
+        }
+        if (written.empty()) {
+            return;
+        }
+        CCharParams shown = looks.GetShown(params);
+        if (runs.empty() || runs.back().params != shown || runs.back().change != change) {
+            runs.push_back({.text = {}, .params = std::move(shown), .change = change});
+        }
+        runs.back().text += written;
+    }
+    VObj::CArray<CRun> Take() { return std::move(runs); }
+
+private:
+    const CLooks& looks;
+    const CReadingRules& rules;
+    VObj::CArray<CRun> runs;
+};
+
+/// Walks through the changes of a paragraph with its text.
+class CChangeReader {
+public:
+    explicit CChangeReader(std::span<const CParagraphChange> paragraphChanges) : changes(paragraphChanges) {}
+
+    /// The old text that goes before a place; nothing when there is no more.
+    const VObj::CUnicodeString* TakeOldText(int32_t place) {
+        if (next == changes.size() || changes[next].begin > place) {
+            return nullptr;
+        }
+        insertedEnd = std::max(insertedEnd, changes[next].end);
+        return &changes[next++].oldText;
+    }
+    EChange GetChange(int32_t place) const { return place < insertedEnd ? EChange::Inserted : EChange::None; }
+    /// Up to where characters from there on are of one kind.
+    int32_t GetEnd(int32_t place, int32_t end) const {
+        const int32_t nextBegin = next < changes.size() ? changes[next].begin : end;
+        return std::min({end, nextBegin, place < insertedEnd ? insertedEnd : end});
+    }
+
+private:
+    const std::span<const CParagraphChange> changes;
+    std::size_t next = 0;
+    int32_t insertedEnd = 0;
+};
+
+/// Cuts runs where an address begins or ends. One whose letters change their looks inside is passed over.
+VObj::CArray<CRun> MarkLinks(const VObj::CArray<CRun>& runs, Kavari::CBlockColor color) {
+    VObj::CArray<CRun> marked;
+    for (const CRun& run : runs) {
+        const VObj::CUnicodeStringView text = run.text;
+        std::size_t done = 0;
+        const auto take = [&](std::size_t end, VObj::CUnicodeString link) {
+            if (end > done) {
+                CRun& part = marked.emplace_back(CRun{.text = VObj::CUnicodeString(text.substr(done, end - done)),
+                                                      .params = run.params,
+                                                      .link = std::move(link),
+                                                      .change = run.change});
+                if (!part.link.empty() && color != Kavari::NoColor) {
+                    part.params.textColor = color;
+                    part.params.isUnderlined = true;
+                }
+                done = end;
+            }
+        };
+        for (std::size_t at = 0; at < text.size();) {
+            const std::size_t end = std::min(text.find_first_of(u" \n", at), text.size());
+            if (auto address = FindAddress(text.substr(at, end - at))) {
+                take(at + address->begin, {});
+                take(at + address->begin + address->length, std::move(address->target));
+            }
+            at = end + 1;
+        }
+        take(text.size(), {});
+    }
+    return marked;
+}
+
+}  // namespace
+
+CCharParams CLooks::GetShown(const CCharParams& params) const {
+    CCharParams shown;
+    shown.Take(params, rules.params);
+    shown.size = shown.size > 0 ? shown.size : size;
+    if (shown.fontName.empty()) {
+        shown.fontName = rules.defaultFont;
+    }
+    if (!rules.keepsColors) {
+        shown.textColor = shown.backgroundColor = Kavari::NoColor;
+    }
+    if (params.isSuspicious) {
+        shown.textColor = rules.doubtfulText != Kavari::NoColor ? rules.doubtfulText : shown.textColor;
+        shown.backgroundColor =
+            rules.doubtfulBackground != Kavari::NoColor ? rules.doubtfulBackground : shown.backgroundColor;
+    }
+    shown.isSuspicious = false;
+    return shown;
+}
+
+bool BreaksWord(const TextLayout::CParagraph& paragraph, int32_t lineEnd) {
+    return lineEnd > 0 && JoinAt(paragraph.text, static_cast<std::size_t>(lineEnd),
+                                 IsSynthesised(paragraph.params.GetRun(lineEnd - 1).value))
+                              .dropsHyphen;
+}
+
+VObj::CArray<CRun> MakeRuns(const TextLayout::CParagraph& paragraph, const CLooks& looks, const CReadingRules& rules,
+                            std::span<const CParagraphChange> changes) {
+    const VObj::CUnicodeStringView text = paragraph.text;
+    CRunMaker maker(looks, rules);
+    CChangeReader reader(changes);
+    std::size_t from = 0;
+    const auto addOldTexts = [&](std::size_t place) {
+        while (const VObj::CUnicodeString* const oldText = reader.TakeOldText(static_cast<int32_t>(place))) {
+            const int32_t last = std::min(static_cast<int32_t>(place), paragraph.GetLength() - 1);
+            maker.Add(*oldText, last >= 0 ? paragraph.params.At(last) : CCharParams(), EChange::Deleted);
+        }
+    };
+    const auto addUpTo = [&](std::size_t end) {
+        while (from < end) {
+            addOldTexts(from);
+            const auto place = static_cast<int32_t>(from);
+            const auto& run = paragraph.params.GetRun(place);
+            const auto runEnd =
+                static_cast<std::size_t>(reader.GetEnd(place, std::min(run.end, static_cast<int32_t>(end))));
+            maker.Add(text.substr(from, runEnd - from), run.value, reader.GetChange(place));
+            from = runEnd;
+        }
+    };
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (!TextLayout::IsLineEnd(text[at])) {
+            continue;
+        }
+        const CCharParams& params = paragraph.params.GetRun(static_cast<int32_t>(at)).value;
+        const CJoint joint = JoinAt(text, at, IsSynthesised(params));
+        const VObj::CUnicodeStringView hyphen = rules.keepsLines ? u"-" : rules.keepsSoftHyphens ? u"\u00AD" : u"";
+        addUpTo(at - (joint.dropsHyphen ? 1 : 0));
+        maker.Add(joint.dropsHyphen ? hyphen : u"", params);
+        maker.Add(rules.keepsLines ? u"\n" : joint.needsBlank ? u" " : u"", params);
+        from = at + 1;
+    }
+    const bool breaksWord = text.ends_with(LineHyphen);
+    addUpTo(text.size() - (breaksWord ? 1 : 0));
+    addOldTexts(text.size());
+    maker.Add(breaksWord ? u"-" : u"", text.empty() ? CCharParams() : paragraph.params.At(paragraph.GetLength() - 1));
+    VObj::CArray<CRun> runs = maker.Take();
+    return rules.findsLinks ? MarkLinks(runs, rules.linkColor) : runs;
+}
+
+}  // namespace OcrExport

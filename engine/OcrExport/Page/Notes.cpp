@@ -1,0 +1,77 @@
+#include "OcrExport/Page/Notes.h"
+
+#include "OcrExport/Page/Lists.h"
+
+namespace OcrExport {
+
+namespace {
+
+/// The mark that a note begins with, and what follows it: "7 ", "7) " or "* ". Its length is 0 without one.
+struct CNoteMark {
+    VObj::CUnicodeString text;
+    int32_t length = 0;
+};
+
+CNoteMark FindMark(const CParagraph& paragraph) {
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    constexpr VObj::CUnicodeStringView signs = u"*\u2020\u2021\u00A7";
+    const VObj::CUnicodeString text = paragraph.GetText();
+    const VObj::CUnicodeStringView kind = !text.empty() && digits.find(text[0]) != digits.npos ? digits : signs;
+    std::size_t end = std::min(text.find_first_not_of(kind), text.size());
+    constexpr std::size_t longest = 3;
+    if (end == 0 || end > longest) {
+        return {};
+    }
+    CNoteMark mark{text.substr(0, end), 0};
+    end = std::min(text.find_first_not_of(u".) ", end), text.size());
+    mark.length = static_cast<int32_t>(end);
+    return end < text.size() ? mark : CNoteMark();
+}
+
+CRun* FindReference(CPage& page, const VObj::CUnicodeString& mark) {
+    for (CBlock& block : page.blocks) {
+        if (block.isAside || block.isRunningTitle) {
+            continue;
+        }
+        for (CParagraph& paragraph : block.paragraphs) {
+            const auto found = std::ranges::find_if(paragraph.runs, [&](const CRun& run) {
+                const VObj::CUnicodeStringView text = VObj::Trim(run.text);
+                return run.note == nullptr && run.params.isSuperscript && text.substr(0, text.find(u')')) == mark;
+            });
+            if (found != paragraph.runs.end()) {
+                return &*found;
+            }
+        }
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+void AttachNotes(CPage& page) {
+    for (CBlock& block : page.blocks) {
+        if (!block.isAside) {
+            continue;
+        }
+        VObj::CArray<CParagraph> left;
+        std::shared_ptr<CNote> note;
+        for (CParagraph& paragraph : block.paragraphs) {
+            const bool isNote = paragraph.role == TextLayout::EStyleRole::Footnote;
+            const CNoteMark mark = isNote ? FindMark(paragraph) : CNoteMark();
+            if (mark.length > 0) {
+                note = nullptr;
+                if (CRun* const reference = FindReference(page, mark.text)) {
+                    note = std::make_shared<CNote>();
+                    reference->note = note;
+                    RemoveBeginning(paragraph.runs, mark.length);
+                }
+            }
+            (isNote && note != nullptr ? note->paragraphs : left).push_back(std::move(paragraph));
+        }
+        block.paragraphs = std::move(left);
+    }
+    std::erase_if(page.blocks,
+                  [](const CBlock& block) { return block.content == EContent::Text && block.paragraphs.empty(); });
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// Footnotes whose marks stand raised in the page's main text go there (`CRun::note`), without their marks; the others
+/// stay where they are.
+void AttachNotes(CPage& page);
+
+}  // namespace OcrExport

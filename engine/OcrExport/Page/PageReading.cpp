@@ -1,0 +1,799 @@
+#include "OcrExport/Page/PageReading.h"
+
+#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Page/FlowingText.h"
+
+#include <DocumentProcessing/IImageDocumentEditor.h>
+#include <ImageDocument/Params.h>
+
+#include <VObj/Errors/ExportErrors.h>
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <set>
+
+namespace OcrExport {
+
+namespace {
+
+using DocumentProcessing::EBlockKind;
+using DocumentProcessing::IBlock;
+using TextLayout::CRecognizedChar;
+using VObj::CRect;
+
+bool Touches(const CRect& a, const CRect& b) {
+    return !a.IsEmpty() && !b.IsEmpty() && a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+/// Of two middle values the lesser one.
+template <class T>
+T Median(VObj::CArray<T> values) {
+    const auto middle = values.begin() + (std::ssize(values) - 1) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+/// How high a character is seen upright, in parts of its font's size; 0 for one that tells nothing.
+double GetHeightOf(char16_t unit) {
+    constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxz";
+    constexpr VObj::CUnicodeStringView tall = u"bdfhklABCDEFGHIKLMNOPRSTUVWXYZ0123456789";
+    constexpr double smallHeight = 0.48;
+    constexpr double tallHeight = 0.71;
+    return tall.find(unit) != tall.npos ? tallHeight : small.find(unit) != small.npos ? smallHeight : 0;
+}
+
+/// Lines on a page that is not quite straight rise or fall; so each word stands on a baseline of its own.
+class CLineMeasure {
+public:
+    CLineMeasure(const CLine& measured, bool isUpright) : line(measured) {
+        const auto heightOf = [&](const CRect& rect) {
+            return isUpright ? rect.bottom - rect.top : rect.right - rect.left;
+        };
+        VObj::CArray<double> sizes;
+        for (std::size_t i = 0; i < line.text.size(); ++i) {
+            const double part = GetHeightOf(line.text[i]);
+            if (part > 0 && !line.chars[i].rect.IsEmpty()) {
+                sizes.push_back(heightOf(line.chars[i].rect) / part);
+                feet.push_back(line.chars[i].rect);
+            }
+        }
+        // Other scripts fill their lines.
+        size = sizes.empty() ? 0.9 * heightOf(line.rect) : Median(std::move(sizes));
+    }
+
+    double GetSize() const { return size; }
+    /// From the nearest characters that stand on it.
+    int32_t GetBaseline(const CRect& word) const {
+        VObj::CArray<int32_t> bottoms;
+        for (const CRect& foot : feet) {
+            if (foot.left < word.right && word.left < foot.right) {
+                bottoms.push_back(foot.bottom);
+            }
+        }
+        if (bottoms.empty()) {
+            const auto distance = [&](const CRect& foot) { return std::abs(foot.left - word.left); };
+            const auto nearest = std::ranges::min_element(feet, {}, distance);
+            return nearest != feet.end() ? nearest->bottom : word.bottom - static_cast<int32_t>(size / 5);
+        }
+        return Median(std::move(bottoms));
+    }
+
+private:
+    const CLine& line;
+    double size = 0;
+    VObj::CArray<CRect> feet;
+};
+
+/// What stands between two words of a line.
+constexpr VObj::CUnicodeStringView Blanks = u" \t";
+
+bool IsBlank(char16_t unit) {
+    return Blanks.find(unit) != Blanks.npos;
+}
+
+/// Gives characters without a place the room between their neighbours, blanks excepted.
+void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const CRect& room) {
+    const auto isPlaced = [&](std::size_t i) { return !chars[i].rect.IsEmpty(); };
+    for (std::size_t i = 0; i < chars.size(); ++i) {
+        if (isPlaced(i) || IsBlank(text[i])) {
+            continue;
+        }
+        std::size_t end = i;
+        while (end < chars.size() && !isPlaced(end)) {
+            ++end;
+        }
+        CRect free = room;
+        if (i > 0) {
+            free = chars[i - 1].rect;
+            free.left = free.right;
+            free.right = room.right;
+        }
+        if (end < chars.size()) {
+            free = {free.left, chars[end].rect.top, chars[end].rect.left, chars[end].rect.bottom};
+        }
+        const auto count = static_cast<int32_t>(end - i);
+        const int32_t width = std::max(free.right - free.left, count);
+        for (int32_t k = 0; k < count; ++k) {
+            chars[i + static_cast<std::size_t>(k)].rect = {free.left + width * k / count, free.top,
+                                                           free.left + width * (k + 1) / count, free.bottom};
+        }
+        i = end;
+    }
+}
+
+/// A paragraph in which each character has a place.
+struct CPlacedText {
+    TextLayout::CParagraph paragraph;
+    VObj::CArray<CRecognizedChar> chars;
+
+    void Append(const CPlacedText& other, int32_t from, int32_t to) {
+        paragraph.Append(other.paragraph.Part(from, to));
+        chars.insert(chars.end(), other.chars.begin() + from, other.chars.begin() + to);
+    }
+};
+
+CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room) {
+    constexpr CRecognizedChar typed{{}, 100, false};
+    CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size(), typed)};
+    for (const auto& run : paragraph.places.GetRuns()) {
+        for (int32_t i = run.begin; run.value.text != nullptr && i < run.end; ++i) {
+            const auto source = static_cast<std::size_t>(run.value.position + i - run.begin);
+            const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
+            CRecognizedChar& character = placed.chars[static_cast<std::size_t>(i)];
+            character.rect = run.value.text->chars[source].rect;
+            if (unit == run.value.text->text[source] || unit == LineHyphen) {  // else somebody has corrected it
+                character.confidence = run.value.text->chars[source].confidence;
+            }
+        }
+    }
+    for (const auto& run : paragraph.params.GetRuns()) {
+        for (int32_t i = run.begin; i < run.end; ++i) {
+            placed.chars[static_cast<std::size_t>(i)].isDoubtful = run.value.isSuspicious;
+        }
+    }
+    const VObj::CUnicodeStringView text = paragraph.text;
+    for (std::size_t from = 0; from < text.size();) {
+        const auto end = static_cast<std::size_t>(
+            std::find_if(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), TextLayout::IsLineEnd) -
+            text.begin());
+        PlaceTypedChars(text.substr(from, end - from), std::span(placed.chars).subspan(from, end - from), room);
+        from = end + 1;
+    }
+    return placed;
+}
+
+/// Up to where a word goes, or what stands between two. One that a hyphen has broken is whole, with the line's end
+/// inside; Chinese and Japanese characters stand by themselves.
+int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
+    constexpr VObj::CUnicodeStringView hyphens = u"-\u00AC\u00AD";
+    const auto isBlank = [&](std::size_t i) {
+        return IsBlank(text[i]) ||
+               (TextLayout::IsLineEnd(text[i]) && (i == 0 || hyphens.find(text[i - 1]) == hyphens.npos));
+    };
+    const auto isIdeograph = [&](std::size_t i) {
+        return (text[i] >= u'\u2E80' && text[i] < u'\uA000') || (text[i] >= u'\uF900' && text[i] < u'\uFB00');
+    };
+    auto end = static_cast<std::size_t>(from) + 1;
+    while (end < text.size() && isBlank(end) == isBlank(end - 1) && !isIdeograph(end) && !isIdeograph(end - 1)) {
+        ++end;
+    }
+    return static_cast<int32_t>(end);
+}
+
+/// None for a rectangle. What lies between two parts of a region that stand side by side is taken in.
+VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
+    VObj::CArray<CRect> bands;
+    for (const CRect& rect : region.GetRects()) {
+        if (!bands.empty() && rect.top < bands.back().bottom) {
+            Unite(bands.back(), rect);
+        } else {
+            bands.push_back(rect);
+        }
+    }
+    VObj::CArray<VObj::CPoint> outline;
+    if (bands.size() > 1) {
+        for (const CRect& band : bands) {
+            outline.insert(outline.end(), {{band.right, band.top}, {band.right, band.bottom}});
+        }
+        for (const CRect& band : std::views::reverse(bands)) {
+            outline.insert(outline.end(), {{band.left, band.bottom}, {band.left, band.top}});
+        }
+    }
+    return outline;
+}
+
+/// Whether a separator belongs to a table or underlines a line of text.
+bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
+    const CRect& rect = separator.rect;
+    return std::ranges::any_of(blocks, [&](const CBlock& block) {
+        if (block.content == EContent::Table) {
+            return Touches(rect, block.rect);
+        }
+        return std::ranges::any_of(block.paragraphs, [&](const CParagraph& paragraph) {
+            return std::ranges::any_of(paragraph.lines, [&](const CLine& line) {
+                const int32_t height = line.rect.bottom - line.rect.top;
+                const int32_t depth = rect.top - line.words.front().baseline;
+                return depth >= -height / 8 && depth < height / 2 && rect.left >= line.rect.left - height &&
+                       rect.right <= line.rect.right + height;
+            });
+        });
+    });
+}
+
+class CPageReader {
+public:
+    CPageReader(const CPageTexts& pageTexts, const CReadingRules& readingRules,
+                const TextLayout::IStyleCollection* documentStyles, VObj::CArray<CRect> hidden, int32_t pageResolution,
+                const CPageChanges& textChanges)
+        : data(pageTexts),
+          rules(readingRules),
+          styles(documentStyles),
+          hiddenTexts(std::move(hidden)),
+          resolution(pageResolution),
+          changes(textChanges) {}
+
+    VObj::CArray<CBlock> Read() {
+        if (data.layout == nullptr || data.texts == nullptr) {
+            return {};
+        }
+        FindAsides();
+        VObj::CArray<CBlock> found;
+        Read(data.layout->root->children, found);
+        if (rules.filtersSeparators) {
+            VObj::CArray<CBlock> wanted;
+            for (const CBlock& block : found) {
+                if (block.content != EContent::Separator || !IsPartOfOther(block, found)) {
+                    wanted.push_back(block);
+                }
+            }
+            found = std::move(wanted);
+        }
+        if (rules.takesAsidesLast) {
+            std::ranges::stable_partition(found, [](const CBlock& block) { return !block.isAside; });
+        }
+        return found;
+    }
+
+private:
+    const CPageTexts& data;
+    const CReadingRules& rules;
+    const TextLayout::IStyleCollection* const styles;
+    const VObj::CArray<CRect> hiddenTexts;
+    const int32_t resolution;
+    const CPageChanges changes;
+    VObj::CMap<VObj::CGuid, VObj::CArray<TextLayout::CStructureEntry>> asides;
+    /// Of the blocks that were read, wanted or not.
+    int32_t blockCount = 0;
+
+    void FindAsides() {
+        if (data.structure == nullptr || !data.structure->IsReady()) {
+            return;
+        }
+        for (const TextLayout::CStructureElement& element : data.structure->GetContent().elements) {
+            for (const auto& item : element.items) {
+                for (const TextLayout::CStructureEntry& entry : item) {
+                    asides[entry.text].push_back(entry);
+                }
+            }
+        }
+    }
+
+    void Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks, VObj::CArray<CBlock>& found) {
+        for (const VObj::CPtr<IBlock>& block : blocks) {
+            if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
+                Read(group->children, found);
+            } else if (CBlock read = Read(*block, {.page = {}, .block = blockCount++}); IsWanted(read)) {
+                CBlock aside = TakeAside(read);
+                for (CBlock* const part : {&read, &aside}) {
+                    if (part->content != EContent::Text || !part->paragraphs.empty()) {
+                        found.push_back(std::move(*part));
+                    }
+                }
+            }
+        }
+    }
+
+    /// Notes may stand in one block with the text above them.
+    static CBlock TakeAside(CBlock& block) {
+        CBlock aside;
+        aside.id = block.id;
+        aside.turn = block.turn;
+        aside.isAside = true;
+        const auto first = std::ranges::stable_partition(
+            block.paragraphs, [](const CParagraph& paragraph) { return !paragraph.isAside; });
+        aside.paragraphs.assign(std::make_move_iterator(first.begin()), std::make_move_iterator(first.end()));
+        block.paragraphs.erase(first.begin(), first.end());
+        for (const CParagraph& paragraph : aside.paragraphs) {
+            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(aside.rect, line.rect); });
+        }
+        aside.onPicture = aside.rect;
+        return aside;
+    }
+
+    bool IsWanted(const CBlock& block) const {
+        switch (block.content) {
+            case EContent::Text:
+                return !block.paragraphs.empty() && !rules.tablesOnly &&
+                       (!block.isRunningTitle || rules.keepsRunningTitles);
+            case EContent::Table:
+                return !block.cells.empty();
+            case EContent::Picture:
+                return rules.keepsPictures && !rules.tablesOnly;
+            default:
+                return rules.keepsSeparators && !rules.tablesOnly;
+        }
+    }
+
+    static DocumentProcessing::ETurn GetTurn(const IBlock& block) {
+        using DocumentProcessing::ETurn;
+        const auto* const text = dynamic_cast<const DocumentProcessing::ITextBlock*>(&block);
+        return text == nullptr || text->graphic.turn == ETurn::Unknown ? ETurn::None : text->graphic.turn;
+    }
+
+    /// For a text on an upright page, of which nobody says it: its letters stand above each other. Those of Chinese and
+    /// Japanese texts may, too, but are upright.
+    static DocumentProcessing::ETurn FindTurn(const TextLayout::CParagraphs& paragraphs) {
+        using DocumentProcessing::ETurn;
+        constexpr char16_t firstIdeograph = u'\u2E80';
+        int32_t level = 0;
+        int32_t upwards = 0;
+        int32_t downwards = 0;
+        for (const auto& paragraph : paragraphs) {
+            for (const auto& run : paragraph->places.GetRuns()) {
+                for (int32_t i = 1; run.value.text != nullptr && i < run.end - run.begin; ++i) {
+                    const auto at = static_cast<std::size_t>(run.value.position + i);
+                    const CRect& last = run.value.text->chars[at - 1].rect;
+                    const CRect& next = run.value.text->chars[at].rect;
+                    if (!last.IsEmpty() && !next.IsEmpty() && run.value.text->text[at] < firstIdeograph) {
+                        const int32_t x = std::abs(next.left + next.right - last.left - last.right);
+                        const int32_t y = next.top + next.bottom - last.top - last.bottom;
+                        ++(std::abs(y) <= x ? level : y < 0 ? upwards : downwards);
+                    }
+                }
+            }
+        }
+        constexpr int32_t fewLetters = 4;
+        return upwards > std::max(3 * (level + downwards), fewLetters)   ? ETurn::Clockwise
+               : downwards > std::max(3 * (level + upwards), fewLetters) ? ETurn::CounterClockwise
+                                                                         : ETurn::None;
+    }
+
+    CBlock Read(const IBlock& block, const Export::CTextPosition& place) const {
+        CBlock read;
+        read.id = block.id;
+        read.rect = read.onPicture = block.region->GetBoundingRect();
+        read.outline = MakeOutline(*block.region);
+        read.turn = GetTurn(block);
+        switch (block.GetKind()) {
+            case EBlockKind::RasterPicture:
+            case EBlockKind::VectorPicture:
+                read.content = EContent::Picture;
+                break;
+            case EBlockKind::Separator:
+                read.content = EContent::Separator;
+                break;
+            case EBlockKind::Checkmark:
+                AddPlainText(dynamic_cast<const DocumentProcessing::ICheckmarkBlock&>(block).state == 1 ? u"☑" : u"☐",
+                             read);
+                break;
+            default:
+                ReadElement(block.id, read, place);
+        }
+        if (read.content == EContent::Table) {
+            CompleteCells(block, read);
+            read.hasLines = HasLines(block);
+        }
+        return read;
+    }
+
+    void ReadElement(const VObj::CGuid& id, CBlock& read, Export::CTextPosition place) const {
+        const VObj::CPtr<TextLayout::IPageElement> element = data.texts->FindElement(id);
+        if (const auto table = VObj::As<TextLayout::ITextTable>(element)) {
+            ReadTable(table->GetGrid(), read, place);
+        } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
+            read.isRunningTitle = text->GetTextKind() == TextLayout::ETextKind::RunningTitle;
+            if (read.turn == DocumentProcessing::ETurn::None) {
+                read.turn = FindTurn(text->GetParagraphs());
+            }
+            const auto entries = asides.find(id);
+            for (const auto& paragraph : text->GetParagraphs()) {
+                ++place.paragraph;
+                if (CParagraph own = ReadParagraph(*paragraph, read, place); !own.lines.empty()) {
+                    own.isAside = entries != asides.end() &&
+                                  std::ranges::any_of(entries->second,
+                                                      [&](const auto& entry) { return entry.Includes(*paragraph); });
+                    read.paragraphs.push_back(std::move(own));
+                }
+            }
+        } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(element)) {
+            AddPlainText(barcode->GetText(), read);
+        } else if (VObj::As<TextLayout::ITextPicture>(element)) {
+            read.content = EContent::Picture;
+        }
+    }
+
+    void ReadTable(const TextLayout::CTextTableGrid& grid, CBlock& read, Export::CTextPosition place) const {
+        read.content = EContent::Table;
+        read.columns = grid.columns;
+        read.rows = grid.rows;
+        for (const TextLayout::CTextTableCell& cell : grid.cells) {
+            const auto column = [&](int32_t i) { return grid.columns[static_cast<std::size_t>(i)]; };
+            const auto row = [&](int32_t i) { return grid.rows[static_cast<std::size_t>(i)]; };
+            CTableCell& own = read.cells.emplace_back(CTableCell{cell.grid, {}});
+            own.content.id = cell.content;
+            own.content.rect = own.content.onPicture = {column(cell.grid.left), row(cell.grid.top),
+                                                        column(cell.grid.right), row(cell.grid.bottom)};
+            ++place.cell;
+            ReadElement(cell.content, own.content, place);
+        }
+    }
+    /// How cells are turned, and which of them are pictures, is known to the layout: the page's texts may have an empty
+    /// text for a picture.
+    static void CompleteCells(const IBlock& block, CBlock& read) {
+        const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
+        if (table == nullptr || table->GetCells().size() != read.cells.size()) {
+            return;
+        }
+        for (std::size_t i = 0; i < read.cells.size(); ++i) {
+            const IBlock& content = *table->GetCells()[i].content;
+            CBlock& cell = read.cells[i].content;
+            if (const DocumentProcessing::ETurn turn = GetTurn(content); turn != DocumentProcessing::ETurn::None) {
+                cell.turn = turn;
+            }
+            const bool isPicture =
+                content.GetKind() == EBlockKind::RasterPicture || content.GetKind() == EBlockKind::VectorPicture;
+            if (isPicture && cell.paragraphs.empty()) {
+                cell.content = EContent::Picture;
+            }
+        }
+    }
+
+    /// Analysis leaves the kind of lines open that it hasn't seen.
+    static bool HasLines(const IBlock& block) {
+        const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
+        return table == nullptr || table->GetColumnLineKind(0, 0) >= 0;
+    }
+
+    void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {
+        TextLayout::CParagraph paragraph;
+        paragraph.Append(text, {});
+        if (CParagraph own = ReadParagraph(paragraph, read, {}); !own.lines.empty() && !IsHidden(read.rect)) {
+            read.paragraphs.push_back(std::move(own));
+        }
+    }
+
+    CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block,
+                             const Export::CTextPosition& place) const {
+        CParagraph read;
+        read.format = source.format;
+        if (!source.text.empty()) {
+            TakeStyle(source.params.At(0).style, read);
+            if (!IsSynthesised(source.params.At(0)) && IsRightToLeft(source.text)) {
+                read.format.alignment = TextLayout::EAlignment::Right;
+            }
+        }
+        const CPlacedText visible = WithoutHidden(PlaceText(source, block.rect));
+        const VObj::CUnicodeString& text = visible.paragraph.text;
+        VObj::CArray<std::pair<int32_t, int32_t>> places;
+        for (int32_t from = 0; from < visible.paragraph.GetLength();) {
+            const auto end = static_cast<int32_t>(std::find_if(text.begin() + from, text.end(), TextLayout::IsLineEnd) -
+                                                  text.begin());
+            if (CLine line = ReadLine(visible, from, end, block); !line.words.empty()) {
+                line.breaksWord = BreaksWord(visible.paragraph, end);
+                read.lines.push_back(std::move(line));
+                places.emplace_back(from, end);
+            }
+            from = end + 1;
+        }
+        if (!read.lines.empty()) {
+            const CLooks looks(GetSize(read), rules);
+            read.runs = MakeRuns(visible.paragraph, looks, rules, FindChanges(source, block, place));
+            read.breaksWord = text.ends_with(LineHyphen);
+            for (std::size_t i = 0; i < read.lines.size(); ++i) {
+                const auto params = visible.paragraph.params.Part(places[i].first, places[i].second);
+                for (const auto& run : params.GetRuns()) {
+                    read.lines[i].params.Append(run.end - run.begin, looks.GetShown(run.value));
+                }
+            }
+        }
+        return read;
+    }
+
+    /// None for what has no place in a text, and where something is hidden: nobody knows where old texts stood.
+    VObj::CArray<CParagraphChange> FindChanges(const TextLayout::CParagraph& source, const CBlock& block,
+                                               Export::CTextPosition from) const {
+        VObj::CArray<CParagraphChange> found;
+        if (changes.source == nullptr || from.paragraph < 0 || IsHidden(block.rect)) {
+            return found;
+        }
+        from.page = changes.page;
+        from.character = 0;
+        Export::CTextPosition to = from;
+        to.character = source.GetLength();
+        for (const Export::CTrackedChange& change : changes.source->GetTrackedChanges(from, to)) {
+            const auto isHere = [&](Export::CTextPosition position) {
+                position.character = 0;
+                return position == from;
+            };
+            if (isHere(change.begin) || isHere(change.end)) {
+                const int32_t begin = isHere(change.begin) ? std::clamp(change.begin.character, 0, to.character) : 0;
+                const int32_t end = isHere(change.end) ? change.end.character : to.character;
+                CParagraphChange& own = found.emplace_back();
+                own = {begin, std::clamp(end, begin, to.character), isHere(change.begin) ? change.text : u""};
+                std::ranges::replace_if(own.oldText, TextLayout::IsLineEnd, u' ');
+            }
+        }
+        std::ranges::stable_sort(found, {}, &CParagraphChange::begin);
+        return found;
+    }
+
+    void TakeStyle(const VObj::CGuid& id, CParagraph& read) const {
+        const auto ofCharacters = styles != nullptr ? styles->FindCharacterStyle(id) : std::nullopt;
+        const auto style = ofCharacters ? styles->FindParagraphStyle(ofCharacters->paragraphStyle) : std::nullopt;
+        if (style) {
+            read.style = style->id;
+            read.role = style->role;
+            read.level = style->level;
+        }
+    }
+
+    /// The size of text that was never synthesised: that of its letters, in half points.
+    static int32_t GetSize(const CParagraph& read) {
+        VObj::CArray<int32_t> sizes;
+        std::ranges::transform(read.lines, std::back_inserter(sizes), &CLine::size);
+        constexpr int32_t halfPoint = 10;
+        return std::max((Median(std::move(sizes)) + halfPoint / 2) / halfPoint * halfPoint, 4 * halfPoint);
+    }
+
+    CLine ReadLine(const CPlacedText& source, int32_t from, int32_t to, const CBlock& block) const {
+        CLine line;
+        line.text = source.paragraph.text.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+        line.chars.assign(source.chars.begin() + from, source.chars.begin() + to);
+        if (line.text.ends_with(LineHyphen) && IsSynthesised(source.paragraph.params.At(to - 1))) {
+            line.text.back() = u'-';
+        }
+        for (const CRecognizedChar& character : line.chars) {
+            Unite(line.rect, character.rect);
+        }
+        AddWords(line, block);
+        for (CWord& word : line.words) {
+            TakeKnowledge(source.paragraph, from, line, word);
+        }
+        return line;
+    }
+
+    void AddWords(CLine& line, const CBlock& block) const {
+        using DocumentProcessing::ETurn;
+        const bool isUpright = block.turn != ETurn::Clockwise && block.turn != ETurn::CounterClockwise;
+        const CLineMeasure measure(line, isUpright);
+        line.size = static_cast<int32_t>(std::lround(measure.GetSize() * 1440 / resolution));
+        for (std::size_t at = line.text.find_first_not_of(Blanks); at != line.text.npos;) {
+            const std::size_t end = std::min(line.text.find_first_of(Blanks, at), line.text.size());
+            CWord& word = line.words.emplace_back();
+            word.begin = static_cast<int32_t>(at);
+            word.end = static_cast<int32_t>(end);
+            int32_t confidence = 0;
+            for (std::size_t i = at; i < end; ++i) {
+                Unite(word.rect, line.chars[i].rect);
+                confidence += line.chars[i].confidence;
+            }
+            word.confidence = confidence / (word.end - word.begin);
+            word.baseline = measure.GetBaseline(word.rect);
+            at = line.text.find_first_not_of(Blanks, end);
+        }
+    }
+
+    /// What recognition knows of a word of a line, which begins there in the paragraph.
+    void TakeKnowledge(const TextLayout::CParagraph& source, int32_t lineStart, CLine& line, CWord& word) const {
+        const TextLayout::CRecognizedPlace place = source.places.At(lineStart + word.begin);
+        const auto* const known = place.text != nullptr ? place.text->FindWord(place.position) : nullptr;
+        if (known != nullptr) {
+            word.language = place.text->languages[static_cast<std::size_t>(known->language)];
+        }
+        for (int32_t i = lineStart + word.begin; i < lineStart + word.end; i = source.params.GetRun(i).end) {
+            word.isDoubtful = word.isDoubtful || source.params.GetRun(i).value.isSuspicious;
+        }
+        if (data.readings == nullptr || place.text == nullptr) {
+            return;
+        }
+        const TextLayout::CReadings& others = data.readings->GetReadings(place.text->id);
+        const auto take = [&](const VObj::CArray<TextLayout::CReading>& from, int32_t end,
+                              VObj::CArray<TextLayout::CReading>& to) {
+            using TextLayout::CReading;
+            for (auto reading = std::ranges::lower_bound(from, place.position, {}, &CReading::position);
+                 reading != from.end() && reading->position < end; ++reading) {
+                to.push_back({reading->position - place.position + word.begin, reading->text, reading->quality});
+            }
+        };
+        take(others.ofWords, place.position + 1, line.readings.ofWords);
+        take(others.ofChars, place.position + word.end - word.begin, line.readings.ofChars);
+    }
+
+    /// Without the words that touch a hidden part. Their lines stay lines.
+    CPlacedText WithoutHidden(CPlacedText source) const {
+        if (hiddenTexts.empty()) {
+            return source;
+        }
+        CPlacedText visible;
+        visible.paragraph.format = source.paragraph.format;
+        const VObj::CUnicodeString& text = source.paragraph.text;
+        for (int32_t from = 0; from < source.paragraph.GetLength();) {
+            const int32_t to = FindPieceEnd(text, from);
+            if (!std::any_of(source.chars.begin() + from, source.chars.begin() + to,
+                             [&](const CRecognizedChar& character) { return IsHidden(character.rect); })) {
+                visible.Append(source, from, to);
+            } else {
+                for (int32_t i = from; i < to; ++i) {
+                    if (TextLayout::IsLineEnd(text[static_cast<std::size_t>(i)])) {
+                        visible.Append(source, i, i + 1);
+                    }
+                }
+            }
+            from = to;
+        }
+        return visible;
+    }
+    bool IsHidden(const CRect& rect) const {
+        return std::ranges::any_of(hiddenTexts, [&](const CRect& hidden) { return Touches(rect, hidden); });
+    }
+};
+
+void PaintOver(CPage& page, const Image::CPaintRegions& regions) {
+    const CRect whole{0, 0, page.size.width, page.size.height};
+    bool isNeeded = false;
+    for (const Image::CRegionFill& fill : regions.fills) {
+        if (!fill.region->IsEmpty() && !whole.IncludesRect(fill.region->GetBoundingRect())) {
+            VObj::GenerateCheck(VObj::ERR_EXPORT_HIDDEN_OUTSIDE_PAGE, VObj::UnicodeStr(page.number));
+        }
+        isNeeded = isNeeded || !fill.region->IsEmpty();
+    }
+    if (isNeeded && page.picture != nullptr) {
+        const auto editor =
+            VObj::CreateObject<ImageDocument::IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor");
+        page.picture = editor->Paint(page.picture, regions);
+        VObj::Verify(page.picture != nullptr);
+    }
+}
+
+class CScanPlaces {
+public:
+    explicit CScanPlaces(const Image::ICoordinatesConverter& pageConverter) : converter(pageConverter) {}
+
+    void Apply(CPage& page) const {
+        const VObj::CPoint start = converter.ToSource(VObj::CPoint{});
+        const VObj::CPoint end = converter.ToSource(VObj::CPoint{page.size.width, page.size.height});
+        const double scale =
+            std::hypot(end.x - start.x, end.y - start.y) / std::hypot(page.size.width, page.size.height);
+        page.resolution = std::max(static_cast<int32_t>(std::lround(page.resolution * scale)), 1);
+        page.size = converter.GetSourceSize().value_or(page.size);
+        Apply(page.blocks);
+    }
+
+private:
+    const Image::ICoordinatesConverter& converter;
+
+    void Apply(CRect& rect) const {
+        if (!rect.IsEmpty()) {
+            rect = converter.ToSource(rect);
+        }
+    }
+    /// A rectangle stays one unless the page stood askew.
+    void ApplyToOutline(CBlock& block) const {
+        const CRect& rect = block.rect;
+        const bool wasRectangle = block.outline.empty();
+        if (wasRectangle) {
+            block.outline = {
+                {rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}};
+        }
+        for (VObj::CPoint& point : block.outline) {
+            point = converter.ToSource(point);
+        }
+        const auto isUpright = [](const VObj::CPoint& from, const VObj::CPoint& to) {
+            constexpr int32_t rounding = 2;
+            return std::min(std::abs(from.x - to.x), std::abs(from.y - to.y)) <= rounding;
+        };
+        if (wasRectangle && isUpright(block.outline[0], block.outline[1]) &&
+            isUpright(block.outline[1], block.outline[2])) {
+            block.outline.clear();
+        }
+    }
+    void Apply(std::span<CBlock> blocks) const {
+        for (CBlock& block : blocks) {
+            for (int32_t& column : block.columns) {
+                column = converter.ToSource(VObj::CPoint{column, block.rect.top}).x;
+            }
+            for (int32_t& row : block.rows) {
+                row = converter.ToSource(VObj::CPoint{block.rect.left, row}).y;
+            }
+            ApplyToOutline(block);
+            Apply(block.rect);
+            for (CTableCell& cell : block.cells) {
+                Apply(std::span(&cell.content, 1));
+            }
+            for (CParagraph& paragraph : block.paragraphs) {
+                std::ranges::for_each(paragraph.lines, [&](CLine& line) { Apply(line); });
+            }
+        }
+    }
+    void Apply(CLine& line) const {
+        Apply(line.rect);
+        for (CRecognizedChar& character : line.chars) {
+            Apply(character.rect);
+        }
+        for (CWord& word : line.words) {
+            word.baseline = converter.ToSource(VObj::CPoint{word.rect.left, word.baseline}).y;
+            Apply(word.rect);
+        }
+    }
+};
+
+}  // namespace
+
+/// The page's picture as it is, where nobody knows how to make another one that its texts lie on.
+static VObj::CPtr<ImageDocument::IImageDocument> RecreatePicture(TextLayout::IPageData& data) {
+    const auto source = data.GetSourceImageDocument();
+    const ImageDocument::CDocumentCreationParams* const params = data.GetImageDocumentCreationParams();
+    if (source != nullptr && params != nullptr) {
+        const auto made =
+            VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+                ->Create(source->GetImage(), VObj::Make<ImageDocument::IDocumentCreationParams>(*params).Get());
+        if (made.size() == 1 && made.front()->GetSize() == data.GetImageSize()) {
+            return made.front();
+        }
+    }
+    return data.GetImageDocument();
+}
+
+CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules, const CHiddenParts& hidden) {
+    CPage page;
+    page.number = number;
+    page.size = data.GetImageSize();
+    page.resolution = data.GetImageResolution() > 0 ? data.GetImageResolution() : page.resolution;
+    if (page.size.width <= 0 || page.size.height <= 0) {  // A4, where nobody knows better
+        page.size = {page.resolution * 827 / 100, page.resolution * 1169 / 100};
+    }
+    page.picture = rules.recreatesPicture ? RecreatePicture(data) : data.GetImageDocument();
+    page.pictureRect = {0, 0, page.size.width, page.size.height};
+    page.converter = data.GetCoordinatesConverter();
+    PaintOver(page, hidden.regions);
+    return page;
+}
+
+VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
+                                const TextLayout::IStyleCollection* styles, int32_t resolution,
+                                VObj::CArray<CRect> hidden, const CPageChanges& changes) {
+    return CPageReader(source, rules, styles, std::move(hidden), resolution, changes).Read();
+}
+
+CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
+               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden, const CPageChanges& changes) {
+    CPage page = ReadPicture(data, number, rules, hidden);
+    VObj::CArray<CRect> hiddenTexts;
+    if (!hidden.keepsText) {
+        for (const Image::CRegionFill& fill : hidden.regions.fills) {
+            hiddenTexts.insert(hiddenTexts.end(), fill.region->GetRects().begin(), fill.region->GetRects().end());
+        }
+    }
+    const CPageTexts source{data.GetLayout(), data.GetTextStorage(),
+                            rules.takesReadings ? data.GetTextVariantsStorage() : nullptr,
+                            data.GetPageStructureForRead()};
+    const bool isBound = source.structure == nullptr || source.structure->IsReady();
+    if (!isBound) {  // nothing is asked for but what stands on the page
+        source.structure->Bind(source.texts,
+                               VObj::CreateObject<TextLayout::IDocumentGlobalData>(u"Text.DocumentGlobalData"));
+    }
+    const VObj::CRollback detaching([&] {
+        if (!isBound) {
+            source.structure->Detach();
+        }
+    });
+    page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
+    if (rules.usesScanPlaces && page.converter != nullptr) {
+        CScanPlaces(*page.converter).Apply(page);
+    }
+    return page;
+}
+
+}  // namespace OcrExport

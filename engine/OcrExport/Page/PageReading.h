@@ -1,0 +1,85 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+#include <Export/IExporter.h>
+#include <Image/IImageModification.h>
+#include <TextLayout/IPageData.h>
+#include <TextLayout/IPageStructure.h>
+#include <TextLayout/ITextVariantsStorage.h>
+
+namespace OcrExport {
+
+/// The options that mean the same in every format. They act here, so that no writer has to.
+struct CReadingRules {
+    bool keepsLines = false;
+    bool keepsPictures = true;
+    bool keepsRunningTitles = true;
+    bool keepsSeparators = false;
+    /// Without those that belong to tables or underline a text.
+    bool filtersSeparators = false;
+    bool keepsColors = true;
+    /// Otherwise a hyphen that a word has only at the end of a line is gone without a trace.
+    bool keepsSoftHyphens = false;
+    bool tablesOnly = false;
+    bool findsLinks = true;
+    /// A text that runs around another block stays one block.
+    bool keepsBlocks = false;
+    /// Footnotes and the like come behind all else.
+    bool takesAsidesLast = false;
+    /// Places are those of the scan, before it was straightened or cropped.
+    bool usesScanPlaces = false;
+    /// What else characters and words may be.
+    bool takesReadings = false;
+    /// The picture is made anew from the scan, without the changes that its page's data forbid.
+    bool recreatesPicture = false;
+    /// Attributes that are written; the others are cleared.
+    TextLayout::CCharParamSet params = TextLayout::CCharParamSet::All();
+    /// How doubtful characters are marked.
+    Kavari::CBlockColor doubtfulText = Kavari::NoColor;
+    Kavari::CBlockColor doubtfulBackground = Kavari::NoColor;
+    Kavari::CBlockColor linkColor = Kavari::NoColor;
+    VObj::CUnicodeString defaultFont = u"Times New Roman";
+};
+
+/// What must not be seen of a page.
+struct CHiddenParts {
+    Image::CPaintRegions regions;
+    /// Whether texts under them are written all the same.
+    bool keepsText = false;
+
+    /// The fields.
+    void Serialize(VObj::CArchive& archive) { archive.Serialize(regions, keepsText); }
+};
+
+/// Whom to ask what was changed in the texts of a page.
+struct CPageChanges {
+    /// Null: nobody.
+    Export::ITrackedChanges* source = nullptr;
+    Kavari::CPageId page;
+};
+
+/// What the blocks of a page are read from.
+struct CPageTexts {
+    VObj::CPtr<DocumentProcessing::ILayout> layout;
+    VObj::CPtr<TextLayout::ITextStorage> texts;
+    // Both may be null.
+    VObj::CPtr<TextLayout::ITextVariantsStorage> readings = nullptr;
+    VObj::CPtr<TextLayout::IPageStructure> structure = nullptr;
+};
+
+/// The styles may be null. No word that touches a hidden part is read.
+VObj::CArray<CBlock> ReadBlocks(const CPageTexts& source, const CReadingRules& rules,
+                                const TextLayout::IStyleCollection* styles, int32_t resolution,
+                                VObj::CArray<VObj::CRect> hidden = {}, const CPageChanges& changes = {});
+
+/// The page must be supplied. The styles may be null. What is hidden is gone for every format: from the picture, and
+/// from the texts with each word that it touches. A region that leaves the page raises ERR_EXPORT_HIDDEN_OUTSIDE_PAGE.
+CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
+               const TextLayout::IStyleCollection* styles, const CHiddenParts& hidden = {},
+               const CPageChanges& changes = {});
+/// Without blocks: the page is never asked for its texts.
+CPage ReadPicture(TextLayout::IPageData& data, int32_t number, const CReadingRules& rules,
+                  const CHiddenParts& hidden = {});
+
+}  // namespace OcrExport

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+#include <Export/PageParams.h>
+
+/// How large the pages of a file are. Sizes of paper are in twentieths of a point.
+namespace OcrExport {
+
+/// A page's own size, as it is on its scan.
+VObj::CSize GetOwnPaper(VObj::CSize pixels, int32_t resolution);
+
+class CPaperChooser {
+public:
+    /// Whether the sizes of all pages decide on that of each.
+    static bool NeedsAllPages(const Export::CPaper& paper);
+
+    /// Without `all` the sizes are only asked of each page.
+    CPaperChooser(const Export::CPaper& wantedPaper, const VObj::CArray<VObj::CSize>& all);
+
+    VObj::CSize Choose(const CPage& page) const;
+
+private:
+    const Export::CPaper paper;
+    VObj::COptional<VObj::CSize> common;
+    VObj::COptional<bool> isWide;
+
+    VObj::CSize Settle(VObj::CSize size) const;
+};
+
+/// Scales a page down into its paper, if it is larger, and puts it in the middle of it. What flows only gets to know
+/// the paper.
+void FitIntoPaper(CPage& page, VObj::CSize paper, bool hasPlaces);
+
+}  // namespace OcrExport

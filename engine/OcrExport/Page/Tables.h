@@ -1,0 +1,53 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// Which cell covers each place of a table's grid, by rows; null for a gap.
+class CTableGrid {
+public:
+    explicit CTableGrid(const CBlock& table)
+        : columnCount(std::max<int32_t>(static_cast<int32_t>(table.columns.size()) - 1, 0)),
+          rowCount(std::max<int32_t>(static_cast<int32_t>(table.rows.size()) - 1, 0)),
+          covering(static_cast<std::size_t>(columnCount) * static_cast<std::size_t>(rowCount)) {
+        for (const CTableCell& cell : table.cells) {
+            for (int32_t row = std::max(cell.grid.top, 0); row < std::min(cell.grid.bottom, rowCount); ++row) {
+                for (int32_t column = std::max(cell.grid.left, 0); column < std::min(cell.grid.right, columnCount);
+                     ++column) {
+                    covering[GetIndex(column, row)] = &cell;
+                }
+            }
+        }
+    }
+
+    int32_t GetColumnCount() const noexcept { return columnCount; }
+    int32_t GetRowCount() const noexcept { return rowCount; }
+    const CTableCell* GetCell(int32_t column, int32_t row) const { return covering[GetIndex(column, row)]; }
+
+    /// The cells of a row from left to right, each once, also those that began above: `visit(cell, column, span,
+    /// beginsHere)`. The cell is null for a gap.
+    template <class Visit>
+    void ForEachCell(int32_t row, const Visit& visit) const {
+        for (int32_t column = 0; column < columnCount;) {
+            const CTableCell* const cell = GetCell(column, row);
+            int32_t end = column + 1;
+            while (cell != nullptr && end < columnCount && GetCell(end, row) == cell) {
+                ++end;
+            }
+            visit(cell, column, end - column, row == 0 || cell == nullptr || GetCell(column, row - 1) != cell);
+            column = end;
+        }
+    }
+
+private:
+    const int32_t columnCount;
+    const int32_t rowCount;
+    VObj::CArray<const CTableCell*> covering;
+
+    std::size_t GetIndex(int32_t column, int32_t row) const {
+        return static_cast<std::size_t>(row) * static_cast<std::size_t>(columnCount) + static_cast<std::size_t>(column);
+    }
+};
+
+}  // namespace OcrExport

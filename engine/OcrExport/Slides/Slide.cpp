@@ -1,0 +1,275 @@
+#include "OcrExport/Slides/Slide.h"
+
+#include "OcrExport/Page/Measures.h"
+#include "OcrExport/Page/Tables.h"
+
+namespace OcrExport {
+
+namespace {
+
+using DocumentProcessing::ETurn;
+using Kavari::TPptExportOptions;
+using VObj::CRect;
+
+/// The place of a shape, given in twentieths of a point.
+std::string MakePlace(std::string_view element, const CRect& place, std::string_view attributes = {}) {
+    return Markup("<", element, attributes, "><a:off x='", place.left * MeasuresPerTwip, "' y='",
+                  place.top * MeasuresPerTwip, "'/><a:ext cx='",
+                  std::max(place.right - place.left, 1) * MeasuresPerTwip, "' cy='",
+                  std::max(place.bottom - place.top, 1) * MeasuresPerTwip, "'/></", element, ">");
+}
+
+std::string MakeFill(Kavari::CBlockColor color) {
+    return Markup("<a:srgbClr val='", MakeColor(color), "'/>");
+}
+
+/// Upside-down boxes are turned as they are, sideways texts inside their boxes.
+std::string_view GetTextTurn(ETurn turn) {
+    return turn == ETurn::Clockwise ? " vert='vert270'" : turn == ETurn::CounterClockwise ? " vert='vert'" : "";
+}
+
+/// How far the lines of a paragraph begin from the edge of its box, the first one and the others.
+std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CRect& box) {
+    if (GetAlignmentByText(paragraph) != TextLayout::EAlignment::Left) {
+        return {};
+    }
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    const auto getStart = [&](const CLine& line) {
+        return page.ToTwips(isRightToLeft ? box.right - line.rect.right : line.rect.left - box.left) * MeasuresPerTwip;
+    };
+    const int64_t first = getStart(paragraph.lines.front());
+    const int64_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1]) : first;
+    return Markup(isRightToLeft ? " marR='" : " marL='", others, "' indent='", first - others, "'");
+}
+
+}  // namespace
+
+CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
+               std::function<std::string(const CPackedPicture&)> picturesKeeper)
+    : page(slidePage), params(slideParams), fitter(textFitter), keepPicture(std::move(picturesKeeper)) {
+    relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
+    if (Has(TPptExportOptions::ImageOnly)) {
+        AddWholePicture();
+        return;
+    }
+    const auto addIfPicture = [this](const CBlock& block) {
+        if (block.content == EContent::Picture && page.picture != nullptr && params.pictures) {
+            AddPicture(PackPicture(page, block.onPicture, *params.pictures), block.rect);
+        }
+    };
+    for (const CBlock* const block : GetFromBelow(page)) {
+        if (block->content == EContent::Text) {
+            AddTexts(*block);
+        } else if (block->content == EContent::Table) {
+            AddTable(*block);
+            for (const CTableCell& cell : block->cells) {  // tables of slides have texts only
+                addIfPicture(cell.content);
+            }
+        } else {
+            addIfPicture(*block);
+        }
+    }
+}
+
+// Pictures
+
+/// As the page's texts are put on the slide: in the middle, if there is room.
+void CSlide::AddWholePicture() {
+    if (page.picture != nullptr) {
+        const VObj::CSize size = page.picture->GetSize();
+        const int32_t left = (page.size.width - size.width) / 2;
+        const int32_t top = (page.size.height - size.height) / 2;
+        AddPicture(
+            PackPicture(page, {0, 0, size.width, size.height}, params.pictures.value_or(Export::CPictureParams())),
+            {left, top, left + size.width, top + size.height});
+    }
+}
+
+void CSlide::AddPicture(const CPackedPicture& picture, const CRect& place) {
+    const int32_t id = relations.Add("image", keepPicture(picture));
+    ++shapeCount;
+    shapes +=
+        Markup("<p:pic><p:nvPicPr><p:cNvPr id='", shapeCount, "' name='Picture ", shapeCount,
+               "'/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed='r", id,
+               "'/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr>", MakePlace("a:xfrm", page.ToTwips(place)),
+               "<a:prstGeom prst='rect'><a:avLst/></a:prstGeom></p:spPr></p:pic>");
+}
+
+// Texts
+
+/// The first heading becomes the slide's title, which programs list.
+void CSlide::AddTexts(const CBlock& block) {
+    std::span<const CParagraph> rest = block.paragraphs;
+    const auto heading = std::ranges::find(rest, TextLayout::EStyleRole::Heading, &CParagraph::role);
+    if (heading != rest.end() && !hasTitle && Has(TPptExportOptions::UsePageStructure)) {
+        hasTitle = true;
+        const auto index = static_cast<std::size_t>(heading - rest.begin());
+        AddBox(block, rest.first(index), false);
+        AddBox(block, rest.subspan(index, 1), true);
+        rest = rest.subspan(index + 1);
+    }
+    AddBox(block, rest, false);
+}
+
+void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs, bool isTitle) {
+    if (paragraphs.empty()) {
+        return;
+    }
+    const bool isSideways = !GetTextTurn(block.turn).empty();
+    const bool keepsLines = Has(TPptExportOptions::KeepLines);
+    CRect letters;
+    for (const CParagraph& paragraph : paragraphs) {
+        Unite(letters, Measure(page, paragraph).rect);
+    }
+    CRect place = page.ToTwips(letters);
+    place.top = isSideways ? place.top : Measure(page, paragraphs.front()).top;
+    std::string texts;
+    int32_t bottom = place.top;
+    for (const CParagraph& paragraph : paragraphs) {
+        const CMeasures measures = Measure(page, paragraph);
+        const int32_t before = std::clamp(measures.top - bottom, 0, 31680);
+        bottom = measures.top + measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+        using TextLayout::EAlignment;
+        const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None && !keepsLines;
+        const std::string_view alignment = isJustified                                        ? "just"
+                                           : paragraph.format.alignment == EAlignment::Center ? "ctr"
+                                           : paragraph.format.alignment == EAlignment::Right  ? "r"
+                                                                                              : "l";
+        const bool isRightToLeft = IsRightToLeft(paragraph);
+        // Slides have no narrower letters, only smaller ones.
+        CParagraph fitted = paragraph;
+        const double scale = isSideways ? 1 : fitter.FindScale(page, paragraph);
+        for (CRun& run : fitted.runs) {
+            run.params.size = static_cast<int32_t>(run.params.size * scale);
+        }
+        texts += MakeParagraph(
+            fitted,
+            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "", " algn='",
+                   alignment, isRightToLeft ? "' rtl='1'>" : "'>",
+                   isSideways ? ""
+                              : Markup("<a:lnSpc><a:spcPts val='", std::clamp(measures.lineDistance * 5, 0, 158400),
+                                       "'/></a:lnSpc><a:spcBef><a:spcPts val='", before * 5, "'/></a:spcBef>"),
+                   "</a:pPr>"));
+    }
+    if (!isSideways) {
+        Widen(place, paragraphs.front());
+    }
+    const bool hasLongTexts =
+        !keepsLines && std::ranges::any_of(paragraphs, [](const CParagraph& own) { return own.lines.size() > 1; });
+    const bool wraps = hasLongTexts || Has(TPptExportOptions::WrapTextInBlock);
+    ++shapeCount;
+    shapes += Markup("<p:sp><p:nvSpPr><p:cNvPr id='", shapeCount, "' name='Text ", shapeCount, "'/>",
+                     isTitle ? "<p:cNvSpPr><a:spLocks noGrp='1'/></p:cNvSpPr><p:nvPr><p:ph type='title'/></p:nvPr>"
+                             : "<p:cNvSpPr txBox='1'/><p:nvPr/>",
+                     "</p:nvSpPr><p:spPr>",
+                     MakePlace("a:xfrm", place, block.turn == ETurn::UpsideDown ? " rot='10800000'" : ""),
+                     "<a:prstGeom prst='rect'><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody><a:bodyPr",
+                     GetTextTurn(block.turn), " wrap='", wraps ? "square" : "none",
+                     "' lIns='0' tIns='0' rIns='0' bIns='0' anchor='t'><a:noAutofit/></a:bodyPr><a:lstStyle/>", texts,
+                     "</p:txBody></p:sp>");
+}
+
+std::string CSlide::MakeParagraph(const CParagraph& paragraph, std::string_view properties) {
+    std::string made = Markup("<a:p>", properties);
+    std::ranges::for_each(paragraph.runs, [&](const CRun& run) { made += MakeRun(run); });
+    return made + "</a:p>";
+}
+
+std::string CSlide::MakeRun(const CRun& run) {
+    const std::string properties = MakeRunProperties(run);
+    const VObj::CUnicodeStringView text = run.text;
+    std::string made;
+    for (std::size_t from = 0; from <= text.size();) {
+        const std::size_t end = std::min(text.find(u'\n', from), text.size());
+        made += from > 0 ? Markup("<a:br>", properties, "</a:br>") : "";
+        made += end > from ? Markup("<a:r>", properties, "<a:t>", text.substr(from, end - from), "</a:t></a:r>") : "";
+        from = end + 1;
+    }
+    return made;
+}
+
+/// The order of the elements is fixed.
+std::string CSlide::MakeRunProperties(const CRun& run) {
+    TextLayout::CCharParams looks = run.params;
+    ApplyMode(params.backgroundColors, looks);
+    std::string properties =
+        Markup("<a:rPr sz='", std::clamp(looks.size * 5, 100, 400000), "'", looks.isBold ? " b='1'" : "",
+               looks.isItalic ? " i='1'" : "", looks.isUnderlined ? " u='sng'" : "",
+               looks.isStruckOut ? " strike='sngStrike'" : "", looks.isSmallCapitals ? " cap='small'" : "",
+               looks.isSubscript     ? " baseline='-25000'"
+               : looks.isSuperscript ? " baseline='30000'"
+                                     : "",
+               ">");
+    if (looks.textColor != Kavari::NoColor) {
+        properties += Markup("<a:solidFill>", MakeFill(looks.textColor), "</a:solidFill>");
+    }
+    if (looks.backgroundColor != Kavari::NoColor) {
+        properties += Markup("<a:highlight>", MakeFill(looks.backgroundColor), "</a:highlight>");
+    }
+    for (const char* const script : {"latin", "ea", "cs"}) {
+        properties += Markup("<a:", script, " typeface='", VObj::CUnicodeStringView(looks.fontName), "'/>");
+    }
+    if (!run.link.empty()) {
+        const std::string target = Markup(VObj::CUnicodeStringView(run.link));
+        properties += Markup("<a:hlinkClick r:id='r", relations.Add("hyperlink", target, true), "'/>");
+    }
+    return properties + "</a:rPr>";
+}
+
+// Tables
+
+/// Every place of the grid has a cell; those that another one covers say so.
+void CSlide::AddTable(const CBlock& table) {
+    ++shapeCount;
+    shapes += Markup("<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id='", shapeCount, "' name='Table ", shapeCount,
+                     "'/><p:cNvGraphicFramePr><a:graphicFrameLocks noGrp='1'/></p:cNvGraphicFramePr><p:nvPr/>"
+                     "</p:nvGraphicFramePr>",
+                     MakePlace("p:xfrm", page.ToTwips(table.rect)),
+                     "<a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/table'><a:tbl>"
+                     "<a:tblPr/><a:tblGrid>");
+    const auto measure = [&](int32_t from, int32_t to) {
+        return std::max(page.ToTwips(to - from), 1) * MeasuresPerTwip;
+    };
+    for (std::size_t i = 1; i < table.columns.size(); ++i) {
+        shapes += Markup("<a:gridCol w='", measure(table.columns[i - 1], table.columns[i]), "'/>");
+    }
+    shapes += "</a:tblGrid>";
+    const CTableGrid grid(table);
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        const auto line = static_cast<std::size_t>(row);
+        shapes += Markup("<a:tr h='", measure(table.rows[line], table.rows[line + 1]), "'>");
+        for (int32_t column = 0; column < grid.GetColumnCount(); ++column) {
+            AddCell(grid.GetCell(column, row), column, row, table.hasLines);
+        }
+        shapes += "</a:tr>";
+    }
+    shapes += "</a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
+}
+
+/// A null cell is a gap.
+void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool hasLines) {
+    const CRect own = cell != nullptr ? cell->grid : CRect{column, row, column + 1, row + 1};
+    const int32_t columns = own.right - own.left;
+    const int32_t rows = own.bottom - own.top;
+    const bool isFirst = column == own.left && row == own.top;
+    shapes += Markup("<a:tc", column == own.left && columns > 1 ? Markup(" gridSpan='", columns, "'") : "",
+                     row == own.top && rows > 1 ? Markup(" rowSpan='", rows, "'") : "",
+                     column > own.left ? " hMerge='1'" : "", row > own.top ? " vMerge='1'" : "",
+                     "><a:txBody><a:bodyPr/><a:lstStyle/>");
+    const std::size_t begin = shapes.size();
+    if (cell != nullptr && isFirst) {
+        for (const CParagraph& paragraph : cell->content.paragraphs) {
+            shapes += MakeParagraph(paragraph, "");
+        }
+    }
+    shapes += shapes.size() == begin ? "<a:p/>" : "";
+    shapes += "</a:txBody><a:tcPr marL='36000' marR='36000' marT='18000' marB='18000'>";
+    for (const char* const side : {"L", "R", "T", "B"}) {
+        shapes += Markup("<a:ln", side, " w='6350'>",
+                         hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
+                         side, ">");
+    }
+    shapes += "</a:tcPr></a:tc>";
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "OcrExport/Files/OfficePackage.h"
+#include "OcrExport/Word/WordWriter.h"
+
+#include <map>
+
+namespace OcrExport {
+
+/// Word-processing documents as ISO/IEC 29500 describes them.
+class CDocxWriter final : public CWordWriter {
+public:
+    static constexpr bool ShowsChanges = true;
+
+    CDocxWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+protected:
+    void BeginSection(const CSectionLooks& looks) override;
+    void AddBreak(EBreak kind) override;
+    void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
+    void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
+    void FinishFile() override;
+
+private:
+    CZipWriter zip;
+    CZipText body;
+    /// What follows `body`: the last paragraph outside tables and frames, and what came behind it.
+    std::string tail;
+    /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
+    std::size_t sectionPlace = std::string::npos;
+    std::string sectionLooks;
+    int32_t leftMargin = 0;
+    /// Stands at the start of the next paragraph that can hold it.
+    std::string nextBreak;
+    /// Whether what is written stands outside the flow: in a cell, a running title or a note.
+    bool isApart = false;
+    /// Whether that is another file of the package, which has no links.
+    bool isInOtherPart = false;
+    /// The targets of links and pictures, which stand in a file of their own.
+    CRelations relations;
+    std::string types;
+    /// Headers and footers by what they say, and their relations.
+    std::map<std::string, int32_t> titles;
+    std::string notes;
+    int32_t noteCount = 0;
+    int32_t changeCount = 0;
+
+    std::string MakeRun(const CRun& run, const TextLayout::CCharParams& style);
+    std::string MakeChangedRun(const CRun& run, const std::string& properties);
+    std::string MakeNote(const CNote& note);
+    /// What `add` writes, outside the flow.
+    std::string WriteApart(const std::function<void()>& add);
+    std::string MakeTitles(const CRunningTitles& running, bool isAbove);
+    std::string MakeNumbering() const;
+    std::string MakeStyle(const CParagraphLooks& looks);
+    TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
+    std::string MakeStyleSheet();
+    void BeginNext();
+    void AddThinParagraph(std::string_view properties, std::string_view indents = "");
+    void FinishBreak();
+    void CloseSection();
+};
+
+}  // namespace OcrExport

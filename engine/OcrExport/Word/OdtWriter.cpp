@@ -1,0 +1,527 @@
+#include "OcrExport/Word/OdtWriter.h"
+
+#include "OcrExport/Files/OfficeFiles.h"
+
+namespace OcrExport {
+
+namespace {
+
+using DocumentProcessing::ETurn;
+using VObj::CRect;
+using VObj::CSize;
+
+constexpr std::string_view OdfNamespaces =
+    " xmlns:office='urn:oasis:names:tc:opendocument:xmlns:office:1.0' "
+    "xmlns:style='urn:oasis:names:tc:opendocument:xmlns:style:1.0' "
+    "xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' "
+    "xmlns:table='urn:oasis:names:tc:opendocument:xmlns:table:1.0' "
+    "xmlns:draw='urn:oasis:names:tc:opendocument:xmlns:drawing:1.0' "
+    "xmlns:fo='urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0' "
+    "xmlns:svg='urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0' "
+    "xmlns:meta='urn:oasis:names:tc:opendocument:xmlns:meta:1.0' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+    "xmlns:xlink='http://www.w3.org/1999/xlink' "
+    "xmlns:loext='urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0' office:version='1.2'";
+
+std::string InPoints(int32_t twips) {
+    return Markup(twips / 20.0, "pt");
+}
+
+/// Blanks that follow each other are elements, and so are line ends and tabs.
+std::string MakeOdtText(VObj::CUnicodeStringView text) {
+    std::string elements;
+    bool isBehindBlank = true;
+    for (std::size_t from = 0; from < text.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\n\t ", from), text.size());
+        elements += Markup(text.substr(from, end - from));
+        if (end < text.size()) {
+            const bool isSingle = text[end] == u' ' && (end > from || !isBehindBlank);
+            elements += text[end] == u'\n'   ? "<text:line-break/>"
+                        : text[end] == u'\t' ? "<text:tab/>"
+                        : isSingle           ? " "
+                                             : "<text:s/>";
+            isBehindBlank = true;
+        }
+        from = end + 1;
+    }
+    return elements;
+}
+
+std::string MakeTextProperties(const TextLayout::CCharParams& params) {
+    std::string properties;
+    const auto add = [&](bool isSet, std::string_view attributes) { properties += isSet ? attributes : ""; };
+    if (!params.fontName.empty()) {
+        VObj::CUnicodeString quoted = params.fontName;
+        std::erase(quoted, u'\'');
+        const std::string family = Markup(VObj::CUnicodeStringView(u"'" + quoted + u"'"));
+        properties += Markup(" fo:font-family='", family, "' style:font-family-asian='", family,
+                             "' style:font-family-complex='", family, "'");
+    }
+    if (params.size > 0) {
+        const std::string size = InPoints(params.size);
+        properties += Markup(" fo:font-size='", size, "' style:font-size-asian='", size, "' style:font-size-complex='",
+                             size, "'");
+    }
+    add(params.isBold, " fo:font-weight='bold' style:font-weight-complex='bold'");
+    add(params.isItalic, " fo:font-style='italic' style:font-style-complex='italic'");
+    add(params.isSmallCapitals, " fo:font-variant='small-caps'");
+    add(params.isStruckOut, " style:text-line-through-style='solid'");
+    add(params.isUnderlined,
+        " style:text-underline-style='solid' style:text-underline-width='auto' "
+        "style:text-underline-color='font-color'");
+    add(params.isSubscript, " style:text-position='sub 58%'");
+    add(params.isSuperscript && !params.isSubscript, " style:text-position='super 58%'");
+    if (params.textColor != Kavari::NoColor) {
+        properties += Markup(" fo:color='#", MakeColor(params.textColor), "'");
+    }
+    if (params.backgroundColor != Kavari::NoColor) {
+        properties += Markup(" fo:background-color='#", MakeColor(params.backgroundColor), "'");
+    }
+    if (params.spacing != 0) {
+        properties += Markup(" fo:letter-spacing='", InPoints(params.spacing), "'");
+    }
+    if (params.scaling != 1000) {
+        properties += Markup(" style:text-scale='", std::clamp(params.scaling / 10, 1, 600), "%'");
+    }
+    return properties;
+}
+
+std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightToLeft) {
+    using TextLayout::EAlignment;
+    // Not "start" and "end", which office programs take for left and right in any text.
+    const std::string_view alignment = looks.isJustified                                         ? "justify"
+                                       : looks.alignment == EAlignment::Center                   ? "center"
+                                       : (looks.alignment == EAlignment::Right) != isRightToLeft ? "right"
+                                                                                                 : "left";
+    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent), "' fo:margin-right='",
+                  InPoints(looks.endIndent), "' fo:text-indent='", InPoints(looks.firstLineIndent), "' fo:margin-top='",
+                  InPoints(looks.spaceBefore), "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
+                  looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'") : "",
+                  isRightToLeft ? " style:writing-mode='rl-tb'" : "");
+}
+
+constexpr std::string_view ThinProperties = " fo:margin-top='0pt' fo:margin-bottom='0pt' fo:line-height='1pt'";
+
+}  // namespace
+
+COdtWriter::COdtWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : CWordWriter(wordParams, writerTools), zip(writerTools.file) {
+    zip.AddPlain("mimetype", "application/vnd.oasis.opendocument.text");
+}
+
+std::string COdtWriter::GetStyle(std::string_view family, std::string_view properties, std::string_view attributes) {
+    const std::string style = Markup(" style:family='", family, "'", attributes, ">", properties, "</style:style>");
+    const auto known = looksStyles.try_emplace(style, static_cast<int32_t>(looksStyles.size()) + 1).first;
+    return Markup("a", known->second);
+}
+
+// Sections
+
+void COdtWriter::BeginSection(const CSectionLooks& looks) {
+    CloseSection();
+    if (looks.beginsPage) {
+        const CRect& margins = looks.margins;
+        // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
+        const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
+            const int32_t height = margin - titles.distance;
+            return titles.lines.empty()
+                       ? std::string()
+                       : Markup("<style:", kind, "-style><style:header-footer-properties ",
+                                height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
+                                "' fo:margin='0pt'/></style:", kind, "-style>");
+        };
+        const std::string header = style("header", looks.header, margins.top);
+        const std::string footer = style("footer", looks.footer, margins.bottom);
+        const std::string page =
+            Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
+                   InPoints(looks.paper.height), "' style:print-orientation='",
+                   looks.paper.width > looks.paper.height ? "landscape" : "portrait", "' fo:margin-left='",
+                   InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right), "' fo:margin-top='",
+                   InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
+                   InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'/>", header, footer);
+        std::string titles =
+            header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
+        titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
+        const auto known =
+            pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first;
+        nextMaster = Markup(" style:master-page-name='Page", known->second, "'");
+    }
+    if (!looks.columns.empty()) {
+        if (!nextMaster.empty()) {
+            AddThinParagraph("");
+        }
+        std::string columns = Markup(
+            "<style:section-properties text:dont-balance-text-columns='true'><style:columns "
+            "fo:column-count='",
+            looks.columns.size(), "'>");
+        int32_t before = 0;
+        for (const CSectionLooks::CColumn& column : looks.columns) {
+            const int32_t after = column.gap / 2;
+            columns += Markup("<style:column style:rel-width='", before + column.width + after, "*' fo:start-indent='",
+                              InPoints(before), "' fo:end-indent='", InPoints(after), "'/>");
+            before = column.gap - after;
+        }
+        // Notes at the page's end would keep all that follows the columns off the page.
+        columns += "</style:columns><text:notes-configuration text:note-class='footnote'/></style:section-properties>";
+        text += Markup("<text:section text:style-name='", GetStyle("section", columns), "' text:name='Section",
+                       ++sectionCount, "'>");
+        isInColumns = true;
+    }
+}
+
+std::string COdtWriter::WriteApart(const std::function<void()>& add) {
+    std::string outer = std::exchange(text, {});
+    std::string outerMaster = std::exchange(nextMaster, {});
+    const std::string_view outerBreak = std::exchange(nextBreak, "");
+    add();
+    nextBreak = outerBreak;
+    nextMaster = std::move(outerMaster);
+    return std::exchange(text, std::move(outer));
+}
+
+std::string COdtWriter::MakeTitles(const CRunningTitles& running) {
+    return WriteApart([&] { AddTitleLines(running); });
+}
+
+/// A page without a paragraph would be none.
+void COdtWriter::CloseSection() {
+    if (!frames.empty() || !nextMaster.empty()) {
+        AddThinParagraph(std::exchange(frames, {}));
+    }
+    if (std::exchange(isInColumns, false)) {
+        text += "</text:section>";
+    }
+    nextBreak = "";
+    body << std::exchange(text, {});
+}
+
+void COdtWriter::AddBreak(EBreak kind) {
+    nextBreak = kind == EBreak::Column ? " fo:break-before='column'" : " fo:break-before='page'";
+}
+
+void COdtWriter::AddThinParagraph(std::string_view content) {
+    const std::string properties = Markup("<style:paragraph-properties", ThinProperties, std::exchange(nextBreak, ""),
+                                          "/><style:text-properties fo:font-size='1pt'/>");
+    text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})), "'>",
+                   content, "</text:p>");
+}
+
+// Paragraphs
+
+void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    std::string attributes = GetParent(looks);
+    std::string properties = MakeParagraphProperties(looks, isRightToLeft);
+    if (!looks.place) {
+        attributes += std::exchange(nextMaster, {});
+        properties += std::exchange(nextBreak, "");
+    }
+    const std::string tabs =
+        looks.titleWidth == 0
+            ? ""
+            : Markup("<style:tab-stops><style:tab-stop style:type='center' style:position='",
+                     InPoints(looks.titleWidth / 2), "'/><style:tab-stop style:type='right' style:position='",
+                     InPoints(looks.titleWidth), "'/></style:tab-stops>");
+    const std::string style = GetStyle(
+        "paragraph", Markup("<style:paragraph-properties", properties, ">", tabs, "</style:paragraph-properties>"),
+        attributes);
+    const bool isHeading = looks.headingLevel > 0;
+    std::string written = isHeading ? Markup("<text:h text:outline-level='", looks.headingLevel, "'") : "<text:p";
+    written += Markup(" text:style-name='", style, "'>");
+    for (const CRun& run : paragraph.runs) {
+        written += MakeRun(run);
+    }
+    written += isHeading ? "</text:h>" : "</text:p>";
+    if (looks.item) {
+        written = AddToList(*looks.item, std::move(written));
+    }
+    if (looks.place) {
+        frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "</draw:text-box>"));
+    } else {
+        text += written;
+    }
+}
+
+/// Each item is a list that continues the one of the first item.
+std::string COdtWriter::AddToList(const CListItem& item, std::string written) {
+    const std::string begin = Markup("<text:list text:style-name='List", item.list,
+                                     item.isFirst ? "' xml:id='list" : "' text:continue-list='list", item.list, "'>");
+    for (int32_t level = 0; level <= item.level; ++level) {
+        written = Markup(level < item.level ? "<text:list>" : begin, "<text:list-item>", written,
+                         "</text:list-item></text:list>");
+    }
+    return written;
+}
+
+std::string COdtWriter::MakeListStyles() const {
+    const VObj::CArray<CListItem>& known = GetLists();
+    std::string styles;
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        const CListItem& item = known[i];
+        constexpr std::string_view formats[] = {"", "1", "a", "A"};
+        const bool isBullet = item.numbering == ENumbering::Bullets;
+        const std::string_view element = isBullet ? "text:list-level-style-bullet" : "text:list-level-style-number";
+        styles +=
+            Markup("<text:list-style style:name='List", i + 1, "'><", element, " text:level='", item.level + 1, "'");
+        styles += isBullet ? Markup(" text:bullet-char='", VObj::CUnicodeStringView(item.after), "'")
+                           : Markup(" style:num-format='", formats[static_cast<int32_t>(item.numbering)],
+                                    "' text:start-value='", item.number, "' style:num-prefix='",
+                                    VObj::CUnicodeStringView(item.before), "' style:num-suffix='",
+                                    VObj::CUnicodeStringView(item.after), "'");
+        // Where it stands is said by its paragraph.
+        styles += Markup(
+            "><style:list-level-properties text:list-level-position-and-space-mode='label-alignment'>"
+            "<style:list-level-label-alignment text:label-followed-by='listtab'/>"
+            "</style:list-level-properties></",
+            element, "></text:list-style>");
+    }
+    return styles;
+}
+
+std::string COdtWriter::MakeNote(const CNote& note) {
+    const std::string content = WriteApart([&] {
+        for (const CParagraph& paragraph : note.paragraphs) {
+            AddParagraph(paragraph, {});
+        }
+    });
+    ++noteCount;
+    return Markup("<text:note text:id='note", noteCount, "' text:note-class='footnote'><text:note-citation>", noteCount,
+                  "</text:note-citation><text:note-body>", content, "</text:note-body></text:note>");
+}
+
+std::string COdtWriter::GetParent(const CParagraphLooks& looks) {
+    if (looks.headingLevel > 0) {
+        return Markup(" style:parent-style-name='Heading_20_", looks.headingLevel, "'");
+    }
+    if (looks.style.IsNull()) {
+        return "";
+    }
+    return Markup(" style:parent-style-name='Style", GetStyleNumber(looks.style), "'");
+}
+
+std::string COdtWriter::MakeRun(const CRun& run) {
+    if (run.note != nullptr) {
+        return MakeNote(*run.note);
+    }
+    const std::string properties = MakeTextProperties(GetLooks(run));
+    std::string written = run.isPageNumber ? "<text:page-number text:select-page='current'/>" : MakeOdtText(run.text);
+    if (!properties.empty()) {
+        written =
+            Markup("<text:span text:style-name='", GetStyle("text", Markup("<style:text-properties", properties, "/>")),
+                   "'>", written, "</text:span>");
+    }
+    return run.link.empty() ? written
+                            : Markup("<text:a xlink:type='simple' xlink:href='", VObj::CUnicodeStringView(run.link),
+                                     "'>", written, "</text:a>");
+}
+
+// What has a place
+
+/// Counted from the page's corner, whatever the frame holds on to.
+std::string COdtWriter::MakeFrame(const CRect& place, std::string_view content, std::string_view border,
+                                  std::string_view textSide) {
+    const std::string style = GetStyle(
+        "graphic",
+        Markup("<style:graphic-properties style:wrap='", textSide, "' fo:margin='", textSide != "run-through" ? 4.5 : 0,
+               "pt' style:run-through='foreground' style:vertical-pos='from-top' style:vertical-rel='page' "
+               "style:horizontal-pos='from-left' style:horizontal-rel='page' fo:padding='0pt' "
+               "fo:border='none' fo:background-color='transparent'",
+               border, "/>"),
+        " style:parent-style-name='Frame'");
+    constexpr int32_t least = 20;
+    ++frameCount;
+    return Markup("<draw:frame draw:name='Frame", frameCount, "' draw:style-name='", style,
+                  "' text:anchor-type='paragraph' draw:z-index='", frameCount, "' svg:x='", InPoints(place.left),
+                  "' svg:y='", InPoints(place.top), "' svg:width='",
+                  InPoints(std::max(place.right - place.left, least)), "' svg:height='",
+                  InPoints(std::max(place.bottom - place.top, 1)), "'>", content, "</draw:frame>");
+}
+
+void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    const std::string name = Markup("Pictures/picture", pictureNames.size() + 1, ".", picture.type);
+    zip.AddPlain(name, picture.GetText());
+    pictureNames.push_back(name);
+    const std::string image =
+        Markup("<draw:image xlink:href='", name, "' xlink:type='simple' xlink:show='embed' xlink:actuate='onLoad'/>");
+    if (position.isInText) {
+        AddThinParagraph(MakeFrame(*position.place, image, "", position.left > position.right ? "left" : "right"));
+        return;
+    }
+    if (position.place) {
+        frames += MakeFrame(*position.place, image);
+        return;
+    }
+    const std::string properties =
+        Markup("<style:paragraph-properties fo:margin-top='0pt' fo:margin-bottom='0pt' fo:margin-left='",
+               InPoints(position.left), "'", std::exchange(nextBreak, ""), "/>");
+    text +=
+        Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
+               "'><draw:frame draw:name='Frame", ++frameCount, "' text:anchor-type='as-char' svg:width='",
+               InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
+}
+
+void COdtWriter::AddSeparator(CSize size, const CPosition& position) {
+    if (position.place) {
+        const bool isUpright = size.height > size.width;
+        frames +=
+            MakeFrame(*position.place, "<draw:text-box><text:p/></draw:text-box>",
+                      isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
+    } else {
+        const std::string properties =
+            Markup("<style:paragraph-properties", ThinProperties, " fo:margin-left='", InPoints(position.left),
+                   "' fo:margin-right='", InPoints(position.right), "' fo:border-top='0.75pt solid #000000'",
+                   std::exchange(nextBreak, ""), "/><style:text-properties fo:font-size='1pt'/>");
+        text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
+                       "'/>");
+    }
+}
+
+void COdtWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    if (!looks.place && (!nextMaster.empty() || !nextBreak.empty())) {
+        AddThinParagraph("");
+    }
+    const std::string written = WriteApart([&] { WriteTable(page, table, looks); });
+    if (looks.place) {
+        frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "<text:p/></draw:text-box>"));
+    } else {
+        text += written;
+    }
+}
+
+void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    const CTableGrid grid(table);
+    const int32_t width = looks.GetWidth(0, grid.GetColumnCount());
+    text += Markup(
+        "<table:table table:style-name='",
+        GetStyle("table", Markup("<style:table-properties style:width='", InPoints(width), "' fo:margin-left='",
+                                 InPoints(looks.left), "' table:align='left' table:border-model='collapsing'/>")),
+        "'>");
+    for (const int32_t columnWidth : looks.widths) {
+        text += Markup("<table:table-column table:style-name='",
+                       GetStyle("table-column", Markup("<style:table-column-properties style:column-width='",
+                                                       InPoints(columnWidth), "'/>")),
+                       "'/>");
+    }
+    const auto getCellStyle = [&](const CTableCell* cell) {
+        const ETurn turn = cell != nullptr ? cell->content.turn : ETurn::None;
+        return GetStyle("table-cell", Markup("<style:table-cell-properties fo:border='",
+                                             looks.hasLines ? "0.5pt solid #000000" : "none",
+                                             "' fo:padding-left='2pt' fo:padding-right='2pt' fo:padding-top='0pt' "
+                                             "fo:padding-bottom='0pt'",
+                                             turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
+                                             : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
+                                                                               : "",
+                                             "/>"));
+    };
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        text += Markup("<table:table-row table:style-name='",
+                       GetStyle("table-row", Markup("<style:table-row-properties style:min-row-height='",
+                                                    InPoints(looks.heights[static_cast<std::size_t>(row)]), "'/>")),
+                       "'>");
+        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+            if (beginsHere) {
+                const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
+                text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
+                               span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
+                               rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
+                if (cell == nullptr || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
+                    text += "<text:p/>";
+                }
+                text += "</table:table-cell>";
+            }
+            for (int32_t i = beginsHere ? 1 : 0; i < span; ++i) {
+                text += "<table:covered-table-cell/>";
+            }
+        });
+        text += "</table:table-row>";
+    }
+    text += "</table:table>";
+}
+
+// The file
+
+std::string COdtWriter::MakeAutomaticStyles() const {
+    std::string styles;
+    for (const auto& [style, number] : looksStyles) {
+        styles += Markup("<style:style style:name='a", number, "'", style);
+    }
+    return styles;
+}
+
+std::string COdtWriter::MakeStyleSheet() {
+    TextLayout::CCharParams usual;
+    usual.fontName = GetParams().plainTextFont;
+    usual.size = 200;
+    const VObj::COptional<CLocale> locale = FindLocale();
+    const std::string language =
+        !locale ? ""
+                : Markup(" fo:language='", locale->language, "' fo:country='", locale->country,
+                         "' style:language-complex='", locale->language, "' style:country-complex='", locale->country,
+                         "' style:language-asian='", locale->language, "' style:country-asian='", locale->country, "'");
+    std::string sheet = Markup(XmlHead, "<office:document-styles", OdfNamespaces,
+                               "><office:styles><style:default-style style:family='paragraph'><style:text-properties",
+                               MakeTextProperties(usual), language,
+                               Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
+                               "/></style:default-style>"
+                               "<style:style style:name='Standard' style:family='paragraph' style:class='text'/>"
+                               "<style:style style:name='Frame' style:family='graphic'/>");
+    for (int32_t level = 1; level <= 9; ++level) {
+        sheet +=
+            Markup("<style:style style:name='Heading_20_", level, "' style:display-name='Heading ", level,
+                   "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='", level,
+                   "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
+    }
+    for (const auto& [id, number] : GetNamedStyles()) {
+        sheet += Markup("<style:style style:name='Style", number, "' style:display-name='", GetStyleName(id),
+                        "' style:family='paragraph' style:parent-style-name='Standard'/>");
+    }
+    sheet += "</office:styles><office:automatic-styles>";
+    for (const auto& [page, number] : pageStyles) {
+        sheet += Markup("<style:page-layout style:name='Layout", number, "'>", page.first, "</style:page-layout>");
+    }
+    // Running titles look for theirs here.
+    sheet += MakeAutomaticStyles() + "</office:automatic-styles><office:master-styles>";
+    for (const auto& [page, number] : pageStyles) {
+        sheet += Markup("<style:master-page style:name='Page", number, "' style:page-layout-name='Layout", number, "'>",
+                        page.second, "</style:master-page>");
+    }
+    return sheet + "</office:master-styles></office:document-styles>";
+}
+
+void COdtWriter::FinishFile() {
+    CloseSection();
+    CZipText head;
+    head << Markup(XmlHead, "<office:document-content", OdfNamespaces, "><office:automatic-styles>",
+                   MakeAutomaticStyles(), MakeListStyles(), "</office:automatic-styles><office:body><office:text>");
+    body << "</office:text></office:body></office:document-content>";
+    body.Prepend(head);
+    zip.Add("content.xml", body);
+    zip.AddText("styles.xml", MakeStyleSheet());
+
+    const Export::CDocumentInformation& information = GetParams().information;
+    const auto date = [](std::string_view element, const VObj::COptional<VObj::CUnicodeString>& value) {
+        return value ? Markup("<", element, ">", MakeIsoDate(*value), "</", element, ">") : "";
+    };
+    zip.AddText(
+        "meta.xml",
+        Markup(XmlHead, "<office:document-meta", OdfNamespaces, "><office:meta>",
+               MakeOptional("meta:generator", information.producer), MakeOptional("dc:title", information.title),
+               MakeOptional("dc:subject", information.subject), MakeOptional("dc:creator", information.author),
+               MakeOptional("meta:keyword", information.keywords), date("meta:creation-date", information.creationDate),
+               date("dc:date", information.modificationDate), "</office:meta></office:document-meta>"));
+    std::string manifest =
+        Markup(XmlHead,
+               "<manifest:manifest xmlns:manifest='urn:oasis:names:tc:opendocument:xmlns:manifest:1.0' "
+               "manifest:version='1.2'><manifest:file-entry manifest:full-path='/' "
+               "manifest:media-type='application/vnd.oasis.opendocument.text'/>");
+    for (const char* const name : {"content.xml", "styles.xml", "meta.xml"}) {
+        manifest += Markup("<manifest:file-entry manifest:full-path='", name, "' manifest:media-type='text/xml'/>");
+    }
+    for (const std::string& name : pictureNames) {
+        manifest += Markup("<manifest:file-entry manifest:full-path='", name, "' manifest:media-type='image/",
+                           name.substr(name.rfind('.') + 1), "'/>");
+    }
+    zip.AddText("META-INF/manifest.xml", manifest + "</manifest:manifest>");
+    zip.Finish();
+}
+
+}  // namespace OcrExport

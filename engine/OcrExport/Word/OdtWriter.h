@@ -1,0 +1,64 @@
+#pragma once
+
+#include "OcrExport/Files/ZipWriter.h"
+#include "OcrExport/Word/WordWriter.h"
+
+#include <map>
+
+namespace OcrExport {
+
+/// Texts as OpenDocument describes them.
+class COdtWriter final : public CWordWriter {
+public:
+    COdtWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+protected:
+    void BeginSection(const CSectionLooks& looks) override;
+    void AddBreak(EBreak kind) override;
+    void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
+    void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
+    void FinishFile() override;
+
+private:
+    CZipWriter zip;
+    CZipText body;
+    /// What was written since; goes to the body with each section.
+    std::string text;
+    /// What stands at places of the open page. It belongs to the page's one paragraph that flows.
+    std::string frames;
+    /// Styles of the content by what they say, and those that pages have.
+    std::map<std::string, int32_t> looksStyles;
+    /// The second text is that of the running titles.
+    std::map<std::pair<std::string, std::string>, int32_t> pageStyles;
+    int32_t noteCount = 0;
+    /// What the next paragraph's style begins with: another kind of page, or a break.
+    std::string nextMaster;
+    std::string_view nextBreak;
+    bool isInColumns = false;
+    int32_t sectionCount = 0;
+    int32_t frameCount = 0;
+    VObj::CArray<std::string> pictureNames;
+
+    /// The name of an automatic style, which is made when it first comes up.
+    std::string GetStyle(std::string_view family, std::string_view properties, std::string_view attributes = "");
+    std::string GetParent(const CParagraphLooks& looks);
+    std::string MakeRun(const CRun& run);
+    std::string MakeNote(const CNote& note);
+    /// What `add` writes, outside the flow.
+    std::string WriteApart(const std::function<void()>& add);
+    std::string MakeTitles(const CRunningTitles& running);
+    void WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks);
+    std::string MakeListStyles() const;
+    std::string MakeAutomaticStyles() const;
+    static std::string AddToList(const CListItem& item, std::string written);
+    /// The side on which text runs beside it may be "left" or "right".
+    std::string MakeFrame(const VObj::CRect& place, std::string_view content, std::string_view border = "",
+                          std::string_view textSide = "run-through");
+    void AddThinParagraph(std::string_view content);
+    void CloseSection();
+    std::string MakeStyleSheet();
+};
+
+}  // namespace OcrExport

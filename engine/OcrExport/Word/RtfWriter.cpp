@@ -1,0 +1,350 @@
+#include "OcrExport/Word/RtfWriter.h"
+
+#include "OcrExport/Files/OfficeFiles.h"
+
+namespace OcrExport {
+
+namespace {
+
+using DocumentProcessing::ETurn;
+using VObj::CRect;
+using VObj::CSize;
+
+/// Headings have the styles up to this one, and named styles those behind it.
+constexpr int32_t LastRtfHeading = 9;
+
+/// One that takes no room.
+constexpr std::string_view ThinRtfParagraph = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par\n";
+
+/// Everything but plain letters is written as numbers, with a mark for readers that don't know them.
+std::string MakeRtfText(VObj::CUnicodeStringView text) {
+    std::string written;
+    for (const char16_t unit : CleanText(text)) {
+        if (unit == u'\\' || unit == u'{' || unit == u'}') {
+            written += Markup("\\", std::string(1, static_cast<char>(unit)));
+        } else if (unit == u'\n') {
+            written += "\\line ";
+        } else if (unit == u'\t') {
+            written += "\\tab ";
+        } else if (unit == u'\u00AD') {
+            written += "\\-";
+        } else if (unit < 0x80) {
+            written += static_cast<char>(unit);
+        } else {
+            written += Markup("\\u", static_cast<int16_t>(unit), "?");
+        }
+    }
+    return written;
+}
+
+std::string MakeRtfPlace(const CPlace& place) {
+    constexpr int32_t least = 20;
+    return !place ? ""
+                  : Markup("\\phpg\\pvpg\\posx", std::max(place->left, 1), "\\posy", std::max(place->top, 1), "\\absw",
+                           std::max(place->right - place->left, least), "\\dxfrtext0");
+}
+
+/// In a paragraph that takes no room. What follows says how text runs around it.
+std::string BeginRtfShape(const CRect& place) {
+    return Markup("\\pard\\plain\\sl-20\\slmult0\\fs2{\\shp{\\*\\shpinst\\shpleft", place.left, "\\shptop", place.top,
+                  "\\shpright", place.right, "\\shpbottom", place.bottom, "\\shpbxpage\\shpbypage");
+}
+
+/// Readers take it for the time where they are.
+std::string MakeRtfDate(std::string_view word, const VObj::COptional<VObj::CUnicodeString>& pdfDate) {
+    if (!pdfDate) {
+        return {};
+    }
+    const std::time_t time = GetTime(*pdfDate);
+    std::tm parts{};
+    localtime_r(&time, &parts);
+    return Markup("{\\", word, "\\yr", parts.tm_year + 1900, "\\mo", parts.tm_mon + 1, "\\dy", parts.tm_mday, "\\hr",
+                  parts.tm_hour, "\\min", parts.tm_min, "}");
+}
+
+}  // namespace
+
+CRtfWriter::CRtfWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : CWordWriter(wordParams, writerTools), body(writerTools.file) {
+    GetFont(wordParams.plainTextFont);
+}
+
+int32_t CRtfWriter::GetFont(const VObj::CUnicodeString& name) {
+    return fonts.try_emplace(name, static_cast<int32_t>(fonts.size())).first->second;
+}
+
+int32_t CRtfWriter::GetColor(Kavari::CBlockColor color) {
+    return colors.try_emplace(color, static_cast<int32_t>(colors.size()) + 1).first->second;
+}
+
+void CRtfWriter::BeginSection(const CSectionLooks& looks) {
+    const CRect& margins = looks.margins;
+    // Frames hold on to a paragraph outside frames, on the same page.
+    text += std::exchange(hasFrames, false) ? ThinRtfParagraph : "";
+    text += std::exchange(hasSection, true) ? "\\sect" : "";
+    text += Markup("\\sectd", looks.beginsPage ? "\\sbkpage" : "\\sbknone", "\\pgwsxn", looks.paper.width, "\\pghsxn",
+                   looks.paper.height, looks.paper.width > looks.paper.height ? "\\lndscpsxn" : "", "\\marglsxn",
+                   margins.left, "\\margrsxn", margins.right, "\\margtsxn", margins.top, "\\margbsxn", margins.bottom,
+                   "\\headery", looks.header.distance, "\\footery", looks.footer.distance);
+    const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+    text += number >= 0 && looks.beginsPage ? Markup("\\pgnstarts", number, "\\pgnrestart") : "";
+    if (!looks.columns.empty()) {
+        text += Markup("\\cols", looks.columns.size());
+        for (std::size_t i = 0; i < looks.columns.size(); ++i) {
+            text += Markup("\\colno", i + 1, "\\colw", looks.columns[i].width);
+            text += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
+        }
+    }
+    text += "\n" + MakeTitles(looks.header, "header") + MakeTitles(looks.footer, "footer");
+    body.Write(std::exchange(text, {}));
+}
+
+/// A section without titles would have those of the one before it.
+std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word) {
+    std::string outer = std::exchange(text, {});
+    AddTitleLines(titles);
+    text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
+    return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
+}
+
+/// In a paragraph of its own: tables can't hold one, and the border of a separator would be seen before it.
+void CRtfWriter::AddBreak(EBreak kind) {
+    text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2", kind == EBreak::Column ? "\\column" : "\\page", "\\par\n");
+}
+
+void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    hasFrames = hasFrames || looks.place;
+    text += isInTable && !text.empty() ? "\\par\n" : "";  // a cell's last paragraph ends with the cell
+    text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(looks.place));
+    if (looks.headingLevel > 0) {
+        text += Markup("\\s", looks.headingLevel, "\\outlinelevel", looks.headingLevel - 1, "\\keepn");
+    } else if (!looks.style.IsNull()) {
+        text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
+    }
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    text += isRightToLeft ? "\\rtlpar" : "";
+    text += looks.isJustified                                         ? "\\qj"
+            : looks.alignment == EAlignment::Center                   ? "\\qc"
+            : (looks.alignment == EAlignment::Right) != isRightToLeft ? "\\qr"
+                                                                      : "";
+    text += Markup("\\li", looks.indent, "\\lin", looks.indent, "\\ri", looks.endIndent, "\\rin", looks.endIndent,
+                   "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
+                   looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+    if (looks.titleWidth > 0) {
+        text += Markup("\\tqc\\tx", looks.titleWidth / 2, "\\tqr\\tx", looks.titleWidth, " ");
+    }
+    if (looks.item) {
+        // The marker is there once more for readers that know no lists.
+        text += Markup("\\ls", looks.item->list, "\\ilvl", looks.item->level, " {\\listtext ",
+                       MakeRtfText(looks.item->MakeMarker()), "\\tab}");
+    }
+    for (const CRun& run : paragraph.runs) {
+        text += MakeRun(run);
+    }
+    text += isInTable ? "" : "\\par\n";
+}
+
+std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {
+    std::string looks = Markup("\\f", chars.fontName.empty() ? 0 : GetFont(chars.fontName), "\\fs",
+                               chars.size <= 0 ? 20 : chars.size / 10);
+    const auto add = [&](bool isSet, std::string_view word) { looks += isSet ? word : ""; };
+    add(chars.isBold, "\\b");
+    add(chars.isItalic, "\\i");
+    add(chars.isUnderlined, "\\ul");
+    add(chars.isStruckOut, "\\strike");
+    add(chars.isSmallCapitals, "\\scaps");
+    add(chars.isSubscript, "\\sub");
+    add(chars.isSuperscript && !chars.isSubscript, "\\super");
+    if (chars.textColor != Kavari::NoColor) {
+        looks += Markup("\\cf", GetColor(chars.textColor));
+    }
+    if (chars.backgroundColor != Kavari::NoColor) {
+        looks += Markup("\\chcbpat", GetColor(chars.backgroundColor));
+    }
+    looks += chars.spacing != 0 ? Markup("\\expndtw", chars.spacing) : "";
+    looks += chars.scaling != 1000 ? Markup("\\charscalex", std::clamp(chars.scaling / 10, 1, 600)) : "";
+    return looks;
+}
+
+std::string CRtfWriter::MakeNote(const CNote& note) {
+    constexpr std::string_view mark = "{\\super\\chftn}";
+    std::string outer = std::exchange(text, {});
+    const bool wasInTable = std::exchange(isInTable, false);
+    for (const CParagraph& paragraph : note.paragraphs) {
+        AddParagraph(paragraph, {});
+    }
+    isInTable = wasInTable;
+    std::string content = std::exchange(text, std::move(outer));
+    content.erase(content.rfind("\\par"));
+    return Markup(mark, "{\\footnote\\pard\\plain", mark, " ", content, "}");
+}
+
+std::string CRtfWriter::MakeRun(const CRun& run) {
+    if (run.note != nullptr) {
+        return MakeNote(*run.note);
+    }
+    const std::string written = Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
+                                       run.isPageNumber ? "\\chpgn " : MakeRtfText(run.text), "}");
+    if (run.link.empty()) {
+        return written;
+    }
+    VObj::CUnicodeString target = run.link;
+    std::erase(target, u'"');
+    return Markup("{\\field{\\*\\fldinst{HYPERLINK \"", MakeRtfText(target), "\"}}{\\fldrslt ", written, "}}");
+}
+
+/// A cell that spans rows is written once in each of them; all but the first say that they continue it.
+void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
+    const CTableGrid grid(table);
+    const bool wasInTable = std::exchange(isInTable, true);
+    if (looks.place) {
+        // In a text box: not every reader has tables at places.
+        CRect place = *looks.place;
+        place.right = place.left + looks.GetWidth(0, grid.GetColumnCount()) + 120;
+        text += BeginRtfShape(place) + "\\shpwr3\\shpfblwtxt0";
+        for (const char* const property :
+             {"shapeType}{\\sv 202", "fLine}{\\sv 0", "fFilled}{\\sv 0", "dxTextLeft}{\\sv 0", "dyTextTop}{\\sv 0"}) {
+            text += Markup("{\\sp{\\sn ", property, "}}");
+        }
+        text += "{\\shptxt ";
+    }
+    for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        text += Markup("\\trowd\\ltrrow\\trgaph40\\trleft", looks.left, "\\trrh",
+                       looks.heights[static_cast<std::size_t>(row)]);
+        std::string cells;
+        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+            const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
+            text += !spansRows ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
+            for (const char* const side : {"t", "l", "b", "r"}) {
+                text += looks.hasLines ? Markup("\\clbrdr", side, "\\brdrs\\brdrw10") : "";
+            }
+            text += cell == nullptr                                 ? ""
+                    : cell->content.turn == ETurn::Clockwise        ? "\\cltxbtlr"
+                    : cell->content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"
+                                                                    : "";
+            text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
+            const std::string outer = std::exchange(text, {});
+            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
+                text += "\\pard\\plain\\intbl";
+            }
+            cells += text + "\\cell\n";
+            text = outer;
+        });
+        text += "\n" + cells + "\\row\n";
+    }
+    isInTable = wasInTable;
+    text += ThinRtfParagraph;  // tables that touch become one
+    text += looks.place ? "}}}\\par\n" : "";
+}
+
+void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
+    hasFrames = hasFrames || position.place;
+    text += isInTable && !text.empty() ? "\\par\n" : "";
+    text += position.isInText ? BeginRtfShape(*position.place) +
+                                    "\\shpwr2\\shpwrk3{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv "
+                              : Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(position.place),
+                                       "\\li", position.left, " ");
+    text += Markup("{\\pict", picture.type == "jpeg" ? "\\jpegblip" : "\\pngblip", "\\picw", picture.size.width,
+                   "\\pich", picture.size.height, "\\picwgoal", size.width, "\\pichgoal", size.height, "\n");
+    constexpr std::string_view digits = "0123456789abcdef";
+    text.reserve(text.size() + 2 * picture.bytes.size() + picture.bytes.size() / 32);
+    for (std::size_t i = 0; i < picture.bytes.size(); ++i) {
+        text += digits[picture.bytes[i] >> 4];
+        text += digits[picture.bytes[i] & 15];
+        text += i % 64 == 63 ? "\n" : "";
+    }
+    text += position.isInText ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
+}
+
+void CRtfWriter::AddSeparator(CSize size, const CPosition& position) {
+    hasFrames = hasFrames || position.place;
+    text += Markup("\\pard\\plain", MakeRtfPlace(position.place),
+                   position.place ? Markup("\\absh-", std::max(size.height, 20))
+                                  : Markup("\\li", position.left, "\\ri", position.right),
+                   size.height > size.width ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
+}
+
+/// Each list has a numbering of its own, so that it begins as it did on the page.
+std::string CRtfWriter::MakeLists() const {
+    const VObj::CArray<CListItem>& known = GetLists();
+    std::string tables;
+    std::string overrides;
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        const CListItem& item = known[i];
+        constexpr int32_t formats[] = {23, 0, 4, 3};
+        const bool isBullet = item.numbering == ENumbering::Bullets;
+        const VObj::CUnicodeString& before = item.before;
+        // The text's length goes before it, and the number's place in it is told apart.
+        const auto length = static_cast<int32_t>(before.size() + item.after.size()) + (isBullet ? 0 : 1);
+        const auto hex = [](int32_t value) { return Markup("\\'0", value); };
+        const std::string level =
+            Markup("{\\listlevel\\levelnfc", formats[static_cast<int32_t>(item.numbering)],
+                   "\\leveljc0\\levelfollow0\\levelstartat", item.number, "{\\leveltext", hex(length),
+                   MakeRtfText(before), isBullet ? "" : hex(item.level), MakeRtfText(item.after), ";}{\\levelnumbers",
+                   isBullet ? "" : hex(static_cast<int32_t>(before.size()) + 1), ";}}");
+        tables += Markup("{\\list\\listtemplateid", i + 1);
+        for (int32_t depth = 0; depth <= 8; ++depth) {
+            tables += depth == item.level
+                          ? level
+                          : "{\\listlevel\\levelnfc255\\leveljc0\\levelstartat1{\\leveltext\\'00;}{\\levelnumbers;}}";
+        }
+        tables += Markup("\\listid", i + 1, "}");
+        overrides += Markup("{\\listoverride\\listid", i + 1, "\\listoverridecount0\\ls", i + 1, "}");
+    }
+    return known.empty() ? "" : Markup("{\\*\\listtable", tables, "}\n{\\*\\listoverridetable", overrides, "}\n");
+}
+
+std::string CRtfWriter::MakeHead() const {
+    std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0";
+    const VObj::COptional<CLocale> locale = FindLocale();
+    head += locale ? Markup("\\deflang", locale->id) : "";
+    head += "{\\fonttbl";
+    VObj::CArray<const VObj::CUnicodeString*> names(fonts.size());
+    for (const auto& [name, number] : fonts) {
+        names[static_cast<std::size_t>(number)] = &name;
+    }
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        VObj::CUnicodeString name = *names[i];
+        std::erase(name, u';');
+        head += Markup("{\\f", i, "\\fnil ", MakeRtfText(name), ";}");
+    }
+    head += "}\n{\\colortbl;";
+    VObj::CArray<Kavari::CBlockColor> ordered(colors.size());
+    for (const auto& [color, number] : colors) {
+        ordered[static_cast<std::size_t>(number) - 1] = color;
+    }
+    for (const Kavari::CBlockColor color : ordered) {
+        head += Markup("\\red", color.Red(), "\\green", color.Green(), "\\blue", color.Blue(), ";");
+    }
+    head += "}\n{\\stylesheet{\\s0 Normal;}";
+    for (int32_t level = 1; level <= LastRtfHeading; ++level) {
+        head += Markup("{\\s", level, "\\sbasedon0\\outlinelevel", level - 1, " heading ", level, ";}");
+    }
+    for (const auto& [id, number] : GetNamedStyles()) {
+        VObj::CUnicodeString name = GetStyleName(id);
+        std::erase(name, u';');
+        head += Markup("{\\s", LastRtfHeading + number, "\\sbasedon0 ", MakeRtfText(name), ";}");
+    }
+    head += "}\n" + MakeLists() + "{\\info";
+    const Export::CDocumentInformation& information = GetParams().information;
+    const auto add = [&](std::string_view word, VObj::CUnicodeStringView value) {
+        head += value.empty() ? "" : Markup("{\\", word, " ", MakeRtfText(value), "}");
+    };
+    add("title", information.title);
+    add("subject", information.subject);
+    add("author", information.author);
+    add("keywords", information.keywords);
+    head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
+    return head + "}\n\\ftnbj\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
+}
+
+void CRtfWriter::FinishFile() {
+    body.Write(text + std::string(hasFrames ? ThinRtfParagraph : "") + "}\n");
+    const std::string head = MakeHead();
+    VObj::CBaseFile& file = GetTools().file;
+    file.Write(head.data(), head.size());
+    body.Read([&](std::string_view piece) { file.Write(piece.data(), piece.size()); });
+}
+
+}  // namespace OcrExport

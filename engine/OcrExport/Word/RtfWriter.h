@@ -1,0 +1,45 @@
+#pragma once
+
+#include "OcrExport/Files/WaitingText.h"
+#include "OcrExport/Word/WordWriter.h"
+
+#include <map>
+
+namespace OcrExport {
+
+/// Rich text, which every word processor opens.
+class CRtfWriter final : public CWordWriter {
+public:
+    CRtfWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+protected:
+    void BeginSection(const CSectionLooks& looks) override;
+    void AddBreak(EBreak kind) override;
+    void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
+    void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
+    void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position) override;
+    void FinishFile() override;
+
+private:
+    CWaitingText body;
+    /// What was written since; goes to the body with each section.
+    std::string text;
+    /// Their numbers stand in the text, and they themselves at the start of the file.
+    std::map<VObj::CUnicodeString, int32_t> fonts;
+    std::map<Kavari::CBlockColor, int32_t> colors;
+    bool hasSection = false;
+    bool hasFrames = false;
+    bool isInTable = false;
+
+    std::string MakeRun(const CRun& run);
+    std::string MakeNote(const CNote& note);
+    std::string MakeTitles(const CRunningTitles& titles, std::string_view word);
+    std::string MakeLists() const;
+    std::string MakeLooks(const TextLayout::CCharParams& params);
+    int32_t GetFont(const VObj::CUnicodeString& name);
+    int32_t GetColor(Kavari::CBlockColor color);
+    std::string MakeHead() const;
+};
+
+}  // namespace OcrExport

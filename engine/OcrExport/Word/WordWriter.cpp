@@ -1,0 +1,639 @@
+#include "OcrExport/Word/WordWriter.h"
+
+#include "OcrExport/Files/Markup.h"
+#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/Measures.h"
+#include "OcrExport/Page/Notes.h"
+
+#include <TextLayout/Letters.h>
+
+#include <cmath>
+
+namespace OcrExport {
+
+namespace {
+
+using Kavari::TRtfExportOptions;
+using Kavari::TRtfExportPageFormat;
+using VObj::CRect;
+using VObj::CSize;
+
+/// On small pages they must leave room for the text.
+CRect FitMargins(const CRect& margins, CSize paper) {
+    const auto fit = [](int32_t& first, int32_t& second, int32_t length) {
+        const int32_t most = length * 3 / 10;
+        if (const int64_t both = int64_t{first} + second; both > most) {
+            first = static_cast<int32_t>(first * int64_t{most} / both);
+            second = most - first;
+        }
+    };
+    CRect fitting = margins;
+    fit(fitting.left, fitting.right, paper.width);
+    fit(fitting.top, fitting.bottom, paper.height);
+    return fitting;
+}
+
+/// Attributes that options clear.
+TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
+    using TextLayout::ECharParam;
+    auto written = TextLayout::CCharParamSet::All();
+    const bool isPlain = params.layout == TRtfExportPageFormat::PlainText;
+    const auto take = [&](ECharParam param, Kavari::TFontFlagSaveMode mode) {
+        written.Set(param,
+                    mode == Kavari::TFontFlagSaveMode::Save || (mode == Kavari::TFontFlagSaveMode::Auto && !isPlain));
+    };
+    take(ECharParam::Bold, params.bold);
+    take(ECharParam::Italic, params.italic);
+    take(ECharParam::Underlined, params.underlined);
+    take(ECharParam::StruckOut, params.strikeout);
+    take(ECharParam::SmallCapitals, params.smallCaps);
+    for (const ECharParam param : {ECharParam::Spacing, ECharParam::Scaling}) {
+        written.Set(param, params.attributes.Has(TRtfExportOptions::KeepCharacterSpacing) && !isPlain);
+    }
+    for (const ECharParam param : {ECharParam::FontName, ECharParam::Size}) {
+        written.Set(param, !isPlain);
+    }
+    return written;
+}
+
+bool IsSideways(const CBlock& block) {
+    using DocumentProcessing::ETurn;
+    return block.content == EContent::Text && (block.turn == ETurn::Clockwise || block.turn == ETurn::CounterClockwise);
+}
+
+/// An upright line is no part of the text's flow.
+bool StandsBesideText(const CBlock& block) {
+    return block.content == EContent::Separator &&
+           block.rect.bottom - block.rect.top > block.rect.right - block.rect.left;
+}
+
+}  // namespace
+
+CReadingRules CWordWriter::GetReadingRules(const Params& params) {
+    const auto has = [&](TRtfExportOptions attribute) { return params.attributes.Has(attribute); };
+    CReadingRules rules;
+    rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
+    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
+    rules.keepsSeparators = has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
+    rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
+    rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);
+    rules.keepsSoftHyphens = !has(TRtfExportOptions::RemoveSoftHyphens);
+    rules.findsLinks = params.writesLinks;
+    rules.takesAsidesLast = has(TRtfExportOptions::UseLogicalPageContentOrder);
+    rules.params = GetWrittenParams(params);
+    if (has(TRtfExportOptions::HighlightErrorsText)) {
+        rules.doubtfulText = {params.errorTextColor.value};
+    }
+    if (has(TRtfExportOptions::HighlightErrorsBackground)) {
+        rules.doubtfulBackground = {params.errorBackgroundColor.value};
+    }
+    if (params.hyperlinksColor) {
+        rules.linkColor = {params.hyperlinksColor->value};
+    }
+    return rules;
+}
+
+CWordWriter::CWordWriter(const Params& wordParams, const CWriterTools& writerTools)
+    : params(wordParams), tools(writerTools), flow(*this, !wordParams.keepsPageBreaks), fitter(params.fonts) {}
+
+void CWordWriter::AddPage(const CPage& page) {
+    languages.Add(page);
+    switch (params.layout) {
+        case TRtfExportPageFormat::PageLayout:
+            AddPlaces(page);
+            break;
+        case TRtfExportPageFormat::Columns:
+            AddColumns(page);
+            break;
+        default:
+            AddFlowingPage(page);
+    }
+}
+
+void CWordWriter::Finish() {
+    flow.Finish();
+    if (!section) {
+        constexpr CSize a4{11909, 16834};
+        EnterSection({a4, params.margins, {}, true});
+    }
+    FinishFile();
+}
+
+int32_t CWordWriter::GetStyleNumber(const VObj::CGuid& id) {
+    return namedStyles.try_emplace(id, static_cast<int32_t>(namedStyles.size()) + 1).first->second;
+}
+
+VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) const {
+    VObj::CUnicodeString name = tools.GetStyleName(id);
+    return name.empty() ? u"Style" + VObj::UnicodeStr(namedStyles.at(id)) : name;
+}
+
+TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
+    TextLayout::CCharParams looks = run.params;
+    if (IsPlain()) {
+        looks.fontName.clear();
+        looks.size = 0;
+    }
+    return looks;
+}
+
+void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
+    for (const CParagraph& line : titles.lines) {
+        CParagraphLooks looks;
+        looks.titleWidth = textWidth;
+        AddParagraph(line, looks);
+    }
+}
+
+void CWordWriter::EnterSection(CSectionLooks looks) {
+    textWidth = std::max(looks.paper.width - looks.margins.left - looks.margins.right, 0);
+    BeginSection(looks);
+    section = std::move(looks);
+}
+
+void CWordWriter::EnterNextSection() {
+    if (nextSection) {
+        EnterSection(*std::exchange(nextSection, std::nullopt));
+    }
+}
+
+// Text that flows
+
+void CWordWriter::AddFlowingPage(const CPage& page) {
+    CSectionLooks looks{page.paper, FitMargins(params.margins, page.paper), {}, true};
+    const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
+    const int32_t textLeft = toPixels(looks.margins.left);
+    const int32_t textRight = page.size.width - toPixels(looks.margins.right);
+    looks.header = ReadTitles(page, true, textLeft, textRight, true);
+    looks.footer = ReadTitles(page, false, textLeft, textRight, true);
+    // Scans of one book differ by a few pixels.
+    constexpr int32_t tolerated = 300;
+    const auto hasTitles = [](const CSectionLooks& own) {
+        return !own.header.lines.empty() || !own.footer.lines.empty();
+    };
+    const bool isNew = !section || std::abs(section->paper.width - page.paper.width) > tolerated ||
+                       std::abs(section->paper.height - page.paper.height) > tolerated;
+    if (isNew) {
+        flow.Finish();
+        nextSection = std::nullopt;
+        EnterSection(std::move(looks));
+    } else {
+        if (params.keepsPageBreaks) {
+            flow.Finish();
+            EnterNextSection();
+        }
+        if (!hasTitles(*section) && hasTitles(looks) && !nextSection) {
+            looks.beginsPage = params.keepsPageBreaks;
+            nextSection = std::move(looks);
+        } else if (params.keepsPageBreaks) {
+            AddBreak(EBreak::Page);
+        }
+    }
+    CPage content = WithoutTitles(page);
+    if (Has(TRtfExportOptions::UseDocumentStructure)) {
+        AttachNotes(content);
+    }
+    flow.AddPage(content);
+}
+
+void CWordWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace&) {
+    EnterNextSection();
+    CParagraphLooks looks = GetLooks(paragraph);
+    if (!IsPlain()) {
+        constexpr int32_t usualDistance = 120;
+        looks.spaceAfter = usualDistance;
+        looks.spaceBefore = looks.headingLevel > 0 ? 2 * usualDistance : 0;
+    }
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (looks.item) {
+        constexpr int32_t indent = 360;
+        looks.spaceAfter = 0;
+        looks.indent = indent * (looks.item->level + 1);
+        AddItem(paragraph, std::move(looks), indent);
+    } else {
+        AddParagraph(paragraph, looks);
+    }
+}
+
+void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
+    EnterNextSection();
+    AddNonText(page, block, textWidth, {});
+}
+
+void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth) {
+    looks.firstLineIndent = -markerWidth;
+    RemoveBeginning(item.runs, looks.item->markerLength);
+    AddParagraph(item, looks);
+}
+
+CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
+    CParagraphLooks looks;
+    if (IsPlain()) {
+        return looks;
+    }
+    // From hundredths of a point.
+    const auto toTwips = [](int32_t length) { return length / 5; };
+    looks.alignment = GetAlignmentByText(paragraph);
+    looks.isJustified = paragraph.format.justification != TextLayout::EJustification::None;
+    looks.indent = std::max(toTwips(paragraph.format.indent), 0);
+    looks.firstLineIndent = toTwips(paragraph.format.firstLineIndent);
+    if (paragraph.role == TextLayout::EStyleRole::Heading && Has(TRtfExportOptions::UseDocumentStructure)) {
+        looks.headingLevel = std::clamp(paragraph.level, 1, 9);
+    }
+    const bool isNamed = Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
+                         paragraph.style != tools.styles->GetDefaultStyleId();
+    looks.style = isNamed ? paragraph.style : VObj::CGuid();
+    return looks;
+}
+
+/// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
+CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph) {
+    const double scale = Has(TRtfExportOptions::KeepCharacterSpacing) ? fitter.FindScale(page, paragraph) : 1;
+    for (CRun& run : paragraph.runs) {
+        run.params.scaling = static_cast<int32_t>(run.params.scaling * scale);
+    }
+    return paragraph;
+}
+
+// Columns
+
+/// Where the highest line of a band begins; 0 for one without blocks.
+static int32_t GetTop(const CPage& page, const CBand& band) {
+    VObj::CArray<int32_t> tops;
+    for (const CBand::CColumn& column : band.columns) {
+        if (!column.blocks.empty()) {
+            const CBlock& first = *column.blocks.front();
+            tops.push_back(first.paragraphs.empty() ? page.ToTwips(first.rect.top)
+                                                    : Measure(page, first.paragraphs.front()).top);
+        }
+    }
+    return tops.empty() ? 0 : std::max(std::ranges::min(tops), 0);
+}
+
+/// None for a single one.
+static VObj::CArray<CSectionLooks::CColumn> MeasureColumns(const CPage& page, const CBand& band) {
+    VObj::CArray<CSectionLooks::CColumn> columns;
+    for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
+        const CBand::CColumn& column = band.columns[i];
+        const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
+        columns.push_back({page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+    }
+    return columns;
+}
+
+/// Whether a picture stands beside texts of its column, which then run around it.
+static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
+    const CRect& rect = block.rect;
+    const int32_t height = (rect.bottom - rect.top) / 4;
+    const int32_t width = (rect.right - rect.left) / 4;
+    return block.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
+               return other->content == EContent::Text && other->rect.top < rect.bottom - height &&
+                      other->rect.bottom > rect.top + height &&
+                      (other->rect.right < rect.left + width || other->rect.left > rect.right - width);
+           });
+}
+
+/// Whether blocks that stand side by side in one column, as where a heading runs over several that it doesn't end,
+/// would make it much longer than it is on the page.
+static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
+    int32_t bottom = 0;
+    int32_t written = 0;
+    for (const CBlock* const block : column.blocks) {
+        if (block->content != EContent::Separator && !HasTextBeside(*block, column)) {
+            bottom = std::max(bottom, block->rect.bottom);
+            written = std::max(written, block->rect.top) + block->rect.bottom - block->rect.top;
+        }
+    }
+    return written - bottom > page.resolution / 2;
+}
+
+/// As little as printers can, so that what became a little longer still has room.
+static int32_t GetLowestMargin(const CPage& page) {
+    constexpr int32_t usual = 360;
+    int32_t lowest = 0;
+    std::ranges::for_each(page.blocks, [&](const CBlock& block) { lowest = std::max(lowest, block.rect.bottom); });
+    return std::clamp((page.paper.height - page.ToTwips(lowest)) / 2, 0, usual);
+}
+
+/// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
+/// font that is a little wider than the page's must not break the lines.
+static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
+    constexpr int32_t part = 50;
+    int32_t left = wholePage.size.width;
+    int32_t right = 0;
+    for (const CBlock& block : wholePage.blocks) {
+        left = std::min(left, block.rect.left);
+        right = std::max(right, block.rect.right);
+    }
+    right += (right - left) / part + wholePage.resolution / 25;
+    for (CBand& band : bands) {
+        band.columns.front().left = left;
+        band.columns.back().right = right;
+        for (std::size_t i = 1; i < band.columns.size(); ++i) {
+            CBand::CColumn& column = band.columns[i - 1];
+            const int32_t gap = band.columns[i].left - column.right;
+            column.right +=
+                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 4), 0);
+        }
+    }
+}
+
+/// Each band of the page is a section of its own. What stands sideways has no part in them. Where blocks
+/// stand as no columns do, all keep their places.
+void CWordWriter::AddColumns(const CPage& writtenPage) {
+    CPage wholePage = writtenPage;
+    std::erase_if(wholePage.blocks, IsSideways);
+    CPage page = WithoutTitles(wholePage);
+    if (Has(TRtfExportOptions::UseDocumentStructure)) {
+        AttachNotes(page);
+    }
+    VObj::CArray<CBand> bands = FindBands(page);
+    const auto isLonger = [&](const CBand& band) {
+        return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
+    };
+    if (std::ranges::any_of(bands, isLonger)) {
+        AddPlaces(writtenPage);
+        return;
+    }
+    if (bands.empty()) {
+        bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
+    } else {
+        WidenColumns(wholePage, bands);
+    }
+    const int32_t left = bands.front().columns.front().left;
+    const int32_t right = bands.front().columns.back().right;
+    const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
+    const CRunningTitles footer = ReadTitles(wholePage, false, left, right, false);
+    int32_t bottom = GetTop(page, bands.front());
+    CSectionLooks looks{page.paper, {}, {}, true, header, footer};
+    looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
+                     GetLowestMargin(wholePage)};
+    for (const CBand& band : bands) {
+        looks.columns = MeasureColumns(page, band);
+        if (!looks.columns.empty() && !looks.beginsPage) {
+            // Programs differ in what they make of the room above a section's columns.
+            AddGap(GetTop(page, band), bottom);
+        }
+        EnterSection(looks);
+        if (std::exchange(looks.beginsPage, false)) {
+            for (const CBlock& block : writtenPage.blocks) {
+                if (IsSideways(block)) {
+                    AddSidewaysText(writtenPage, block);
+                }
+            }
+        }
+        AddBand(page, band, bottom);
+    }
+}
+
+void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom) {
+    const int32_t top = bottom;
+    for (const CBand::CColumn& column : band.columns) {
+        textWidth = page.ToTwips(column.right - column.left);
+        if (&column != &band.columns.front()) {
+            AddBreak(EBreak::Column);
+        }
+        int32_t columnBottom = top;
+        for (const CBlock* const block : column.blocks) {
+            AddColumnBlock(page, *block, column, columnBottom);
+        }
+        bottom = std::max(bottom, columnBottom);
+    }
+}
+
+/// A blank line up to a height, which becomes the bottom.
+void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
+    constexpr int32_t least = 40;
+    if (top - bottom >= least) {
+        CParagraphLooks looks;
+        looks.lineDistance = top - bottom;
+        CParagraph line;
+        line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
+        AddParagraph(line, looks);
+        bottom = top;
+    }
+}
+
+/// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
+/// shorter, so that a page stays one.
+void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
+                                 int32_t& bottom) {
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+    }
+    CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
+                       std::max(page.ToTwips(column.right - block.rect.right), 0)};
+    if (HasTextBeside(block, column)) {
+        position.place = page.ToTwips(block.rect);
+        position.isInText = true;
+        AddNonText(page, block, 0, position);
+    } else if (block.content != EContent::Text && !StandsBesideText(block)) {
+        AddGap(page.ToTwips(block.rect.top), bottom);
+        AddNonText(page, block, textWidth, position);
+        bottom += page.ToTwips(block.rect.bottom - block.rect.top);
+    }
+}
+
+void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                                     int32_t& bottom) {
+    using TextLayout::EAlignment;
+    const CMeasures measures = Measure(page, paragraph);
+    const bool isRightToLeft = IsRightToLeft(paragraph);
+    const auto getStart = [&](const CRect& rect) {
+        return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
+    };
+    const int32_t width = page.ToTwips(column.right - column.left);
+    const int32_t start = getStart(measures.rect);
+    const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
+    CParagraphLooks looks = GetLooks(paragraph);
+    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.lineDistance = measures.lineDistance;
+    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    if (looks.alignment == EAlignment::Left) {
+        const int32_t first = getStart(paragraph.lines.front().rect);
+        const int32_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1].rect) : first;
+        looks.indent = std::max(others, 0);
+        looks.firstLineIndent = std::max(first - others, -looks.indent);
+        // Lines that end far from the edge do so in the middle of a text, too.
+        looks.endIndent = paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50 : 0;
+    } else if (looks.alignment == EAlignment::Right) {
+        looks.endIndent = end > width / 5 ? end : 0;
+    } else if (std::abs(start - end) > width / 25) {
+        looks.indent = std::max(start - end, 0);
+        looks.endIndent = std::max(end - start, 0);
+    }
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (!looks.item) {
+        AddParagraph(paragraph, looks);
+        return;
+    }
+    const CLine& line = paragraph.lines.front();
+    const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
+    const int32_t marker = getStart(line.rect);
+    const int32_t text = std::max(getStart(line.chars[textBegin].rect), marker + 1);
+    looks.indent = std::max(text, 1);
+    AddItem(paragraph, std::move(looks), text - marker);
+}
+
+// An exact copy
+
+/// The text of lines alone, without addresses.
+static VObj::CArray<CRun> JoinLines(const VObj::CArray<CLine>& lines, bool keepsLines) {
+    VObj::CArray<CRun> runs;
+    for (const CLine& line : lines) {
+        for (const auto& run : line.params.GetRuns()) {
+            runs.push_back(
+                {line.text.substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin)),
+                 run.value});
+        }
+        if (&line != &lines.back() && !runs.empty()) {
+            VObj::CUnicodeString& end = runs.back().text;
+            if (keepsLines) {
+                end += u'\n';
+            } else if (line.breaksWord) {
+                end.pop_back();
+            } else if (!end.empty() && !TextLayout::IsWithoutBlanks(end.back())) {
+                end += u' ';
+            }
+        }
+    }
+    return runs;
+}
+
+/// A paragraph that runs around another block has a part beside it, which stands at a place of its own.
+static VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, const CParagraph& paragraph,
+                                                   bool keepsLines) {
+    const CRect whole = Measure(page, paragraph).rect;
+    const int32_t tolerated = page.resolution / 12;
+    const auto findBeside = [&](const CLine& line) {
+        const int32_t middle = (line.rect.top + line.rect.bottom) / 2;
+        return std::ranges::find_if(page.blocks, [&](const CBlock& other) {
+            return &other != &block && other.rect.top <= middle && middle < other.rect.bottom &&
+                   other.rect.left < whole.right - tolerated && whole.left < other.rect.right - tolerated &&
+                   (other.rect.left >= line.rect.right - tolerated || other.rect.right <= line.rect.left + tolerated);
+        });
+    };
+    VObj::CArray<CParagraph> parts;
+    auto last = page.blocks.end();
+    for (const CLine& line : paragraph.lines) {
+        const auto beside = findBeside(line);
+        if (parts.empty() || beside != last) {
+            parts.push_back(paragraph);
+            parts.back().lines.clear();
+        }
+        last = beside;
+        parts.back().lines.push_back(line);
+    }
+    const bool isChanged =
+        std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
+    if (parts.size() == 1 || isChanged) {
+        return {paragraph};
+    }
+    for (CParagraph& part : parts) {
+        part.runs = JoinLines(part.lines, keepsLines);
+    }
+    return parts;
+}
+
+void CWordWriter::AddPlaces(const CPage& page) {
+    constexpr int32_t margin = 360;
+    const bool keepsLines = GetReadingRules(params).keepsLines;
+    EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
+    for (const CBlock* const block : GetFromBelow(page)) {
+        if (IsSideways(*block)) {
+            AddSidewaysText(page, *block);
+            continue;
+        }
+        if (block->content != EContent::Text) {
+            AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
+        }
+        VObj::CArray<CParagraph> paragraphs;
+        for (const CParagraph& paragraph : block->paragraphs) {
+            std::ranges::move(DivideBesideBlocks(page, *block, paragraph, keepsLines), std::back_inserter(paragraphs));
+        }
+        for (const CParagraph& own : paragraphs) {
+            const CParagraph paragraph = Condense(page, own);
+            const CMeasures measures = Measure(page, paragraph);
+            CParagraphLooks looks = GetLooks(paragraph);
+            const CRect& first = paragraph.lines.front().rect;
+            looks.indent = 0;
+            looks.firstLineIndent = std::max(page.ToTwips(IsRightToLeft(paragraph) ? measures.rect.right - first.right
+                                                                                   : first.left - measures.rect.left),
+                                             0);
+            CRect place = page.ToTwips(measures.rect);
+            place.top = measures.top;
+            Widen(place, paragraph);
+            looks.lineDistance = measures.lineDistance;
+            looks.place = place;
+            AddParagraph(paragraph, looks);
+        }
+    }
+}
+
+/// Only the cells of tables can hold one in every program.
+void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
+    CBlock table;
+    table.content = EContent::Table;
+    table.rect = block.rect;
+    table.columns = {block.rect.left, block.rect.right};
+    table.rows = {block.rect.top, block.rect.bottom};
+    table.cells = {{{0, 0, 1, 1}, block}};
+    // Cells keep a little room around their texts.
+    constexpr int32_t edge = 120;
+    CRect place = page.ToTwips(block.rect);
+    place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
+    CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}, false};
+    AddTable(page, table, looks);
+}
+
+void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
+    const CRect rect = page.ToTwips(block.rect);
+    const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
+    const double scale = width > 0 && own.width > width ? double(width) / own.width : 1;
+    const auto scaled = [&](int32_t length) { return std::max(static_cast<int32_t>(std::lround(length * scale)), 1); };
+    if (width > 0) {
+        position.left = std::clamp(width - scaled(own.width), 0, position.left);
+    }
+    switch (block.content) {
+        case EContent::Table: {
+            CTableLooks looks{position, {}, {}, block.hasLines};
+            for (std::size_t i = 1; i < block.columns.size(); ++i) {
+                looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
+            }
+            for (std::size_t i = 1; i < block.rows.size(); ++i) {
+                looks.heights.push_back(std::max(page.ToTwips(block.rows[i] - block.rows[i - 1]), 1));
+            }
+            AddTable(page, block, looks);
+            break;
+        }
+        case EContent::Picture:
+            if (page.picture != nullptr && params.pictures) {
+                AddPicture(PackPicture(page, block.onPicture, *params.pictures),
+                           {scaled(own.width), scaled(own.height)}, position);
+            }
+            break;
+        case EContent::Separator:
+            if (position.place || !StandsBesideText(block)) {
+                AddSeparator({scaled(own.width), own.height}, position);
+            }
+            break;
+        default:
+            break;
+    }
+}
+
+bool CWordWriter::AddCellContent(const CPage& page, const CTableCell& cell, int32_t width) {
+    for (const CParagraph& paragraph : cell.content.paragraphs) {
+        CParagraphLooks looks = GetLooks(paragraph);
+        looks.indent = looks.firstLineIndent = 0;
+        AddParagraph(paragraph, looks);
+    }
+    if (cell.content.content == EContent::Picture) {
+        AddNonText(page, cell.content, width, {});
+    }
+    return !cell.content.paragraphs.empty() || cell.content.content == EContent::Picture;
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,172 @@
+#pragma once
+
+#include "OcrExport/Files/PackedPicture.h"
+#include "OcrExport/FormatWriter.h"
+#include "OcrExport/Languages.h"
+#include "OcrExport/Page/Flow.h"
+#include "OcrExport/Page/Lists.h"
+#include "OcrExport/Page/Measures.h"
+#include "OcrExport/Page/RunningTitles.h"
+#include "OcrExport/Page/Tables.h"
+
+#include <Export/WordParams.h>
+
+#include <map>
+#include <numeric>
+
+namespace OcrExport {
+
+// What word-processing formats are told of each thing. All lengths are twentieths of a point.
+
+/// A part of the document with its own paper, margins or columns.
+struct CSectionLooks {
+    struct CColumn {
+        int32_t width = 0;
+        /// Up to the next one.
+        int32_t gap = 0;
+    };
+    VObj::CSize paper;
+    /// How wide they are.
+    VObj::CRect margins;
+    /// None, or at least two.
+    VObj::CArray<CColumn> columns;
+    bool beginsPage = true;
+    CRunningTitles header = {};
+    CRunningTitles footer = {};
+};
+
+/// Where on its page something stands; nothing in the flow of the text.
+using CPlace = VObj::COptional<VObj::CRect>;
+
+struct CParagraphLooks {
+    CPlace place;
+    /// `Left` is where lines begin: at the right in a text that is read from there. So are the indents.
+    TextLayout::EAlignment alignment = TextLayout::EAlignment::Left;
+    bool isJustified = false;
+    int32_t indent = 0;
+    int32_t firstLineIndent = 0;
+    /// Of all lines, where they end.
+    int32_t endIndent = 0;
+    int32_t spaceBefore = 0;
+    int32_t spaceAfter = 0;
+    /// Exactly this from line to line; 0 leaves it to the fonts.
+    int32_t lineDistance = 0;
+    /// Of a heading, from 1; 0 for none.
+    int32_t headingLevel = 0;
+    /// Null for none.
+    VObj::CGuid style;
+    /// Its marker is no part of the paragraph.
+    VObj::COptional<CListItem> item;
+    /// Of a running title, whose tabs lead to the middle and the end; 0 for any other text.
+    int32_t titleWidth = 0;
+};
+
+/// Where a table, a picture or a separator stands. In the flow of the text it keeps distances from its edges.
+struct CPosition {
+    CPlace place;
+    int32_t left = 0;
+    int32_t right = 0;
+    /// Whether text runs beside its place, where there is more room; only for pictures.
+    bool isInText = false;
+};
+
+struct CTableLooks : CPosition {
+    VObj::CArray<int32_t> widths;
+    VObj::CArray<int32_t> heights;
+    bool hasLines = true;
+
+    /// Of as many columns from that one on.
+    int32_t GetWidth(int32_t column, int32_t count) const {
+        const auto first = widths.begin() + column;
+        return std::accumulate(first, first + count, 0);
+    }
+};
+
+enum class EBreak { Column, Page };
+
+/// Turns pages into what word processors know: sections in which paragraphs, tables and pictures follow each other or
+/// stand at places. DOCX, ODT and RTF only say how each of these is written.
+class CWordWriter : public IFormatWriter, private IFlowReceiver {
+public:
+    using Params = Export::CWordParams;
+    /// Word processors know no larger pages: 22 inches.
+    static constexpr int32_t MostPaper = 31680;
+    static CReadingRules GetReadingRules(const Params& params);
+    static bool HasPlaces(const Params& params) {
+        return params.layout == Kavari::TRtfExportPageFormat::PageLayout ||
+               params.layout == Kavari::TRtfExportPageFormat::Columns;
+    }
+
+    void AddPage(const CPage& page) final;
+    void Finish() final;
+
+protected:
+    CWordWriter(const Params& wordParams, const CWriterTools& writerTools);
+
+    const Params& GetParams() const noexcept { return params; }
+    const CWriterTools& GetTools() const noexcept { return tools; }
+    /// That of a named style of the document, from 1: it is one of the file's from now on.
+    int32_t GetStyleNumber(const VObj::CGuid& id);
+    const std::map<VObj::CGuid, int32_t>& GetNamedStyles() const noexcept { return namedStyles; }
+    /// What users call it.
+    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const;
+    /// Without a font and a size where those are left to the program.
+    TextLayout::CCharParams GetLooks(const CRun& run) const;
+    /// That of most of the text so far.
+    VObj::COptional<CLocale> FindLocale() const { return languages.FindLocale(); }
+    /// The first item of each list, which says how it is numbered.
+    const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
+    bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
+    bool IsPlain() const noexcept { return params.layout == Kavari::TRtfExportPageFormat::PlainText; }
+
+    // How it is written. There is always an open section.
+
+    virtual void BeginSection(const CSectionLooks& looks) = 0;
+    /// What comes next begins the next column or page.
+    virtual void AddBreak(EBreak kind) = 0;
+    virtual void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) = 0;
+    virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
+    virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
+    /// Without a place it is never an upright one.
+    virtual void AddSeparator(VObj::CSize size, const CPosition& position) = 0;
+    virtual void FinishFile() = 0;
+
+    void AddTitleLines(const CRunningTitles& titles);
+    /// For `AddTable`: writes what a cell holds; answers whether that was anything.
+    bool AddCellContent(const CPage& page, const CTableCell& cell, int32_t width);
+
+private:
+    const Params params;
+    const CWriterTools tools;
+    CFlow flow;
+    CListReader lists;
+    CLanguageFinder languages;
+    CTextFitter fitter;
+    std::map<VObj::CGuid, int32_t> namedStyles;
+    VObj::COptional<CSectionLooks> section;
+    /// Begins with what comes next: titles that have come up, which pages from there on will have.
+    VObj::COptional<CSectionLooks> nextSection;
+    /// Of the column that text flows in.
+    int32_t textWidth = 0;
+
+    void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
+    void TakeOther(const CPage& page, const CBlock& block) override;
+
+    void AddFlowingPage(const CPage& page);
+    void AddColumns(const CPage& page);
+    void AddPlaces(const CPage& page);
+    void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
+    void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
+    void AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                            int32_t& bottom);
+    void AddGap(int32_t top, int32_t& bottom);
+    void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
+    void AddSidewaysText(const CPage& page, const CBlock& block);
+    void EnterSection(CSectionLooks looks);
+    void EnterNextSection();
+    CParagraphLooks GetLooks(const CParagraph& paragraph) const;
+    CParagraph Condense(const CPage& page, CParagraph paragraph);
+    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
+};
+
+}  // namespace OcrExport
