@@ -1,12 +1,12 @@
 #include "Recognition/ProcessingSession.h"
 
-#include "Recognition/BusinessCards.h"
-#include "Recognition/Checkmarks.h"
-#include "Recognition/Findings.h"
-#include "Recognition/LayoutFinder.h"
-#include "Recognition/PageResolution.h"
-#include "Recognition/Shapes.h"
-#include "Recognition/Turns.h"
+#include "Recognition/Layout/BusinessCards.h"
+#include "Recognition/Layout/Checkmarks.h"
+#include "Recognition/Layout/Findings.h"
+#include "Recognition/Layout/LayoutFinder.h"
+#include "Recognition/Page/PageResolution.h"
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Page/Turns.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Image/ICrop.h>

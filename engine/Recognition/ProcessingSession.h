@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Recognition/FileText.h"
 #include "Recognition/Report.h"
+#include "Recognition/Texts/FileText.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
 #include <ImageDocument/IImageDocument.h>

@@ -1,6 +1,6 @@
 #include "Recognition/RecognizerSession.h"
 
-#include "Recognition/Shapes.h"
+#include "Recognition/Page/Shapes.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Recognition/TextEngine.h"
-#include "Recognition/TextReader.h"
+#include "Recognition/Texts/TextEngine.h"
+#include "Recognition/Texts/TextReader.h"
 
 #include <mutex>
 #include <set>

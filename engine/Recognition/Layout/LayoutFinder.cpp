@@ -1,0 +1,682 @@
+#include "Recognition/Layout/LayoutFinder.h"
+
+#include "Recognition/Layout/Checkmarks.h"
+#include "Recognition/Layout/Findings.h"
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Page/Turns.h"
+#include "Recognition/Texts/TextComparison.h"
+
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using DocumentProcessing::ITableBlock;
+using DocumentProcessing::ITextBlock;
+using Ocr::CFoundBlock;
+
+bool CoversMost(const VObj::CRect& cover, const VObj::CRect& rect) {
+    return Area(Common(cover, rect)) * 2 > Area(rect);
+}
+
+/// The lines with what is between them, for a text whose frame holds other blocks too.
+VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& lines) {
+    VObj::CArray<VObj::CRect> rects = lines;
+    for (std::size_t i = 1; i < rects.size(); ++i) {
+        if (rects[i].top > rects[i - 1].bottom) {
+            rects[i - 1].bottom = rects[i].top;
+        }
+    }
+    return rects;
+}
+
+/// Lines of the page as lines of a table, whose edges they must not reach.
+VObj::CArray<int32_t> Between(VObj::CArray<int32_t> lines, int32_t begin, int32_t end) {
+    std::ranges::sort(lines);
+    std::erase_if(lines, [=](int32_t line) { return line <= begin || line >= end; });
+    const auto equal = std::ranges::unique(lines);
+    lines.erase(equal.begin(), equal.end());
+    return lines;
+}
+
+}  // namespace
+
+CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
+    : page(analyzedPage), params(parameters), straight(page.GetStraight(parameters.recognizer)) {}
+
+CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Image::IRegion* excluded,
+                                           CReport& report) {
+    const VObj::CRect whole = BoundsOf(straight.pix.normalized.get());
+    const VObj::CRect searched =
+        part != nullptr ? Common(straight.placement.FromPicture(part->GetBoundingRect()), whole) : whole;
+    if (page.GetClean().isEmpty || searched.IsEmpty() || params.page.skipMainAnalysis || !report.GoOn(30)) {
+        return {};
+    }
+    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
+    found.paramsId = recognizer.GetParamsId(params.recognizer);
+    shapes = FindShapes(straight.pix.binary.get());
+    FindSolids(searched, excluded);
+    if (!report.GoOn(50)) {
+        return {};
+    }
+    const CPix covered = Cover(part);
+    Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
+    // What a till prints has names on the left and prices on the right, which belong together.
+    pixels.isOneColumn =
+        params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
+    pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
+    found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
+    if (CanHaveTables() && params.page.aggressiveTableDetection) {
+        FindTablesOfTexts();
+    }
+    FindLostLetters(searched);
+    JoinRows();
+    for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
+        if (!rows->IsJoined(i)) {
+            AddFound(i);
+        }
+    }
+    AddSolids([](const CSolid&) { return true; });
+    PutHeadsFirst();
+    if (!params.page.suppressDoublePageModel && part == nullptr) {
+        PutLeftPageFirst();
+    }
+    DivideByFile(searched);
+    AddFileLines(searched);
+    AddTitles(searched);
+    return report.GoOn(100) ? std::move(blocks) : CBlocks();
+}
+
+void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* excluded) {
+    for (const VObj::CRect& rect : excluded != nullptr ? excluded->GetRects() : VObj::CArray<VObj::CRect>()) {
+        solids.push_back({straight.placement.FromPicture(rect), true, {}, false});
+    }
+    if (IsForTextsOnly()) {
+        return;
+    }
+    const auto isFree = [&](const VObj::CRect& place) {
+        return CoversMost(part, place) &&
+               std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
+    };
+    if (CanHaveTables()) {
+        for (CTableGrid& grid : FindLinedTables(straight.pix.binary.get(), straight.resolution, params.tables)) {
+            if (isFree(grid.GetRect())) {
+                solids.push_back({grid.GetRect(), false, std::move(grid), false});
+            }
+        }
+    }
+    for (const VObj::CRect& picture : FindPictures(straight)) {
+        if (isFree(picture)) {
+            solids.push_back({picture, false, {}, false});
+        }
+    }
+    for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
+        if (isFree(scribble)) {
+            solids.push_back({scribble, false, {}, false});
+        }
+    }
+    if (!params.page.suppressCheckmarks) {
+        for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
+            if (isFree(frame)) {
+                solids.push_back({.place = frame, .table = {}, .isCheckmark = true});
+            }
+        }
+    }
+    std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+}
+
+/// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
+/// order, and what lies outside the part is white. So are checkmarks, which would be taken for letters.
+CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
+    CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
+    for (const CSolid& solid : solids) {
+        if (!solid.IsPicture() || !WantsTextsOnPictures()) {
+            Fill(covered.get(), solid.place, solid.isCheckmark ? PIX_SET : PIX_CLR);
+        }
+    }
+    if (part != nullptr) {
+        const CPix outside = Checked(pixCreateTemplate(straight.pix.binary.get()));
+        pixSetAll(outside.get());
+        for (const VObj::CRect& rect : part->GetRects()) {
+            Fill(outside.get(), straight.placement.FromPicture(rect), PIX_CLR);
+        }
+        pixSetMasked(covered.get(), outside.get(), 255);
+    }
+    return covered;
+}
+
+/// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.
+void CLayoutFinder::FindTablesOfTexts() {
+    const int32_t narrow = pixGetWidth(straight.pix.binary.get()) / 5;
+    const auto standInRows = [=](const CFoundBlock& a, const CFoundBlock& b) {
+        const auto isBeside = [&](const VObj::CRect& line) {
+            return std::ranges::any_of(b.lines, [&](const VObj::CRect& other) {
+                return std::abs(line.top + line.bottom - other.top - other.bottom) < Height(line);
+            });
+        };
+        return a.kind == CFoundBlock::EKind::Text && b.kind == a.kind && a.lines.size() > 2 &&
+               a.lines.size() == b.lines.size() && std::min(Width(a.rect), Width(b.rect)) < narrow &&
+               std::ranges::all_of(a.lines, isBeside);
+    };
+    for (const CFoundBlock& first : found.blocks->blocks) {
+        VObj::CRect place = first.rect;
+        for (const CFoundBlock& other : found.blocks->blocks) {
+            place = &other != &first && standInRows(first, other) ? Joined(place, other.rect) : place;
+        }
+        const auto isTaken = [&](const CSolid& solid) { return CoversMost(solid.place, place); };
+        if (place == first.rect || std::ranges::any_of(solids, isTaken)) {
+            continue;
+        }
+        CTableGrid grid = FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables);
+        if (IsTable(straight.pix.binary.get(), grid, straight.resolution)) {
+            solids.push_back({grid.GetRect(), false, std::move(grid), false});
+        }
+    }
+}
+
+void CLayoutFinder::FindLostLetters(const VObj::CRect& part) {
+    lostLetters = shapes;
+    std::erase_if(lostLetters, [&](const VObj::CRect& letter) {
+        const auto isHit = [&](const VObj::CRect& rect) { return !Common(rect, letter).IsEmpty(); };
+        return Height(letter) < straight.resolution / 30 || Height(letter) > straight.resolution / 2 ||
+               !part.IncludesRect(letter) || std::ranges::any_of(found.blocks->blocks, isHit, &CFoundBlock::rect) ||
+               std::ranges::any_of(solids, isHit, &CSolid::place);
+    });
+}
+
+void CLayoutFinder::JoinRows() {
+    VObj::CArray<VObj::CRect> obstacles;
+    std::ranges::transform(solids, std::back_inserter(obstacles), &CSolid::place);
+    for (const CFoundBlock& block : found.blocks->blocks) {
+        if (block.kind == CFoundBlock::EKind::Picture || block.kind == CFoundBlock::EKind::VerticalLine) {
+            obstacles.push_back(block.rect);
+        }
+    }
+    rows.emplace(found.blocks->blocks, lostLetters, straight.pix.binary.get());
+    rows->JoinNumbers(obstacles, [this](const VObj::CArray<VObj::CRect>& lines) { return Read(lines).text; });
+}
+
+TextLayout::CRecognizedText CLayoutFinder::Read(const VObj::CArray<VObj::CRect>& lines) const {
+    return *page.GetRecognizer().Read(
+        {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params.recognizer)}, lines,
+        found.paramsId, false, [](int32_t) { return true; });
+}
+
+/// Where prices stand below each other, analysis may lose all that is left of the points. Answers the lines with what
+/// they have lost, or none when most of them are whole: then it is only dirt.
+VObj::CArray<VObj::CRect> CLayoutFinder::WidenLines(const CFoundBlock& block) const {
+    constexpr std::size_t fewest = 3;
+    VObj::CArray<VObj::CRect> lines = block.lines;
+    std::size_t widened = 0;
+    for (VObj::CRect& line : lines) {
+        const int32_t height = Height(line);
+        const auto isNext = [&](const VObj::CRect& letter) {
+            return Height(letter) * 2 > height && Height(letter) * 2 < height * 3 &&
+                   Height(Common(letter, line)) * 2 > Height(letter) && Common(letter, line).IsEmpty() &&
+                   std::max(line.left - letter.right, letter.left - line.right) * 2 < height * 3;
+        };
+        const int32_t width = Width(line);
+        for (auto letter = lostLetters.begin(); letter != lostLetters.end();) {
+            letter = std::ranges::find_if(lostLetters, isNext);
+            line = letter != lostLetters.end() ? Joined(line, *letter) : line;
+        }
+        widened += Width(line) > width ? 1 : 0;
+    }
+    return widened >= fewest && widened * 2 > lines.size() ? lines : VObj::CArray<VObj::CRect>();
+}
+
+void CLayoutFinder::AddFound(std::size_t index) {
+    const CFoundBlock& block = found.blocks->blocks[index];
+    // Solids that the recogniser has no block for come before what stands below them.
+    AddSolids([&](const CSolid& solid) {
+        return solid.place.bottom <= block.rect.top && solid.place.left < block.rect.right &&
+               block.rect.left < solid.place.right;
+    });
+    // Solids that lie close to each other come back as one.
+    const auto isSolid = [&](const CSolid& solid) {
+        return CoversMost(solid.place, block.rect) || CoversMost(block.rect, solid.place);
+    };
+    const auto isInside = [&](const CSolid& solid) { return CoversMost(solid.place, block.rect); };
+    const bool isOnSolid = std::ranges::any_of(solids, isSolid);
+    switch (block.kind) {
+        case CFoundBlock::EKind::Text:
+        case CFoundBlock::EKind::VerticalText:
+            if (WantsTextsOnPictures() && std::ranges::any_of(solids, [&](const CSolid& solid) {
+                    return solid.IsPicture() && isInside(solid);
+                })) {
+                return AddTextOnPicture(index);
+            }
+            if (params.page.aggressiveTableDetection &&
+                std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.table && isInside(solid); })) {
+                return AddSolids(isInside);  // a column of one that was made of texts
+            }
+            return AddText(index);
+        case CFoundBlock::EKind::Table: {
+            if (!HoldsLetters(straight.pix.binary.get(), block.rect, straight.resolution)) {
+                return AddPicture(block.rect, isOnSolid);
+            }
+            const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution, params.tables);
+            return CanHaveTables() && IsTable(straight.pix.binary.get(), grid, straight.resolution) ? AddTable(grid)
+                                                                                                    : AddText(index);
+        }
+        case CFoundBlock::EKind::Picture: {
+            AddSolids([&](const CSolid& solid) { return CoversMost(block.rect, solid.place); });
+            return AddPicture(block.rect, isOnSolid);
+        }
+        case CFoundBlock::EKind::HorizontalLine:
+        case CFoundBlock::EKind::VerticalLine:
+            // Shadows and the edges of pages are thicker.
+            if (!isOnSolid && !params.page.prohibitSeparatorDetection &&
+                std::min(Width(block.rect), Height(block.rect)) < straight.resolution / 15) {
+                AddSeparator(block);
+            }
+            return;
+    }
+}
+
+void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
+    const bool isWanted = !params.page.suppressPictures && !IsForTextsOnly() &&
+                          std::min(Width(place), Height(place)) > straight.resolution / 8;
+    if (!isOnSolid && isWanted) {
+        Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {place});
+    }
+}
+
+/// Makes blocks of those that are next in the reading order.
+void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) {
+    for (CSolid& solid : solids) {
+        if (solid.isDone || !isNext(solid)) {
+            continue;
+        }
+        solid.isDone = true;
+        if (solid.table) {
+            AddTable(*solid.table);
+        } else if (solid.isCheckmark) {
+            constexpr int32_t square = 1;
+            Add<DocumentProcessing::ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {solid.place})->type =
+                square;
+        } else if (!solid.isExcluded && !params.page.suppressPictures) {
+            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {solid.place});
+        }
+    }
+}
+
+void CLayoutFinder::AddText(std::size_t index) {
+    const CFoundBlock& block = found.blocks->blocks[index];
+    const bool isAlone = std::ranges::none_of(found.blocks->blocks, [&](const CFoundBlock& other) {
+        return &other != &block && !Common(other.rect, block.rect).IsEmpty();
+    });
+    VObj::CArray<VObj::CRect> widened =
+        block.kind == CFoundBlock::EKind::Text ? WidenLines(block) : VObj::CArray<VObj::CRect>();
+    if (widened.empty() && rows->IsChanged(index)) {
+        widened = block.lines;
+    }
+    const VObj::CPtr<ITextBlock> text = Add<ITextBlock>(
+        u"DocumentProcessing.TextBlock", !widened.empty()                 ? JoinLines(widened)
+                                         : isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect}
+                                                                          : JoinLines(block.lines));
+    Describe(*text);
+    text->graphic.turn = ToTurn(straight.placement.GetQuarters() + FindQuarters(block));
+    text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
+    if (widened.empty()) {  // the others are read anew, with what was lost
+        found.texts.push_back({text->id, text->region->GetRects(), index});
+    }
+}
+
+/// Only what can be read: much in a picture looks like letters.
+void CLayoutFinder::AddTextOnPicture(std::size_t index) {
+    const VObj::CRect rect = found.blocks->blocks[index].rect;
+    if (MeasureReading(rect, 0) >= LegibleConfidence) {
+        AddSolids([&](const CSolid& solid) { return CoversMost(solid.place, rect); });
+        AddText(index);
+    }
+}
+
+/// Where the picture shows two pages.
+void CLayoutFinder::PutLeftPageFirst() {
+    const VObj::CInterval gutter = FindGutter(straight.pix.binary.get());
+    if (gutter.begin != gutter.end) {
+        std::ranges::stable_partition(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+            const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+            return place.left + place.right < gutter.begin + gutter.end;
+        });
+    }
+}
+
+/// A date or a page number with nothing below it comes back as the last column of the page, though it stands above all
+/// the others.
+void CLayoutFinder::PutHeadsFirst() {
+    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return straight.placement.FromPicture(block->region->GetBoundingRect());
+    };
+    const auto isLine = [](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == DocumentProcessing::EBlockKind::Separator;
+    };
+    const auto first = std::ranges::find_if_not(blocks, isLine);
+    if (first == blocks.end()) {
+        return;
+    }
+    const int32_t top = placeOf(*first).top;
+    const auto isHead = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return !isLine(block) && placeOf(block).bottom <= top;
+    };
+    const auto isApart = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
+        const VObj::CRect place = placeOf(head);
+        return std::ranges::all_of(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+            const VObj::CRect other = placeOf(block);
+            return isLine(block) || isHead(block) ||
+                   (other.top >= place.bottom && (other.right <= place.left || place.right <= other.left));
+        });
+    };
+    if (std::ranges::all_of(blocks, [&](const auto& block) { return !isHead(block) || isApart(block); })) {
+        std::ranges::stable_partition(blocks, isHead);
+    }
+}
+
+/// Analysis takes a title between drawings for a part of them. No page may lose all its text so.
+void CLayoutFinder::AddTitles(const VObj::CRect& part) {
+    using DocumentProcessing::EBlockKind;
+    const auto isTextless = [](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == EBlockKind::RasterPicture || block->GetKind() == EBlockKind::Separator;
+    };
+    if (!std::ranges::all_of(blocks, isTextless)) {
+        return;
+    }
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return Width(shape) > 2 * Height(shape) + straight.resolution / 30 || Height(shape) > straight.resolution ||
+               !part.IncludesRect(shape) ||
+               std::ranges::any_of(solids, [&](const CSolid& solid) { return !Common(solid.place, shape).IsEmpty(); });
+    });
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& shape) { return Height(shape) < straight.resolution / 30; });
+    for (const CShapeRow& row : FindRows(std::move(letters))) {
+        if (IsTitle(row)) {
+            VObj::CRect title = row.rect;
+            for (const VObj::CRect& shape : shapes) {  // points and accents
+                const VObj::CRect around = Widened(row.rect, Height(row.rect) / 2, Height(row.rect) / 3);
+                title = around.IncludesRect(shape) ? Joined(title, shape) : title;
+            }
+            AddTitle(title);
+        }
+    }
+}
+
+/// How many letters and digits can be read in a line; 0 when that is not sure.
+int32_t CLayoutFinder::CountReadLetters(const VObj::CRect& line) const {
+    const TextLayout::CRecognizedText text = Read({line});
+    int32_t count = 0;
+    int32_t confidence = 0;
+    for (std::size_t i = 0; i < text.chars.size(); ++i) {
+        const char16_t unit = text.text[i];
+        if (unit >= 0x80 || (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z')) {
+            ++count;
+            confidence += text.chars[i].confidence;
+        }
+    }
+    return confidence >= 80 * count ? count : 0;
+}
+
+/// In photos and drawings there seem to be letters too, but not so many of them as shapes.
+bool CLayoutFinder::IsTitle(const CShapeRow& row) const {
+    constexpr int32_t fewest = 5;
+    if (row.count < fewest || Width(row.rect) < 2 * Height(row.rect)) {
+        return false;
+    }
+    const int32_t count = CountReadLetters(row.rect);
+    return count * 10 >= row.count * 9 && count * 4 <= row.count * 5;
+}
+
+/// What was taken for one picture becomes those above and below the title, unless it goes on beside it.
+void CLayoutFinder::AddTitle(const VObj::CRect& title) {
+    const auto picture = std::ranges::find_if(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return block->GetKind() == DocumentProcessing::EBlockKind::RasterPicture &&
+               straight.placement.FromPicture(block->region->GetBoundingRect()).IncludesRect(title);
+    });
+    const VObj::CRect whole =
+        picture != blocks.end() ? straight.placement.FromPicture((*picture)->region->GetBoundingRect()) : title;
+    const CPix left = Cut(straight.pix.binary.get(), {whole.left, title.top, title.left, title.bottom});
+    const CPix right = Cut(straight.pix.binary.get(), {title.right, title.top, whole.right, title.bottom});
+    const auto isFree = [](const CPix& side) { return side == nullptr || GetBlackShare(side.get()) < 0.1f; };
+    const bool isBetween = picture != blocks.end() && isFree(left) && isFree(right);
+    const auto addPicture = [&](const VObj::CRect& rect) {
+        if (isBetween && Height(rect) > straight.resolution / 8) {
+            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {rect});
+        }
+    };
+    if (isBetween) {
+        blocks.erase(picture);
+    }
+    addPicture({whole.left, whole.top, whole.right, title.top});
+    Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {title}));
+    addPicture({whole.left, title.bottom, whole.right, whole.bottom});
+}
+
+/// How sure reading is of the letters of a place, after some quarters clockwise.
+double CLayoutFinder::MeasureReading(const VObj::CRect& place, int32_t quarters) const {
+    const CPix part = Cut(straight.pix.normalized.get(), place);
+    if (part == nullptr) {
+        return 0;
+    }
+    const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
+    const auto text = page.GetRecognizer().Read(
+        {GetPixels(upright.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
+        {BoundsOf(upright.get())}, page.GetRecognizer().GetParamsId(params.recognizer), false, {});
+    return GetConfidence(*text);
+}
+
+/// Analysis sees that a text lies on its side, but only reading tells on which.
+int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
+    const int32_t other = 4 - block.quarters;
+    return block.quarters % 2 != 0 && MeasureReading(block.rect, other) > MeasureReading(block.rect, block.quarters)
+               ? other
+               : block.quarters;
+}
+
+/// The headings of narrow columns often stand on their side.
+int32_t CLayoutFinder::FindCellQuarters(const VObj::CRect& cell) const {
+    const int32_t line = straight.resolution / 60;
+    const VObj::CRect inside = Widened(cell, -line, -line);
+    const CPix ink = Cut(straight.pix.binary.get(), inside);
+    BOX* found = nullptr;
+    if (ink == nullptr || Height(inside) < 2 * Width(inside) || pixClipToForeground(ink.get(), nullptr, &found) != 0) {
+        return 0;
+    }
+    const VObj::CRect text = ToRect(*found);
+    boxDestroy(&found);
+    if (Height(text) < 2 * Width(text) || MeasureReading(inside, 0) >= LegibleConfidence) {
+        return 0;
+    }
+    constexpr int32_t turns[] = {0, 1, 3};
+    return *std::ranges::max_element(turns, {}, [&](int32_t quarters) { return MeasureReading(inside, quarters); });
+}
+
+/// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
+/// found stays, in its place among the texts.
+void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file == nullptr || !file->IsWanted(params.recognizer) || file->GetLayer().IsHidden()) {
+        return;
+    }
+    CBlocks others;
+    VObj::CArray<CFileItem> items;
+    std::size_t knownCount = 0;
+    std::size_t unknownCount = 0;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        VObj::CArray<VObj::CRect> region;
+        std::ranges::transform(block->region->GetRects(), std::back_inserter(region),
+                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+        const bool isLined = std::ranges::any_of(
+            solids, [&](const CSolid& solid) { return solid.table && CoversMost(solid.place, place); });
+        const DocumentProcessing::EBlockKind kind = block->GetKind();
+        const bool isText =
+            kind == DocumentProcessing::EBlockKind::Text || (kind == DocumentProcessing::EBlockKind::Table && !isLined);
+        const bool isKnown = isText && file->Knows(region);
+        knownCount += isKnown ? 1 : 0;
+        unknownCount += isText && !isKnown ? 1 : 0;
+        if (!isKnown) {
+            const bool isRule = kind == DocumentProcessing::EBlockKind::Separator;
+            items.push_back({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing});
+            others.push_back(block);
+        }
+    }
+    VObj::CArray<CFileItem> taken = items;
+    std::ranges::transform(solids, std::back_inserter(taken), [](const CSolid& solid) {
+        return CFileItem{solid.place, CFileItem::EKind::Thing};
+    });
+    VObj::CArray<CFileItem> words = file->GetItemsBeside(taken, part);
+    if (words.empty() || knownCount < unknownCount) {  // as on a scan that somebody has stamped
+        return;
+    }
+    std::ranges::move(words, std::back_inserter(items));
+    blocks.clear();
+    for (const CFileBlock& block : DivideIntoBlocks(items, file->IsRightToLeft())) {
+        if (block.thing) {
+            blocks.push_back(others[*block.thing]);
+        } else if (block.table) {
+            AddTable(*block.table);
+        } else {
+            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {block.rect}));
+        }
+    }
+    std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
+        return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
+    });
+}
+
+/// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its
+/// own, before the first block that it stands above.
+void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file == nullptr || !file->IsWanted(params.recognizer) ||
+        params.extractions.objects.xInfoMode == Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo) {
+        return;
+    }
+    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return straight.placement.FromPicture(block->region->GetBoundingRect());
+    };
+    VObj::CArray<VObj::CRect> taken;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        std::ranges::transform(block->region->GetRects(), std::back_inserter(taken),
+                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+    }
+    std::ranges::transform(solids, std::back_inserter(taken), &CSolid::place);
+    for (const VObj::CRect& line : file->FindLinesBeside(taken)) {
+        if (part.IncludesRect(line)) {
+            const auto next = std::ranges::find_if(blocks, [&](const auto& block) {
+                const VObj::CRect place = placeOf(block);
+                return place.top >= line.bottom && place.left < line.right && line.left < place.right;
+            });
+            const auto index = next - blocks.begin();
+            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {line}));
+            std::rotate(blocks.begin() + index, blocks.end() - 1, blocks.end());
+        }
+    }
+}
+
+void CLayoutFinder::AddTable(const CTableGrid& grid) {
+    SetGrid(*Add<ITableBlock>(u"DocumentProcessing.TableBlock", {grid.GetRect()}), grid);
+}
+
+void CLayoutFinder::AddSeparator(const CFoundBlock& line) {
+    const auto separator = Add<DocumentProcessing::ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {line.rect});
+    const VObj::CRect rect = separator->region->GetBoundingRect();
+    const bool isAcross = Width(rect) > Height(rect);
+    const VObj::CPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    separator->start = isAcross ? VObj::CPoint{rect.left, middle.y} : VObj::CPoint{middle.x, rect.top};
+    separator->end = isAcross ? VObj::CPoint{rect.right, middle.y} : VObj::CPoint{middle.x, rect.bottom};
+    separator->thickness = std::min(Width(line.rect), Height(line.rect));
+    separator->kind = 0;
+}
+
+void CLayoutFinder::FindCells(ITableBlock& table) const {
+    SetGrid(table, FindGrid(straight.pix.binary.get(), straight.placement.FromPicture(table.region->GetBoundingRect()),
+                            straight.resolution, params.tables));
+}
+
+/// The grid of the upright page becomes that of the picture, where columns may be rows.
+void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
+    const CPlacement& placement = straight.placement;
+    const bool isSideways = placement.GetQuarters() % 2 != 0;
+    const VObj::CRect edges = grid.GetRect();
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    const auto add = [&](const VObj::CRect& line, bool isColumn) {
+        const VObj::CRect rect = placement.ToPicture(line);
+        if (isColumn != isSideways) {
+            columns.push_back((rect.left + rect.right) / 2);
+        } else {
+            rows.push_back((rect.top + rect.bottom) / 2);
+        }
+    };
+    for (std::size_t i = 1; i + 1 < grid.columns.size(); ++i) {
+        add({grid.columns[i], edges.top, grid.columns[i], edges.bottom}, true);
+    }
+    for (std::size_t i = 1; i + 1 < grid.rows.size(); ++i) {
+        add({edges.left, grid.rows[i], edges.right, grid.rows[i]}, false);
+    }
+    const VObj::CRect bounds = table.region->GetBoundingRect();
+    columns = Between(std::move(columns), bounds.left, bounds.right);
+    rows = Between(std::move(rows), bounds.top, bounds.bottom);
+    table.SetGrid(columns, rows);
+    MergeSpans(table, grid);
+    for (int32_t row = 0; !grid.hasLines && row < table.GetRowCount(); ++row) {
+        constexpr int32_t unseen = -1;
+        table.SetColumnLineKind(0, row, unseen);
+    }
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        auto& text = dynamic_cast<ITextBlock&>(*cell.content);
+        Describe(text);
+        if (params.tables.detectCellsOrientation) {
+            const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
+            text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
+        }
+    }
+}
+
+/// A span covers the cells whose middles it covers.
+void CLayoutFinder::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
+    for (const VObj::CRect& span : grid.spans) {
+        const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
+            return lines[static_cast<std::size_t>(index)];
+        };
+        const VObj::CRect rect =
+            straight.placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
+                                          line(grid.columns, span.right), line(grid.rows, span.bottom)});
+        VObj::COptional<VObj::CRect> cells;
+        for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+            const VObj::CRect place = table.GetCellRect(cell);
+            const VObj::CPoint middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+            if (rect.IncludesRect({middle.x, middle.y, middle.x + 1, middle.y + 1})) {
+                cells = cells ? Joined(*cells, cell.place) : cell.place;
+            }
+        }
+        if (cells) {
+            table.MergeCells(*cells);
+        }
+    }
+}
+
+void CLayoutFinder::Describe(ITextBlock& text) const {
+    text.recognizerParams = params.recognizer;
+    text.extractionParams = params.extractions.objects;
+    text.graphic.turn = ToTurn(straight.placement.GetQuarters());
+    text.direction = 0;
+}
+
+template <class Block>
+VObj::CPtr<Block> CLayoutFinder::Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) {
+    const VObj::CPtr<Block> block = VObj::CreateObject<Block>(className);
+    block->id = VObj::CGuid::Create();
+    VObj::CArray<VObj::CRect> places;
+    std::ranges::transform(rects, std::back_inserter(places),
+                           [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    block->region->SetRects(places);
+    blocks.push_back(block);
+    return block;
+}
+
+}  // namespace Recognition

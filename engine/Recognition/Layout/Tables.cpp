@@ -1,0 +1,296 @@
+#include "Recognition/Layout/Tables.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+enum class EWay { Across, Down };
+
+/// What is long and thin, with what the scanner left out of it.
+CPix FindLinePixels(PIX* region, EWay way) {
+    const bool isDown = way == EWay::Down;
+    const int32_t length = std::max(40, (isDown ? pixGetHeight(region) : pixGetWidth(region)) / 3);
+    const CPix closed = Checked(pixCloseSafeBrick(nullptr, region, isDown ? 3 : 9, isDown ? 9 : 3));
+    return Checked(pixOpenCompBrick(nullptr, closed.get(), isDown ? 1 : length, isDown ? length : 1));
+}
+
+/// The middles of the lines that cross at least a third of the region.
+VObj::CArray<int32_t> FindLines(PIX* lines, EWay way) {
+    const bool isDown = way == EWay::Down;
+    const int32_t length = std::max(40, (isDown ? pixGetHeight(lines) : pixGetWidth(lines)) / 3);
+    const CNumbers black(isDown ? pixCountPixelsByColumn(lines) : pixCountPixelsByRow(lines, nullptr));
+    VObj::CArray<int32_t> middles;
+    int32_t begin = -1;
+    for (l_int32 i = 0; black != nullptr && i <= numaGetCount(black.get()); ++i) {
+        l_float32 count = 0;
+        const bool isLine =
+            i < numaGetCount(black.get()) && numaGetFValue(black.get(), i, &count) == 0 && count >= length;
+        if (isLine && begin < 0) {
+            begin = i;
+        } else if (!isLine && begin >= 0) {
+            middles.push_back((begin + i) / 2);
+            begin = -1;
+        }
+    }
+    return middles;
+}
+
+/// The middles of the gaps that no span crosses.
+VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t least) {
+    std::ranges::sort(spans);
+    VObj::CArray<int32_t> middles;
+    int32_t end = spans.empty() ? 0 : spans.front().end;
+    for (const VObj::CInterval& span : spans) {
+        if (span.begin - end >= least) {
+            middles.push_back((end + span.begin) / 2);
+        }
+        end = std::max(end, span.end);
+    }
+    return middles;
+}
+
+/// Whether a line is drawn along one side of a cell.
+bool HasLine(PIX* lines, const VObj::CRect& side) {
+    constexpr int32_t tolerance = 6;  // lines are never quite straight
+    const bool isDown = Height(side) > Width(side);
+    const CPix strip = Cut(lines, Widened(side, isDown ? tolerance : 0, isDown ? 0 : tolerance));
+    if (strip == nullptr) {
+        return false;
+    }
+    const CNumbers black(isDown ? pixCountPixelsByRow(strip.get(), nullptr) : pixCountPixelsByColumn(strip.get()));
+    l_int32 crossed = 0;
+    for (l_int32 i = 0; black != nullptr && i < numaGetCount(black.get()); ++i) {
+        l_float32 count = 0;
+        crossed += numaGetFValue(black.get(), i, &count) == 0 && count > 0;
+    }
+    return crossed * 2 > std::max(Width(side), Height(side));
+}
+
+/// Joins the cells between which no line is drawn.
+class CSpanFinder {
+public:
+    CSpanFinder(const CTableGrid& tableGrid, PIX* drawnLines) : grid(tableGrid), lines(drawnLines) {}
+
+    VObj::CArray<VObj::CRect> Find() {
+        const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
+        const auto rowCount = static_cast<int32_t>(grid.rows.size()) - 1;
+        for (int32_t row = 0; row < rowCount; ++row) {
+            for (int32_t column = 0; column < columnCount; ++column) {
+                VObj::CRect cell{column, row, column + 1, row + 1};
+                if (IsTaken(cell)) {
+                    continue;
+                }
+                while (cell.right < columnCount && IsOpen(cell, cell.right, EWay::Down)) {
+                    ++cell.right;
+                }
+                while (cell.bottom < rowCount && IsOpen(cell, cell.bottom, EWay::Across)) {
+                    ++cell.bottom;
+                }
+                if (cell.right - cell.left > 1 || cell.bottom - cell.top > 1) {
+                    spans.push_back(cell);
+                }
+            }
+        }
+        return std::move(spans);
+    }
+
+private:
+    const CTableGrid& grid;
+    PIX* const lines;
+    VObj::CArray<VObj::CRect> spans;
+
+    int32_t X(int32_t line) const { return grid.columns[static_cast<std::size_t>(line)]; }
+    int32_t Y(int32_t line) const { return grid.rows[static_cast<std::size_t>(line)]; }
+    bool IsTaken(const VObj::CRect& cell) const {
+        return std::ranges::any_of(spans, [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); });
+    }
+    /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
+    bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
+        if (way == EWay::Down) {
+            return !IsTaken({line, cell.top, line + 1, cell.bottom}) &&
+                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)});
+        }
+        for (int32_t column = cell.left; column < cell.right; ++column) {
+            if (HasLine(lines, {X(column), Y(line), X(column + 1), Y(line)}) ||
+                (column > cell.left && HasLine(lines, {X(column), Y(line), X(column), Y(line + 1)}))) {
+                return false;
+            }
+        }
+        return !IsTaken({cell.left, line, cell.right, line + 1});
+    }
+};
+
+/// The lines between two edges, with the edges.
+VObj::CArray<int32_t> Framed(VObj::CArray<int32_t> lines, int32_t length, int32_t least) {
+    std::erase_if(lines, [=](int32_t line) { return line < least || line > length - least; });
+    lines.insert(lines.begin(), 0);
+    lines.push_back(length);
+    return lines;
+}
+
+void Move(CTableGrid& grid, int32_t x, int32_t y) {
+    std::ranges::for_each(grid.columns, [=](int32_t& line) { line += x; });
+    std::ranges::for_each(grid.rows, [=](int32_t& line) { line += y; });
+}
+
+/// Of double lines one is enough: there is no cell between them.
+void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
+    const auto second = std::ranges::unique(lines, [=](int32_t a, int32_t b) { return b - a < nearest; });
+    lines.erase(second.begin(), second.end());
+}
+
+/// The words of a region, without its lines.
+VObj::CArray<VObj::CRect> FindWords(PIX* region, PIX* across, PIX* down) {
+    const CPix text = Checked(pixSubtract(nullptr, region, across));
+    pixSubtract(text.get(), text.get(), down);
+    const int32_t letter = std::max(MeasureLetters(FindShapes(text.get())), 4);
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text.get(), letter * 2 / 3, letter / 2));
+    VObj::CArray<VObj::CRect> words = FindShapes(joined.get());
+    std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < letter / 2; });
+    return words;
+}
+
+/// Divides the rows that have several lines of text. The words are those of the grid's region.
+void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    VObj::CArray<int32_t> rows = grid.rows;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        VObj::CArray<VObj::CInterval> lines;
+        for (const VObj::CRect& word : words) {
+            const int32_t middle = (word.top + word.bottom) / 2;
+            if (middle > grid.rows[i - 1] && middle < grid.rows[i]) {
+                lines.push_back({word.top, word.bottom});
+            }
+        }
+        std::ranges::copy(FindGaps(std::move(lines), 2), std::back_inserter(rows));
+    }
+    std::ranges::sort(rows);
+    const auto find = [&](int32_t row) {
+        return static_cast<int32_t>(std::ranges::find(rows, grid.rows[static_cast<std::size_t>(row)]) - rows.begin());
+    };
+    VObj::CArray<VObj::CRect> spans;
+    for (const VObj::CRect& span : grid.spans) {
+        for (int32_t row = find(span.top); row < find(span.bottom) && Width(span) > 1; ++row) {
+            spans.push_back({span.left, row, span.right, row + 1});
+        }
+    }
+    grid.rows = std::move(rows);
+    grid.spans = std::move(spans);
+}
+
+}  // namespace
+
+VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params) {
+    const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, resolution * 2 / 5, 1));
+    const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, resolution / 5));
+    pixOr(lines.get(), lines.get(), down.get());
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, lines.get(), 5, 5));
+    VObj::CArray<CTableGrid> tables;
+    for (const VObj::CRect& shape : FindShapes(joined.get())) {
+        if (Width(shape) < resolution / 2 || Height(shape) < resolution / 5) {
+            continue;
+        }
+        const VObj::CRect place = Common(Widened(shape, 4, 4), BoundsOf(binary));
+        const CPix drawn = Cut(joined.get(), place);
+        const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
+        const CPix linesDown = FindLinePixels(drawn.get(), EWay::Down);
+        CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
+        DropSecondLines(grid.columns, resolution / 20);
+        DropSecondLines(grid.rows, resolution / 20);
+        // Less is a frame, a line between columns, the edges of a book.
+        if (grid.columns.size() < 3 || grid.rows.size() < 3 ||
+            !HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
+            CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+            continue;
+        }
+        grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(Cut(binary, place).get(), linesAcross.get(), linesDown.get()));
+        }
+        Move(grid, place.left, place.top);
+        tables.push_back(std::move(grid));
+    }
+    return tables;
+}
+
+CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
+                    const Lorvane::CTableAnalysisParams& params) {
+    const VObj::CRect place = Common(table, BoundsOf(binary));
+    const CPix region = Cut(binary, place);
+    if (region == nullptr) {
+        return {{table.left, table.right}, {table.top, table.bottom}, {}};
+    }
+    const CPix across = FindLinePixels(region.get(), EWay::Across);
+    const CPix down = FindLinePixels(region.get(), EWay::Down);
+    const int32_t least = std::max(resolution / 30, 2);
+    CTableGrid grid{Framed(FindLines(down.get(), EWay::Down), Width(place), least),
+                    Framed(FindLines(across.get(), EWay::Across), Height(place), least),
+                    {}};
+    const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
+    grid.hasLines = grid.columns.size() > 2 || grid.rows.size() > 2;
+    if (isLined || params.splitBySeparators) {
+        const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
+        grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        if (params.singleLineTables) {
+            DivideRows(grid, FindWords(region.get(), across.get(), down.get()));
+        }
+    } else {
+        const VObj::CArray<VObj::CRect> words = FindWords(region.get(), across.get(), down.get());
+        VObj::CArray<VObj::CInterval> columns;
+        VObj::CArray<VObj::CInterval> rows;
+        for (const VObj::CRect& word : words) {
+            columns.push_back({word.left, word.right});
+            rows.push_back({word.top, word.bottom});
+        }
+        if (grid.columns.size() == 2) {
+            grid.columns = Framed(FindGaps(std::move(columns), resolution / 12), Width(place), least);
+        }
+        if (grid.rows.size() == 2) {
+            grid.rows = Framed(FindGaps(std::move(rows), 2), Height(place), least);
+        }
+    }
+    Move(grid, place.left, place.top);
+    if (!isLined) {
+        // Without lines a table ends with its letters, and those that touch the edge of a cell are misread.
+        grid.columns.front() -= least;
+        grid.columns.back() += least;
+        grid.rows.front() -= least;
+        grid.rows.back() += least;
+    }
+    return grid;
+}
+
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+    const CPix ink = Cut(binary, table);
+    if (ink == nullptr) {
+        return false;
+    }
+    const CPix across = FindLinePixels(ink.get(), EWay::Across);
+    const CPix down = FindLinePixels(ink.get(), EWay::Down);
+    pixSubtract(ink.get(), ink.get(), across.get());
+    pixSubtract(ink.get(), ink.get(), down.get());
+    const int32_t tallest = resolution / 2;
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
+}
+
+bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution) {
+    if (grid.columns.size() < 3 || grid.rows.size() < 3) {
+        return false;
+    }
+    std::size_t filled = 0;
+    for (std::size_t row = 1; row < grid.rows.size(); ++row) {
+        for (std::size_t column = 1; column < grid.columns.size(); ++column) {
+            const CPix cell =
+                Cut(binary, {grid.columns[column - 1], grid.rows[row - 1], grid.columns[column], grid.rows[row]});
+            filled += cell != nullptr && CountLetters(cell.get(), resolution) > 0;
+        }
+    }
+    return filled * 5 >= (grid.columns.size() - 1) * (grid.rows.size() - 1) * 3;
+}
+
+}  // namespace Recognition

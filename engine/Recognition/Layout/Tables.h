@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Recognition/Page/CleanPage.h"
+
+#include <Lorvane/Params.h>
+
+namespace Recognition {
+
+struct CTableGrid {
+    /// The outer lines, and those between the columns and the rows.
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    /// The cells that span several columns or rows, counted in these.
+    VObj::CArray<VObj::CRect> spans;
+    /// Whether the page shows any.
+    bool hasLines = true;
+
+    VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
+};
+
+/// Tables that are drawn with lines. They are taken out of the page before its layout is analysed, which may else take
+/// the text below a table for a part of it.
+VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params);
+
+/// The grid of a table whose place is known, told by its lines, or else by the gaps between its words, unless only
+/// lines are to divide it.
+CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
+                    const Lorvane::CTableAnalysisParams& params);
+
+/// Whether most of what is black there has the size of letters, apart from lines. Drawings, photos and the covers of
+/// books may pass for tables.
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution);
+
+/// Whether a grid that was guessed is one: it has several columns and rows, and something in most of its cells.
+bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution);
+
+}  // namespace Recognition

@@ -1,0 +1,294 @@
+#include "Recognition/Page/CleanPage.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Recognition {
+
+namespace {
+
+/// What large areas are looked for on: the page made that many times smaller.
+constexpr int32_t SmallScale = 8;
+
+/// The level between ink and ground, told by the strongest edges only. So it does not matter how much text there is,
+/// and stains, letters that show through and the paper's grain stay on the side of the ground.
+int32_t FindInkLevel(PIX* gray) {
+    const float scale = pixGetWidth(gray) > 1500 ? 0.5f : 1.0f;
+    const CPix sample = Checked(pixScaleBySampling(gray, scale, scale));
+    const CPix low = Checked(pixErodeGray(sample.get(), 5, 5));
+    const CPix high = Checked(pixDilateGray(sample.get(), 5, 5));
+    const int32_t width = pixGetWidth(sample.get());
+    const int32_t height = pixGetHeight(sample.get());
+    std::array<int64_t, 256> count{};  // of places with that contrast
+    std::array<int64_t, 256> sum{};    // of their lowest and highest levels
+    for (int32_t y = 0; y < height; ++y) {
+        const l_uint32* const lowLine = pixGetData(low.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(low.get());
+        const l_uint32* const highLine =
+            pixGetData(high.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(high.get());
+        for (int32_t x = 0; x < width; ++x) {
+            const int32_t from = GET_DATA_BYTE(lowLine, x);
+            const int32_t to = GET_DATA_BYTE(highLine, x);
+            ++count[static_cast<std::size_t>(to - from)];
+            sum[static_cast<std::size_t>(to - from)] += from + to;
+        }
+    }
+    std::size_t strongest = 255;
+    for (int64_t rest = int64_t{width} * height / 200; strongest > 1 && rest > count[strongest]; --strongest) {
+        rest -= count[strongest];
+    }
+    int64_t places = 0;
+    int64_t levels = 0;
+    for (std::size_t contrast = strongest * 3 / 5; contrast < count.size(); ++contrast) {
+        places += count[contrast];
+        levels += sum[contrast];
+    }
+    return places == 0 ? 128 : static_cast<int32_t>(levels / places / 2);
+}
+
+/// Whether a dark area ends abruptly, as what lies around a sheet does. A shadow fades away, and may have text.
+bool HasEdge(PIX* area, PIX* ground) {
+    constexpr float abrupt = 1.15f;  // soft shadows reach 1.08, a dark sheet on a dark table 1.2
+    const CPix rim = Checked(pixDilateBrick(nullptr, area, 3, 3));
+    pixXor(rim.get(), rim.get(), area);
+    const CPix lightest = Checked(pixDilateGray(ground, 5, 5));
+    const CPix darkest = Checked(pixErodeGray(ground, 5, 5));
+    l_float32 outside = 0;
+    l_float32 inside = 0;
+    return pixGetAverageMasked(lightest.get(), rim.get(), 0, 0, 1, L_MEAN_ABSVAL, &outside) != 0 ||
+           pixGetAverageMasked(darkest.get(), rim.get(), 0, 0, 1, L_MEAN_ABSVAL, &inside) != 0 ||
+           outside > inside * abrupt;
+}
+
+void RemoveShadows(PIX* areas, PIX* ground) {
+    const CPix rest = Checked(pixCopy(nullptr, areas));
+    l_int32 x = 0;
+    l_int32 y = 0;
+    while (nextOnPixelInRaster(rest.get(), x, y, &x, &y) == 1) {
+        const CPix seed = Checked(pixCreateTemplate(areas));
+        pixSetPixel(seed.get(), x, y, 1);
+        const CPix area = Checked(pixSeedfillBinary(nullptr, seed.get(), rest.get(), 4));
+        pixSubtract(rest.get(), rest.get(), area.get());
+        if (!HasEdge(area.get(), ground)) {
+            pixSubtract(areas, areas, area.get());
+        }
+    }
+}
+
+/// Paints over what lies around the paper: the scanner's lid, a table, the cover of the book.
+void ClearSurroundings(PIX* gray) {
+    const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
+    const CPix ground(small ? pixCloseGray(small.get(), 9, 9) : nullptr);  // without letters
+    if (ground == nullptr) {
+        return;  // too small a picture to have any
+    }
+    const int32_t paper = MeasurePaper(ground.get());
+    const CPix dark = Checked(pixThresholdToBinary(ground.get(), paper * 35 / 100));
+    const CPix edge = Checked(pixCreateTemplate(dark.get()));
+    pixSetOrClearBorder(edge.get(), 1, 1, 1, 1, PIX_SET);
+    pixAnd(edge.get(), edge.get(), dark.get());
+    l_int32 isClean = 0;
+    if (pixZero(edge.get(), &isClean) == 0 && isClean != 0) {
+        return;
+    }
+    const CPix around = Checked(pixSeedfillBinary(nullptr, edge.get(), dark.get(), 4));
+    RemoveShadows(around.get(), ground.get());
+    const CPix wider = Checked(pixDilateBrick(nullptr, around.get(), 5, 5));
+    const CPix mask = Checked(pixExpandReplicate(wider.get(), SmallScale));
+    pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
+}
+
+/// How many shapes are about as tall as the letters of a text, and no wider.
+std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t height) {
+    return std::ranges::count_if(shapes, [=](const VObj::CRect& shape) {
+        return Height(shape) * 2 > height && Height(shape) < height * 2 && Width(shape) < height * 3;
+    });
+}
+
+/// Whether what is light in a dark area looks like a line of letters, and not like a picture or a shadow.
+bool AreLetters(PIX* letters, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    const int32_t height = MeasureLetters(shapes);
+    const std::ptrdiff_t alike = CountAlike(shapes, height);
+    return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
+}
+
+void TurnInvertedZone(PIX* gray, const VObj::CRect& zone, int32_t paper, int32_t resolution) {
+    const CPix part = Cut(gray, zone);
+    const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
+    if (GetBlackShare(light.get()) < 0.6f) {
+        return;
+    }
+    pixInvert(light.get(), light.get());
+    const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
+    if (!AreLetters(letters.get(), resolution)) {
+        return;
+    }
+    const CPix ground = Checked(pixDilateBrick(nullptr, letters.get(), 5, 5));
+    pixInvert(ground.get(), ground.get());
+    pixInvert(part.get(), part.get());
+    pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
+    pixRasterop(gray, std::max(zone.left, 0), std::max(zone.top, 0), pixGetWidth(part.get()), pixGetHeight(part.get()),
+                PIX_SRC, part.get(), 0, 0);
+}
+
+/// A dark area without the lines of text above and below that have grown together with it.
+VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
+    const auto isText = [&](int32_t y) {
+        return GetBlackShare(Cut(dark, {area.left, y, area.right, y + 1}).get()) < 0.5f;
+    };
+    while (Height(area) > 1 && isText(area.top)) {
+        ++area.top;
+    }
+    while (Height(area) > 1 && isText(area.bottom - 1)) {
+        --area.bottom;
+    }
+    return area;
+}
+
+/// Light letters on a dark bar or box become dark letters on paper. To be done before the ground is evened out, which
+/// would bleach the bar, and the letters with it.
+void TurnInvertedZones(PIX* gray, int32_t resolution) {
+    const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
+    if (small == nullptr) {
+        return;
+    }
+    const int32_t paper = MeasurePaper(small.get());
+    const CPix dark = Checked(pixThresholdToBinary(small.get(), paper * 4 / 5));
+    const CPix solid = Checked(pixOpenBrick(nullptr, dark.get(), 3, 3));
+    const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
+    for (const VObj::CRect& found : FindShapes(whole.get())) {
+        const VObj::CRect shape = WithoutText(whole.get(), found);
+        const VObj::CRect zone = Widened(Enlarged(shape, SmallScale), SmallScale, SmallScale);
+        if (Height(zone) >= resolution / 6 && Width(zone) >= resolution / 3 &&
+            GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
+            TurnInvertedZone(gray, zone, paper, resolution);
+        }
+    }
+}
+
+/// Takes out what is much smaller than the letters, but only where there is too much of it to be dots.
+CPix WithoutSpecks(CPix binary, int32_t resolution) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(binary.get());
+    const int32_t speck = std::min(MeasureLetters(shapes) / 4, resolution / 50);
+    const auto specks = std::ranges::count_if(
+        shapes, [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= speck; });
+    if (speck <= 0 || specks <= 2 * (std::ssize(shapes) - specks)) {
+        return binary;
+    }
+    return Checked(pixSelectBySize(binary.get(), speck, speck, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
+}
+
+/// By how much a picture must be made smaller. The recogniser takes no longer sides, and seven times as many bytes as
+/// there are pixels.
+int32_t FindScale(VObj::CSize size) {
+    constexpr int64_t mostPixels = 200'000'000;
+    int32_t scale = 1;
+    while (std::max(size.width, size.height) / scale > INT16_MAX ||
+           int64_t{size.width / scale} * (size.height / scale) > mostPixels) {
+        scale *= 2;
+    }
+    return scale;
+}
+
+/// Whether there is a text whose letters are smaller than the recogniser and the search for the upright side need them,
+/// as on screenshots.
+bool AreLettersSmall(PIX* binary) {
+    constexpr int32_t smallest = 4;  // less is dust
+    constexpr int32_t readable = 12;
+    constexpr std::ptrdiff_t leastLetters = 20;
+    VObj::CArray<VObj::CRect> shapes = FindShapes(binary);
+    // Frames and pictures would count as the largest letters.
+    const int32_t tallest = pixGetHeight(binary) / 12;
+    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) > tallest; });
+    const int32_t height = MeasureLetters(shapes);
+    return height >= smallest && height < readable && CountAlike(shapes, height) >= leastLetters;
+}
+
+}  // namespace
+
+int32_t MeasurePaper(PIX* gray) {
+    constexpr l_int32 sampling = 4;
+    const CNumbers levels(pixGetGrayHistogram(gray, sampling));
+    l_float32 paper = 255;
+    numaHistogramGetValFromRank(levels.get(), 0.8f, &paper);
+    return static_cast<int32_t>(paper);
+}
+
+void Normalize(CPagePix& pix, int32_t resolution) {
+    constexpr int32_t ground = 200;  // what `pixBackgroundNormSimple` makes of the paper
+    CPix even(pixBackgroundNormSimple(pix.gray.get(), nullptr, nullptr));
+    if (even == nullptr) {
+        even = Checked(pixCopy(nullptr, pix.gray.get()));
+    }
+    const int32_t level = std::clamp(FindInkLevel(even.get()), 1, ground - 10);
+    pix.binary = WithoutSpecks(Checked(pixThresholdToBinary(even.get(), level)), resolution);
+
+    const int32_t black = 2 * level - ground;
+    const int32_t white = ground - 15;
+    const CNumbers stretched(numaCreate(256));
+    for (int32_t i = 0; i < 256; ++i) {
+        numaAddNumber(stretched.get(), static_cast<float>(std::clamp((i - black) * 255 / (white - black), 0, 255)));
+    }
+    pixTRCMap(even.get(), nullptr, stretched.get());
+    const CPix away = Checked(pixDilateBrickDwa(nullptr, pix.binary.get(), 7, 7));
+    pixInvert(away.get(), away.get());
+    pixSetMasked(even.get(), away.get(), 255);
+    pix.normalized = std::move(even);
+}
+
+namespace {
+
+/// Whatever the size of the letters.
+CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
+    CCleanPage page;
+    const int32_t joined = FindScale(picture.size);
+    page.scale.joined = joined;
+    page.resolution = std::max(resolution / joined, 1);
+    constexpr int32_t leastSize = 8;  // of a letter
+    const VObj::CSize size{picture.size.width / joined, picture.size.height / joined};
+    if (std::min(size.width, size.height) < leastSize) {
+        page.pix.gray = Checked(pixCreate(std::max(size.width, 1), std::max(size.height, 1), 8));
+        pixSetAllArbitrary(page.pix.gray.get(), 255);
+        page.pix.normalized = Checked(pixCopy(nullptr, page.pix.gray.get()));
+        page.pix.binary = Checked(pixCreate(std::max(size.width, 1), std::max(size.height, 1), 1));
+        page.isEmpty = true;
+        return page;
+    }
+    const CPixView source(picture);
+    const float factor = 1.0f / static_cast<float>(joined);
+    page.pix.gray = Checked(joined == 1 ? pixCopy(nullptr, source) : pixScaleAreaMap(source, factor, factor));
+    PIX* const gray = page.pix.gray.get();
+    // Asked first: the margins of an inverted page look like surroundings.
+    const CPix sample = Checked(pixScaleBySampling(gray, 0.25f, 0.25f));
+    page.isInverted =
+        GetBlackShare(Checked(pixThresholdToBinary(sample.get(), FindInkLevel(sample.get()))).get()) > 0.75f;
+    if (page.isInverted) {
+        pixInvert(gray, gray);
+    }
+    // Before the surroundings go, as a dark bar at the page's edge looks like them.
+    TurnInvertedZones(gray, page.resolution);
+    ClearSurroundings(gray);
+    Normalize(page.pix, page.resolution);
+    page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
+    return page;
+}
+
+}  // namespace
+
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
+    constexpr int32_t parts = 2;
+    constexpr int32_t usual = 300;  // what files tell of small letters is often too much
+    CCleanPage page = CleanOnce(picture, resolution);
+    if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
+        AreLettersSmall(page.pix.binary.get())) {
+        const CPixView view(picture);
+        const CPix large = Checked(pixScale(view, parts, parts));
+        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual));
+        page.scale.parts = parts;
+    }
+    return page;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+namespace Recognition {
+
+/// The picture of a page in three forms. They have the same size and may have pixels in common with those of other
+/// pages, so they are not to be painted on.
+struct CPagePix {
+    /// Dark letters on light paper, without what lay around the paper.
+    CPix gray;
+    /// Grey letters on pure white, for the recogniser.
+    CPix normalized;
+    CPix binary;
+};
+
+/// How the pixels of a picture became those of its page.
+struct CPageScale {
+    /// How many became one, each way: more than 1 where the picture is too large to be read.
+    int32_t joined = 1;
+    /// How many one became, each way: more than 1 where the letters are too small to be read.
+    int32_t parts = 1;
+};
+
+struct CCleanPage {
+    CPagePix pix;
+    CPageScale scale;
+    int32_t resolution = 0;
+    /// Whether the picture had light letters on dark ground.
+    bool isInverted = false;
+    /// Whether there is nothing like a letter.
+    bool isEmpty = false;
+};
+
+/// Takes away what disturbs reading: uneven light, stains, letters that show through, inverted zones, specks. The
+/// picture is grey.
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution);
+
+/// The other two forms of a grey page that was cleaned and then changed.
+void Normalize(CPagePix& pix, int32_t resolution);
+
+/// The lightness of the paper: four fifths of the page are darker, or as light.
+int32_t MeasurePaper(PIX* gray);
+
+}  // namespace Recognition

@@ -1,0 +1,77 @@
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
+    const CBoxes found(pixConnCompBB(binary, 8));
+    if (found == nullptr) {
+        VObj::GenerateCheck(VObj::ERR_RECOGNITION_FAILED);
+    }
+    VObj::CArray<VObj::CRect> shapes;
+    for (l_int32 i = 0; i < boxaGetCount(found.get()); ++i) {
+        BOX box{};
+        boxaGetBoxGeometry(found.get(), i, &box.x, &box.y, &box.w, &box.h);
+        shapes.push_back(ToRect(box));
+    }
+    return shapes;
+}
+
+static int32_t CountLettersUpTo(int32_t tallest, PIX* binary, int32_t resolution) {
+    return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
+        return Height(shape) >= resolution / 30 && Height(shape) <= tallest && Width(shape) <= 2 * tallest;
+    }));
+}
+
+int32_t CountLetters(PIX* binary, int32_t resolution) {
+    return CountLettersUpTo(resolution / 2, binary, resolution);
+}
+
+int32_t CountSignLetters(PIX* binary, int32_t resolution) {
+    return CountLettersUpTo(4 * resolution, binary, resolution);
+}
+
+VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
+    struct CRow {
+        CShapeRow row;
+        VObj::CRect last;
+    };
+    VObj::CArray<CRow> rows;
+    std::ranges::sort(shapes, {}, &VObj::CRect::left);
+    for (const VObj::CRect& shape : shapes) {
+        const auto goesOn = [&](const CRow& each) {
+            const int32_t smaller = std::min(Height(each.last), Height(shape));
+            const int32_t larger = std::max(Height(each.last), Height(shape));
+            return smaller * 5 > larger * 2 && Height(Common(each.last, shape)) * 3 > smaller * 2 &&
+                   shape.left - each.last.right < 2 * larger;
+        };
+        const auto row = std::ranges::find_if(rows, goesOn);
+        if (row == rows.end()) {
+            rows.push_back({{shape, 1}, shape});
+        } else {
+            *row = {{Joined(row->row.rect, shape), row->row.count + 1}, shape};
+        }
+    }
+    VObj::CArray<CShapeRow> found;
+    std::ranges::transform(rows, std::back_inserter(found), &CRow::row);
+    std::ranges::sort(found, {}, [](const CShapeRow& row) { return row.rect.top; });
+    return found;
+}
+
+int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {
+    std::erase_if(shapes, [](const VObj::CRect& shape) {
+        return Width(shape) > 4 * Height(shape) || Height(shape) > 4 * Width(shape);
+    });
+    std::ranges::sort(shapes, {}, Height);
+    int64_t all = 0;
+    for (const VObj::CRect& shape : shapes) {
+        all += Area(shape);
+    }
+    int64_t below = 0;
+    const auto middle =
+        std::ranges::find_if(shapes, [&](const VObj::CRect& shape) { return (below += Area(shape)) * 2 >= all; });
+    return middle == shapes.end() ? 0 : Height(*middle);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+/// Connected areas of black, most of them letters.
+namespace Recognition {
+
+/// The frames of all shapes.
+VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
+
+/// How many of them have the size of letters, which on signs and posters are up to four inches tall.
+int32_t CountLetters(PIX* binary, int32_t resolution);
+int32_t CountSignLetters(PIX* binary, int32_t resolution);
+
+/// Shapes that stand beside each other, as the letters of a line do, with how many they are.
+struct CShapeRow {
+    VObj::CRect rect;
+    int32_t count = 0;
+};
+VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes);
+
+/// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
+int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
+
+}  // namespace Recognition

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Recognition/Page/CleanPage.h"
+
+namespace Recognition {
+
+/// Where a page that was turned and straightened lies on its picture.
+class CPlacement {
+public:
+    CPlacement() = default;
+    /// Quarters are counted clockwise, the angle after them is in radians. The size is that of the scaled picture.
+    CPlacement(VObj::CSize pictureSize, int32_t turnedQuarters, double turnedAngle, VObj::CSize straightSize,
+               CPageScale pictureScale = {});
+    /// That of the page when it is only turned.
+    CPlacement Turned(int32_t otherQuarters) const { return {picture, otherQuarters, 0, {}, scale}; }
+
+    int32_t GetQuarters() const { return quarters; }
+    /// The smallest rectangle on the picture that holds the one on the page.
+    VObj::CRect ToPicture(const VObj::CRect& rect) const;
+    /// The reverse. A rectangle that `ToPicture` gave becomes what it was, up to a pixel of the picture.
+    VObj::CRect FromPicture(const VObj::CRect& rect) const;
+
+private:
+    VObj::CSize picture;
+    int32_t quarters = 0;
+    double angle = 0;
+    VObj::CSize straight;
+    CPageScale scale;
+
+    VObj::CSize GetUprightSize() const;
+};
+
+struct CStraightPage {
+    CPagePix pix;
+    int32_t resolution = 0;
+    CPlacement placement;
+};
+
+/// How many quarters clockwise set the page upright, told by its letters, which must be Latin or Greek. Nothing when
+/// there are too few of them, or they lie on curved lines.
+VObj::COptional<int32_t> FindQuarters(const CCleanPage& page);
+
+/// Sets a page upright and makes its lines level. The page is left with its black-and-white form alone.
+CStraightPage StraightenPage(CCleanPage& page, int32_t quarters);
+
+}  // namespace Recognition

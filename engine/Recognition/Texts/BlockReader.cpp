@@ -1,0 +1,445 @@
+#include "Recognition/Texts/BlockReader.h"
+
+#include "Imaging/Skew.h"
+#include "Recognition/Layout/Checkmarks.h"
+#include "Recognition/Layout/Findings.h"
+#include "Recognition/Page/Turns.h"
+#include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/TextReader.h"
+#include "Recognition/Texts/WordColors.h"
+
+#include <TextLayout/ITextVariantsStorage.h>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <numbers>
+#include <thread>
+
+namespace Recognition {
+
+namespace {
+
+using DocumentProcessing::EBlockKind;
+using DocumentProcessing::ETip;
+using DocumentProcessing::IBlock;
+using DocumentProcessing::ITableBlock;
+using DocumentProcessing::ITextBlock;
+using Recognizer::TRecognizerTextType;
+using TextLayout::CRecognizedText;
+
+/// Texts that are written by hand or in magnetic ink only.
+bool IsReadable(const Recognizer::CRecognizerParams& params) {
+    return !IsOnly(params,
+                   {TRecognizerTextType::HandWritten, TRecognizerTextType::MicrE13B, TRecognizerTextType::MicrCmc7});
+}
+
+/// Whether a text is to be prepared by itself, apart from its page.
+bool IsReadApart(const ITextBlock& block) {
+    return block.textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always ||
+           block.recognizerParams.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText;
+}
+
+TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
+    TextLayout::CTextTableGrid grid;
+    for (int32_t i = 0; i <= table.GetColumnCount(); ++i) {
+        grid.columns.push_back(table.GetColumnLine(i));
+    }
+    for (int32_t i = 0; i <= table.GetRowCount(); ++i) {
+        grid.rows.push_back(table.GetRowLine(i));
+    }
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        grid.cells.push_back({cell.place, cell.content->id});
+    }
+    return grid;
+}
+
+}  // namespace
+
+void CBlockReader::Add(const CBlocks& blocks) {
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        VObj::Verify(block && !block->id.IsNull());
+        if (!ids.insert(block->id).second) {
+            continue;
+        }
+        const std::size_t firstJob = jobs.size();
+        if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(block)) {
+            for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+                VObj::Verify(!cell.content->id.IsNull());
+                if (ids.insert(cell.content->id).second) {
+                    AddText(cell.content, true);
+                }
+            }
+        } else {
+            AddText(block, false);
+        }
+        groups.push_back({block, firstJob, jobs.size()});
+    }
+}
+
+void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
+    const VObj::CPtr<ITextBlock> text = VObj::As<ITextBlock>(block);
+    if (text == nullptr) {
+        return;
+    }
+    if (!IsReadable(text->recognizerParams)) {
+        report.Tip(ETip::WrongTextType, text.Get());
+        return;
+    }
+    const Recognizer::CRecognizerParams& params = text->recognizerParams;
+    if (!params.userPatternPath.empty() && jobs.empty()) {
+        report.Tip(ETip::PatternNotTrained, text.Get());
+    }
+    if (params.languages.size() > 1 && jobs.empty()) {  // whoever hears of it knows how many are too many
+        const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
+        report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
+    }
+    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
+}
+
+void CBlockReader::TakeFileText() {
+    using enum Recognizer::TRecognizerFlag;
+    const CFileText* const file = jobs.empty() ? nullptr : page.GetFileText(jobs.front().block->recognizerParams);
+    if (file == nullptr) {
+        return;
+    }
+    const auto wants = [&](const CJob& job, Recognizer::TRecognizerFlag flag) {
+        return job.block->recognizerParams.flags.Has(flag);
+    };
+    for (CJob& job : jobs) {
+        const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+        const bool isUsed =
+            job.block->extractionParams.xInfoMode != Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo;
+        if (isUsed && file->IsWanted(params)) {
+            CFileText::CBlockText found = file->Read(job.block->region->GetRects(), params);
+            if (found.isWhole || wants(job, UseOnlyPdfText)) {
+                job.text = std::move(found.content.text);
+                job.fonts = std::move(found.content.fonts);
+            }
+        }
+    }
+    const auto longest =
+        std::ranges::max_element(jobs, {}, [](const CJob& job) { return job.text ? job.text->GetLength() : 0; });
+    const bool isChecked = file->GetLayer().IsStrange() || !wants(*longest, AlwaysTrustPdfText);
+    const bool isWrong = isChecked && !wants(*longest, UseOnlyPdfText) && !IsConfirmed(*longest);
+    for (CJob& job : jobs) {
+        if (!wants(job, UseOnlyPdfText) && (isWrong || (wants(job, PullAndRecognize) && !IsConfirmed(job)))) {
+            job.text.reset();
+            job.fonts.clear();
+        }
+    }
+}
+
+/// Recognises a few lines of a text from the file and compares them.
+bool CBlockReader::IsConfirmed(const CJob& job) const {
+    constexpr std::size_t enoughToTell = 150;
+    constexpr double leastShare = 0.6;  // wrong letters leave less than a fifth, a wrong language nine tenths
+    if (!job.text) {
+        return true;
+    }
+    const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+    const CStraightPage& straight = page.GetStraight(params);
+    VObj::CUnicodeString known;
+    VObj::CArray<VObj::CRect> lines;
+    for (const TextLayout::CRecognizedLine& line : job.text->lines) {
+        if (known.size() < enoughToTell) {
+            known += job.text->text.substr(static_cast<std::size_t>(line.begin),
+                                           static_cast<std::size_t>(line.end - line.begin));
+            lines.push_back(straight.placement.FromPicture(line.rect));
+        }
+    }
+    if (!IsWrittenIn(known, params.languages)) {
+        return true;  // recognition would know less than the file
+    }
+    const auto read = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, -1},
+                                                lines, job.paramsId, false, [this](int32_t) { return report.GoOn(); });
+    return read && GetCommonShare(known, read->text) >= leastShare;
+}
+
+void CBlockReader::Read(CFoundPage& found) {
+    for (const CGroup& group : groups) {
+        const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block);
+        if (barcode && barcode->symbols.empty()) {
+            ReadBarcode(*barcode);
+        }
+        if (const auto mark = VObj::As<DocumentProcessing::ICheckmarkBlock>(group.block)) {
+            const CStraightPage prepared = page.GetPrepared();
+            ReadCheckmark(prepared.pix.binary.get(), prepared.placement.FromPicture(mark->region->GetBoundingRect()),
+                          *mark);
+        }
+    }
+    if (jobs.empty() || !report.GoOn()) {
+        return;
+    }
+    page.GetStraight(jobs.front().block->recognizerParams);  // made by one thread, for all that read
+    for (CJob& job : jobs) {
+        job.script = page.GetScriptFor(job.block->recognizerParams, job.block->textParams.filterLanguages);
+    }
+    const auto isRead = [](const CJob& job) { return job.text.has_value(); };
+    if (std::ranges::all_of(jobs, isRead)) {
+        return;
+    }
+    const bool isWhole = std::ranges::none_of(jobs, isRead) && IsAskedFor(found);
+    report.BeginStage(isWhole ? 90 : 5);
+    if (isWhole) {
+        ReadFound(found);
+    }
+    report.BeginStage(100);
+    if (report.GoOn()) {
+        ReadOneByOne(found);
+    }
+}
+
+CBlockReader::CJob* CBlockReader::FindJob(const CFoundPage::CText& text, uint32_t paramsId) {
+    const int32_t quarters = page.GetPrepared().placement.GetQuarters();
+    const auto job = std::ranges::find_if(jobs, [&](const CJob& each) {
+        return each.block->id == text.blockId && each.paramsId == paramsId &&
+               each.block->region->GetRects() == text.region &&
+               ToQuarters(each.block->graphic.turn, quarters) == quarters && !IsReadApart(*each.block) &&
+               !each.block->textParams.detectOrientation &&
+               each.script == page.GetScriptFor(each.block->recognizerParams) &&
+               !each.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::OneLinePerBlock);
+    });
+    return job != jobs.end() ? &*job : nullptr;
+}
+
+/// The engine that found the blocks reads them best, all at once.
+bool CBlockReader::IsAskedFor(const CFoundPage& found) {
+    return found.blocks && !found.texts.empty() && std::ranges::all_of(found.texts, [&](const CFoundPage::CText& text) {
+               return FindJob(text, found.paramsId) != nullptr;
+           });
+}
+
+void CBlockReader::ReadFound(CFoundPage& found) {
+    const CPlacement placement = page.GetPrepared().placement;
+    const VObj::CPtr<Ocr::IFoundBlocks> blocks = std::exchange(found.blocks, nullptr);
+    VObj::CArray<CRecognizedText> texts =
+        page.GetRecognizer().ReadFound(*blocks, [this](int32_t percent) { return report.GoOn(percent); });
+    for (const CFoundPage::CText& text : found.texts) {
+        if (text.index < texts.size()) {
+            CRecognizedText& read = texts[text.index];
+            MapRects(read, [&](const VObj::CRect& rect) { return placement.ToPicture(rect); });
+            FindJob(text, found.paramsId)->text = std::move(read);
+        }
+    }
+}
+
+void CBlockReader::ReadOneByOne(const CFoundPage& found) {
+    VObj::CArray<CJob*> open;
+    int64_t area = 0;
+    for (CJob& job : jobs) {
+        if (!job.text) {
+            open.push_back(&job);
+            area += Area(job.block->region->GetBoundingRect()) + 1;
+        }
+    }
+    const int32_t threadCount = std::min(page.GetRecognizer().GetThreadCount(), static_cast<int32_t>(open.size()));
+    if (threadCount > 1) {
+        ReadWithThreads(threadCount, open, found);
+        return;
+    }
+    int64_t done = 0;
+    for (CJob* const job : open) {
+        const int64_t own = Area(job->block->region->GetBoundingRect()) + 1;
+        report.Show(job->block->region->GetRects());
+        ReadJob(*job, found, [&](int32_t percent) {
+            return report.GoOn(static_cast<int32_t>((done * 100 + own * percent) / area));
+        });
+        done += own;
+        if (!report.GoOn(static_cast<int32_t>(done * 100 / area))) {
+            return;
+        }
+    }
+}
+
+/// The callback is asked from this thread only.
+void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found) {
+    std::atomic<std::size_t> next = 0;
+    std::atomic<bool> isStopped = false;
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::exception_ptr raised;
+    int32_t running = threadCount;
+    std::size_t done = 0;
+    const auto work = [&] {
+        try {
+            for (std::size_t i = next++; i < open.size() && !isStopped; i = next++) {
+                ReadJob(*open[i], found, [&](int32_t) { return !isStopped; });
+                const std::lock_guard lock(mutex);
+                ++done;
+            }
+        } catch (...) {
+            const std::lock_guard lock(mutex);
+            raised = std::current_exception();
+            isStopped = true;
+        }
+        const std::lock_guard lock(mutex);
+        --running;
+        changed.notify_one();
+    };
+    {
+        VObj::CArray<std::jthread> threads;
+        // Whatever the callback throws, the threads come to their end first.
+        const VObj::CRollback stop([&] { isStopped = true; });
+        for (int32_t i = 0; i < threadCount; ++i) {
+            threads.emplace_back(work);
+        }
+        std::unique_lock lock(mutex);
+        while (running > 0) {
+            changed.wait_for(lock, std::chrono::milliseconds(50));
+            const auto percent = static_cast<int32_t>(done * 100 / open.size());
+            lock.unlock();
+            if (!report.GoOn(percent)) {
+                isStopped = true;
+            }
+            lock.lock();
+        }
+    }
+    if (raised) {
+        std::rethrow_exception(raised);
+    }
+}
+
+/// A part of a block on the straight page, without the lines around a cell.
+VObj::CRect CBlockReader::GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part) {
+    const int32_t line = job.isCell ? std::max(straight.resolution / 60, 1) : 0;
+    return Widened(straight.placement.FromPicture(part), -line, -line);
+}
+
+void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    const int32_t turned = straight.placement.GetQuarters();
+    const int32_t known = (ToQuarters(job.block->graphic.turn, turned) - turned + 4) % 4;
+    ReadAsItStands(job, known, found, progress);
+    if (!job.block->textParams.detectOrientation) {
+        return;
+    }
+    constexpr std::size_t enoughToTell = 3;
+    for (int32_t i = 1; i < 4 && job.text && GetConfidence(*job.text) < LegibleConfidence; ++i) {
+        const int32_t quarters = (known + i) % 4;
+        CJob other = job;
+        ReadApart(other, quarters, progress);
+        if (!other.text) {
+            job.text.reset();  // it was stopped
+        } else if (other.text->chars.size() >= enoughToTell && GetConfidence(*other.text) >= LegibleConfidence) {
+            job.text = std::move(other.text);
+            job.block->graphic.turn = ToTurn(turned + quarters);
+        }
+    }
+}
+
+void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found,
+                                  const Ocr::CProgress& progress) const {
+    const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
+    if (quarters != 0 || IsReadApart(*job.block)) {
+        ReadApart(job, quarters, progress);
+        return;
+    }
+    const VObj::CArray<VObj::CRect> region = job.block->region->GetRects();
+    const auto known = std::ranges::find(found.texts, job.block->id, &CFoundPage::CText::blockId);
+    VObj::CArray<VObj::CRect> lines;
+    if (known != found.texts.end() && known->region == region && found.blocks) {
+        lines = found.blocks->blocks[known->index].lines;
+    } else {
+        std::ranges::transform(region, std::back_inserter(lines),
+                               [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
+    }
+    job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
+                                         lines, job.paramsId, job.isCell, progress);
+    if (job.text) {
+        MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    }
+}
+
+/// A text that stands otherwise than its page, or in the field of a form.
+void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
+    const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
+    const CStraightPage& straight = page.GetStraight(params);
+    const VObj::CRect place =
+        Common(GetInside(job, straight, job.block->region->GetBoundingRect()), BoundsOf(straight.pix.normalized.get()));
+    if (place.IsEmpty()) {
+        job.text.emplace();
+        return;
+    }
+    const CPixView view(straight.pix.normalized.get());
+    CPix upright = Checked(pixRotateOrth(Cut(view, place).get(), quarters));
+    double skew = 0;
+    if (job.block->textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always) {
+        const CPix ink = Checked(pixConvertTo1(upright.get(), 128));
+        skew = Image::MeasureSkew(ink.get()).value_or(0) * std::numbers::pi / 180;
+        upright = Checked(pixRotate(upright.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
+                                    pixGetWidth(upright.get()), pixGetHeight(upright.get())));
+    }
+    const CPlacement placement({Width(place), Height(place)}, quarters, skew,
+                               {pixGetWidth(upright.get()), pixGetHeight(upright.get())});
+    VObj::COptional<CFormField> field;
+    if (params.fieldMarking != Recognizer::TRecognizerFieldMarking::SimpleText) {
+        field.emplace(upright.get(), params.fieldMarking, params.cellsCount);
+    }
+    PIX* const text = field ? field->Get() : upright.get();
+    job.text = page.GetRecognizer().Read({GetPixels(text), straight.resolution, job.script}, {BoundsOf(text)},
+                                         job.paramsId, job.isCell, progress);
+    if (job.text) {
+        MapRects(*job.text, [&](const VObj::CRect& rect) {
+            const VObj::CRect own = placement.ToPicture(field ? field->ToField(rect) : rect);
+            return straight.placement.ToPicture(Moved(own, place.left, place.top));
+        });
+    }
+}
+
+void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
+    const CStraightPage prepared = page.GetPrepared();
+    const int32_t margin = prepared.resolution / 15;
+    const VObj::CRect place = prepared.placement.FromPicture(block.region->GetBoundingRect());
+    const VObj::CArray<CBarcode> codes = FindBarcodes(prepared, Widened(place, margin, margin), block.params);
+    if (!codes.empty()) {
+        SetContent(block, codes.front());
+    }
+}
+
+void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
+    const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
+    for (const CGroup& group : groups) {
+        const std::span<const CJob> own(jobs.data() + group.firstJob, jobs.data() + group.endJob);
+        if (!std::ranges::all_of(own, [](const CJob& job) { return job.text.has_value(); })) {
+            continue;
+        }
+        if (const VObj::CPtr<ITableBlock> table = VObj::As<ITableBlock>(group.block)) {
+            storage->SetTable(table->id, GetGrid(*table));
+        } else if (const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block)) {
+            storage->SetBarcodeText(barcode->id, GetText(*barcode));
+        }
+        for (const CJob& job : own) {
+            CRecognizedText text = *job.text;
+            MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
+            const TextLayout::CReadings readings = std::exchange(text.readings, {});
+            if (job.fonts.empty()) {
+                storage->SetRecognizedText(job.block->id, std::move(text), extraction);
+            } else {
+                page.GetFileText(job.block->recognizerParams)
+                    ->GetLayer()
+                    .StoreText({std::move(text), job.fonts}, job.block->id, extraction, *storage);
+            }
+            if (!readings.IsEmpty()) {
+                pageData.GetTextVariantsStorage()->SetReadings(job.block->id, readings);
+            }
+            job.block->text->status = Ocr::ERecognitionStatus::Recognized;
+            job.block->text->textId = job.block->id;
+        }
+    }
+}
+
+void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientationDetectionParams&,
+                                   const Synthesis::CSynthesisParams& synthesis, TextLayout::IPageData& pageData,
+                                   const VObj::CArray<VObj::CPtr<IBlock>>& blocks, IProcessingCallback* callback) {
+    CReport report(callback);
+    CBlockReader reader(page, report);
+    reader.Add(blocks);
+    reader.TakeFileText();
+    reader.Read(found);
+    reader.Store(pageData, synthesis.paragraphExtraction);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,242 @@
+#include "Recognition/Texts/FileText.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+VObj::CPoint MiddleOf(const VObj::CRect& rect) {
+    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+}
+
+bool Holds(const VObj::CRect& rect, VObj::CPoint point) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
+/// Bold letters in light colours may be missing where the page is black and white.
+bool HasInk(const CPagePix& page, const VObj::CRect& rect) {
+    constexpr l_int32 leastContrast = 40;
+    const CPix part = Cut(page.binary.get(), rect);
+    const CPix gray = Cut(page.gray.get(), rect);
+    l_int32 isBlank = 1;
+    l_int32 darkest = 0;
+    l_int32 lightest = 0;
+    return part != nullptr && ((pixZero(part.get(), &isBlank) == 0 && isBlank == 0) ||
+                               (pixGetRangeValues(gray.get(), 1, L_SELECT_RED, &darkest, &lightest) == 0 &&
+                                lightest - darkest >= leastContrast));
+}
+
+int32_t GapBetween(const VObj::CRect& one, const VObj::CRect& other) {
+    return std::max(one.left - other.right, other.left - one.right);
+}
+
+/// Whether a shape is a dot in the middle of small letters, not far before or behind a word.
+bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
+    const int32_t size = Height(word);
+    const int32_t gap = GapBetween(word, shape);
+    return Height(shape) * 8 > size && Height(shape) * 2 < size && Width(shape) * 3 > Height(shape) * 2 &&
+           Height(shape) * 3 > Width(shape) * 2 && std::abs(MiddleOf(shape).y - MiddleOf(word).y) * 6 < size &&
+           gap * 8 > size && gap < 2 * size;
+}
+
+}  // namespace
+
+CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStraightPage& straightPage)
+    : layer(std::move(fileLayer)), page(straightPage) {
+    const AuxInfo::CPdfText& text = layer->GetText();
+    std::ranges::transform(text.letters, std::back_inserter(places),
+                           [&](const AuxInfo::CPdfLetter& letter) { return page.placement.FromPicture(letter.place); });
+    words = AuxInfo::DivideIntoWords(text, [this](std::size_t letter) { return places[letter]; });
+    std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !IsSeen(word); });
+    FindStrays();
+}
+
+bool CFileText::IsWanted(const Recognizer::CRecognizerParams& params) const {
+    using enum Recognizer::TRecognizerFlag;
+    const bool isTrusted = layer->IsReadable() && !layer->IsHidden();
+    return !params.flags.Has(IgnorePdfData) && (isTrusted || params.flags.Has(UseOnlyPdfText));
+}
+
+bool CFileText::IsSeen(const AuxInfo::CPdfWord& word) const {
+    const VObj::CPoint first = MiddleOf(places[word.begin]);
+    const VObj::CPoint last = MiddleOf(places[word.end - 1]);
+    const bool isLevel = last.x - first.x >= std::abs(last.y - first.y);
+    return isLevel && HasInk(page.pix, word.rect);
+}
+
+void CFileText::FindStrays() {
+    constexpr int32_t rowHeight = 64;
+    VObj::CArray<VObj::CArray<const AuxInfo::CPdfWord*>> rows(
+        static_cast<std::size_t>(Height(BoundsOf(page.pix.binary.get())) / rowHeight + 1));
+    const auto rowOf = [&](int32_t y) {
+        return std::min(static_cast<std::size_t>(std::max(y, 0) / rowHeight), rows.size() - 1);
+    };
+    for (const AuxInfo::CPdfWord& word : words) {
+        for (std::size_t row = rowOf(word.rect.top); row <= rowOf(word.rect.bottom); ++row) {
+            rows[row].push_back(&word);
+        }
+    }
+    const int32_t least = std::max(page.resolution / 50, 4);
+    for (const VObj::CRect& shape : FindShapes(page.pix.binary.get())) {
+        if (Height(shape) < least || Height(shape) > page.resolution / 2 || Width(shape) > page.resolution) {
+            continue;
+        }
+        int64_t covered = 0;
+        bool isInWord = false;
+        const AuxInfo::CPdfWord* item = nullptr;
+        for (const AuxInfo::CPdfWord* const word : rows[rowOf(MiddleOf(shape).y)]) {
+            if (Common(word->rect, shape).IsEmpty()) {
+                const bool isNext = item == nullptr || GapBetween(word->rect, shape) < GapBetween(item->rect, shape);
+                item = isNext && IsBulletOf(word->rect, shape) ? word : item;
+                continue;
+            }
+            isInWord |= Holds(word->rect, MiddleOf(shape));
+            for (std::size_t i = word->begin; i < word->end; ++i) {
+                covered += Area(Common(places[i], shape));
+            }
+        }
+        if (covered == 0 && item != nullptr) {
+            bullets.push_back({shape, item->begin, item->rect});
+        } else if (covered * 3 < Area(shape)) {
+            strays.push_back({shape, isInWord});
+        }
+    }
+}
+
+CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
+                                      const Recognizer::CRecognizerParams& params) const {
+    VObj::CArray<VObj::CRect> rects;
+    std::ranges::transform(region, std::back_inserter(rects),
+                           [&](const VObj::CRect& rect) { return page.placement.FromPicture(rect); });
+    const auto isInside = [&](const VObj::CRect& place) {
+        return std::ranges::any_of(rects, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); });
+    };
+    VObj::CArray<AuxInfo::CPdfWord> own;
+    std::ranges::copy_if(words, std::back_inserter(own), isInside, &AuxInfo::CPdfWord::rect);
+    CBlockText block{layer->MakeText(std::move(own), params.languages), false};
+    AddBullets(block.content);
+    // Inside a word a letter is missing; beside the words there may be a bullet or a mark.
+    int32_t inWords = 0;
+    int32_t beside = 0;
+    for (const CStray& stray : strays) {
+        if (isInside(stray.rect)) {
+            ++(stray.isInWord ? inWords : beside);
+        }
+    }
+    const int32_t length = block.content.text.GetLength();
+    block.isWhole = length > 0 && inWords * 200 <= length && (beside <= 2 || beside * 10 <= length);
+    return block;
+}
+
+/// A bullet becomes the first letter of its line.
+void CFileText::AddBullets(AuxInfo::CPdfBlockText& block) const {
+    TextLayout::CRecognizedText& text = block.text;
+    const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer->GetText().letters;
+    for (auto line = text.lines.begin(); line != text.lines.end(); ++line) {
+        const int32_t begin = line->begin;
+        const auto first = text.chars.begin() + begin;
+        const auto bullet = std::ranges::find_if(bullets, [&](const CBullet& each) {
+            return line->end > begin && letters[each.letter].place == first->rect && each.rect.right <= each.word.left;
+        });
+        const auto word = std::ranges::find(text.words, begin, &TextLayout::CRecognizedWord::begin);
+        if (bullet == bullets.end() || word == text.words.end()) {
+            continue;
+        }
+        constexpr VObj::CUnicodeStringView mark = u"\u2022 ";
+        constexpr auto length = static_cast<int32_t>(mark.size());
+        TextLayout::CRecognizedChar shape = *first;
+        shape.rect = page.placement.ToPicture(bullet->rect);
+        line->rect = Joined(line->rect, shape.rect);
+        text.text.insert(static_cast<std::size_t>(begin), mark);
+        text.chars.insert(first, {shape, {}});
+        block.fonts.insert(block.fonts.begin() + begin, mark.size(), block.fonts[static_cast<std::size_t>(begin)]);
+        std::for_each(word, text.words.end(), [](TextLayout::CRecognizedWord& each) {
+            each.begin += length;
+            each.end += length;
+        });
+        text.words.insert(word, {begin, begin + 1, word->language});
+        line->end += length;
+        std::for_each(line + 1, text.lines.end(), [](TextLayout::CRecognizedLine& each) {
+            each.begin += length;
+            each.end += length;
+        });
+    }
+}
+
+bool CFileText::Knows(const VObj::CArray<VObj::CRect>& region) const {
+    const auto isInside = [&](const VObj::CRect& place) {
+        return std::ranges::any_of(region, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); });
+    };
+    std::size_t known = 0;
+    for (const AuxInfo::CPdfWord& word : words) {
+        known += isInside(word.rect) ? word.end - word.begin : 0;
+    }
+    return known > 2 * static_cast<std::size_t>(std::ranges::count_if(strays, isInside, &CStray::rect));
+}
+
+VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>& others,
+                                                  const VObj::CRect& part) const {
+    VObj::CArray<CFileItem> items;
+    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text) {
+        const auto isOver = [&](const CFileItem& other) {
+            return other.kind == CFileItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
+        };
+        if (Holds(part, MiddleOf(rect)) && std::ranges::none_of(others, isOver)) {
+            CFileItem& word = items.emplace_back(CFileItem{rect});
+            word.letterCount = static_cast<int32_t>(text.size());
+            word.isMarker = TextLayout::GetMarkerLength(text + u" ") > 0;
+            word.hasDigit = text.find_first_of(u"0123456789") != VObj::CUnicodeString::npos;
+            word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-');
+        }
+    };
+    for (const AuxInfo::CPdfWord& word : words) {
+        VObj::CUnicodeString text;
+        for (std::size_t i = word.begin; i < word.end; ++i) {
+            text += static_cast<char16_t>(layer->GetText().letters[i].code);
+        }
+        add(word.rect, std::move(text));
+    }
+    for (const CBullet& bullet : bullets) {
+        add({bullet.rect.left, bullet.word.top, bullet.rect.right, bullet.word.bottom}, u"\u2022");
+    }
+    return items;
+}
+
+bool CFileText::IsRightToLeft() const {
+    VObj::CUnicodeString text;
+    for (const AuxInfo::CPdfLetter& letter : layer->GetText().letters) {
+        text += static_cast<char16_t>(letter.code);
+    }
+    return TextLayout::IsMostlyRightToLeft(text);
+}
+
+VObj::CArray<VObj::CRect> CFileText::FindLinesBeside(const VObj::CArray<VObj::CRect>& taken) const {
+    VObj::CArray<VObj::CRect> lines;
+    VObj::CArray<VObj::CRect> rest;
+    std::ranges::transform(words, std::back_inserter(rest), &AuxInfo::CPdfWord::rect);
+    std::erase_if(rest, [&](const VObj::CRect& word) {
+        return std::ranges::any_of(taken, [&](const VObj::CRect& place) { return Holds(place, MiddleOf(word)); });
+    });
+    std::ranges::sort(rest, {}, &VObj::CRect::left);
+    for (const VObj::CRect& word : rest) {
+        const auto line = std::ranges::find_if(lines, [&](const VObj::CRect& each) {
+            const int32_t height = std::min(Height(each), Height(word));
+            return std::abs(MiddleOf(each).y - MiddleOf(word).y) * 2 < height && word.left - each.right < 2 * height;
+        });
+        if (line != lines.end()) {
+            *line = Joined(*line, word);
+        } else {
+            lines.push_back(word);
+        }
+    }
+    std::ranges::sort(lines, {}, &VObj::CRect::top);
+    return lines;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "Brisca/PdfText.h"
+#include "Recognition/Layout/FileLayout.h"
+#include "Recognition/Page/StraightPage.h"
+
+#include <Recognizer/Params.h>
+
+namespace Recognition {
+
+/// The text that a page's PDF file holds, compared with what one sees of the page.
+class CFileText {
+public:
+    /// The page must outlive this.
+    CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStraightPage& straightPage);
+
+    const AuxInfo::IPdfTextContent& GetLayer() const { return *layer; }
+    /// Whether a text with these parameters may be taken from the file.
+    bool IsWanted(const Recognizer::CRecognizerParams& params) const;
+
+    struct CBlockText {
+        AuxInfo::CPdfBlockText content;
+        /// Whether the file names all letters that one sees.
+        bool isWhole = false;
+    };
+    /// What stands in a region of the picture.
+    CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
+    /// Whether the file names most of the letters that one sees in a region of the straight page.
+    bool Knows(const VObj::CArray<VObj::CRect>& region) const;
+    /// The words outside the others, which are things and rules, as items of a layout.
+    VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
+    bool IsRightToLeft() const;
+    /// The lines of words that stand in none of these places, from above to below. All are on the straight page.
+    VObj::CArray<VObj::CRect> FindLinesBeside(const VObj::CArray<VObj::CRect>& taken) const;
+
+private:
+    /// A shape before a word that makes an item of a list of it. Files draw them, or have letters for them.
+    struct CBullet {
+        VObj::CRect rect;
+        /// The first letter and the frame of the word.
+        std::size_t letter = 0;
+        VObj::CRect word;
+    };
+    /// A shape that belongs to no letter of the file.
+    struct CStray {
+        VObj::CRect rect;
+        bool isInWord = false;
+    };
+
+    const VObj::CPtr<AuxInfo::IPdfTextContent> layer;
+    const CStraightPage& page;
+    /// On the straight page, as everything here.
+    VObj::CArray<VObj::CRect> places;
+    /// Without those that stand otherwise than the page, and those that nobody sees.
+    VObj::CArray<AuxInfo::CPdfWord> words;
+    VObj::CArray<CStray> strays;
+    VObj::CArray<CBullet> bullets;
+
+    bool IsSeen(const AuxInfo::CPdfWord& word) const;
+    void AddBullets(AuxInfo::CPdfBlockText& block) const;
+    void FindStrays();
+};
+
+}  // namespace Recognition

@@ -1,0 +1,92 @@
+#include "Recognition/Texts/FormFields.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+using Recognizer::TRecognizerFieldMarking;
+
+/// The lines under a field and around it, and those between its cells.
+CPix FindLines(PIX* ink, TRecognizerFieldMarking marking) {
+    using enum TRecognizerFieldMarking;
+    const bool isFramed = marking != UnderlinedText && marking != SimpleComb;
+    const bool hasCells = marking >= GrayBoxes;
+    // A frame is the tallest shape of its field. Letters are less wide, and don't reach from its top to its bottom.
+    int32_t tallest = 0;
+    for (const VObj::CRect& shape : FindShapes(ink)) {
+        tallest = std::max(tallest, Height(shape));
+    }
+    const int32_t across = isFramed ? tallest * 3 / 4 : pixGetWidth(ink) / 4;
+    const CPix lines = Checked(pixOpenBrick(nullptr, ink, std::max(across, 3), 1));
+    if (isFramed) {
+        const CPix down = Checked(pixOpenBrick(nullptr, ink, 1, std::max(tallest * 3 / 4, 3)));
+        pixOr(lines.get(), lines.get(), down.get());
+    }
+    const CPix wider = Checked(pixDilateBrick(nullptr, lines.get(), 3, 3));
+    if (hasCells) {
+        const CPix marks = Checked(pixSeedfillBinary(nullptr, lines.get(), ink, 8));
+        pixSubtract(marks.get(), marks.get(), wider.get());
+        for (const VObj::CRect& mark : FindShapes(marks.get())) {
+            if (Width(mark) * 12 <= pixGetHeight(ink) && Height(mark) * 5 < pixGetHeight(ink) * 2) {
+                Fill(wider.get(), Widened(mark, 1, 1), PIX_SET);
+            }
+        }
+    }
+    return CPix(pixClone(wider.get()));
+}
+
+}  // namespace
+
+CFormField::CFormField(PIX* field, TRecognizerFieldMarking marking, int32_t cellsCount)
+    : text(Checked(pixCopy(nullptr, field))), pieces(1) {
+    const CPix ink = Checked(pixConvertTo1(field, 128));
+    pixSetMasked(text.get(), FindLines(ink.get(), marking).get(), 255);
+    if (marking >= TRecognizerFieldMarking::GrayBoxes) {
+        MoveTogether(cellsCount);
+    }
+}
+
+void CFormField::MoveTogether(int32_t cellsCount) {
+    const int32_t width = pixGetWidth(text.get());
+    const int32_t height = pixGetHeight(text.get());
+    const CPix ink = Checked(pixConvertTo1(text.get(), 128));
+    const CPix columns = Checked(pixCloseSafeBrick(nullptr, ink.get(), 1, 2 * height + 1));
+    VObj::CArray<VObj::CRect> letters = FindShapes(columns.get());
+    std::erase_if(letters, [=](const VObj::CRect& letter) { return Height(letter) * 8 < height; });
+    std::ranges::sort(letters);
+    if (letters.empty()) {
+        return;
+    }
+    const auto middle = [](const VObj::CRect& letter) { return (letter.left + letter.right) / 2; };
+    VObj::CArray<int32_t> steps;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        steps.push_back(middle(letters[i]) - middle(letters[i - 1]));
+    }
+    std::ranges::sort(steps);
+    const int32_t cell = cellsCount > 0 ? width / cellsCount : steps.empty() ? width : steps[steps.size() / 2];
+    const int32_t gap = std::max(height / 12, 3);
+
+    const CPix together = Checked(pixCreateTemplate(text.get()));
+    pixSetAllArbitrary(together.get(), 255);
+    pieces.clear();
+    int32_t end = gap;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const bool isAfterBlank = i > 0 && (middle(letters[i]) - middle(letters[i - 1])) * 2 > 3 * cell;
+        end += isAfterBlank ? height / 3 : 0;
+        pieces.push_back({end, letters[i].left - end});
+        pixRasterop(together.get(), end, 0, Width(letters[i]), height, PIX_SRC, text.get(), letters[i].left, 0);
+        end += Width(letters[i]) + gap;
+    }
+    text = Checked(pixCopy(nullptr, together.get()));
+}
+
+VObj::CRect CFormField::ToField(const VObj::CRect& letter) const {
+    const auto next = std::ranges::upper_bound(pieces, (letter.left + letter.right) / 2, {}, &CPiece::begin);
+    return Moved(letter, (next == pieces.begin() ? *next : *std::prev(next)).shift, 0);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,226 @@
+#include "Recognition/Texts/TextReader.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/WordLook.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <locale.h>
+
+#include <algorithm>
+#include <cwctype>
+#include <limits>
+
+namespace Recognition {
+
+namespace {
+
+using tesseract::PageIteratorLevel;
+using tesseract::RIL_BLOCK;
+using tesseract::RIL_SYMBOL;
+using tesseract::RIL_TEXTLINE;
+using tesseract::RIL_WORD;
+
+/// Of those like x, as they are in most of the line. Its rectangle would not tell: one large initial makes it tall.
+float GetSmallLetterHeight(const tesseract::ResultIterator& place) {
+    float height = 0;
+    float descenders = 0;  // negative
+    float ascenders = 0;
+    place.RowAttributes(&height, &descenders, &ascenders);
+    return height - ascenders + descenders;
+}
+
+VObj::CUnicodeString TakeText(char* made) {
+    const std::unique_ptr<char[]> text(made);
+    return text ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
+}
+
+VObj::CRect GetRect(const tesseract::PageIterator& place, PageIteratorLevel level) {
+    VObj::CRect rect;
+    const bool isThere = place.BoundingBox(level, &rect.left, &rect.top, &rect.right, &rect.bottom);
+    return isThere ? rect : VObj::CRect();
+}
+
+uint8_t ToPercent(float confidence) {
+    return static_cast<uint8_t>(std::clamp(confidence, 0.0f, 100.0f));
+}
+
+/// The shapes of a word from left to right; dots and accents belong to what is above or below them.
+VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& word) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    std::erase_if(shapes, [](const VObj::CRect& shape) { return Area(shape) <= 3; });
+    std::ranges::sort(shapes);
+    VObj::CArray<VObj::CRect> joined;
+    for (const VObj::CRect& shape : shapes) {
+        const VObj::CRect next = Moved(shape, std::max(word.left, 0), std::max(word.top, 0));
+        if (!joined.empty()) {
+            VObj::CRect& last = joined.back();
+            const int32_t common = std::min(last.right, next.right) - next.left;
+            if (common * 2 > std::min(Width(last), Width(next))) {
+                last = Joined(last, next);
+                continue;
+            }
+        }
+        joined.push_back(next);
+    }
+    return joined;
+}
+
+float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
+    switch (level) {
+        case Kavari::TSuspiciousHighlightLevel::None:
+            return std::numeric_limits<float>::max();
+        case Kavari::TSuspiciousHighlightLevel::Scanty:
+            return 65;
+        case Kavari::TSuspiciousHighlightLevel::Standard:
+            return 50;
+        case Kavari::TSuspiciousHighlightLevel::Thorough:
+            return 35;
+    }
+    VObj::GenerateInternalError();
+}
+
+}  // namespace
+
+struct CTextReader::CLetter {
+    VObj::CUnicodeString text;
+    TextLayout::CRecognizedChar found;
+    /// From the likeliest to the least likely.
+    VObj::CArray<TextLayout::CReading> others;
+};
+
+CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
+                         PIX* binary)
+    : params(parameters),
+      languages(languagesByModel),
+      ink(binary),
+      doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
+
+void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+    bool isLineOpen = false;
+    do {
+        isLineOpen &= !place.IsAtBeginningOf(RIL_TEXTLINE);
+        if (!place.Empty(RIL_WORD)) {
+            if (!std::exchange(isLineOpen, true)) {
+                text.AddLine(GetRect(place, RIL_TEXTLINE));
+            }
+            AddWord(place, text);
+        }
+    } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
+}
+
+void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+    VObj::CArray<CLetter> letters = ReadLetters(place);
+    if (letters.empty()) {
+        return;
+    }
+    const VObj::CRect rect = GetRect(place, RIL_WORD);
+    const CPix pixels = Cut(ink, rect);
+    const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
+    if (pixels) {
+        PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
+    }
+    RestoreDots(letters, GetSmallLetterHeight(place));
+    const char* const model = place.WordRecognitionLanguage();
+    const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
+    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
+                          (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
+                           TextLayout::IsWithoutBlanks(letters[0].text[0]));
+    text.AddWord(language != languages.end() ? language->second : languages.begin()->second, !isJoined);
+    text.words.back().look = look;
+    if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(look)) {
+        letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
+    }
+
+    VObj::CUnicodeString word;
+    for (const CLetter& letter : letters) {
+        const int32_t position = text.AddChar(letter.text, letter.found);
+        word += letter.text;
+        if (params.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
+            for (const TextLayout::CReading& other : letter.others) {
+                text.AddCharReading(position, other.text, other.quality);
+            }
+        }
+    }
+    if (params.flags.Has(Recognizer::TRecognizerFlag::SaveWordVariants)) {
+        VObj::CArray<TextLayout::CReading> others;
+        std::size_t start = 0;
+        for (const CLetter& letter : letters) {
+            for (const TextLayout::CReading& other : letter.others) {
+                others.push_back(
+                    {0, VObj::CUnicodeString(word).replace(start, letter.text.size(), other.text), other.quality});
+            }
+            start += letter.text.size();
+        }
+        std::ranges::stable_sort(others, std::ranges::greater(), &TextLayout::CReading::quality);
+        for (const TextLayout::CReading& other : others) {
+            text.AddWordReading(other.text, other.quality);
+        }
+    }
+}
+
+VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::ResultIterator& place) const {
+    VObj::CArray<CLetter> letters;
+    tesseract::ResultIterator symbol(place);
+    do {
+        CLetter letter;
+        const VObj::CUnicodeString own = TakeText(symbol.GetUTF8Text(RIL_SYMBOL));
+        letter.text = InWantedCase(own);
+        letter.found = {GetRect(symbol, RIL_SYMBOL), ToPercent(symbol.Confidence(RIL_SYMBOL)), false};
+        tesseract::ChoiceIterator choice(symbol);
+        do {
+            const char* const text = choice.GetUTF8Text();  // stays the iterator's
+            const VObj::CUnicodeString other = text != nullptr ? VObj::FromUtf8(text) : VObj::CUnicodeString();
+            if (!other.empty() && other != own) {
+                letter.others.push_back({0, InWantedCase(other), ToPercent(choice.Confidence())});
+                letter.found.isDoubtful |= choice.Confidence() >= doubtLevel;
+            }
+        } while (choice.Next());
+        if (!own.empty()) {
+            std::ranges::stable_sort(letter.others, std::ranges::greater(), &TextLayout::CReading::quality);
+            letters.push_back(std::move(letter));
+        }
+    } while (symbol.Next(RIL_SYMBOL) && !symbol.IsAtBeginningOf(RIL_WORD));
+    return letters;
+}
+
+/// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
+/// shapes tell the places, from left to right.
+void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+    VObj::CUnicodeString word;
+    std::ranges::for_each(letters, [&](const CLetter& letter) { word += letter.text; });
+    const bool runsToLeft = TextLayout::IsMostlyRightToLeft(word);
+    for (std::size_t i = 0; shapes.size() == letters.size() && i < shapes.size(); ++i) {
+        letters[runsToLeft ? shapes.size() - 1 - i : i].found.rect = shapes[i];
+    }
+}
+
+/// Dots that lead to a number are read as letters, but no letter is so low.
+void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto isDot = [smallLetterHeight](const CLetter& letter) {
+        const VObj::CRect& rect = letter.found.rect;
+        return !rect.IsEmpty() && static_cast<float>(rect.bottom - rect.top) * 2 <= smallLetterHeight &&
+               (letter.text[0] == u'.' || (letter.text[0] >= u'a' && letter.text[0] <= u'z'));
+    };
+    if (std::ranges::count_if(letters, isDot) >= fewest) {
+        for (CLetter& letter : letters) {
+            letter.text = isDot(letter) ? VObj::CUnicodeString(u".") : letter.text;
+        }
+    }
+}
+
+VObj::CUnicodeString CTextReader::InWantedCase(VObj::CUnicodeString letter) const {
+    if (params.caseRecognitionMode != Kavari::TCaseRecognitionMode::AutoCase) {
+        // Lives as long as the module, which is never closed.
+        static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        const bool isSmall = params.caseRecognitionMode == Kavari::TCaseRecognitionMode::SmallCase;
+        for (char16_t& unit : letter) {
+            unit = static_cast<char16_t>(isSmall ? towlower_l(unit, unicode) : towupper_l(unit, unicode));
+        }
+    }
+    return letter;
+}
+
+}  // namespace Recognition

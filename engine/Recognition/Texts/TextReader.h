@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+#include <Recognizer/Params.h>
+#include <TextLayout/RecognizedText.h>
+
+#include <tesseract/resultiterator.h>
+
+namespace Recognition {
+
+/// Changes the place of everything in a text.
+template <class Function>
+void MapRects(TextLayout::CRecognizedText& text, Function&& map) {
+    for (TextLayout::CRecognizedChar& character : text.chars) {
+        if (!character.rect.IsEmpty()) {
+            character.rect = map(character.rect);
+        }
+    }
+    for (TextLayout::CRecognizedLine& line : text.lines) {
+        line.rect = map(line.rect);
+    }
+}
+
+/// The languages that an engine reads, by their models.
+using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
+
+/// Takes what an engine has read over into texts.
+class CTextReader {
+public:
+    /// Of the pixels that the engine had, the black ones tell where the letters are.
+    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary);
+
+    /// Adds the block that the iterator stands on, which is left at the next one or at the end.
+    void AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+
+private:
+    struct CLetter;
+
+    const Recognizer::CRecognizerParams& params;
+    const CModelLanguages& languages;
+    PIX* const ink;
+    /// From where on another reading of a letter makes it doubtful.
+    const float doubtLevel;
+
+    void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
+    static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
+    static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
+    VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
+};
+
+}  // namespace Recognition

@@ -1,0 +1,112 @@
+#include "Recognition/Texts/WordColors.h"
+
+#include "Recognition/Page/Pix.h"
+#include "Text/ColorCounts.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace Recognition {
+
+namespace {
+
+using Kavari::CBlockColor;
+using TextLayout::CRecognizedText;
+using TextLayout::CRecognizedWord;
+using TextLayout::CWordColors;
+
+/// How far two colours are apart: by the channel that differs most.
+int32_t GetDistance(CBlockColor a, CBlockColor b) {
+    return std::max({std::abs(a.Red() - b.Red()), std::abs(a.Green() - b.Green()), std::abs(a.Blue() - b.Blue())});
+}
+
+/// Calls `work` with the colour of each pixel of a part that lies on the picture.
+template <class Function>
+void ForEachPixel(const Image::CPixels& pixels, const VObj::CRect& part, Function&& work) {
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+        const uint32_t* const row = pixels.Row(y);
+        for (int32_t x = part.left; x < part.right; ++x) {
+            if (pixels.type == Image::EColorType::Color) {
+                const uint32_t pixel = row[x];
+                work(CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF));
+            } else if (pixels.type == Image::EColorType::Gray) {
+                work(CBlockColor::FromGray(GET_DATA_BYTE(row, x)));
+            } else {
+                work(GET_DATA_BIT(row, x) != 0 ? Kavari::BlackColor : Kavari::WhiteColor);
+            }
+        }
+    }
+}
+
+/// Most of what lies in and around a word is its ground. Its ink is what differs most from that: the middle of the
+/// strokes, where no ground shines in.
+CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word) {
+    constexpr int32_t leastContrast = 40;
+    const VObj::CRect whole{0, 0, pixels.size.width, pixels.size.height};
+    const int32_t margin = std::max(Height(word) / 8, 2);
+    const VObj::CRect around = Common(Widened(word, margin, margin), whole);
+    TextLayout::CColorCounts most;
+    ForEachPixel(pixels, around, [&](CBlockColor pixel) { most.Add(pixel); });
+    const CBlockColor common = most.Get();
+
+    std::array<int32_t, 256> distances{};
+    const VObj::CRect inside = Common(word, whole);
+    ForEachPixel(pixels, inside,
+                 [&](CBlockColor pixel) { ++distances[static_cast<std::size_t>(GetDistance(pixel, common))]; });
+    int32_t farthest = 255;
+    for (int64_t rest = Area(inside) / 32; farthest > 0 && rest >= distances[static_cast<std::size_t>(farthest)];) {
+        rest -= distances[static_cast<std::size_t>(farthest--)];
+    }
+    if (farthest < leastContrast) {
+        return {};
+    }
+    TextLayout::CColorCounts ink;
+    TextLayout::CColorCounts ground;
+    ForEachPixel(pixels, inside, [&](CBlockColor pixel) {
+        const int32_t distance = GetDistance(pixel, common);
+        if (distance * 16 >= farthest * 15) {
+            ink.Add(pixel);
+        } else if (distance * 8 <= farthest) {
+            ground.Add(pixel);
+        }
+    });
+    return {ink.Get(), ground.GetCount() > 0 ? ground.Get() : common};
+}
+
+VObj::CRect GetFrame(const CRecognizedText& text, const CRecognizedWord& word) {
+    VObj::CRect frame;
+    for (int32_t i = word.begin; i < word.end; ++i) {
+        const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+        frame = frame.IsEmpty() ? rect : rect.IsEmpty() ? frame : Joined(frame, rect);
+    }
+    return frame;
+}
+
+}  // namespace
+
+void MeasureColors(const Image::IImage& picture, bool isFromFile, CRecognizedText& text) {
+    constexpr int32_t noise = 12;
+    const Image::CPixels pixels = picture.GetPixels();
+    VObj::CArray<CRecognizedWord*> words;
+    std::ranges::transform(text.words, std::back_inserter(words), [](CRecognizedWord& word) { return &word; });
+    // Long words are measured best, and others that seem to have their colours do have them.
+    std::ranges::stable_sort(words, std::ranges::greater(), [](const auto* word) { return word->end - word->begin; });
+    VObj::CArray<CWordColors> known;
+    for (CRecognizedWord* const word : words) {
+        VObj::CRect frame = GetFrame(text, *word);
+        if (isFromFile) {  // other lines and the end of its ground lie that near
+            frame = Widened(frame, 0, -Height(frame) / 4);
+        }
+        const CWordColors colors = frame.IsEmpty() ? CWordColors() : Measure(pixels, frame);
+        const auto same = std::ranges::find_if(known, [&](const CWordColors& other) {
+            return GetDistance(other.ink, colors.ink) <= noise && GetDistance(other.ground, colors.ground) <= noise;
+        });
+        word->look.colors = same != known.end() ? *same : colors;
+        if (same == known.end() && colors != CWordColors()) {
+            known.push_back(colors);
+        }
+    }
+}
+
+}  // namespace Recognition

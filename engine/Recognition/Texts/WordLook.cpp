@@ -1,0 +1,75 @@
+#include "Recognition/Texts/WordLook.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace Recognition {
+
+namespace {
+
+/// The median length of the black runs in the rows, in pixels.
+double MeasureRuns(PIX* word) {
+    std::array<int32_t, 256> runs{};
+    int32_t total = 0;
+    const l_int32 width = pixGetWidth(word);
+    for (l_int32 y = 0; y < pixGetHeight(word); ++y) {
+        const l_uint32* const row = pixGetData(word) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(word);
+        std::size_t run = 0;
+        for (l_int32 x = 0; x <= width; ++x) {
+            if (x < width && GET_DATA_BIT(row, x) != 0) {
+                ++run;
+            } else if (run != 0) {
+                ++runs[std::min(run, runs.size() - 1)];
+                ++total;
+                run = 0;
+            }
+        }
+    }
+    int32_t below = 0;
+    for (std::size_t length = 1; length < runs.size(); ++length) {
+        if (total != 0 && (below + runs[length]) * 2 >= total) {
+            return static_cast<double>(length) - 0.5 + (total / 2.0 - below) / runs[length];
+        }
+        below += runs[length];
+    }
+    return 0;
+}
+
+/// The angle, in degrees, at which the columns are sharpest.
+int32_t MeasureSlant(PIX* word) {
+    constexpr int32_t most = 20;
+    constexpr int32_t step = 2;
+    const l_int32 height = pixGetHeight(word);
+    const CPix wide = Checked(pixAddBorderGeneral(word, height / 2, height / 2, 0, 0, 0));
+    double sharpest = 0;
+    int32_t slant = 0;
+    for (int32_t degrees = 0; degrees <= most; degrees += step) {
+        const auto angle = static_cast<float>(-degrees * std::numbers::pi / 180);
+        const CPix upright = Checked(pixHShear(nullptr, wide.get(), height / 2, angle, L_BRING_IN_WHITE));
+        const CNumbers columns(pixCountPixelsByColumn(upright.get()));
+        double sharpness = 0;
+        for (l_int32 i = 0; columns != nullptr && i < numaGetCount(columns.get()); ++i) {
+            l_float32 black = 0;
+            numaGetFValue(columns.get(), i, &black);
+            sharpness += double{black} * black;
+        }
+        if (sharpness > sharpest) {
+            sharpest = sharpness;
+            slant = degrees;
+        }
+    }
+    return slant;
+}
+
+}  // namespace
+
+TextLayout::CWordLook MeasureLook(PIX* word) {
+    return {static_cast<int32_t>(std::lround(MeasureRuns(word) * 1000 / pixGetHeight(word))), MeasureSlant(word)};
+}
+
+bool IsBullet(const TextLayout::CWordLook& look) {
+    return look.stem > 600 && look.stem < 1100;
+}
+
+}  // namespace Recognition

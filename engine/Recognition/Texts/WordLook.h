@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+#include <TextLayout/RecognizedText.h>
+
+/// The models that read know nothing of fonts, so the black pixels of each word are measured. It takes 2 % of the time
+/// that reading does.
+namespace Recognition {
+
+TextLayout::CWordLook MeasureLook(PIX* word);
+
+/// Whether a word of one letter is the dot before an item of a list, which is often taken for an "e": no letter is
+/// black all over.
+bool IsBullet(const TextLayout::CWordLook& look);
+
+}  // namespace Recognition
