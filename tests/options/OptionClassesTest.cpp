@@ -1,7 +1,7 @@
 #include "Foundation/Tools/Base64Coder.h"
 #include "OptionKernel/DebugOption/DebugOptionParser.h"
-#include "OptionKernel/DebugOption/SettingForm.h"
 #include "OptionKernel/OptionsObject.h"
+#include "options/DescribedSettings.h"
 #include "options/StoredOptions.h"
 #include "support/Damage.h"
 #include "support/DocumentOptions.h"
@@ -15,6 +15,8 @@ namespace Kavari {
 namespace {
 
 using testing::IsEmpty;
+using Tests::CDescribedSetting;
+using Tests::DescribeSettings;
 
 VObj::CPtr<COptionsObject> Create(const VObj::CUnicodeString& className) {
     return VObj::As<COptionsObject>(VObj::DoCreateObject(className));
@@ -22,53 +24,6 @@ VObj::CPtr<COptionsObject> Create(const VObj::CUnicodeString& className) {
 
 CDebugOptionParser Parser(COptionsObject& options) {
     return {options, u"Tested"};
-}
-
-/// A key such as "Operations[[TImageContentType](#timagecontenttype)\\+].GarbageSize" for all the items that its
-/// brackets may name.
-VObj::CUnicodeString WithAllItems(VObj::CUnicodeString key) {
-    for (std::size_t start = key.find(u"[["); start != VObj::CUnicodeString::npos; start = key.find(u"[[")) {
-        key.replace(start, key.find(u"+]", start) + 2 - start, u"[*]");
-    }
-    return key;
-}
-
-/// A setting, and texts of which at least one should change it.
-struct CDescribedSetting {
-    VObj::CUnicodeString key;
-    /// Whether it has only the values that the texts name.
-    bool isNamed = false;
-    VObj::CArray<VObj::CUnicodeString> texts;
-};
-
-/// All settings but those of enumerations without names, by their keys.
-VObj::CArray<CDescribedSetting> DescribeSettings(COptionsObject& options) {
-    const CDebugOptionRequest request{.mode = TDebugOptionMode::Describe, .value = {}, .path = {}};
-    CDebugOptionOutput output;
-    output.keyPrefix = {u"Kavari", u"Tested"};
-    options.Process(request, 0, output);
-    std::ranges::sort(output.pairs, {}, &CKeyValue::key);
-    VObj::CArray<VObj::CUnicodeString> texts{u"7", u"1251", u"true", u"3/4", u"[5, 6]", u"[5, 6, 7, 8]"};
-    for (const auto& [type, names] : output.types) {
-        texts.insert(texts.end(), names.begin(), names.end());
-    }
-    VObj::CArray<CDescribedSetting> settings;
-    for (const auto& [key, type] : output.pairs) {
-        const auto enumeration = std::ranges::find_if(
-            output.types, [&type](const auto& entry) { return type.starts_with(Settings::TypeLink(entry.first)); });
-        const bool isEnumeration = enumeration != output.types.end();
-        if (key.ends_with(u']') || (isEnumeration && enumeration->second.empty())) {
-            continue;
-        }
-        CDescribedSetting& setting = settings.emplace_back();
-        setting.key = WithAllItems(key);
-        setting.isNamed = isEnumeration || type == u"bool";
-        setting.texts = isEnumeration ? enumeration->second : texts;
-        if (type == u"bool") {
-            setting.texts = {u"false", u"true"};
-        }
-    }
-    return settings;
 }
 
 /// Gives each setting a value that isn't the default.
