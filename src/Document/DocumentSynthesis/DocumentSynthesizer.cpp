@@ -3,6 +3,7 @@
 #include "Document/Batch/BatchLock.h"
 #include "Document/DocumentSynthesis/DocumentSupplier.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
+#include "Document/Pages/BatchPages.h"
 #include "Document/Records/PageEvents.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Tools/PageRanges.h"
