@@ -73,6 +73,7 @@ void CBatch::Create(const VObj::CUnicodeString& path, EOldDocument oldDocument) 
         checkOldDocument();
         HasOldContent(path) ? ReplaceOldDocument() : StoreNewHeader();
     }
+    LoadUserData();  // there is none yet, but what others store from now on must not be taken back by `Close`
     state = EState::Ready;
     resetting.Commit();
     removing.Commit();

@@ -86,8 +86,9 @@ void CBatch::LoadUserData() {
 }
 
 void CBatch::SaveUserData() {
+    const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     // Their metadata, patterns, dictionaries and languages don't announce changes.
-    if (HashesOfParts(*parts->options) != parts->storedOptions) {
+    if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedOptions) {
         StoreOptions();
     }
     const auto hash = HashOf(VObj::StoredBytes(*parts->userProperties));
