@@ -106,7 +106,7 @@ public:
 class IDocumentOperationWaiter : public virtual VObj::IObject {
 public:
     /// Returns when all pages of a started operation are done, or its callback has stopped it. It is still to be
-    /// stopped otherwise.
+    /// stopped otherwise. Other operations of the document go on while this one has nothing to do.
     virtual void WaitForCompletion(IDocumentOperation& operation) = 0;
 };
 

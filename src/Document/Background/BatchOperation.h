@@ -59,6 +59,8 @@ public:
     CDocumentOperationFlags GetOperationFlags() const override { return flags; }
     CDocumentPagesArray GetCompletedPages() const override;
 
+    CBatch& GetDocument() const { return *document; }
+
 protected:
     enum class EDocumentData { Needed, NotNeeded };
 
@@ -73,7 +75,6 @@ protected:
     virtual VObj::CPtr<IGenericTask> CreatePageTask(CBatchPage& page) = 0;
     virtual void ApplyTaskResult(IGenericTask& task, CBatchPage& page, CPagesMessages& messages) = 0;
 
-    CBatch& GetDocument() const { return *document; }
     bool UsesWorkers() const noexcept { return settings.usesWorkers; }
     void SetFlag(TDocumentOperationFlag flag, bool isSet = true) { flags.Set(flag, isSet); }
     /// A page that the application of a result has made. It is finished together with the first one.

@@ -1,15 +1,36 @@
 #include "Document/Background/DocumentOperationWaiter.h"
 
+#include "Document/Background/BatchOperation.h"
+#include "Document/Batch/Batch.h"
+
+#include <Kavari/IDocumentProcessor.h>
+
 #include <chrono>
 #include <thread>
 
 namespace Kavari {
+
+namespace {
+
+/// A page that another operation of the document has in work comes free only when that one goes on, too.
+void LetOthersGoOn(IDocumentOperation& operation) {
+    if (auto* const waiting = dynamic_cast<CBatchOperation*>(&operation)) {
+        for (const auto& other : waiting->GetDocument().GetProcessor().GetOperations()) {
+            if (other != &operation && other->IsStarted()) {
+                other->Process();
+            }
+        }
+    }
+}
+
+}  // namespace
 
 void CDocumentOperationWaiter::WaitForCompletion(IDocumentOperation& operation) {
     constexpr std::chrono::milliseconds pause(10);
     while (operation.IsStarted() && !operation.IsCompleted()) {
         const CDocumentOperationCounts before = operation.GetCounts();
         if (operation.Process() && operation.GetCounts() == before) {
+            LetOthersGoOn(operation);
             std::this_thread::sleep_for(pause);
         }
     }

@@ -68,12 +68,9 @@ public:
                 operation->Resume();
             }
         }
-        while (!operations[0]->IsCompleted() || !operations[1]->IsCompleted()) {
-            for (const auto& operation : operations) {
-                operation->Process();
-            }
-        }
+        const auto waiter = VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter");
         for (const auto& operation : operations) {
+            waiter->WaitForCompletion(*operation);
             const CDocumentOperationCounts counts = operation->GetCounts();
             operation->Stop();
             if (counts != CDocumentOperationCounts{PageCount, 0}) {
