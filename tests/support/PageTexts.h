@@ -21,7 +21,7 @@ inline Kavari::IBlock& AddBlock(Kavari::IDocumentPage& page, int number,
 /// As recognition would leave it.
 inline void AddTextBlock(Kavari::IDocumentPage& page, int number, const char16_t* text) {
     Kavari::CLayoutSupport().SetRecognized(AddBlock(page, number), true);
-    page.GetTextStorage()->SetRecognizedText(IdOf(number), Recognized({{text}}),
+    page.GetTextStorage()->SetRecognizedText(IdOf(number), Recognized({{text, 10, 20 * number}}),
                                              Synthesis::TParagraphExtraction::SingleLines);
 }
 
