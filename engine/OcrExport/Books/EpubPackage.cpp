@@ -1,7 +1,8 @@
 #include "OcrExport/Books/EpubPackage.h"
 
 #include "OcrExport/Books/BookId.h"
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
 
 namespace OcrExport {
 

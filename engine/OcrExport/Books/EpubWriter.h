@@ -4,8 +4,8 @@
 #include "OcrExport/Books/HtmlMarkup.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/FormatWriter.h"
-#include "OcrExport/Languages.h"
 #include "OcrExport/Page/Flow.h"
+#include "OcrExport/Page/Languages.h"
 
 namespace OcrExport {
 

@@ -1,7 +1,8 @@
 #include "OcrExport/Books/FictionBookWriter.h"
 
 #include "OcrExport/Books/EpubWriter.h"
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Notes.h"
 #include "OcrExport/Page/Tables.h"
 

@@ -4,8 +4,8 @@
 #include "OcrExport/Files/PackedPicture.h"
 #include "OcrExport/Files/WaitingText.h"
 #include "OcrExport/FormatWriter.h"
-#include "OcrExport/Languages.h"
 #include "OcrExport/Page/Flow.h"
+#include "OcrExport/Page/Languages.h"
 
 #include <Export/BookParams.h>
 

@@ -1,7 +1,8 @@
 #include "OcrExport/Books/HtmlMarkup.h"
 
 #include "FontSupport/FontFaces.h"
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Tables.h"
 
 namespace OcrExport {

@@ -25,7 +25,7 @@
 
 #include "OcrExport/Data/AltoWriter.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Markup.h"
 
 namespace OcrExport {
 

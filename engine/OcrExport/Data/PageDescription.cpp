@@ -1,6 +1,6 @@
 #include "OcrExport/Data/PageDescription.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Markup.h"
 #include "OcrExport/Files/PackedPicture.h"
 
 namespace OcrExport {

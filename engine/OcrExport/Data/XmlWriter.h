@@ -1,7 +1,7 @@
 #pragma once
 
 #include "OcrExport/Data/PageDescription.h"
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Markup.h"
 
 #include <Export/TextParams.h>
 

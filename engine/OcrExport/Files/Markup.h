@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Kavari/BlockColor.h>
+
 #include <VObj/Base/Text.h>
 
 #include <algorithm>
@@ -86,6 +88,24 @@ std::string Markup(const Parts&... parts) {
 template <class... Parts>
 void AddMarkup(std::string& markup, const Parts&... parts) {
     (AppendMarkup(markup, parts), ...);
+}
+
+constexpr std::string_view XmlHead = "<?xml version='1.0' encoding='UTF-8' standalone='yes'?>\n";
+
+/// An element with a text; nothing for an empty one.
+inline std::string MakeOptional(std::string_view element, VObj::CUnicodeStringView text) {
+    return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
+}
+
+/// As in "FF8000".
+inline std::string MakeColor(Kavari::CBlockColor color) {
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    std::string hex;
+    for (const uint8_t channel : {color.Red(), color.Green(), color.Blue()}) {
+        hex += digits[channel >> 4];
+        hex += digits[channel & 15];
+    }
+    return hex;
 }
 
 }  // namespace OcrExport

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
 #include "OcrExport/Files/ZipWriter.h"
 
 #include <Export/PageParams.h>

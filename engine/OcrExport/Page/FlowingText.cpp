@@ -116,6 +116,22 @@ VObj::CArray<CRun> MarkLinks(const VObj::CArray<CRun>& runs, Kavari::CBlockColor
     return marked;
 }
 
+/// Leaves a text the ground that is to be written behind it, and the colour that can be seen on it.
+void ApplyMode(Kavari::TBackgroundColorMode mode, TextLayout::CCharParams& params) {
+    using Kavari::TBackgroundColorMode;
+    if (params.backgroundColor == Kavari::NoColor) {
+        return;
+    }
+    const bool hasLightText = params.textColor != Kavari::NoColor && params.textColor.IsLight();
+    if (mode == TBackgroundColorMode::DontSave || (mode == TBackgroundColorMode::ColorForInverted && !hasLightText)) {
+        params.backgroundColor = Kavari::NoColor;
+        params.textColor = hasLightText ? Kavari::NoColor : params.textColor;
+    } else if (mode == TBackgroundColorMode::BlackWhite) {
+        params.backgroundColor =
+            params.backgroundColor.IsLight() && !hasLightText ? Kavari::WhiteColor : Kavari::BlackColor;
+    }
+}
+
 }  // namespace
 
 CCharParams CLooks::GetShown(const CCharParams& params) const {
@@ -128,6 +144,7 @@ CCharParams CLooks::GetShown(const CCharParams& params) const {
     if (!rules.keepsColors) {
         shown.textColor = shown.backgroundColor = Kavari::NoColor;
     }
+    ApplyMode(rules.backgroundColors, shown);
     if (params.isSuspicious) {
         shown.textColor = rules.doubtfulText != Kavari::NoColor ? rules.doubtfulText : shown.textColor;
         shown.backgroundColor =

@@ -1,6 +1,6 @@
 #include "OcrExport/Page/PageReading.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>

@@ -4,6 +4,7 @@
 
 #include <Export/IExporter.h>
 #include <Image/IImageModification.h>
+#include <Kavari/ExportEnums.h>
 #include <TextLayout/IPageData.h>
 #include <TextLayout/IPageStructure.h>
 #include <TextLayout/ITextVariantsStorage.h>
@@ -19,6 +20,8 @@ struct CReadingRules {
     /// Without those that belong to tables or underline a text.
     bool filtersSeparators = false;
     bool keepsColors = true;
+    /// What is written behind texts, if colours are kept.
+    Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;
     /// Otherwise a hyphen that a word has only at the end of a line is gone without a trace.
     bool keepsSoftHyphens = false;
     bool tablesOnly = false;

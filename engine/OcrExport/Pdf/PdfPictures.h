@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OcrExport/Pdf/PageLayers.h"
+#include "OcrExport/Files/PageLayers.h"
 #include "OcrExport/Pdf/PdfPage.h"
 
 namespace OcrExport {

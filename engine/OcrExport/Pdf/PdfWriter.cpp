@@ -1,8 +1,8 @@
 #include "OcrExport/Pdf/PdfWriter.h"
 
-#include "OcrExport/Languages.h"
+#include "OcrExport/Files/InvisibleFont.h"
+#include "OcrExport/Page/Languages.h"
 #include "OcrExport/Pdf/ColorProfile.h"
-#include "OcrExport/Pdf/InvisibleFont.h"
 
 #include <unicode/utf16.h>
 

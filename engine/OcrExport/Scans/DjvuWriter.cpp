@@ -1,7 +1,6 @@
 #include "OcrExport/Scans/DjvuWriter.h"
 
 #include "OcrExport/Files/Markup.h"
-#include "OcrExport/Files/OfficeFiles.h"
 
 #include <VObj/Files/File.h>
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "OcrExport/Files/PageLayers.h"
 #include "OcrExport/Files/Programs.h"
 #include "OcrExport/FormatWriter.h"
-#include "OcrExport/Pdf/PageLayers.h"
 
 #include <Export/ScanParams.h>
 

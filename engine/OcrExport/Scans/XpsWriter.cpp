@@ -1,8 +1,9 @@
 #include "OcrExport/Scans/XpsWriter.h"
 
+#include "OcrExport/Files/InvisibleFont.h"
 #include "OcrExport/Files/OfficePackage.h"
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/WordPlaces.h"
-#include "OcrExport/Pdf/InvisibleFont.h"
 
 #include <unicode/utf16.h>
 

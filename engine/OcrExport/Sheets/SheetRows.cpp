@@ -1,6 +1,6 @@
 #include "OcrExport/Sheets/SheetRows.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Tables.h"
 

@@ -1,6 +1,6 @@
 #include "OcrExport/Sheets/SheetWriter.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Markup.h"
 #include "PointInNumbers.h"
 
 namespace OcrExport {
@@ -37,6 +37,7 @@ CReadingRules CSheetWriter::GetReadingRules(const Params& params) {
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = params.runningTitles != Kavari::TExcelRunningTitleMode::None;
     rules.keepsColors = params.attributes.Has(TExcelExportOptions::KeepTextColor);
+    rules.backgroundColors = params.backgroundColors;
     rules.tablesOnly = params.attributes.Has(TExcelExportOptions::TablesOnly);
     rules.findsLinks = false;
     return rules;
@@ -183,7 +184,6 @@ CCellLook CSheetWriter::MakeLook(const CSheetCell& cell, const TextLayout::CChar
         using enum TextLayout::ECharParam;
         look.text.emplace().Take(*looks, {FontName, Size, Bold, Italic, Underlined, StruckOut, Subscript, Superscript,
                                           TextColor, BackgroundColor});
-        ApplyMode(params.backgroundColors, *look.text);
     }
     return look;
 }

@@ -15,7 +15,8 @@
 
 #include "OcrExport/Sheets/XlsWriter.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
 #include "OcrExport/Sheets/XlsRecords.h"
 
 namespace OcrExport {

@@ -1,6 +1,7 @@
 #include "OcrExport/Sheets/XlsxWriter.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
 #include "OcrExport/Files/PackedPicture.h"
 
 #include <VObj/Files/FileSystem.h>

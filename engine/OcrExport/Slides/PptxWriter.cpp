@@ -18,6 +18,7 @@ CReadingRules CPptxWriter::GetReadingRules(const Params& params) {
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = params.attributes.Has(TPptExportOptions::KeepRunningTitles);
     rules.keepsColors = params.attributes.Has(TPptExportOptions::KeepTextColor);
+    rules.backgroundColors = params.backgroundColors;
     rules.findsLinks = params.writesLinks;
     return rules;
 }

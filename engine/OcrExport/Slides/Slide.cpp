@@ -1,5 +1,6 @@
 #include "OcrExport/Slides/Slide.h"
 
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Tables.h"
 
@@ -190,8 +191,7 @@ std::string CSlide::MakeRun(const CRun& run) {
 
 /// The order of the elements is fixed.
 std::string CSlide::MakeRunProperties(const CRun& run) {
-    TextLayout::CCharParams looks = run.params;
-    ApplyMode(params.backgroundColors, looks);
+    const TextLayout::CCharParams& looks = run.params;
     std::string properties =
         Markup("<a:rPr sz='", std::clamp(looks.size * 5, 100, 400000), "'", looks.isBold ? " b='1'" : "",
                looks.isItalic ? " i='1'" : "", looks.isUnderlined ? " u='sng'" : "",

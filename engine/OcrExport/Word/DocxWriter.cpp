@@ -1,6 +1,7 @@
 #include "OcrExport/Word/DocxWriter.h"
 
-#include "OcrExport/Languages.h"
+#include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Languages.h"
 
 namespace OcrExport {
 

@@ -1,6 +1,8 @@
 #include "OcrExport/Word/OdtWriter.h"
 
-#include "OcrExport/Files/OfficeFiles.h"
+#include "OcrExport/Files/Dates.h"
+#include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/Directions.h"
 
 namespace OcrExport {
 

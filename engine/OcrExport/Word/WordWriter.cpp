@@ -1,8 +1,8 @@
 #include "OcrExport/Word/WordWriter.h"
 
 #include "OcrExport/Files/Markup.h"
-#include "OcrExport/Files/OfficeFiles.h"
 #include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Notes.h"
 

@@ -2,8 +2,8 @@
 
 #include "OcrExport/Files/PackedPicture.h"
 #include "OcrExport/FormatWriter.h"
-#include "OcrExport/Languages.h"
 #include "OcrExport/Page/Flow.h"
+#include "OcrExport/Page/Languages.h"
 #include "OcrExport/Page/Lists.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/RunningTitles.h"

@@ -1,4 +1,4 @@
-#include "OcrExport/Languages.h"
+#include "OcrExport/Page/Languages.h"
 
 #include <unicode/uloc.h>
 

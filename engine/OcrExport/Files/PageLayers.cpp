@@ -1,4 +1,4 @@
-#include "OcrExport/Pdf/PageLayers.h"
+#include "OcrExport/Files/PageLayers.h"
 
 #include <array>
 #include <map>
