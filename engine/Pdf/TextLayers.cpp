@@ -4,6 +4,7 @@
 #include "Pdf/FileTarget.h"
 #include "Pdf/HiddenText.h"
 #include "Pdf/PageContent.h"
+#include "Pdf/TextTags.h"
 #include "Pdf/Trees.h"
 
 #include <qpdf/QPDFAcroFormDocumentHelper.hh>
@@ -62,8 +63,8 @@ QPDFObjectHandle GetOwnDictionary(QPDFObjectHandle owner, const std::string& key
     return owner.replaceKeyAndGetNew(key, old.isDictionary() ? old.shallowCopy() : QPDFObjectHandle::newDictionary());
 }
 
-/// The texts come first: nobody knows what state a page's operators leave behind.
-void PutOnPage(QPDFPageObjectHelper page, QPDFPageObjectHelper texts, bool fits) {
+/// Answers the operators that show the texts.
+std::string AddTexts(QPDFPageObjectHelper page, QPDFPageObjectHelper texts, bool fits) {
     QPDF& pdf = *page.getObjectHandle().getOwningQPDF();
     const QPDFObjectHandle::Rectangle size = texts.getMediaBox().getArrayAsRectangle();
     const QPDFMatrix place = FindPlace(page, size.urx, size.ury, fits);
@@ -75,7 +76,7 @@ void PutOnPage(QPDFPageObjectHelper page, QPDFPageObjectHelper texts, bool fits)
     int minimum = 0;
     const std::string name = resources.getUniqueResourceName("/Text", minimum);
     objects.replaceKey(name, form);
-    page.addPageContents(pdf.newStream("q " + place.unparse() + " cm " + name + " Do Q\n"), true);
+    return "q " + place.unparse() + " cm " + name + " Do Q\n";
 }
 
 /// Whatever else leads to these pages leads nowhere then.
@@ -132,13 +133,17 @@ void CPdfTextLayers::Inject(IPdfDocument& source, IPdfDocument& texts, const CTe
     VObj::Verify(textFile.GetPageCount() == std::ssize(rules.pages));
     constexpr int32_t shareOfPages = 50;
     int32_t done = 0;
+    std::optional<CTextTags> tags;
+    file.Read([&] { tags.emplace(file); });
     for (const int32_t index : rules.pages) {
         file.Read([&] {
-            const QPDFPageObjectHelper page(file.GetPage(index));
+            QPDFPageObjectHelper page(file.GetPage(index));
             if (!rules.keepsHiddenText) {
                 RemoveHiddenText(page);
             }
-            PutOnPage(page, textFile.GetPage(done), rules.fitsPages);
+            const std::string operators = AddTexts(page, textFile.GetPage(done), rules.fitsPages);
+            // The texts come first: nobody knows what state a page's operators leave behind.
+            page.addPageContents(file.GetStructure().newStream(tags->Mark(index, operators)), true);
         });
         progress(shareOfPages * ++done / textFile.GetPageCount());
     }

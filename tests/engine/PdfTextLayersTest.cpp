@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <regex>
 
 namespace PdfService {
 namespace {
@@ -120,6 +121,37 @@ TEST_F(PdfTextLayers, OnlyHiddenTextIsReplaced) {
     }
     rules.keepsHiddenText = true;
     EXPECT_EQ(count(Tests::Unpack(Inject(file)), "(old)"), 5);
+}
+
+TEST_F(PdfTextLayers, TaggedFilesTellOfTheTexts) {
+    for (int i = 0; i < 3; ++i) {
+        AddScan(u"word", {100, 100}, MakeTurn(0));
+    }
+    // The pages are the objects 10, 13 and 16; the second one has no tags.
+    const std::vector<Tests::CSamplePage> source{
+        {"/Figure <</MCID 0>> BDC EMC", "/MediaBox [0 0 144 72] /StructParents 5"},
+        {},
+        {"/LBody <</MCID 0>> BDC EMC", "/MediaBox [0 0 144 72] /StructParents 6"}};
+    const std::vector<std::string> structure{
+        "null",
+        "<< /Type /StructTreeRoot /K 5 0 R /ParentTree << /Nums [5 [6 0 R] 6 [8 0 R]] >> >>",
+        "<< /S /Document /P 4 0 R /K [6 0 R 7 0 R] >>",
+        "<< /S /Figure /P 5 0 R /Pg 10 0 R /K 0 >>",
+        "<< /S /L /P 5 0 R /K 8 0 R >>",
+        "<< /S /LI /P 7 0 R /Pg 16 0 R /K 0 >>"};
+    const std::string text = Tests::Unpack(Inject(Tests::MakePdf(source, "/StructTreeRoot 4 0 R", structure)));
+    const auto find = [&](const std::string& pattern) {
+        std::smatch found;
+        EXPECT_TRUE(std::regex_search(text, found, std::regex(pattern))) << pattern;
+        return found.size() > 1 ? found.str(1) : std::string();
+    };
+    const std::string figure = find("(\\d+) 0 obj\n<< /K 0 /P \\d+ 0 R /Pg \\d+ 0 R /S /Figure");
+    const std::string list = find("(\\d+) 0 obj\n<< /K \\d+ 0 R /P \\d+ 0 R /S /L >>");
+    const std::string own = "(?:\\d+) 0 R ";
+    find("/K \\[ " + own + figure + " 0 R " + own + own + list + " 0 R \\]");
+    find("/P <</MCID 1>> BDC q ");
+    find("/P <</MCID 0>> BDC q ");
+    find("/Nums \\[ 5 \\[ " + figure + " 0 R " + own + "\\] 6 \\[ " + own + own + "\\] 7 \\[ " + own + "\\]");
 }
 
 TEST_F(PdfTextLayers, OtherPagesGoWithAllThatLeadsToThem) {

@@ -1,0 +1,105 @@
+#include "Pdf/TextTags.h"
+
+#include <algorithm>
+
+namespace PdfService {
+
+CTextTags::CTextTags(CPdfFile& taggedFile)
+    : file(taggedFile),
+      structure(file.GetStructure().getRoot().getKey("/StructTreeRoot")),
+      nextElements(static_cast<std::size_t>(file.GetPageCount()), QPDFObjectHandle::newNull()) {
+    if (!structure.isDictionary() || !structure.getKey("/ParentTree").isDictionary()) {
+        structure = QPDFObjectHandle::newNull();
+        return;
+    }
+    try {
+        elementsOfPages.emplace(structure.getKey("/ParentTree"), file.GetStructure());
+        QPDFObjectHandle next = QPDFObjectHandle::newNull();
+        for (int32_t page = file.GetPageCount(); page-- > 0;) {
+            QPDFObjectHandle elements = FindElements(file.GetPage(page));
+            for (int i = elements.getArrayNItems(); i-- > 0;) {
+                QPDFObjectHandle member = FindMemberOfGroup(elements.getArrayItem(i));
+                next = member.isNull() ? next : member;
+            }
+            nextElements[static_cast<std::size_t>(page)] = next;
+        }
+    } catch (const std::runtime_error&) {  // damaged
+        structure = QPDFObjectHandle::newNull();
+    }
+}
+
+std::string CTextTags::Mark(int32_t pageIndex, const std::string& operators) {
+    if (structure.isNull()) {
+        return operators;
+    }
+    QPDFObjectHandle page = file.GetPage(pageIndex);
+    QPDFObjectHandle element = file.GetStructure().makeIndirectObject(QPDFObjectHandle::parse("<</S/P>>"));
+    QPDFObjectHandle elements = FindElements(page);
+    const int mark = elements.getArrayNItems();
+    elements.appendItem(element);
+    if (!page.getKey("/StructParents").isInteger()) {
+        const long long number = elementsOfPages->begin().valid() ? elementsOfPages->getMax() + 1 : 0;
+        page.replaceKey("/StructParents", QPDFObjectHandle::newInteger(number));
+        structure.replaceKey("/ParentTreeNextKey", QPDFObjectHandle::newInteger(number + 1));
+    }
+    elementsOfPages->insert(page.getKey("/StructParents").getIntValue(), elements);
+    element.replaceKey("/Pg", page);
+    element.replaceKey("/K", QPDFObjectHandle::newInteger(mark));
+    Insert(element, nextElements[static_cast<std::size_t>(pageIndex)]);
+    return "/P <</MCID " + std::to_string(mark) + ">> BDC " + operators + " EMC\n";
+}
+
+/// By the numbers of their marks; an empty array for a page without any.
+QPDFObjectHandle CTextTags::FindElements(QPDFObjectHandle page) {
+    QPDFObjectHandle number = page.getKey("/StructParents");
+    QPDFObjectHandle elements;
+    const bool isKnown = number.isInteger() && elementsOfPages->findObject(number.getIntValue(), elements);
+    return isKnown && elements.isArray() ? elements : QPDFObjectHandle::newArray();
+}
+
+/// The element or the nearest part around it that stands among paragraphs; null without one.
+QPDFObjectHandle CTextTags::FindMemberOfGroup(QPDFObjectHandle element) const {
+    constexpr int deepest = 100;
+    for (int depth = 0; element.isDictionary() && depth < deepest; ++depth) {
+        QPDFObjectHandle parent = element.getKey("/P");
+        if (IsGroup(parent)) {
+            return element;
+        }
+        element = parent;
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+bool CTextTags::IsGroup(QPDFObjectHandle element) const {
+    constexpr std::string_view groups[] = {"/Document", "/Part", "/Art", "/Sect", "/Div"};
+    if (!element.isDictionary() || element.isSameObjectAs(structure)) {
+        return element.isDictionary();
+    }
+    QPDFObjectHandle role = element.getKey("/S");
+    return role.isName() && std::ranges::find(groups, role.getName()) != std::end(groups);
+}
+
+void CTextTags::Insert(QPDFObjectHandle element, QPDFObjectHandle next) {
+    const auto getMembers = [](QPDFObjectHandle parent) {
+        QPDFObjectHandle members = parent.getKey("/K");
+        return members.isArray()  ? members
+               : members.isNull() ? parent.replaceKeyAndGetNew("/K", QPDFObjectHandle::newArray())
+                                  : parent.replaceKeyAndGetNew("/K", QPDFObjectHandle::newArray({members}));
+    };
+    QPDFObjectHandle parent = structure;
+    QPDFObjectHandle members = getMembers(structure);
+    if (!next.isNull()) {
+        parent = next.getKey("/P");
+    } else if (members.getArrayNItems() == 1 && IsGroup(members.getArrayItem(0))) {  // the document
+        parent = members.getArrayItem(0);
+    }
+    members = getMembers(parent);
+    int place = 0;
+    while (place < members.getArrayNItems() && !members.getArrayItem(place).isSameObjectAs(next)) {
+        ++place;
+    }
+    members.insertItem(place, element);
+    element.replaceKey("/P", parent);
+}
+
+}  // namespace PdfService

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Pdf/PdfFile.h"
+
+#include <qpdf/QPDFNumberTreeObjectHelper.hh>
+
+namespace PdfService {
+
+/// Tells a tagged file of texts that come onto its pages: programs that read aloud go by the tags alone. Files without
+/// tags stay so, and damaged ones as they are.
+class CTextTags {
+public:
+    explicit CTextTags(CPdfFile& taggedFile);
+
+    /// Marks the operators that show the texts of a page. These are a paragraph before all else on it.
+    std::string Mark(int32_t pageIndex, const std::string& operators);
+
+private:
+    CPdfFile& file;
+    /// Null for a file without tags.
+    QPDFObjectHandle structure;
+    std::optional<QPDFNumberTreeObjectHelper> elementsOfPages;
+    /// For each page, the element that its texts go before; null behind the last one.
+    std::vector<QPDFObjectHandle> nextElements;
+
+    QPDFObjectHandle FindElements(QPDFObjectHandle page);
+    QPDFObjectHandle FindMemberOfGroup(QPDFObjectHandle element) const;
+    bool IsGroup(QPDFObjectHandle element) const;
+    void Insert(QPDFObjectHandle element, QPDFObjectHandle next);
+};
+
+}  // namespace PdfService
