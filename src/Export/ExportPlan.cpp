@@ -246,7 +246,10 @@ VObj::CUnicodeString FindExportTarget(VObj::CUnicodeStringView path) {
 }
 
 VObj::CUnicodeString GetSideFolder(VObj::CUnicodeStringView path) {
-    return FileSystem::GetDrivePath(path) + FileSystem::GetName(path) + u"_files";
+    VObj::CUnicodeString name = FileSystem::GetName(path);
+    std::ranges::replace_if(
+        name, [](char16_t c) { return c < u' ' || c == 0x7F; }, u' ');  // pages link to it
+    return FileSystem::GetDrivePath(path) + name + u"_files";
 }
 
 /// Lies in each folder that files are made in, and is open as long as somebody works there.

@@ -83,6 +83,10 @@ TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
     EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 4u);  // the document, too
 }
 
+TEST_F(ExportPlan, FoldersForPicturesHavePlainNames) {
+    EXPECT_EQ(GetSideFolder(u"/of a/two\nlines.html"), u"/of a/two lines_files");
+}
+
 /// Each file is the old one or the new one, whole.
 TEST_F(ExportPlan, AKilledProcessLosesNoFile) {
     const Tests::CTestFolder quick{VObj::FileSystem::GetVirtualRootDir()};  // much is tried
