@@ -1212,6 +1212,45 @@ TEST(ExportWriters, LightTextIsNotLostWithItsGround) {
     }
 }
 
+TEST(ExportWriters, CellsAreFilledWithTheGroundOfTheirLetters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(10, {100, 500, 900}, {600, 650}, {{{0, 0, 1, 1}, u"all"}, {{1, 0, 2, 1}, u"the first word"}});
+    for (const int number : {11, 12}) {
+        const auto text = Tests::FindText(*page.texts, number);
+        TextLayout::CParagraph paragraph = *text->GetParagraphs().front();
+        paragraph.params = {};
+        TextLayout::CCharParams looks;
+        looks.backgroundColor = {0x800000};
+        paragraph.params.Append(3, looks);
+        paragraph.params.Append(paragraph.GetLength() - 3, {});
+        text->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
+    }
+    const auto word = MakeWordParams(Word::FormattedStream);
+    const struct {
+        EFormat format;
+        VObj::CPtr<VObj::IObject> params;
+        const char* part;
+        const char* ofCell;
+        const char* ofLetters;
+    } cases[] = {
+        {EFormat::Docx, word, "word/document.xml", "w:fill='000080'/></w:tcPr>", "w:fill='000080'/></w:rPr>"},
+        {EFormat::Odt, word, "content.xml", "cell-properties fo:background-color='#000080'",
+         "' fo:background-color='#000080'"},
+        {EFormat::Rtf, word, "file", "\\clcbpat1", "\\chcbpat1"},
+        {EFormat::Pptx, MakeParams<Export::CSlideParams>(), "ppt/slides/slide1.xml",
+         "<a:solidFill><a:srgbClr val='000080'/></a:solidFill></a:tcPr>", "<a:highlight><a:srgbClr val='000080'/>"},
+        {EFormat::Html, MakeParams<Export::CHtmlParams>(), "file", "vertical-align:top;background-color:#000080}",
+         "pt;background-color:#000080}"},
+    };
+    for (const auto& test : cases) {
+        const std::string text = Write(test.format, test.params, *document)[test.part];
+        EXPECT_THAT(text, HasSubstr(test.ofCell));
+        const std::size_t first = text.find(test.ofLetters);
+        EXPECT_EQ(text.find(test.ofLetters, first + 1) == text.npos, first != text.npos) << test.ofLetters;
+    }
+}
+
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage({1500, 3000}).AddParagraph(1, {{u"small", 300, 600}});

@@ -609,6 +609,43 @@ TEST(PdfExport, ShowsTextsInRealFonts) {
     }
 }
 
+TEST(PdfExport, ColorsTextsAsItIsTold) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    page.AddTable(10, {100, 500}, {100, 200}, {{{0, 0, 1, 1}, u"Cell"}});
+    const auto text = Tests::FindText(*page.texts, 11);
+    TextLayout::CParagraph paragraph = *text->GetParagraphs().front();
+    TextLayout::CCharParams looks;
+    looks.size = 200;
+    looks.backgroundColor = {0x00FF00};
+    paragraph.params = {};
+    paragraph.params.Append(paragraph.GetLength(), looks);
+    text->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
+    page.AddParagraph(1, {{u"Many red letters", 100, 300}});
+    page.picture = MakeScan(Image::EColorType::Color, {{100, 300, 16, 0xC00000}}, 0xFFFFFF);
+
+    const auto show = [&](TPdfExportMode mode, bool keepsColors) {
+        CExport pdf;
+        pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                               ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+        pdf.params.mode = mode;
+        pdf.params.attributes.Set(TPdfExportOptions::KeepTextAndBackgroundColor, keepsColors);
+        pdf.Run(*document, folder / u"a.pdf");
+        return ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
+    };
+    EXPECT_EQ(Tests::GetPixel(*show(TPdfExportMode::TextAndPictures, true), 490, 190) & 0xFFFFFF, 0x00FF00u);
+    for (const bool keepsColors : {true, false}) {
+        const auto seen = show(TPdfExportMode::TextOnImage, keepsColors);
+        int redCount = 0;
+        for (int i = 0; i < 300 * 50; ++i) {
+            const uint32_t pixel = Tests::GetPixel(*seen, 100 + i % 300, 290 + i / 300);
+            redCount += (pixel >> 16 & 0xFF) > (pixel >> 8 & 0xFF) + 80 ? 1 : 0;
+        }
+        EXPECT_EQ(redCount > 100, keepsColors) << redCount;
+    }
+}
+
 TEST(PdfExport, TellsOfFontsOnceIfTheyAreMissing) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage(PageSize);

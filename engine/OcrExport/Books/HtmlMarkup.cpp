@@ -271,9 +271,13 @@ void CHtmlMarkup::EndItems(int32_t level) {
 void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
     Add(HasStyles() ? Markup("<table", MakeLooks("border-collapse:collapse"), ">\n")
                     : Markup("<table border='", table.hasLines ? 1 : 0, "' cellspacing='0' cellpadding='3'>\n"));
-    const std::string cellLooks =
-        HasStyles() ? MakeLooks(Markup(table.hasLines ? "border:1px solid;" : "", "padding:3px;vertical-align:top"))
-                    : " valign='top'";
+    const auto getCellLooks = [&](Kavari::CBlockColor ground) {
+        const std::string color = ground != Kavari::NoColor ? MakeWebColor(ground) : "";
+        return HasStyles()
+                   ? MakeLooks(Markup(table.hasLines ? "border:1px solid;" : "", "padding:3px;vertical-align:top",
+                                      color.empty() ? "" : ";background-color:", color))
+                   : " valign='top'" + (color.empty() ? "" : Markup(" bgcolor='", color, "'"));
+    };
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += "<tr>";
@@ -282,7 +286,8 @@ void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
                 return;
             }
             const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
-            text += Markup("<td", cellLooks, span > 1 ? Markup(" colspan='", span, "'") : "",
+            text += Markup("<td", getCellLooks(cell != nullptr ? cell->ground : Kavari::NoColor),
+                           span > 1 ? Markup(" colspan='", span, "'") : "",
                            rows > 1 ? Markup(" rowspan='", rows, "'") : "", ">");
             if (cell != nullptr && cell->content.content == EContent::Picture) {
                 AddPicture(page, cell->content);

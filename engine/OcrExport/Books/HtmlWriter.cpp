@@ -97,6 +97,7 @@ CReadingRules CHtmlWriter::GetReadingRules(const Params& params) {
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = has(THtmlExportOptions::KeepRunningTitles);
     rules.keepsColors = has(THtmlExportOptions::KeepTextAndBackgroundColor);
+    rules.colorsCells = true;
     rules.findsLinks = params.writesLinks;
     rules.params.Set(TextLayout::ECharParam::FontName, !has(THtmlExportOptions::RestrtictedFontMode));
     rules.params.Set(TextLayout::ECharParam::Size, !has(THtmlExportOptions::RestrtictedFontMode));
@@ -211,6 +212,7 @@ void CHtmlWriter::AddExactPage(const CPage& page) {
         AddExactLines(page, block);
         for (const CTableCell& cell : block.cells) {
             markup.Add(Markup("<div style='", place(cell.content.rect), size(cell.content.rect),
+                              cell.ground != Kavari::NoColor ? ";background-color:#" + MakeColor(cell.ground) : "",
                               block.hasLines ? ";border:1px solid #000000'></div>\n" : "'></div>\n"));
             AddExactLines(page, cell.content);
         }

@@ -129,6 +129,8 @@ struct CTableCell {
     /// Counted in columns and rows; right and bottom lie beyond the cell.
     VObj::CRect grid;
     CBlock content;
+    /// That of all its letters, which then have none of their own, where formats can colour cells.
+    Kavari::CBlockColor ground = Kavari::NoColor;
 };
 
 struct CPage {

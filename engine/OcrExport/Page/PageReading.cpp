@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
+#include "OcrExport/Page/Tables.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/Params.h>
@@ -427,6 +428,9 @@ private:
                                                         column(cell.grid.right), row(cell.grid.bottom)};
             ++place.cell;
             ReadElement(cell.content, own.content, place);
+            if (rules.colorsCells) {
+                TakeGround(own, rules.doubtfulBackground);
+            }
         }
     }
     /// How cells are turned, and which of them are pictures, is known to the layout: the page's texts may have an empty

@@ -20,6 +20,8 @@ struct CReadingRules {
     /// Without those that belong to tables or underline a text.
     bool filtersSeparators = false;
     bool keepsColors = true;
+    /// A ground that all letters of a cell have fills the cell.
+    bool colorsCells = false;
     /// What is written behind texts, if colours are kept.
     Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;
     /// Otherwise a hyphen that a word has only at the end of a line is gone without a trace.

@@ -4,6 +4,9 @@
 
 namespace OcrExport {
 
+/// Gives a cell the ground that all its letters have, unless that is the colour of doubts.
+void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
+
 /// Which cell covers each place of a table's grid, by rows; null for a gap.
 class CTableGrid {
 public:

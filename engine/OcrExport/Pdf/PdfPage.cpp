@@ -194,6 +194,11 @@ private:
                                    });
             const std::string looks = PdfText("/A<</O/Table/ColSpan ", cell.grid.right - cell.grid.left, "/RowSpan ",
                                               cell.grid.bottom - cell.grid.top, isHeading ? "/Scope/Column>>" : ">>");
+            if (cell.ground != Kavari::NoColor && rules.mode == TPdfExportMode::TextAndPictures) {
+                const VObj::CRect& rect = cell.content.rect;
+                Fill(cell.ground, page.ToPoints(rect.left), page.ToPoints(page.size.height - rect.bottom),
+                     page.ToPoints(rect.right - rect.left), page.ToPoints(rect.bottom - rect.top));
+            }
             AddBlock(cell.content, AddPart(isHeading ? "TH" : "TD", row, -1, looks));
         }
     }
@@ -393,12 +398,14 @@ private:
         text.size = params.size / 20.0;
         return text;
     }
+    void Fill(Kavari::CBlockColor color, double left, double bottom, double width, double height) {
+        content += PdfText(rules.isTagged ? "/Artifact BMC " : "", PdfColor(color), "rg ", left, " ", bottom, " ",
+                           width, " ", height, " re f", rules.isTagged ? " EMC\n" : "\n");
+    }
     /// What a font doesn't show: the ground, lines, and whether letters stand higher or lower.
     void DrawLooks(const TextLayout::CCharParams& params, CPdfPage::CText& shown, double groundWidth) {
         const auto fill = [&](Kavari::CBlockColor color, double from, double to, double width) {
-            content += PdfText(rules.isTagged ? "/Artifact BMC " : "", PdfColor(color), "rg ", shown.x, " ",
-                               shown.y + from * shown.size, " ", width, " ", (to - from) * shown.size, " re f",
-                               rules.isTagged ? " EMC\n" : "\n");
+            Fill(color, shown.x, shown.y + from * shown.size, width, (to - from) * shown.size);
         };
         // Over its picture, a text has the ground that is there.
         if (params.backgroundColor != Kavari::NoColor && rules.mode == TPdfExportMode::TextAndPictures) {
@@ -419,8 +426,9 @@ private:
         if (params.textColor != Kavari::NoColor) {
             return params.textColor;
         }
-        return rules.mode == TPdfExportMode::TextOnImage && drawer ? drawer->GetLetterColor(word.rect)
-                                                                   : Kavari::BlackColor;
+        const bool isFromPicture = rules.mode == TPdfExportMode::TextOnImage && drawer &&
+                                   rules.Has(TPdfExportOptions::KeepTextAndBackgroundColor);
+        return isFromPicture ? drawer->GetLetterColor(word.rect) : Kavari::BlackColor;
     }
 };
 
@@ -444,6 +452,7 @@ CReadingRules MakeReadingRules(const CPdfPageRules& rules) {
     reading.keepsLines = false;
     reading.keepsRunningTitles = rules.Has(TPdfExportOptions::KeepRunningTitles) || !rules.ShowsText();
     reading.keepsColors = rules.Has(TPdfExportOptions::KeepTextAndBackgroundColor);
+    reading.colorsCells = true;
     reading.findsLinks = false;  // words are looked at one by one
     reading.recreatesPicture = rules.Has(TPdfExportOptions::RecreateImageWithoutForbiddenPreprocessings);
     return reading;

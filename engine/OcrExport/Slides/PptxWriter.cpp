@@ -19,6 +19,7 @@ CReadingRules CPptxWriter::GetReadingRules(const Params& params) {
     rules.keepsRunningTitles = params.attributes.Has(TPptExportOptions::KeepRunningTitles);
     rules.keepsColors = params.attributes.Has(TPptExportOptions::KeepTextColor);
     rules.backgroundColors = params.backgroundColors;
+    rules.colorsCells = true;
     rules.findsLinks = params.writesLinks;
     return rules;
 }

@@ -269,6 +269,8 @@ void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool h
                          hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
                          side, ">");
     }
+    const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor;
+    shapes += isColored ? Markup("<a:solidFill>", MakeFill(cell->ground), "</a:solidFill>") : "";
     shapes += "</a:tcPr></a:tc>";
 }
 

@@ -34,6 +34,11 @@ std::string MakeAlignment(const CParagraphLooks& looks) {
                                                    : "";
 }
 
+std::string MakeShade(Kavari::CBlockColor ground) {
+    return ground != Kavari::NoColor ? Markup("<w:shd w:val='clear' w:color='auto' w:fill='", MakeColor(ground), "'/>")
+                                     : "";
+}
+
 /// Without what the paragraph's style says already. The order of the elements is fixed.
 std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRightToLeft, std::string_view language = {},
                               const TextLayout::CCharParams& style = {}) {
@@ -61,9 +66,7 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
         properties += Markup("<w:sz w:val='", halfPoints, "'/><w:szCs w:val='", halfPoints, "'/>");
     }
     add(params.isUnderlined, "<w:u w:val='single'/>");
-    if (params.backgroundColor != Kavari::NoColor) {
-        properties += Markup("<w:shd w:val='clear' w:color='auto' w:fill='", MakeColor(params.backgroundColor), "'/>");
-    }
+    properties += MakeShade(params.backgroundColor);
     add(params.isSubscript, "<w:vertAlign w:val='subscript'/>");
     add(params.isSuperscript && !params.isSubscript, "<w:vertAlign w:val='superscript'/>");
     add(isRightToLeft, "<w:rtl/>");
@@ -372,6 +375,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
             tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
             tail += span > 1 ? Markup("<w:gridSpan w:val='", span, "'/>") : "";
             tail += !spansRows ? "" : beginsHere ? "<w:vMerge w:val='restart'/>" : "<w:vMerge w:val='continue'/>";
+            tail += cell != nullptr ? MakeShade(cell->ground) : "";
             tail += cell == nullptr                                 ? ""
                     : cell->content.turn == ETurn::Clockwise        ? "<w:textDirection w:val='btLr'/>"
                     : cell->content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"

@@ -48,6 +48,10 @@ std::string MakeOdtText(VObj::CUnicodeStringView text) {
     return elements;
 }
 
+std::string MakeGround(Kavari::CBlockColor color) {
+    return color != Kavari::NoColor ? Markup(" fo:background-color='#", MakeColor(color), "'") : "";
+}
+
 std::string MakeTextProperties(const TextLayout::CCharParams& params) {
     std::string properties;
     const auto add = [&](bool isSet, std::string_view attributes) { properties += isSet ? attributes : ""; };
@@ -75,9 +79,7 @@ std::string MakeTextProperties(const TextLayout::CCharParams& params) {
     if (params.textColor != Kavari::NoColor) {
         properties += Markup(" fo:color='#", MakeColor(params.textColor), "'");
     }
-    if (params.backgroundColor != Kavari::NoColor) {
-        properties += Markup(" fo:background-color='#", MakeColor(params.backgroundColor), "'");
-    }
+    properties += MakeGround(params.backgroundColor);
     if (params.spacing != 0) {
         properties += Markup(" fo:letter-spacing='", InPoints(params.spacing), "'");
     }
@@ -405,7 +407,8 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
     }
     const auto getCellStyle = [&](const CTableCell* cell) {
         const ETurn turn = cell != nullptr ? cell->content.turn : ETurn::None;
-        return GetStyle("table-cell", Markup("<style:table-cell-properties fo:border='",
+        const auto ground = cell != nullptr ? cell->ground : Kavari::NoColor;
+        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(ground), " fo:border='",
                                              looks.hasLines ? "0.5pt solid #000000" : "none",
                                              "' fo:padding-left='2pt' fo:padding-right='2pt' fo:padding-top='0pt' "
                                              "fo:padding-bottom='0pt'",

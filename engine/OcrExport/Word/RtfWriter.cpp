@@ -225,6 +225,8 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
                     : cell->content.turn == ETurn::Clockwise        ? "\\cltxbtlr"
                     : cell->content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"
                                                                     : "";
+            text +=
+                cell != nullptr && cell->ground != Kavari::NoColor ? Markup("\\clcbpat", GetColor(cell->ground)) : "";
             text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
             if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {

@@ -79,6 +79,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     rules.keepsSeparators = has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
     rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
     rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);
+    rules.colorsCells = true;
     rules.keepsSoftHyphens = !has(TRtfExportOptions::RemoveSoftHyphens);
     rules.findsLinks = params.writesLinks;
     rules.takesAsidesLast = has(TRtfExportOptions::UseLogicalPageContentOrder);

@@ -1,0 +1,40 @@
+#include "OcrExport/Page/Tables.h"
+
+#include <set>
+
+namespace OcrExport {
+
+static Kavari::CBlockColor FindGround(const CBlock& content) {
+    std::set<Kavari::CBlockColor> grounds;
+    for (const CParagraph& paragraph : content.paragraphs) {
+        for (const CRun& run : paragraph.runs) {
+            if (!VObj::Trim(run.text).empty()) {
+                grounds.insert(run.params.backgroundColor);
+            }
+        }
+    }
+    return grounds.size() == 1 ? *grounds.begin() : Kavari::NoColor;
+}
+
+void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts) {
+    const Kavari::CBlockColor ground = FindGround(cell.content);
+    if (ground == Kavari::NoColor || ground == ofDoubts) {
+        return;
+    }
+    cell.ground = ground;
+    for (CParagraph& paragraph : cell.content.paragraphs) {
+        for (CRun& run : paragraph.runs) {
+            run.params.backgroundColor = Kavari::NoColor;
+        }
+        for (CLine& line : paragraph.lines) {
+            TextLayout::TRuns<TextLayout::CCharParams> params;
+            for (auto run : line.params.GetRuns()) {
+                run.value.backgroundColor = Kavari::NoColor;
+                params.Append(run.end - run.begin, run.value);
+            }
+            line.params = std::move(params);
+        }
+    }
+}
+
+}  // namespace OcrExport
