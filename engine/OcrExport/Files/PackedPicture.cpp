@@ -108,11 +108,7 @@ CPix CutPicture(const PIX* picture, const VObj::CRect& part, double scale) {
         return cut;
     }
     const auto scaled = [&](int32_t length) { return std::max(static_cast<int32_t>(std::lround(length * scale)), 1); };
-    CPix made(pixScaleToSize(cut.get(), scaled(box.w), scaled(box.h)));
-    if (made == nullptr) {
-        throw VObj::CMemoryException();
-    }
-    return made;
+    return Checked(pixScaleToSize(cut.get(), scaled(box.w), scaled(box.h)));
 }
 
 CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double scale,

@@ -32,6 +32,14 @@ CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double s
 CPackedPicture PackJpeg(PIX* pix, int32_t quality);
 CPackedPicture PackPng(PIX* pix);
 
+/// Takes what a function of the library made. It answers null when there is no memory.
+inline Image::CPix Checked(PIX* made) {
+    if (made == nullptr) {
+        throw VObj::CMemoryException();
+    }
+    return Image::CPix(made);
+}
+
 /// What of a rectangle lies in a picture.
 inline VObj::CRect ClipTo(const PIX* picture, const VObj::CRect& rect) {
     const VObj::CSize size = Image::GetPixels(picture).size;

@@ -1,17 +1,11 @@
 #pragma once
 
-#include "OcrExport/Files/PackedPicture.h"
+#include "OcrExport/Files/LetterColors.h"
 
 /// A page's picture in layers, as PDF and DjVu files keep it: the letters sharp and without a loss, each group of them
 /// in its colour, over a ground that is blurred and small. A colour scan takes a twentieth of the space, and its text
 /// stays as legible as it was.
 namespace OcrExport {
-
-/// Letters of one colour, as black on white.
-struct CLetters {
-    Kavari::CBlockColor color = Kavari::BlackColor;
-    Image::CPix pixels;
-};
 
 struct CPageLayers {
     /// Empty for a page that is white, or of one colour.
@@ -35,8 +29,5 @@ struct CLayerRules {
 /// grey or colours, or what was made of it; one in black and white is all letters. `ink` tells which pixels are letters
 /// where there are some; without it the picture does.
 CPageLayers MakeLayers(const CPage& page, const PIX* picture, const CLayerRules& rules, const PIX* ink = nullptr);
-
-/// The layer that most letters in a rectangle belong to; null when there are none.
-const CLetters* FindLayerOf(const VObj::CArray<CLetters>& layers, const VObj::CRect& rect);
 
 }  // namespace OcrExport

@@ -32,11 +32,7 @@ VObj::CString MakePlainFile(PIX* picture) {
 }
 
 CPix MakeBlank(VObj::CSize size) {
-    CPix blank(pixCreate(size.width, size.height, 1));
-    if (blank == nullptr) {
-        throw VObj::CMemoryException();
-    }
-    return blank;
+    return Checked(pixCreate(size.width, size.height, 1));
 }
 
 int32_t CountPixels(const CLetters& letters) {
