@@ -1,6 +1,7 @@
 #include "OcrExport/Books/HtmlWriter.h"
 
 #include "OcrExport/Files/Markup.h"
+#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Notes.h"
 
 #include <VObj/Files/SystemCalls.h>

@@ -1,5 +1,7 @@
 #include "OcrExport/Page/Columns.h"
 
+#include <TextLayout/Letters.h>
+
 #include <algorithm>
 
 namespace OcrExport {
@@ -83,6 +85,42 @@ VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
     return above;
 }
 
+/// The text of lines alone, without addresses.
+VObj::CArray<CRun> JoinLines(const VObj::CArray<CLine>& lines, bool keepsLines) {
+    VObj::CArray<CRun> runs;
+    for (const CLine& line : lines) {
+        for (const auto& run : line.params.GetRuns()) {
+            runs.push_back(
+                {line.text.substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin)),
+                 run.value});
+        }
+        if (&line != &lines.back() && !runs.empty()) {
+            VObj::CUnicodeString& end = runs.back().text;
+            if (keepsLines) {
+                end += u'\n';
+            } else if (line.breaksWord) {
+                end.pop_back();
+            } else if (!end.empty() && !TextLayout::IsWithoutBlanks(end.back())) {
+                end += u' ';
+            }
+        }
+    }
+    return runs;
+}
+
+/// Of all blocks the one that a line of another one stands beside; null without one.
+const CBlock* FindBeside(const CPage& page, const CBlock& own, const CLine& line) {
+    const int32_t tolerated = GetTolerance(page);
+    const int32_t middle = (line.rect.top + line.rect.bottom) / 2;
+    const auto found = std::ranges::find_if(page.blocks, [&](const CBlock& other) {
+        const VObj::CRect& rect = other.rect;
+        return &other != &own && rect.top <= middle && middle < rect.bottom && rect.left < own.rect.right - tolerated &&
+               own.rect.left < rect.right - tolerated &&
+               (rect.left >= line.rect.right - tolerated || rect.right <= line.rect.left + tolerated);
+    });
+    return found != page.blocks.end() ? &*found : nullptr;
+}
+
 /// A heading that ends a column, with a text as wide as several columns below, belongs to that text.
 void MoveHeadings(CPage& page) {
     const int32_t tolerated = GetTolerance(page);
@@ -164,6 +202,33 @@ void SeparateBlocks(CPage& page) {
         }
     }
     MoveHeadings(page);
+}
+
+VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, bool keepsLines) {
+    VObj::CArray<CParagraph> divided;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        const std::size_t first = divided.size();
+        const CBlock* last = nullptr;
+        for (const CLine& line : paragraph.lines) {
+            const CBlock* const beside = FindBeside(page, block, line);
+            if (divided.size() == first || beside != last) {
+                divided.push_back(paragraph);
+                divided.back().lines.clear();
+            }
+            last = beside;
+            divided.back().lines.push_back(line);
+        }
+        const bool isChanged =
+            std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
+        if (isChanged) {
+            divided.resize(first);
+            divided.push_back(paragraph);
+        }
+        for (std::size_t i = first; divided.size() > first + 1 && i < divided.size(); ++i) {
+            divided[i].runs = JoinLines(divided[i].lines, keepsLines);
+        }
+    }
+    return divided;
 }
 
 }  // namespace OcrExport

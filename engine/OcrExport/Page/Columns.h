@@ -24,4 +24,8 @@ VObj::CArray<CBand> FindBands(const CPage& page);
 /// another. So are headings below a column, which go before the text below all columns.
 void SeparateBlocks(CPage& page);
 
+/// The paragraphs of a block, for formats that give each a place. One that runs around another block is cut where that
+/// begins or ends, unless it shows changes.
+VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, bool keepsLines);
+
 }  // namespace OcrExport

@@ -2,6 +2,8 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
+#include "OcrExport/Page/PlacedText.h"
+#include "OcrExport/Page/ScanPlaces.h"
 #include "OcrExport/Page/Tables.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
@@ -86,102 +88,6 @@ private:
     double size = 0;
     VObj::CArray<CRect> feet;
 };
-
-/// What stands between two words of a line.
-constexpr VObj::CUnicodeStringView Blanks = u" \t";
-
-bool IsBlank(char16_t unit) {
-    return Blanks.find(unit) != Blanks.npos;
-}
-
-/// Gives characters without a place the room between their neighbours, blanks excepted.
-void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const CRect& room) {
-    const auto isPlaced = [&](std::size_t i) { return !chars[i].rect.IsEmpty(); };
-    for (std::size_t i = 0; i < chars.size(); ++i) {
-        if (isPlaced(i) || IsBlank(text[i])) {
-            continue;
-        }
-        std::size_t end = i;
-        while (end < chars.size() && !isPlaced(end)) {
-            ++end;
-        }
-        CRect free = room;
-        if (i > 0) {
-            free = chars[i - 1].rect;
-            free.left = free.right;
-            free.right = room.right;
-        }
-        if (end < chars.size()) {
-            free = {free.left, chars[end].rect.top, chars[end].rect.left, chars[end].rect.bottom};
-        }
-        const auto count = static_cast<int32_t>(end - i);
-        const int32_t width = std::max(free.right - free.left, count);
-        for (int32_t k = 0; k < count; ++k) {
-            chars[i + static_cast<std::size_t>(k)].rect = {free.left + width * k / count, free.top,
-                                                           free.left + width * (k + 1) / count, free.bottom};
-        }
-        i = end;
-    }
-}
-
-/// A paragraph in which each character has a place.
-struct CPlacedText {
-    TextLayout::CParagraph paragraph;
-    VObj::CArray<CRecognizedChar> chars;
-
-    void Append(const CPlacedText& other, int32_t from, int32_t to) {
-        paragraph.Append(other.paragraph.Part(from, to));
-        chars.insert(chars.end(), other.chars.begin() + from, other.chars.begin() + to);
-    }
-};
-
-CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room) {
-    constexpr CRecognizedChar typed{{}, 100, false};
-    CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size(), typed)};
-    for (const auto& run : paragraph.places.GetRuns()) {
-        for (int32_t i = run.begin; run.value.text != nullptr && i < run.end; ++i) {
-            const auto source = static_cast<std::size_t>(run.value.position + i - run.begin);
-            const char16_t unit = paragraph.text[static_cast<std::size_t>(i)];
-            CRecognizedChar& character = placed.chars[static_cast<std::size_t>(i)];
-            character.rect = run.value.text->chars[source].rect;
-            if (unit == run.value.text->text[source] || unit == LineHyphen) {  // else somebody has corrected it
-                character.confidence = run.value.text->chars[source].confidence;
-            }
-        }
-    }
-    for (const auto& run : paragraph.params.GetRuns()) {
-        for (int32_t i = run.begin; i < run.end; ++i) {
-            placed.chars[static_cast<std::size_t>(i)].isDoubtful = run.value.isSuspicious;
-        }
-    }
-    const VObj::CUnicodeStringView text = paragraph.text;
-    for (std::size_t from = 0; from < text.size();) {
-        const auto end = static_cast<std::size_t>(
-            std::find_if(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), TextLayout::IsLineEnd) -
-            text.begin());
-        PlaceTypedChars(text.substr(from, end - from), std::span(placed.chars).subspan(from, end - from), room);
-        from = end + 1;
-    }
-    return placed;
-}
-
-/// Up to where a word goes, or what stands between two. One that a hyphen has broken is whole, with the line's end
-/// inside; Chinese and Japanese characters stand by themselves.
-int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
-    constexpr VObj::CUnicodeStringView hyphens = u"-\u00AC\u00AD";
-    const auto isBlank = [&](std::size_t i) {
-        return IsBlank(text[i]) ||
-               (TextLayout::IsLineEnd(text[i]) && (i == 0 || hyphens.find(text[i - 1]) == hyphens.npos));
-    };
-    const auto isIdeograph = [&](std::size_t i) {
-        return (text[i] >= u'\u2E80' && text[i] < u'\uA000') || (text[i] >= u'\uF900' && text[i] < u'\uFB00');
-    };
-    auto end = static_cast<std::size_t>(from) + 1;
-    while (end < text.size() && isBlank(end) == isBlank(end - 1) && !isIdeograph(end) && !isIdeograph(end - 1)) {
-        ++end;
-    }
-    return static_cast<int32_t>(end);
-}
 
 /// None for a rectangle. What lies between two parts of a region that stand side by side is taken in.
 VObj::CArray<VObj::CPoint> MakeOutline(const Image::IRegion& region) {
@@ -478,7 +384,7 @@ private:
                 read.format.alignment = TextLayout::EAlignment::Right;
             }
         }
-        const CPlacedText visible = WithoutHidden(PlaceText(source, block.rect));
+        const CPlacedText visible = FindVisible(PlaceText(source, block.rect));
         const VObj::CUnicodeString& text = visible.paragraph.text;
         VObj::CArray<std::pair<int32_t, int32_t>> places;
         for (int32_t from = 0; from < visible.paragraph.GetLength();) {
@@ -615,29 +521,9 @@ private:
         take(others.ofChars, place.position + word.end - word.begin, line.readings.ofChars);
     }
 
-    /// Without the words that touch a hidden part. Their lines stay lines.
-    CPlacedText WithoutHidden(CPlacedText source) const {
-        if (hiddenTexts.empty()) {
-            return source;
-        }
-        CPlacedText visible;
-        visible.paragraph.format = source.paragraph.format;
-        const VObj::CUnicodeString& text = source.paragraph.text;
-        for (int32_t from = 0; from < source.paragraph.GetLength();) {
-            const int32_t to = FindPieceEnd(text, from);
-            if (!std::any_of(source.chars.begin() + from, source.chars.begin() + to,
-                             [&](const CRecognizedChar& character) { return IsHidden(character.rect); })) {
-                visible.Append(source, from, to);
-            } else {
-                for (int32_t i = from; i < to; ++i) {
-                    if (TextLayout::IsLineEnd(text[static_cast<std::size_t>(i)])) {
-                        visible.Append(source, i, i + 1);
-                    }
-                }
-            }
-            from = to;
-        }
-        return visible;
+    CPlacedText FindVisible(CPlacedText source) const {
+        return hiddenTexts.empty() ? source
+                                   : RemoveHidden(std::move(source), [&](const CRect& rect) { return IsHidden(rect); });
     }
     bool IsHidden(const CRect& rect) const {
         return std::ranges::any_of(hiddenTexts, [&](const CRect& hidden) { return Touches(rect, hidden); });
@@ -660,78 +546,6 @@ void PaintOver(CPage& page, const Image::CPaintRegions& regions) {
         VObj::Verify(page.picture != nullptr);
     }
 }
-
-class CScanPlaces {
-public:
-    explicit CScanPlaces(const Image::ICoordinatesConverter& pageConverter) : converter(pageConverter) {}
-
-    void Apply(CPage& page) const {
-        const VObj::CPoint start = converter.ToSource(VObj::CPoint{});
-        const VObj::CPoint end = converter.ToSource(VObj::CPoint{page.size.width, page.size.height});
-        const double scale =
-            std::hypot(end.x - start.x, end.y - start.y) / std::hypot(page.size.width, page.size.height);
-        page.resolution = std::max(static_cast<int32_t>(std::lround(page.resolution * scale)), 1);
-        page.size = converter.GetSourceSize().value_or(page.size);
-        Apply(page.blocks);
-    }
-
-private:
-    const Image::ICoordinatesConverter& converter;
-
-    void Apply(CRect& rect) const {
-        if (!rect.IsEmpty()) {
-            rect = converter.ToSource(rect);
-        }
-    }
-    /// A rectangle stays one unless the page stood askew.
-    void ApplyToOutline(CBlock& block) const {
-        const CRect& rect = block.rect;
-        const bool wasRectangle = block.outline.empty();
-        if (wasRectangle) {
-            block.outline = {
-                {rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}};
-        }
-        for (VObj::CPoint& point : block.outline) {
-            point = converter.ToSource(point);
-        }
-        const auto isUpright = [](const VObj::CPoint& from, const VObj::CPoint& to) {
-            constexpr int32_t rounding = 2;
-            return std::min(std::abs(from.x - to.x), std::abs(from.y - to.y)) <= rounding;
-        };
-        if (wasRectangle && isUpright(block.outline[0], block.outline[1]) &&
-            isUpright(block.outline[1], block.outline[2])) {
-            block.outline.clear();
-        }
-    }
-    void Apply(std::span<CBlock> blocks) const {
-        for (CBlock& block : blocks) {
-            for (int32_t& column : block.columns) {
-                column = converter.ToSource(VObj::CPoint{column, block.rect.top}).x;
-            }
-            for (int32_t& row : block.rows) {
-                row = converter.ToSource(VObj::CPoint{block.rect.left, row}).y;
-            }
-            ApplyToOutline(block);
-            Apply(block.rect);
-            for (CTableCell& cell : block.cells) {
-                Apply(std::span(&cell.content, 1));
-            }
-            for (CParagraph& paragraph : block.paragraphs) {
-                std::ranges::for_each(paragraph.lines, [&](CLine& line) { Apply(line); });
-            }
-        }
-    }
-    void Apply(CLine& line) const {
-        Apply(line.rect);
-        for (CRecognizedChar& character : line.chars) {
-            Apply(character.rect);
-        }
-        for (CWord& word : line.words) {
-            word.baseline = converter.ToSource(VObj::CPoint{word.rect.left, word.baseline}).y;
-            Apply(word.rect);
-        }
-    }
-};
 
 }  // namespace
 
@@ -795,7 +609,7 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
     });
     page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
     if (rules.usesScanPlaces && page.converter != nullptr) {
-        CScanPlaces(*page.converter).Apply(page);
+        MoveToScan(page, *page.converter);
     }
     return page;
 }

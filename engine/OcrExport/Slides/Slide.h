@@ -2,7 +2,7 @@
 
 #include "OcrExport/Files/OfficePackage.h"
 #include "OcrExport/Files/PackedPicture.h"
-#include "OcrExport/Page/Measures.h"
+#include "OcrExport/Page/TextFitter.h"
 
 #include <Export/SheetParams.h>
 

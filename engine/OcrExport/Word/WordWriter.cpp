@@ -1,12 +1,9 @@
 #include "OcrExport/Word/WordWriter.h"
 
 #include "OcrExport/Files/Markup.h"
-#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Notes.h"
-
-#include <TextLayout/Letters.h>
 
 #include <cmath>
 
@@ -480,64 +477,6 @@ void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragr
 
 // An exact copy
 
-/// The text of lines alone, without addresses.
-static VObj::CArray<CRun> JoinLines(const VObj::CArray<CLine>& lines, bool keepsLines) {
-    VObj::CArray<CRun> runs;
-    for (const CLine& line : lines) {
-        for (const auto& run : line.params.GetRuns()) {
-            runs.push_back(
-                {line.text.substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin)),
-                 run.value});
-        }
-        if (&line != &lines.back() && !runs.empty()) {
-            VObj::CUnicodeString& end = runs.back().text;
-            if (keepsLines) {
-                end += u'\n';
-            } else if (line.breaksWord) {
-                end.pop_back();
-            } else if (!end.empty() && !TextLayout::IsWithoutBlanks(end.back())) {
-                end += u' ';
-            }
-        }
-    }
-    return runs;
-}
-
-/// A paragraph that runs around another block has a part beside it, which stands at a place of its own.
-static VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, const CParagraph& paragraph,
-                                                   bool keepsLines) {
-    const CRect whole = Measure(page, paragraph).rect;
-    const int32_t tolerated = page.resolution / 12;
-    const auto findBeside = [&](const CLine& line) {
-        const int32_t middle = (line.rect.top + line.rect.bottom) / 2;
-        return std::ranges::find_if(page.blocks, [&](const CBlock& other) {
-            return &other != &block && other.rect.top <= middle && middle < other.rect.bottom &&
-                   other.rect.left < whole.right - tolerated && whole.left < other.rect.right - tolerated &&
-                   (other.rect.left >= line.rect.right - tolerated || other.rect.right <= line.rect.left + tolerated);
-        });
-    };
-    VObj::CArray<CParagraph> parts;
-    auto last = page.blocks.end();
-    for (const CLine& line : paragraph.lines) {
-        const auto beside = findBeside(line);
-        if (parts.empty() || beside != last) {
-            parts.push_back(paragraph);
-            parts.back().lines.clear();
-        }
-        last = beside;
-        parts.back().lines.push_back(line);
-    }
-    const bool isChanged =
-        std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
-    if (parts.size() == 1 || isChanged) {
-        return {paragraph};
-    }
-    for (CParagraph& part : parts) {
-        part.runs = JoinLines(part.lines, keepsLines);
-    }
-    return parts;
-}
-
 void CWordWriter::AddPlaces(const CPage& page) {
     constexpr int32_t margin = 360;
     const bool keepsLines = GetReadingRules(params).keepsLines;
@@ -550,11 +489,7 @@ void CWordWriter::AddPlaces(const CPage& page) {
         if (block->content != EContent::Text) {
             AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
-        VObj::CArray<CParagraph> paragraphs;
-        for (const CParagraph& paragraph : block->paragraphs) {
-            std::ranges::move(DivideBesideBlocks(page, *block, paragraph, keepsLines), std::back_inserter(paragraphs));
-        }
-        for (const CParagraph& own : paragraphs) {
+        for (const CParagraph& own : DivideBesideBlocks(page, *block, keepsLines)) {
             const CParagraph paragraph = Condense(page, own);
             const CMeasures measures = Measure(page, paragraph);
             CParagraphLooks looks = GetLooks(paragraph);

@@ -2,12 +2,13 @@
 
 #include "OcrExport/Files/PackedPicture.h"
 #include "OcrExport/FormatWriter.h"
+#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Flow.h"
 #include "OcrExport/Page/Languages.h"
 #include "OcrExport/Page/Lists.h"
-#include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/RunningTitles.h"
 #include "OcrExport/Page/Tables.h"
+#include "OcrExport/Page/TextFitter.h"
 
 #include <Export/WordParams.h>
 

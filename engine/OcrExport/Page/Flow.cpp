@@ -1,0 +1,118 @@
+#include "OcrExport/Page/Flow.h"
+
+#include "OcrExport/Page/Columns.h"
+
+#include <map>
+
+namespace OcrExport {
+
+namespace {
+
+bool IsInFlow(const CBlock& block) {
+    return block.content == EContent::Text && !block.isRunningTitle && !block.isAside;
+}
+
+/// Whether nothing but notes and running titles follows on the page, from this block on.
+bool IsBelowFlow(const CPage& page, std::size_t index) {
+    return std::all_of(
+        page.blocks.begin() + static_cast<std::ptrdiff_t>(index), page.blocks.end(),
+        [](const CBlock& block) { return block.content == EContent::Text && (block.isRunningTitle || block.isAside); });
+}
+
+bool GoesOnBehind(const CPage& page, std::size_t index) {
+    const auto next =
+        std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.blocks.end(), IsInFlow);
+    return next != page.blocks.end() && !next->paragraphs.empty() && next->paragraphs.front().format.goesOn;
+}
+
+/// What stands alone from edge to edge belongs to a column as wide as the page's content.
+std::map<const CBlock*, int32_t> FindColumnLefts(const CPage& page) {
+    std::map<const CBlock*, int32_t> lefts;
+    int32_t contentLeft = page.size.width;
+    for (const CBlock& block : page.blocks) {
+        contentLeft = std::min(contentLeft, block.rect.left);
+    }
+    for (const CBand& band : FindBands(page)) {
+        for (const CBand::CColumn& column : band.columns) {
+            for (const CBlock* const block : column.blocks) {
+                lefts[block] = band.columns.size() > 1 ? column.left : contentLeft;
+            }
+        }
+    }
+    return lefts;
+}
+
+void Join(CParagraph& paragraph, const CParagraph& next) {
+    if (paragraph.runs.empty() || next.runs.empty()) {
+        paragraph.runs.insert(paragraph.runs.end(), next.runs.begin(), next.runs.end());
+        return;
+    }
+    VObj::CUnicodeString& end = paragraph.runs.back().text;
+    if (paragraph.breaksWord && end.ends_with(u'-')) {
+        end.pop_back();
+    } else if (!end.ends_with(u'-') && !end.ends_with(u' ')) {
+        end += u' ';
+    }
+    for (const CRun& run : next.runs) {
+        const CRun& last = paragraph.runs.back();
+        if (run.params == last.params && run.link == last.link && run.note == last.note && run.change == last.change) {
+            paragraph.runs.back().text += run.text;
+        } else {
+            paragraph.runs.push_back(run);
+        }
+    }
+    paragraph.lines.insert(paragraph.lines.end(), next.lines.begin(), next.lines.end());
+    paragraph.breaksWord = next.breaksWord;
+}
+
+}  // namespace
+
+void CFlow::AddPage(const CPage& page) {
+    if (!joinsPages || page.number != lastPage + 1) {
+        Finish();
+    }
+    lastPage = page.number;
+    const auto columnLefts = FindColumnLefts(page);
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const CBlock& block = page.blocks[i];
+        const CFlowPlace place{block.isRunningTitle, block.isAside, columnLefts.at(&block)};
+        if (open && joinsPages && IsBelowFlow(page, i)) {
+            std::ranges::transform(block.paragraphs, std::back_inserter(below),
+                                   [&](const CParagraph& paragraph) { return std::pair(paragraph, place); });
+            continue;
+        }
+        if (!IsInFlow(block)) {
+            GoesOnBehind(page, i) ? HandOutBelow() : Finish();
+        }
+        if (block.content != EContent::Text) {
+            receiver.TakeOther(page, block);
+        }
+        for (const CParagraph& paragraph : block.paragraphs) {
+            if (!IsInFlow(block)) {
+                receiver.TakeParagraph(paragraph, place);
+            } else if (open && paragraph.format.goesOn) {
+                HandOutBelow();
+                Join(*open, paragraph);
+            } else {
+                Finish();
+                open = paragraph;
+                openPlace = place;
+            }
+        }
+    }
+}
+
+void CFlow::Finish() {
+    if (open) {
+        receiver.TakeParagraph(*std::exchange(open, std::nullopt), openPlace);
+    }
+    HandOutBelow();
+}
+
+void CFlow::HandOutBelow() {
+    for (const auto& [paragraph, place] : std::exchange(below, {})) {
+        receiver.TakeParagraph(paragraph, place);
+    }
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,56 @@
+#include "OcrExport/Page/TextFitter.h"
+
+namespace OcrExport {
+
+/// Roughly, in parts of the font's size.
+static double GetUsualWidth(char16_t letter) {
+    constexpr VObj::CUnicodeStringView narrow = u" ijlftI.,:;!'|()-";
+    return narrow.find(letter) != narrow.npos ? 0.3 : letter >= u'A' && letter <= u'Z' ? 0.68 : 0.47;
+}
+
+CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {
+    CWidth all;
+    for (const auto& run : line.params.GetRuns()) {
+        const TextLayout::CCharParams& looks = run.value;
+        const VObj::CUnicodeStringView text = VObj::CUnicodeStringView(line.text).substr(
+            static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin));
+        const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
+        const auto [font, isNew] = fonts.try_emplace({looks.fontName, style}, nullptr);
+        if (isNew && factory != nullptr) {
+            font->second = factory->FindFont(looks.fontName, style);
+        }
+        double width = 0;
+        if (font->second != nullptr) {
+            for (const Fonts::CGlyph& glyph : font->second->Shape(text)) {
+                width += glyph.advance / 1000;
+            }
+        } else {
+            std::ranges::for_each(text, [&](char16_t letter) { width += GetUsualWidth(letter); });
+            all.isGuessed = true;
+        }
+        all.width += width * looks.size;
+    }
+    return all;
+}
+
+double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph) {
+    constexpr std::size_t fewLetters = 6;  // their size is uncertain, and they need no other line
+    VObj::CRect rect;
+    CWidth widest;
+    std::size_t letterCount = 0;
+    for (const CLine& line : paragraph.lines) {
+        const CWidth width = Measure(line);
+        widest = width.width > widest.width ? width : widest;
+        letterCount += line.text.size();
+        Unite(rect, line.rect);
+    }
+    const double room = page.ToTwips(rect.right - rect.left);
+    const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None;
+    // What is a little too wide finds room (`Widen`). Guesses may be quite wrong, but not for a title in narrow
+    // letters.
+    const double tolerated = widest.isGuessed ? 1.3 : isJustified ? 1.02 : 1.04;
+    const bool isKnown = letterCount >= fewLetters && (!widest.isGuessed || paragraph.lines.size() == 1);
+    return isKnown && room > 0 && widest.width > tolerated * room ? room / widest.width : 1;
+}
+
+}  // namespace OcrExport

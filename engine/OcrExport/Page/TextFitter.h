@@ -1,0 +1,33 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+#include <Fonts/IFontServices.h>
+
+#include <map>
+
+namespace OcrExport {
+
+/// Knows how wide texts are in the fonts that they are written in, which are seldom those of the page.
+class CTextFitter {
+public:
+    /// Without a factory widths are guessed.
+    explicit CTextFitter(VObj::CPtr<Fonts::IFontFactory> fontFactory) : factory(std::move(fontFactory)) {}
+
+    /// By how much a paragraph's letters must become narrower, so that its lines need no more room than on the page; 1
+    /// for those that fit.
+    double FindScale(const CPage& page, const CParagraph& paragraph);
+
+private:
+    struct CWidth {
+        double width = 0;
+        bool isGuessed = false;
+    };
+
+    const VObj::CPtr<Fonts::IFontFactory> factory;
+    std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>> fonts;
+
+    CWidth Measure(const CLine& line);
+};
+
+}  // namespace OcrExport
