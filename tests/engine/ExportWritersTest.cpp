@@ -729,6 +729,9 @@ TEST(ExportWriters, PlacedTextsRunAroundPictures) {
     ASSERT_EQ(frames.size(), 2u);
     EXPECT_LT(std::stoi(frames[1]->Get("w:w")), 1000);
     EXPECT_THAT(docx.text, HasSubstr("it runsaround"));
+    const auto params = MakeParams<Export::CSlideParams>();
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Pptx, params, *document)["ppt/slides/slide1.xml"]).FindAll("p:sp").size(),
+              2u);
 }
 
 TEST(ExportWriters, PageNumbersBelowTheTextAreFooters) {
@@ -762,6 +765,17 @@ TEST(ExportWriters, TextRunsAroundPicturesBesideIt) {
         const std::string& docx = parts["word/document.xml"];
         EXPECT_THAT(docx.substr(0, docx.find("<wp:anchor")), Not(HasSubstr("<w:ind ")));
     }
+}
+
+TEST(ExportWriters, PicturesAtTheEndOfAPageStayOnIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text", 200, 300}});
+    page.AddPicture(2, {200, 2000, 1200, 3500});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
 }
 
 TEST(ExportWriters, SidewaysTextsAreNoColumns) {
@@ -1224,6 +1238,7 @@ TEST(ExportWriters, CellsAreFilledWithTheGroundOfTheirLetters) {
         looks.backgroundColor = {0x800000};
         paragraph.params.Append(3, looks);
         paragraph.params.Append(paragraph.GetLength() - 3, {});
+        paragraph.format.alignment = TextLayout::EAlignment::Center;
         text->SetParagraphs({std::make_shared<TextLayout::CParagraph>(std::move(paragraph))});
     }
     const auto word = MakeWordParams(Word::FormattedStream);
@@ -1249,6 +1264,8 @@ TEST(ExportWriters, CellsAreFilledWithTheGroundOfTheirLetters) {
         const std::size_t first = text.find(test.ofLetters);
         EXPECT_EQ(text.find(test.ofLetters, first + 1) == text.npos, first != text.npos) << test.ofLetters;
     }
+    const std::string slide = Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)[cases[3].part];
+    EXPECT_THAT(slide, HasSubstr("<a:p><a:pPr algn='ctr'/>"));
 }
 
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {

@@ -46,9 +46,9 @@ double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph) {
     }
     const double room = page.ToTwips(rect.right - rect.left);
     const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None;
-    // What is a little too wide finds room (`Widen`). Guesses may be quite wrong, but not for a title in narrow
-    // letters.
-    const double tolerated = widest.isGuessed ? 1.3 : isJustified ? 1.02 : 1.04;
+    // What is a little too wide finds room, less where lines fill a column. Guesses may be quite wrong, but not for a
+    // title in narrow letters.
+    const double tolerated = widest.isGuessed ? 1.3 : isJustified ? 1.01 : 1.04;
     const bool isKnown = letterCount >= fewLetters && (!widest.isGuessed || paragraph.lines.size() == 1);
     return isKnown && room > 0 && widest.width > tolerated * room ? room / widest.width : 1;
 }

@@ -1,5 +1,6 @@
 #include "OcrExport/Slides/Slide.h"
 
+#include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Tables.h"
@@ -27,6 +28,16 @@ std::string MakeFill(Kavari::CBlockColor color) {
 /// Upside-down boxes are turned as they are, sideways texts inside their boxes.
 std::string_view GetTextTurn(ETurn turn) {
     return turn == ETurn::Clockwise ? " vert='vert270'" : turn == ETurn::CounterClockwise ? " vert='vert'" : "";
+}
+
+std::string MakeAlignment(const CParagraph& paragraph, bool keepsLines) {
+    using TextLayout::EAlignment;
+    const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None && !keepsLines;
+    const std::string_view alignment = isJustified                                        ? "just"
+                                       : paragraph.format.alignment == EAlignment::Center ? "ctr"
+                                       : paragraph.format.alignment == EAlignment::Right  ? "r"
+                                                                                          : "l";
+    return Markup(" algn='", alignment, IsRightToLeft(paragraph) ? "' rtl='1'" : "'");
 }
 
 /// How far the lines of a paragraph begin from the edge of its box, the first one and the others.
@@ -100,22 +111,27 @@ void CSlide::AddPicture(const CPackedPicture& picture, const CRect& place) {
 
 /// The first heading becomes the slide's title, which programs list.
 void CSlide::AddTexts(const CBlock& block) {
-    std::span<const CParagraph> rest = block.paragraphs;
+    const VObj::CArray<CParagraph> paragraphs = DivideBesideBlocks(page, block, Has(TPptExportOptions::KeepLines));
+    const bool isDivided = paragraphs.size() > block.paragraphs.size();
+    const auto add = [&](std::span<const CParagraph> texts) {
+        const std::size_t count = isDivided ? 1 : texts.size();
+        for (std::size_t i = 0; i < texts.size(); i += count) {
+            AddBox(block, texts.subspan(i, count), false);
+        }
+    };
+    std::span<const CParagraph> rest = paragraphs;
     const auto heading = std::ranges::find(rest, TextLayout::EStyleRole::Heading, &CParagraph::role);
     if (heading != rest.end() && !hasTitle && Has(TPptExportOptions::UsePageStructure)) {
         hasTitle = true;
         const auto index = static_cast<std::size_t>(heading - rest.begin());
-        AddBox(block, rest.first(index), false);
+        add(rest.first(index));
         AddBox(block, rest.subspan(index, 1), true);
         rest = rest.subspan(index + 1);
     }
-    AddBox(block, rest, false);
+    add(rest);
 }
 
 void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs, bool isTitle) {
-    if (paragraphs.empty()) {
-        return;
-    }
     const bool isSideways = !GetTextTurn(block.turn).empty();
     const bool keepsLines = Has(TPptExportOptions::KeepLines);
     CRect letters;
@@ -130,13 +146,6 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         const CMeasures measures = Measure(page, paragraph);
         const int32_t before = std::clamp(measures.top - bottom, 0, 31680);
         bottom = measures.top + measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
-        using TextLayout::EAlignment;
-        const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None && !keepsLines;
-        const std::string_view alignment = isJustified                                        ? "just"
-                                           : paragraph.format.alignment == EAlignment::Center ? "ctr"
-                                           : paragraph.format.alignment == EAlignment::Right  ? "r"
-                                                                                              : "l";
-        const bool isRightToLeft = IsRightToLeft(paragraph);
         // Slides have no narrower letters, only smaller ones.
         CParagraph fitted = paragraph;
         const double scale = isSideways ? 1 : fitter.FindScale(page, paragraph);
@@ -145,8 +154,8 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         }
         texts += MakeParagraph(
             fitted,
-            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "", " algn='",
-                   alignment, isRightToLeft ? "' rtl='1'>" : "'>",
+            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "",
+                   MakeAlignment(paragraph, keepsLines), ">",
                    isSideways ? ""
                               : Markup("<a:lnSpc><a:spcPts val='", std::clamp(measures.lineDistance * 5, 0, 158400),
                                        "'/></a:lnSpc><a:spcBef><a:spcPts val='", before * 5, "'/></a:spcBef>"),
@@ -259,7 +268,8 @@ void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool h
     const std::size_t begin = shapes.size();
     if (cell != nullptr && isFirst) {
         for (const CParagraph& paragraph : cell->content.paragraphs) {
-            shapes += MakeParagraph(paragraph, "");
+            shapes += MakeParagraph(
+                paragraph, Markup("<a:pPr", MakeAlignment(paragraph, Has(TPptExportOptions::KeepLines)), "/>"));
         }
     }
     shapes += shapes.size() == begin ? "<a:p/>" : "";

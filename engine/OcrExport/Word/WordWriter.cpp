@@ -293,6 +293,14 @@ static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
            });
 }
 
+/// Whether a picture behind a text that ends there is so low that it could come onto a page of its own.
+static bool IsAtEnd(const CPage& page, const CBlock& block, int32_t textBottom) {
+    constexpr int32_t usualMargin = 360;
+    const CRect rect = page.ToTwips(block.rect);
+    return block.content == EContent::Picture &&
+           std::max(rect.top, textBottom) + rect.bottom - rect.top > page.paper.height - usualMargin;
+}
+
 /// Whether blocks that stand side by side in one column, as where a heading runs over several that it doesn't end,
 /// would make it much longer than it is on the page.
 static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
@@ -333,7 +341,7 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
             CBand::CColumn& column = band.columns[i - 1];
             const int32_t gap = band.columns[i].left - column.right;
             column.right +=
-                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 4), 0);
+                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 3), 0);
         }
     }
 }
@@ -423,7 +431,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     }
     CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
-    if (HasTextBeside(block, column)) {
+    if (HasTextBeside(block, column) || IsAtEnd(page, block, bottom)) {
         position.place = page.ToTwips(block.rect);
         position.isInText = true;
         AddNonText(page, block, 0, position);
