@@ -609,6 +609,19 @@ TEST(PdfExport, ShowsTextsInRealFonts) {
     }
 }
 
+TEST(PdfExport, SingleLettersAreNotSqueezed) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage(PageSize).AddParagraph(1, {{u"a", 100, 100}});
+    CExport pdf;
+    pdf.params.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    pdf.params.mode = TPdfExportMode::TextAndPictures;
+    pdf.Run(*document, folder / u"a.pdf");
+    const VObj::CRect place = CReadBack(folder / u"a.pdf").GetLetters().letters.front().place;
+    EXPECT_GT(place.right - place.left, 13);  // it was 10 pixels wide, and would be 18
+}
+
 TEST(PdfExport, ColorsTextsAsItIsTold) {
     const Tests::CTestFolder folder;
     const auto document = VObj::Make<CExportedDocument>();
@@ -634,7 +647,9 @@ TEST(PdfExport, ColorsTextsAsItIsTold) {
         pdf.Run(*document, folder / u"a.pdf");
         return ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
     };
-    EXPECT_EQ(Tests::GetPixel(*show(TPdfExportMode::TextAndPictures, true), 490, 190) & 0xFFFFFF, 0x00FF00u);
+    const auto shown = show(TPdfExportMode::TextAndPictures, true);
+    EXPECT_EQ(Tests::GetPixel(*shown, 490, 190) & 0xFFFFFF, 0x00FF00u);
+    EXPECT_LT(Tests::GetPixel(*shown, 500, 150) >> 8 & 0xFF, 0x80u);  // the table's line
     for (const bool keepsColors : {true, false}) {
         const auto seen = show(TPdfExportMode::TextOnImage, keepsColors);
         int redCount = 0;

@@ -275,7 +275,11 @@ std::string CPdfFonts::Draw(const CPdfPage::CText& text, std::map<int32_t, int32
     }
     const double natural = width * text.size / 1000;
     const bool isScaled = !rules.Has(Kavari::TPdfExportOptions::ProhibitUseScaling) && natural > 0 && text.width > 0;
-    const double scale = isScaled ? std::clamp(100 * text.width / natural, 40.0, 250.0) : 100;
+    // What recognition says of single letters is rough, and their ink is narrower than they are.
+    constexpr std::size_t fewLetters = 2;
+    const bool isShort = text.text.size() <= fewLetters;
+    const double scale =
+        isScaled ? std::clamp(100 * text.width / natural, isShort ? 80.0 : 40.0, isShort ? 125.0 : 250.0) : 100;
     std::string operators =
         PdfText(std::round(10 * scale) / 10, " Tz ", PdfDirection(text.turn), " ", text.x, " ", text.y, " Tm");
     int32_t last = -1;

@@ -194,13 +194,29 @@ private:
                                    });
             const std::string looks = PdfText("/A<</O/Table/ColSpan ", cell.grid.right - cell.grid.left, "/RowSpan ",
                                               cell.grid.bottom - cell.grid.top, isHeading ? "/Scope/Column>>" : ">>");
-            if (cell.ground != Kavari::NoColor && rules.mode == TPdfExportMode::TextAndPictures) {
-                const VObj::CRect& rect = cell.content.rect;
-                Fill(cell.ground, page.ToPoints(rect.left), page.ToPoints(page.size.height - rect.bottom),
-                     page.ToPoints(rect.right - rect.left), page.ToPoints(rect.bottom - rect.top));
-            }
+            DrawCell(cell, block.hasLines);
             AddBlock(cell.content, AddPart(isHeading ? "TH" : "TD", row, -1, looks));
         }
+    }
+
+    void DrawCell(const CTableCell& cell, bool hasLines) {
+        if (rules.mode != TPdfExportMode::TextAndPictures) {
+            return;
+        }
+        const VObj::CRect& rect = cell.content.rect;
+        const std::string place =
+            PdfText(page.ToPoints(rect.left), " ", page.ToPoints(page.size.height - rect.bottom), " ",
+                    page.ToPoints(rect.right - rect.left), " ", page.ToPoints(rect.bottom - rect.top), " re ");
+        if (cell.ground != Kavari::NoColor) {
+            AddArtifact(PdfText(PdfColor(cell.ground), "rg ", place, "f"));
+        }
+        if (hasLines) {
+            AddArtifact(PdfText(PdfColor(Kavari::BlackColor), "RG 0.5 w ", place, "S"));
+        }
+    }
+    /// What no tag tells of.
+    void AddArtifact(std::string_view operators) {
+        content += PdfText(rules.isTagged ? "/Artifact BMC " : "", operators, rules.isTagged ? " EMC\n" : "\n");
     }
 
     /// Its pixels were drawn with the page's. An empty path marks where it stands.
@@ -398,14 +414,11 @@ private:
         text.size = params.size / 20.0;
         return text;
     }
-    void Fill(Kavari::CBlockColor color, double left, double bottom, double width, double height) {
-        content += PdfText(rules.isTagged ? "/Artifact BMC " : "", PdfColor(color), "rg ", left, " ", bottom, " ",
-                           width, " ", height, " re f", rules.isTagged ? " EMC\n" : "\n");
-    }
     /// What a font doesn't show: the ground, lines, and whether letters stand higher or lower.
     void DrawLooks(const TextLayout::CCharParams& params, CPdfPage::CText& shown, double groundWidth) {
         const auto fill = [&](Kavari::CBlockColor color, double from, double to, double width) {
-            Fill(color, shown.x, shown.y + from * shown.size, width, (to - from) * shown.size);
+            AddArtifact(PdfText(PdfColor(color), "rg ", shown.x, " ", shown.y + from * shown.size, " ", width, " ",
+                                (to - from) * shown.size, " re f"));
         };
         // Over its picture, a text has the ground that is there.
         if (params.backgroundColor != Kavari::NoColor && rules.mode == TPdfExportMode::TextAndPictures) {
