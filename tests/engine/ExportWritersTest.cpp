@@ -767,6 +767,20 @@ TEST(ExportWriters, TextRunsAroundPicturesBesideIt) {
     }
 }
 
+TEST(ExportWriters, WordsFarApartHaveTabsBetweenThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
+    const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
+    const auto word = MakeWordParams(Word::Columns);
+    const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
+    EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
+    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
+    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));
+    EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],
+                HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
+}
+
 TEST(ExportWriters, PicturesAtTheEndOfAPageStayOnIt) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

@@ -4,6 +4,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Tables.h"
+#include "OcrExport/Page/Tabs.h"
 
 namespace OcrExport {
 
@@ -51,7 +52,9 @@ std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CR
     };
     const int64_t first = getStart(paragraph.lines.front());
     const int64_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1]) : first;
-    return Markup(isRightToLeft ? " marR='" : " marL='", others, "' indent='", first - others, "'");
+    // Some programs forget the tabs of a paragraph that has this attribute.
+    const std::string indent = first != others ? Markup(" indent='", first - others, "'") : "";
+    return Markup(isRightToLeft ? " marR='" : " marL='", others, "'", indent);
 }
 
 }  // namespace
@@ -146,20 +149,24 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         const CMeasures measures = Measure(page, paragraph);
         const int32_t before = std::clamp(measures.top - bottom, 0, 31680);
         bottom = measures.top + measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
-        // Slides have no narrower letters, only smaller ones.
         CParagraph fitted = paragraph;
+        std::string tabs;
+        for (const CTabStop& tab : isSideways ? VObj::CArray<CTabStop>() : AddTabs(page, fitted, letters.left)) {
+            tabs += Markup("<a:tab pos='", tab.position * MeasuresPerTwip, "' algn='", tab.kind.substr(0, 1), "'/>");
+        }
+        // Slides have no narrower letters, only smaller ones.
         const double scale = isSideways ? 1 : fitter.FindScale(page, paragraph);
         for (CRun& run : fitted.runs) {
             run.params.size = static_cast<int32_t>(run.params.size * scale);
         }
         texts += MakeParagraph(
             fitted,
-            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, paragraph, letters) : "",
-                   MakeAlignment(paragraph, keepsLines), ">",
+            Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, fitted, letters) : "",
+                   MakeAlignment(fitted, keepsLines), ">",
                    isSideways ? ""
                               : Markup("<a:lnSpc><a:spcPts val='", std::clamp(measures.lineDistance * 5, 0, 158400),
                                        "'/></a:lnSpc><a:spcBef><a:spcPts val='", before * 5, "'/></a:spcBef>"),
-                   "</a:pPr>"));
+                   tabs.empty() ? "" : "<a:tabLst>" + tabs + "</a:tabLst>", "</a:pPr>"));
     }
     if (!isSideways) {
         Widen(place, paragraphs.front());

@@ -238,10 +238,11 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", looks.item->list,
                        "'/></w:numPr>");
     }
-    if (looks.titleWidth > 0) {
-        tail += Markup("<w:tabs><w:tab w:val='center' w:pos='", looks.titleWidth / 2, "'/><w:tab w:val='right' w:pos='",
-                       looks.titleWidth, "'/></w:tabs>");
+    tail += looks.tabs.empty() ? "" : "<w:tabs>";
+    for (const CTabStop& tab : looks.tabs) {
+        tail += Markup("<w:tab w:val='", tab.kind, "' w:pos='", tab.position, "'/>");
     }
+    tail += looks.tabs.empty() ? "" : "</w:tabs>";
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
     tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
     tail += looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>") : "/>";

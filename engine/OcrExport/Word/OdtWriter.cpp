@@ -219,12 +219,12 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         attributes += std::exchange(nextMaster, {});
         properties += std::exchange(nextBreak, "");
     }
-    const std::string tabs =
-        looks.titleWidth == 0
-            ? ""
-            : Markup("<style:tab-stops><style:tab-stop style:type='center' style:position='",
-                     InPoints(looks.titleWidth / 2), "'/><style:tab-stop style:type='right' style:position='",
-                     InPoints(looks.titleWidth), "'/></style:tab-stops>");
+    std::string tabs;
+    for (const CTabStop& tab : looks.tabs) {  // counted from the indent
+        tabs += Markup("<style:tab-stop style:type='", tab.kind, "' style:position='",
+                       InPoints(tab.position - looks.indent), "'/>");
+    }
+    tabs = tabs.empty() ? "" : "<style:tab-stops>" + tabs + "</style:tab-stops>";
     const std::string style = GetStyle(
         "paragraph", Markup("<style:paragraph-properties", properties, ">", tabs, "</style:paragraph-properties>"),
         attributes);

@@ -133,8 +133,8 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     text += Markup("\\li", looks.indent, "\\lin", looks.indent, "\\ri", looks.endIndent, "\\rin", looks.endIndent,
                    "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
                    looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
-    if (looks.titleWidth > 0) {
-        text += Markup("\\tqc\\tx", looks.titleWidth / 2, "\\tqr\\tx", looks.titleWidth, " ");
+    for (const CTabStop& tab : looks.tabs) {
+        text += Markup(tab.kind == "center" ? "\\tqc" : tab.kind == "right" ? "\\tqr" : "", "\\tx", tab.position, " ");
     }
     if (looks.item) {
         // The marker is there once more for readers that know no lists.

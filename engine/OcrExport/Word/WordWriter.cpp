@@ -140,7 +140,7 @@ TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
 void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
     for (const CParagraph& line : titles.lines) {
         CParagraphLooks looks;
-        looks.titleWidth = textWidth;
+        looks.tabs = {{"center", textWidth / 2}, {"right", textWidth}};
         AddParagraph(line, looks);
     }
 }
@@ -442,9 +442,10 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     }
 }
 
-void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     using TextLayout::EAlignment;
+    VObj::CArray<CTabStop> tabs = AddTabs(page, paragraph, column.left);
     const CMeasures measures = Measure(page, paragraph);
     const bool isRightToLeft = IsRightToLeft(paragraph);
     const auto getStart = [&](const CRect& rect) {
@@ -454,6 +455,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, const CParagraph& paragr
     const int32_t start = getStart(measures.rect);
     const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
     CParagraphLooks looks = GetLooks(paragraph);
+    looks.tabs = std::move(tabs);
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
@@ -498,9 +500,11 @@ void CWordWriter::AddPlaces(const CPage& page) {
             AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
         for (const CParagraph& own : DivideBesideBlocks(page, *block, keepsLines)) {
-            const CParagraph paragraph = Condense(page, own);
+            CParagraph paragraph = Condense(page, own);
             const CMeasures measures = Measure(page, paragraph);
+            VObj::CArray<CTabStop> tabs = AddTabs(page, paragraph, measures.rect.left);
             CParagraphLooks looks = GetLooks(paragraph);
+            looks.tabs = std::move(tabs);
             const CRect& first = paragraph.lines.front().rect;
             looks.indent = 0;
             looks.firstLineIndent = std::max(page.ToTwips(IsRightToLeft(paragraph) ? measures.rect.right - first.right

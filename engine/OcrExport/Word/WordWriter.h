@@ -8,6 +8,7 @@
 #include "OcrExport/Page/Lists.h"
 #include "OcrExport/Page/RunningTitles.h"
 #include "OcrExport/Page/Tables.h"
+#include "OcrExport/Page/Tabs.h"
 #include "OcrExport/Page/TextFitter.h"
 
 #include <Export/WordParams.h>
@@ -58,8 +59,8 @@ struct CParagraphLooks {
     VObj::CGuid style;
     /// Its marker is no part of the paragraph.
     VObj::COptional<CListItem> item;
-    /// Of a running title, whose tabs lead to the middle and the end; 0 for any other text.
-    int32_t titleWidth = 0;
+    /// From where the paragraph's lines could begin without an indent.
+    VObj::CArray<CTabStop> tabs;
 };
 
 /// Where a table, a picture or a separator stands. In the flow of the text it keeps distances from its edges.
@@ -158,8 +159,7 @@ private:
     void AddPlaces(const CPage& page);
     void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
-    void AddColumnParagraph(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
-                            int32_t& bottom);
+    void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddSidewaysText(const CPage& page, const CBlock& block);
