@@ -1,6 +1,7 @@
 #include "Pdf/TextTags.h"
 
 #include <algorithm>
+#include <set>
 
 namespace PdfService {
 
@@ -14,17 +15,43 @@ CTextTags::CTextTags(CPdfFile& taggedFile)
     }
     try {
         elementsOfPages.emplace(structure.getKey("/ParentTree"), file.GetStructure());
-        QPDFObjectHandle next = QPDFObjectHandle::newNull();
-        for (int32_t page = file.GetPageCount(); page-- > 0;) {
-            QPDFObjectHandle elements = FindElements(file.GetPage(page));
-            for (int i = elements.getArrayNItems(); i-- > 0;) {
-                QPDFObjectHandle member = FindMemberOfGroup(elements.getArrayItem(i));
-                next = member.isNull() ? next : member;
-            }
-            nextElements[static_cast<std::size_t>(page)] = next;
+        FindNextElements();
+        for (int32_t page = 0; page < file.GetPageCount(); ++page) {  // a damaged tree shows itself before it is needed
+            FindElements(file.GetPage(page));
         }
     } catch (const std::runtime_error&) {  // damaged
         structure = QPDFObjectHandle::newNull();
+    }
+}
+
+/// Goes through the whole structure, in its order. Not every program tells where the elements of a page are.
+void CTextTags::FindNextElements() {
+    struct CPlace {
+        QPDFObjectHandle element;
+        /// The element or the nearest part around it that stands among paragraphs.
+        QPDFObjectHandle member;
+    };
+    std::vector<CPlace> places{{structure, structure}};
+    std::set<QPDFObjGen> known;
+    while (!places.empty()) {
+        auto [element, member] = std::move(places.back());
+        places.pop_back();
+        if (!element.isDictionary() || (element.isIndirect() && !known.insert(element.getObjGen()).second)) {
+            continue;
+        }
+        const bool isGroup = IsGroup(element);
+        const int32_t page = isGroup ? -1 : file.FindPage(element.getKey("/Pg"));
+        if (page >= 0 && nextElements[static_cast<std::size_t>(page)].isNull()) {
+            nextElements[static_cast<std::size_t>(page)] = member;
+        }
+        QPDFObjectHandle parts = element.getKey("/K");
+        for (int i = parts.isArray() ? parts.getArrayNItems() : 1; i-- > 0;) {
+            QPDFObjectHandle part = parts.isArray() ? parts.getArrayItem(i) : parts;
+            places.push_back({part, isGroup ? part : member});
+        }
+    }
+    for (std::size_t i = nextElements.size(); i-- > 1;) {
+        nextElements[i - 1] = nextElements[i - 1].isNull() ? nextElements[i] : nextElements[i - 1];
     }
 }
 
@@ -55,19 +82,6 @@ QPDFObjectHandle CTextTags::FindElements(QPDFObjectHandle page) {
     QPDFObjectHandle elements;
     const bool isKnown = number.isInteger() && elementsOfPages->findObject(number.getIntValue(), elements);
     return isKnown && elements.isArray() ? elements : QPDFObjectHandle::newArray();
-}
-
-/// The element or the nearest part around it that stands among paragraphs; null without one.
-QPDFObjectHandle CTextTags::FindMemberOfGroup(QPDFObjectHandle element) const {
-    constexpr int deepest = 100;
-    for (int depth = 0; element.isDictionary() && depth < deepest; ++depth) {
-        QPDFObjectHandle parent = element.getKey("/P");
-        if (IsGroup(parent)) {
-            return element;
-        }
-        element = parent;
-    }
-    return QPDFObjectHandle::newNull();
 }
 
 bool CTextTags::IsGroup(QPDFObjectHandle element) const {

@@ -23,8 +23,8 @@ private:
     /// For each page, the element that its texts go before; null behind the last one.
     std::vector<QPDFObjectHandle> nextElements;
 
+    void FindNextElements();
     QPDFObjectHandle FindElements(QPDFObjectHandle page);
-    QPDFObjectHandle FindMemberOfGroup(QPDFObjectHandle element) const;
     bool IsGroup(QPDFObjectHandle element) const;
     void Insert(QPDFObjectHandle element, QPDFObjectHandle next);
 };
