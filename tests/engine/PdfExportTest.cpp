@@ -184,11 +184,11 @@ TEST(PdfExport, HiddenPartsAreGone) {
     pdf.Run(*document, folder / u"a.pdf", {pdf.host, nullptr, hidden.Get()});
     const std::string all = Unpack(folder / u"a.pdf");
     const auto has = [&](const char* codes) { return all.find(codes) != std::string::npos; };
-    EXPECT_TRUE(has("<004D0079>"));          // "My"
-    EXPECT_TRUE(has("<0068006500720065>"));  // "here"
-    EXPECT_FALSE(has("005300450043"));       // "SEC"
-    EXPECT_FALSE(has("007300650063"));       // "sec"
-    EXPECT_FALSE(has("00670075"));           // "gu" of "safe-guarded"
+    EXPECT_TRUE(has("<004D00790020>"));          // "My"
+    EXPECT_TRUE(has("<00680065007200650020>"));  // "here"
+    EXPECT_FALSE(has("005300450043"));           // "SEC"
+    EXPECT_FALSE(has("007300650063"));           // "sec"
+    EXPECT_FALSE(has("00670075"));               // "gu" of "safe-guarded"
     const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Color);
     EXPECT_NEAR(static_cast<int>(Tests::GetPixel(*seen, 190, 80) & 0xFF), 200, 20);
 

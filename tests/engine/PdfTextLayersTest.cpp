@@ -113,7 +113,7 @@ TEST_F(PdfTextLayers, OnlyHiddenTextIsReplaced) {
     for (const std::string& input : {file, once}) {
         const std::string text = Tests::Unpack(Inject(input));
         EXPECT_EQ(count(text, "(old)"), 1);  // in the form, which all pages have, but only one has shown
-        EXPECT_EQ(count(text, "<006E00650077>Tj"), 4);
+        EXPECT_EQ(count(text, "<006E006500770020>Tj"), 4);
         EXPECT_THAT(text, HasSubstr("T* 1 Tw 2 Tc T* 0 Tr"));
         for (const char* const seen : {"(a)", "(b)", "(c) Tj 0 Tr (d)", "(e)", "[(f) -1 (g)]"}) {
             EXPECT_EQ(count(text, seen), 1) << seen;

@@ -300,7 +300,8 @@ private:
             if (rules.ShowsText()) {
                 ShowWord(line, word, place, turn, mark);
             } else {
-                AddHiddenWord(Reorder(text, direction) + (&word == &words.back() ? u"" : u" "), size, place);
+                const bool goesOn = line.breaksWord && word.end == line.words.back().end;
+                AddHiddenWord(Reorder(text, direction) + (goesOn ? u"" : u" "), size, place);
             }
             if (const auto address = rules.Has(TPdfExportOptions::DontExportLink) ? std::nullopt : FindAddress(text)) {
                 made.links.push_back(
