@@ -12,6 +12,7 @@
 #include <Kavari/IBarcodeBlockOptions.h>
 #include <Kavari/ILayoutOptions.h>
 #include <Kavari/IOcrOptions.h>
+#include <Kavari/Layout/ICheckmarkBlock.h>
 #include <Kavari/Layout/ILayoutTranslators.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -129,8 +130,35 @@ TEST_F(TranslatedBlocks, StayWhereTheComponentHasNoSuchKind) {
     CDPToEngineLayoutTranslator({}).Run(*peer, *layout);
     EXPECT_EQ(custom->GetLayout(), nullptr);
 
-    Add(Text, {}).GetRegion();
-    EXPECT_INTERNAL_ERROR(Send());
+    // One that its host has yet to place doesn't keep the others from being read.
+    const CBlockImpl& placeless = Add(Text, {});
+    const auto placed = Send();
+    EXPECT_EQ(placed->root->children.size(), 1u);
+    CDPToEngineLayoutTranslator({}).Run(*placed, *layout);
+    EXPECT_EQ(placeless.GetLayout(), layout.Get());
+}
+
+TEST_F(TranslatedBlocks, KeepNumbersThatTheComponentDoesNotKnow) {
+    IRasterPictureBlock& picture = Add(RasterPicture).AsRasterPictureBlock();
+    picture.SetPictureAttribute2(7);
+    picture.SetLayer(static_cast<TBlockLayer>(9));
+    IBarcodeBlock& barcode = Add(Barcode).AsBarcodeBlock();
+    barcode.SetBarcodeType(static_cast<TBarcodeType>(99));
+    ICheckmarkBlock& mark = Add(Checkmark).AsCheckmarkBlock();
+    mark.SetCheckmarkState(static_cast<TCheckmarkState>(5));
+    Add(Text).AsTextBlock().SetTextGraphicsType(static_cast<TTextGraphicsType>(99));
+    const auto peer = CEngineToDPLayoutTranslator(WithOptions()).Run(*layout);
+    const auto& blocks = peer->root->children;
+    EXPECT_EQ(dynamic_cast<DP::IRasterPictureBlock&>(*blocks[0]).attributeB, -1);
+    auto& markPeer = dynamic_cast<DP::ICheckmarkBlock&>(*blocks[2]);
+    EXPECT_EQ(markPeer.state, 3);
+
+    markPeer.state = 1;
+    CDPToEngineLayoutTranslator({}).Run(*peer, *layout);
+    EXPECT_EQ(picture.GetPictureAttribute2(), 7);
+    EXPECT_EQ(picture.GetLayer(), static_cast<TBlockLayer>(9));
+    EXPECT_EQ(barcode.GetBarcodeType(), static_cast<TBarcodeType>(99));
+    EXPECT_EQ(mark.GetCheckmarkState(), TCheckmarkState::Checked);
 }
 
 /// What analysis does: it divides texts, makes other kinds of them and puts them elsewhere.

@@ -64,7 +64,8 @@ CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRec
     Verify(static_cast<bool>(layout));
     CPageRecognitionResult result{.blockTypes = GetLayoutBlockTypes(*layout)};
     const CBlockSearchMask readable = GetTextAndBarcodeSearchMask().Add(TBlockSearchFlags::AutoAnalysis);
-    const VObj::CArray<IBlock*> blocks = layout->GetRootContainer().FindBlocks(readable);
+    const VObj::CArray<IBlock*> blocks = layout->GetRootContainer().FindBlocks(
+        readable, [](const IBlock& block) { return !block.GetRegion().IsEmpty(); });
     for (const IBlock* const block : blocks) {
         const bool hasText = texts && texts->FindElement(block->GetId().Guid()) != nullptr;
         result.isRecognized |= hasText;

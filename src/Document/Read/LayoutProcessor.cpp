@@ -68,11 +68,12 @@ void CDPLayoutProcessor::Prepare(CPageDataTypes takenItems) {
                                                             params.analysis.recognizer);
 }
 
-/// What is worth keeping, beside blocks that only hosts understand.
+/// What is worth keeping, beside blocks that only hosts understand and those that have no area yet.
 bool CDPLayoutProcessor::HasOwnBlocks() {
-    auto kinds = GetKavariOptions()->GetSignificantBlocks() & GetLayoutBlockTypes(*translator->GetLayout());
-    kinds.Remove(TBlockType::Custom);
-    return !kinds.IsEmpty();
+    const auto kinds = GetKavariOptions()->GetSignificantBlocks().Remove(TBlockType::Custom);
+    const auto isOwn = [&](const IBlock& block) { return kinds.Has(block.GetType()) && !block.GetRegion().IsEmpty(); };
+    const VObj::CPtr<ILayout> layout = translator->GetLayout();
+    return !layout->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags(), isOwn).empty();
 }
 
 template <class Work>

@@ -14,7 +14,7 @@ namespace Kavari {
 struct CLayerNumber {
     template <class Peer>
     static Peer ToPeer(TBlockLayer layer) {
-        return TNumbered<2>::ToPeer<Peer>(layer);
+        return TNumbered<2, 0, static_cast<int32_t>(TBlockLayer::Foreground)>::ToPeer<Peer>(layer);
     }
     template <class Own>
     static Own ToOwn(int32_t layer) {
@@ -78,11 +78,12 @@ constexpr auto BarcodeBlockFields = [] {
 constexpr auto CheckmarkBlockFields = [] {
     using Own = ICheckmarkBlock;
     using Peer = DocumentProcessing::ICheckmarkBlock;
-    return std::tuple(TExchangedField{&Own::GetCheckmarkState, &Own::SetCheckmarkState, &Peer::state, TNumbered<3>()},
-                      TExchangedField{&Own::GetCheckmarkFlagA, &Own::SetCheckmarkFlagA, &Peer::flagA},
-                      TExchangedField{&Own::GetCheckmarkType, &Own::SetCheckmarkType, &Peer::type, TNumbered<3>()},
-                      TExchangedField{&Own::GetCheckmarkFlagB, &Own::SetCheckmarkFlagB, &Peer::flagB},
-                      TExchangedField{&Own::GetCheckmarkValue, &Own::SetCheckmarkValue, &Peer::value});
+    return std::tuple(
+        TExchangedField{&Own::GetCheckmarkState, &Own::SetCheckmarkState, &Peer::state, TNumbered<3, 0, 3>()},
+        TExchangedField{&Own::GetCheckmarkFlagA, &Own::SetCheckmarkFlagA, &Peer::flagA},
+        TExchangedField{&Own::GetCheckmarkType, &Own::SetCheckmarkType, &Peer::type, TNumbered<3, 0, 2>()},
+        TExchangedField{&Own::GetCheckmarkFlagB, &Own::SetCheckmarkFlagB, &Peer::flagB},
+        TExchangedField{&Own::GetCheckmarkValue, &Own::SetCheckmarkValue, &Peer::value});
 }();
 
 /// The only type with training data.
@@ -92,7 +93,8 @@ constexpr auto RasterPictureFields = [] {
     using Own = IRasterPictureBlock;
     using Peer = DocumentProcessing::IRasterPictureBlock;
     return std::tuple(
-        TExchangedField{&Own::GetPictureAttribute1, &Own::SetPictureAttribute1, &Peer::attributeA, TNumbered<2>()},
+        TExchangedField{&Own::GetPictureAttribute1, &Own::SetPictureAttribute1, &Peer::attributeA,
+                        TNumbered<2, 0, 2>()},
         TExchangedField{&Own::GetPictureAttribute2, &Own::SetPictureAttribute2, &Peer::attributeB, TNumbered<2, -1>()},
         TExchangedField{&Own::GetPictureAttribute3, &Own::SetPictureAttribute3, &Peer::attributeC, TNumbered<8, -1>()});
 }();

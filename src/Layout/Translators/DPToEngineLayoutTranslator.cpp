@@ -144,7 +144,8 @@ private:
     // The first pass
 
     bool IsKept(const CBlockImpl& block) const {
-        return block.GetType() == TBlockType::AutoAnalysis || settings.keptBlocks.contains(block.GetId());
+        return block.GetType() == TBlockType::AutoAnalysis || block.GetRegion().IsEmpty() ||
+               settings.keptBlocks.contains(block.GetId());
     }
 
     void MatchChildren(CBlockCollectionImpl& own, const DP::IBlockGroup& peer) {

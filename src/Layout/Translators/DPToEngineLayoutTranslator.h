@@ -22,7 +22,8 @@ public:
         bool refreshesAllTexts = true;
         /// Whether text blocks take the script that the component has found.
         bool takesTextGraphicsType = true;
-        /// Blocks that stay although the component does not have them. Areas that are still to be analysed stay anyway.
+        /// Blocks that stay although the component does not have them. Areas that are still to be analysed and blocks
+        /// without an area stay anyway.
         CBlockIds keptBlocks = {};
         /// What new blocks have as settings of their own; null for none.
         VObj::CPtr<IDocumentOptions> prototypes = nullptr;

@@ -18,7 +18,6 @@
 namespace Kavari {
 
 namespace DP = DocumentProcessing;
-using VObj::Verify;
 
 namespace {
 
@@ -37,7 +36,6 @@ public:
 
     /// The order is the number that the block gets, or -1 for none; it then is the next one's.
     void Send(CBlockImpl& own, DP::IBlock& peer, int32_t& order) {
-        Verify(!own.GetRegion().IsEmpty());
         peer.region = own.GetRegion().Copy();
         peer.id = own.GetId().Guid();
         if (order != NoOrder && own.GetType() != TBlockType::Container) {
@@ -95,6 +93,9 @@ private:
     void SendChildren(const CBlockImpl& own, DP::IBlockGroup& peer, int32_t& order) {
         for (std::size_t i = 0; i < own.GetNestedCount(); ++i) {
             CBlockImpl& child = own.GetNested(i);
+            if (child.GetRegion().IsEmpty()) {
+                continue;  // a host is yet to say where it lies
+            }
             if (child.GetType() == TBlockType::AutoAnalysis) {
                 translator.autoAnalysisRegions.emplace(&child, &child.GetRegion());
             } else if (child.GetType() != TBlockType::Custom) {
@@ -119,7 +120,8 @@ private:
         peer.params = settings.barcodeParams.value_or(peer.params);
         if (settings.documentOptions) {
             // A block that was found by itself is looked for anew, whatever it was.
-            const TBarcodeType forcedType = own.GetBoolAttribute() ? TBarcodeType::NotFound : own.GetBarcodeType();
+            const TBarcodeType forcedType =
+                own.GetBoolAttribute() ? TBarcodeType::NotFound : BarcodeTypePairs.ToOwn(peer.kind);
             CBarcodeBlockOptionsTranslator(*settings.documentOptions->GetBarcodeBlockOptions(),
                                            own.GetBarcodeBlockOptions(), forcedType)
                 .FillBarcodeParameters(peer.params);
@@ -160,7 +162,8 @@ private:
         peer.recognizerParams = settings.recognizerParams.value_or(peer.recognizerParams);
         peer.extractionParams = settings.extractionParams.value_or(peer.extractionParams);
         peer.textParams = settings.textBlockParams.value_or(peer.textParams);
-        const bool isScriptKnown = own.GetTextGraphicsType() != TTextGraphicsType::Unknown;
+        const bool isScriptKnown = own.GetTextGraphicsType() != TTextGraphicsType::Unknown &&
+                                   VObj::CEnumSet<TTextGraphicsType>::All().Has(own.GetTextGraphicsType());
         if (isScriptKnown) {
             peer.extractionParams.textGraphicsType = ToComponentTextGraphics(own.GetTextGraphicsType());
         }

@@ -7,11 +7,10 @@ namespace Kavari {
 
 /// Hands the layout of a page to the document-processing component: a new layout of its own kind, where each block has
 /// its counterpart with the same identifier. Areas that are still to be analysed have none, but are listed; custom
-/// blocks are left out. What comes back goes into the page's layout through `CDPToEngineLayoutTranslator`. In both
-/// names, "engine" is this library.
+/// blocks and those without an area are left out. What comes back goes into the page's layout through
+/// `CDPToEngineLayoutTranslator`. In both names, "engine" is this library.
 ///
-/// The layout is only read, and must not change meanwhile. A block without area, and values that the component does not
-/// know, are internal errors.
+/// The layout is only read, and must not change meanwhile.
 class CEngineToDPLayoutTranslator {
 public:
     struct CSettings {

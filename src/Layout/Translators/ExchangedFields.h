@@ -12,7 +12,8 @@
 /// and the grid of a table, is in the translators.
 namespace Kavari {
 
-// How the values of a field are converted. One that the other side does not have is an internal error.
+// How the values of a field are converted. Blocks may hold numbers that the component does not know, from other
+// versions or from hosts: it gets the initial value for them. One of its own that is unknown here is an internal error.
 
 struct CSameValue {
     template <class To, class From>
@@ -30,14 +31,13 @@ struct CSameValue {
 };
 
 /// Both sides count the same values, we from 0 to `Last`. The component begins with `First`, which is -1 where it calls
-/// the first value unknown.
-template <int32_t Last, int32_t First = 0>
+/// the first value unknown. `Initial` is one of ours.
+template <int32_t Last, int32_t First = 0, int32_t Initial = 0>
 struct TNumbered {
     template <class Peer, class Own>
     static Peer ToPeer(Own value) {
         const auto number = static_cast<int32_t>(value);
-        VObj::Verify(number >= 0 && number <= Last);
-        return static_cast<Peer>(number + First);
+        return static_cast<Peer>((number >= 0 && number <= Last ? number : Initial) + First);
     }
     template <class Own, class Peer>
     static Own ToOwn(Peer value) {
@@ -47,12 +47,12 @@ struct TNumbered {
     }
 };
 
-/// By one of the tables of pairs.
+/// By one of the tables of pairs, which begins with the initial value.
 template <const auto& Table>
 struct TPaired {
     template <class Peer, class Own>
     static Peer ToPeer(Own value) {
-        return Table.ToPeer(value);
+        return Table.FindPeer(value).value_or(Table.pairs.front().second);
     }
     template <class Own, class Peer>
     static Own ToOwn(Peer value) {
@@ -60,7 +60,7 @@ struct TPaired {
     }
 };
 
-/// A getter and a setter here, a member there.
+/// A getter and a setter here, a member there. A block keeps what it has while the component makes nothing else of it.
 template <class Own, class Value, class Peer, class PeerValue, class Conversion = CSameValue>
 struct TExchangedField {
     Value (Own::*get)() const;
@@ -70,7 +70,9 @@ struct TExchangedField {
 
     void Send(const Own& own, Peer& peer) const { peer.*member = conversion.template ToPeer<PeerValue>((own.*get)()); }
     void Fetch(Own& own, const Peer& peer) const {
-        (own.*set)(conversion.template ToOwn<std::remove_cvref_t<Value>>(peer.*member));
+        if (conversion.template ToPeer<PeerValue>((own.*get)()) != peer.*member) {
+            (own.*set)(conversion.template ToOwn<std::remove_cvref_t<Value>>(peer.*member));
+        }
     }
 };
 

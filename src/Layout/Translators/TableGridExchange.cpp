@@ -12,8 +12,8 @@ namespace {
 
 using CPositions = VObj::CArray<int32_t>;
 
-/// No border is 1 here and 0 there.
-using CBorderNumber = TNumbered<4, -1>;
+/// No border is 1 here and 0 there. What is unknown is a border in any case.
+using CBorderNumber = TNumbered<4, -1, SegmentType::Border>;
 
 /// What the component calls the separators of an axis.
 struct CPeerLines {
@@ -140,8 +140,9 @@ void FetchBorders(CTableBlock& own, const CPeerTable& peer) {
             VObj::CArray<int32_t> kinds = separator.GetSegments();
             int32_t interval = 0;
             for (int32_t& kind : kinds) {
-                const auto found = CBorderNumber::ToOwn<int32_t>((peer.*LinesOn(axis).getKind)(line, interval++));
-                if (kind != SegmentType::None) {
+                const int32_t peerKind = (peer.*LinesOn(axis).getKind)(line, interval++);
+                if (kind != SegmentType::None && CBorderNumber::ToPeer<int32_t>(kind) != peerKind) {
+                    const auto found = CBorderNumber::ToOwn<int32_t>(peerKind);
                     kind = found != SegmentType::None ? found : int32_t{SegmentType::Border};
                 }
             }

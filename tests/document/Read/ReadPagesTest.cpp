@@ -1,4 +1,5 @@
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/OcrLanguagesStorage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Read/LayoutProcessor.h"
 #include "Layout/LayoutSupport.h"
@@ -10,9 +11,13 @@
 
 #include <Brisca/IPdfDocumentsCache.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/ILanguageDatabase.h>
+#include <Kavari/IOcrLanguage.h>
 #include <Kavari/IOcrOptions.h>
 #include <Kavari/IPageAnalysisOptions.h>
 #include <Kavari/IPageObjects.h>
+#include <Kavari/ITextLanguage.h>
+#include <Kavari/Layout/ICheckmarkBlock.h>
 #include <Kavari/Layout/ITableBlock.h>
 
 /// One page's analysis and recognition, with the engine itself.
@@ -333,12 +338,23 @@ TEST_F(ReadPages, ReadEveryKindOfCell) {
     // One that is new is read by itself.
     cells.GetAt(1)->SetBlockType(Type::Text);
     ASSERT_TRUE(Recognize());
+    EXPECT_EQ(TextOf(cells.GetAt(0)->GetBlock()), "corrected");
     Correct(cells.GetAt(1)->GetBlock(), u"corrected");
     cells.GetAt(0)->SetBlockType(Type::RasterPicture);
     cells.GetAt(0)->SetBlockType(Type::Text);
     ASSERT_TRUE(Recognize());
     EXPECT_THAT(TextOf(cells.GetAt(0)->GetBlock()), HasSubstr("nobody"));
     EXPECT_EQ(TextOf(cells.GetAt(1)->GetBlock()), "corrected");
+    EXPECT_FALSE(Recognize());
+}
+
+TEST_F(ReadPages, LeaveOutBlocksWithoutAnArea) {
+    Tests::AddBlock(*page, 1).SetRegion({});
+    ASSERT_TRUE(Analyze());
+    ASSERT_TRUE(Recognize());
+    EXPECT_THAT(GetTypes(), testing::UnorderedElementsAre(Type::Text, Type::Text, Type::Table, Type::Barcode));
+    EXPECT_TRUE(BlockOf(*page, 1).GetRegion().IsEmpty());
+    EXPECT_FALSE(Analyze());
     EXPECT_FALSE(Recognize());
 }
 
