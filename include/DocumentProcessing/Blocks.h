@@ -160,6 +160,8 @@ public:
     /// Whether the block was read, and where its text is.
     VObj::CPtr<Ocr::IRecognizerText> text = VObj::CreateObject<Ocr::IRecognizerText>(u"RecognizerText");
     VObj::CArray<CHandwrittenItem> handwritten;
+    /// Whether a cell shows the block, so that the lines around it are none of its letters. Not stored.
+    bool isInCell = false;
 
     void Serialize(VObj::CArchive& archive) override {
         TBlock::Serialize(archive);

@@ -96,7 +96,7 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
         const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
         report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
     }
-    jobs.push_back({text, isCell, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
+    jobs.push_back({text, isCell || text->isInCell, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
 }
 
 void CBlockReader::TakeFileText() {

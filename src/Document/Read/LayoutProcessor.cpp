@@ -275,30 +275,20 @@ CDPLayoutProcessor::CPeerBlocks CDPLayoutProcessor::CollectBlocksToRecognize() {
     VObj::CArray<IBlock*> wanted = layout.GetRootContainer().FindBlocks(
         kinds, [this](IBlock& block) { return IsMeant(block) && !skippedIds.contains(block.GetId()); });
     if (!request.recognizesAnew && !wanted.empty()) {
-        const VObj::CArray<IBlock*> all = wanted;
         CBlocksRecognitionStatusExpert::FilterBlocksToRecognize(wanted, &data->GetDocumentOptions());
-        AddNewCells(all, wanted);
     }
     CPeerBlocks blocks;
     for (IBlock* const block : wanted) {
-        if (auto* const peer = translator->GetLayoutTranslator().FindTranslatedBlock(*block)) {
+        auto* const peer = translator->GetLayoutTranslator().FindTranslatedBlock(*block);
+        const bool isCell = block->GetParentBlock()->GetType() == TBlockType::Table;
+        if (isCell && (block->GetType() != TBlockType::Barcode || params.recognizeBarcodes)) {
+            blocks.emplace_back(peer);  // also a picture, with which its table is up to date again
+        } else if (!isCell && peer != nullptr) {
             const CPeerBlocks leaves = CDocumentProcessingSession::CollectLeafBlocks(*peer, params.recognizeBarcodes);
             blocks.insert(blocks.end(), leaves.begin(), leaves.end());
         }
     }
     return blocks;
-}
-
-/// A cell that was made a picture and a text again is to be read, though its table looks as it did when it was read.
-void CDPLayoutProcessor::AddNewCells(const VObj::CArray<IBlock*>& blocks, VObj::CArray<IBlock*>& wanted) {
-    const std::set<const IBlock*> known(wanted.begin(), wanted.end());
-    for (IBlock* const block : blocks) {
-        if (block->GetType() == TBlockType::Table && !known.contains(block)) {
-            const auto cells = block->FindBlocks({TBlockSearchFlags::Text, TBlockSearchFlags::IntoTableCells},
-                                                 [](const IBlock& cell) { return !cell.IsRecognized(); });
-            wanted.insert(wanted.end(), cells.begin(), cells.end());
-        }
-    }
 }
 
 // Both

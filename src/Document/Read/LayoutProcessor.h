@@ -87,7 +87,6 @@ private:
     void DetectPageRegion(const VObj::CPtr<CProgress>& progress);
 
     CPeerBlocks CollectBlocksToRecognize();
-    static void AddNewCells(const VObj::CArray<IBlock*>& blocks, VObj::CArray<IBlock*>& wanted);
     bool IsMeant(const IBlock& block) const;
     bool IsExcluded(const Image::IRegion& region) const;
 };

@@ -53,6 +53,11 @@ EResult GetResult(IBlock& part) {
     }
 }
 
+/// A barcode that is never found in a cell must not have the rest of its table read again and again.
+bool IsDone(IBlock& part, const IBlock& counted) {
+    return GetResult(part) == EResult::Found || (part.GetType() == TBlockType::Barcode && &part != &counted);
+}
+
 void SetFlags(CBlockImpl& block, bool isRecognized, bool isOutOfDate) {
     if (IsRecognizableBlockType(block.GetType())) {
         block.SetRecognized(isRecognized);
@@ -67,10 +72,8 @@ void UpdateFlags(CBlockImpl& block) {
     bool isRecognized = false;
     bool isOutOfDate = false;
     for (IBlock* const part : block.FindBlocks(parts)) {
-        const EResult result = GetResult(*part);
-        isRecognized |= result != EResult::None;
-        // Tables are read whole: a barcode that is never found must not cost what users have corrected beside it.
-        isOutOfDate |= result != EResult::Found && !(part->GetType() == TBlockType::Barcode && part != &block);
+        isRecognized |= GetResult(*part) != EResult::None;
+        isOutOfDate |= !IsDone(*part, block);
     }
     SetFlags(block, isRecognized, isOutOfDate);
     if (block.GetType() == TBlockType::Table || block.GetType() == TBlockType::Text) {
@@ -80,16 +83,52 @@ void UpdateFlags(CBlockImpl& block) {
     }
 }
 
-bool NeedsRecognition(CBlockImpl& block, CBlockSignatureCalculator& calculator, bool hasOptions) {
-    if (!IsRecognizableBlockType(block.GetType())) {
-        return false;
+/// Tells by the signatures of blocks whether their results still hold. Without options only the geometry counts.
+class CSignatures {
+public:
+    CSignatures(ILayout& layout, IDocumentOptions* options)
+        : calculator(layout, options), hasOptions(options != nullptr) {}
+
+    /// What is to be read of a block: the block itself, or only some cells of a table or marks of a group, so that the
+    /// others keep what was corrected in them. Cells of tables that older versions have read were never signed.
+    CStatusBlocks FindOpenParts(CBlockImpl& block) {
+        const bool isOpen = IsRecognizableBlockType(block.GetType()) &&
+                            (!block.IsRecognized() || block.IsOutOfDate() || !DoesHold(block));
+        const bool isGroup = block.GetType() == TBlockType::CheckmarkGroup;  // it has nothing of its own
+        if (!isGroup && block.GetType() != TBlockType::Table) {
+            return isOpen ? CStatusBlocks{&block} : CStatusBlocks();
+        }
+        CStatusBlocks parts;
+        for (std::size_t i = 0; i < block.GetNestedCount(); ++i) {
+            CBlockImpl& part = block.GetNested(i);
+            if (!part.IsRecognized() || (isOpen && !DoesHold(part))) {
+                parts.push_back(&part);
+            }
+        }
+        const bool isWhole = isOpen && !isGroup && (parts.empty() || parts.size() == block.GetNestedCount());
+        return isWhole ? CStatusBlocks{&block} : parts;
     }
-    const bool isSigned =
-        block.GetSignature() != CBlockSignature{} || block.GetSecondarySignature() != CBlockSignature{};
-    return !block.IsRecognized() || block.IsOutOfDate() || !isSigned ||
-           calculator.Calculate(block, EBlockSignature::Primary) != block.GetSignature() ||
-           (hasOptions && calculator.Calculate(block, EBlockSignature::Secondary) != block.GetSecondarySignature());
-}
+
+    void Sign(CBlockImpl& block, bool hasResults) {
+        block.SetSignature(hasResults ? calculator.Calculate(block, EBlockSignature::Primary) : CBlockSignature{});
+        if (hasOptions) {
+            block.SetSecondarySignature(hasResults ? calculator.Calculate(block, EBlockSignature::Secondary)
+                                                   : CBlockSignature{});
+        }
+    }
+
+private:
+    CBlockSignatureCalculator calculator;
+    const bool hasOptions;
+
+    bool DoesHold(CBlockImpl& block) {
+        const bool isSigned =
+            block.GetSignature() != CBlockSignature{} || block.GetSecondarySignature() != CBlockSignature{};
+        return isSigned && calculator.Calculate(block, EBlockSignature::Primary) == block.GetSignature() &&
+               (!hasOptions ||
+                calculator.Calculate(block, EBlockSignature::Secondary) == block.GetSecondarySignature());
+    }
+};
 
 CPageHash ComputeObjectMD5(VObj::IObject& object) {
     VeskTools::CHashStream<VeskTools::CMD5Context> stream;
@@ -109,25 +148,26 @@ void CBlocksRecognitionStatusExpert::UpdateRecognitionFlags(const CBlocks& block
 }
 
 void CBlocksRecognitionStatusExpert::UpdateSignatures(const CBlocks& blocks, IDocumentOptions* options) {
-    CBlockSignatureCalculator calculator(GetCommonLayout(blocks), options);
+    CSignatures signatures(GetCommonLayout(blocks), options);
     CUndoStackGroup undoGroup = MakeUndoGroup(blocks);
     for (IBlock* const block : blocks) {
-        const auto sign = [&](EBlockSignature signature) {
-            return block->IsRecognized() && !block->IsOutOfDate() ? calculator.Calculate(*block, signature)
-                                                                  : CBlockSignature{};
-        };
-        GetImpl(*block).SetSignature(sign(EBlockSignature::Primary));
-        if (options != nullptr) {
-            GetImpl(*block).SetSecondarySignature(sign(EBlockSignature::Secondary));
+        CBlockImpl& signedBlock = GetImpl(*block);
+        signatures.Sign(signedBlock, block->IsRecognized() && !block->IsOutOfDate());
+        for (std::size_t i = 0; block->GetType() == TBlockType::Table && i < signedBlock.GetNestedCount(); ++i) {
+            CBlockImpl& cell = signedBlock.GetNested(i);
+            signatures.Sign(cell, IsDone(cell, signedBlock));
         }
     }
     undoGroup.Close();
 }
 
 void CBlocksRecognitionStatusExpert::FilterBlocksToRecognize(CBlocks& blocks, IDocumentOptions* options) {
-    CBlockSignatureCalculator calculator(GetCommonLayout(blocks), options);
-    std::erase_if(blocks,
-                  [&](IBlock* block) { return !NeedsRecognition(GetImpl(*block), calculator, options != nullptr); });
+    CSignatures signatures(GetCommonLayout(blocks), options);
+    CBlocks open;
+    for (IBlock* const block : blocks) {
+        std::ranges::copy(signatures.FindOpenParts(GetImpl(*block)), std::back_inserter(open));
+    }
+    blocks = std::move(open);
 }
 
 CRecognitionFingerprint MakeRecognitionFingerprint(VObj::CPtr<IDocumentOptions> options) {

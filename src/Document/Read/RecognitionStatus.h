@@ -19,9 +19,11 @@ public:
     /// A block is recognised when any of its parts is, and out of date unless all are. A table may have barcodes that
     /// were not found.
     static void UpdateRecognitionFlags(const CBlocks& blocks);
-    /// Notes down what the results were found with. Blocks without results, or with old ones, have no signatures.
+    /// Notes down what the results were found with. Blocks without results, or with old ones, have no signatures. The
+    /// cells of a table are signed, too.
     static void UpdateSignatures(const CBlocks& blocks, IDocumentOptions* options);
-    /// Drops the blocks that would only be found as they are, and those in which there is nothing to recognise.
+    /// Drops the blocks that would only be found as they are, and those in which there is nothing to recognise. Of a
+    /// table in which only some cells have changed these are left: what was corrected in the others stays.
     static void FilterBlocksToRecognize(CBlocks& blocks, IDocumentOptions* options);
 };
 

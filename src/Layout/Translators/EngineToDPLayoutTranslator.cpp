@@ -144,6 +144,7 @@ private:
         SendFields(GraphicFields, own.GetGraphicParams(), peer.graphic);
         peer.properties = VObj::Make<CCreatablePropertySet>();
         peer.properties->SetProperty(CBlockIdProperty::Name, VObj::Make<CBlockIdProperty>(own.GetId()));
+        peer.isInCell = own.IsInCell();
         SendTextOptions(own, peer);
         if (settings.passesTexts) {
             SendText(own.GetRecognizerTextBuffer(), *peer.text);

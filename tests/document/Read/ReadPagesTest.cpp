@@ -348,6 +348,43 @@ TEST_F(ReadPages, ReadEveryKindOfCell) {
     EXPECT_FALSE(Recognize());
 }
 
+TEST_F(ReadPages, ReadOnlyTheCellsThatHaveChanged) {
+    ITableBlock& drawn = Draw(1, Type::Table, TablePlace).AsTableBlock();
+    drawn.SetGrid({502}, {552}, nullptr);
+    ASSERT_TRUE(Recognize());
+    ITableBlock& table = BlockOf(*page, 1).AsTableBlock();
+    ASSERT_THAT(CellsOf(table), ElementsAre("Apples", "Twelve", "Pears", "Seven"));
+    Correct(table.GetCells().GetAt(0)->GetBlock(), u"corrected");
+    Correct(table.GetCells().GetAt(3)->GetBlock(), u"corrected");
+
+    table.GetVerticalSeparators().Add(850);  // through the cells on the right
+    ASSERT_TRUE(Recognize());
+    EXPECT_THAT(CellsOf(BlockOf(*page, 1).AsTableBlock()),
+                ElementsAre("corrected", "Twelve", "", "Pears", "Seven", ""));
+    EXPECT_FALSE(Recognize());
+    BlockOf(*page, 1).AsTableBlock().GetCells().GetAt(2)->SetBlockType(Type::RasterPicture);
+    ASSERT_TRUE(Recognize());  // there is nothing to read, but the table is up to date again
+    EXPECT_THAT(CellsOf(BlockOf(*page, 1).AsTableBlock()),
+                ElementsAre("corrected", "Twelve", "", "Pears", "Seven", ""));
+    EXPECT_FALSE(Recognize());
+}
+
+TEST_F(ReadPages, LeaveMarksThatWereCorrected) {
+    IBlock& group = Draw(1, Type::CheckmarkGroup, {80, 60, 1000, 300});
+    for (const int number : {2, 3}) {
+        const auto factory = VObj::CreateObject<IBlockFactory>(u"Kavari.BlockFactory");
+        const auto mark = factory->CreateBlock(Type::Checkmark, CGuidBasedIdentifier(IdOf(number)));
+        mark->SetRegion({{100 * number, 100, 100 * number + 40, 140}});
+        group.AsBlockCollection().Add(*mark);
+    }
+    ASSERT_TRUE(Recognize());
+    BlockOf(*page, 2).AsCheckmarkBlock().SetCheckmarkState(TCheckmarkState::Corrected);
+    EXPECT_FALSE(Recognize());
+    BlockOf(*page, 3).SetRegion({{350, 100, 390, 140}});
+    EXPECT_TRUE(Recognize());
+    EXPECT_EQ(BlockOf(*page, 2).AsCheckmarkBlock().GetCheckmarkState(), TCheckmarkState::Corrected);
+}
+
 TEST_F(ReadPages, LeaveOutBlocksWithoutAnArea) {
     Tests::AddBlock(*page, 1).SetRegion({});
     ASSERT_TRUE(Analyze());
