@@ -26,12 +26,6 @@ public:
     void SaveLayout(const ILayout& layout, VObj::CUnicodeStringView path) override;
 };
 
-/// The kinds of blocks that background recognition deals with.
-constexpr VObj::CEnumSet<TBlockType> GetRecognizeTaskBlockTypes() {
-    return {TBlockType::Text,      TBlockType::RasterPicture,  TBlockType::VectorPicture,
-            TBlockType::Table,     TBlockType::Barcode,        TBlockType::Container,
-            TBlockType::Checkmark, TBlockType::CheckmarkGroup, TBlockType::HandwrittenZone};
-}
 /// The kinds of all blocks of the layout.
 VObj::CEnumSet<TBlockType> GetLayoutBlockTypes(ILayout& layout);
 /// Has no block count as recognised any more. Gives the identifiers of all blocks.

@@ -50,13 +50,6 @@ CBlockIds FindBlockIds(IPageProcessingData& page, const std::function<bool(const
     return ids;
 }
 
-/// What need not be read again.
-CBlockIds FindReadBlocks(IPageProcessingData& page) {
-    return FindBlockIds(page, [](const IBlock& block) {
-        return GetRecognizeTaskBlockTypes().Has(block.GetType()) && block.IsRecognized() && !block.IsOutOfDate();
-    });
-}
-
 /// Whether there are texts, and whether some are missing. A page without any has no text storage either.
 CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRecognized) {
     const auto layout = page.GetItem<ILayout>(Type::Layout);
@@ -233,10 +226,12 @@ CRecognizeAnalyzeTask::CData CRecognizeAnalyzeTask::Read(const CData& page,
     if (analysis.PrepareAnalysis()) {
         analysis.Analyze(callback);
         current = MakeReadPage(*page, analysis.TakeResults());
-        readBlocks = FindReadBlocks(*current);
+        const auto isNew = [&](const IBlock& block) { return !known.contains(block.GetId()); };
+        readBlocks = FindBlockIds(*current, [&](const IBlock& block) {  // barcodes have their texts already
+            return isNew(block) && block.IsRecognized() && !block.IsOutOfDate();
+        });
         if (!request.blockIds.empty()) {  // what was found in a marked area is meant, too
-            meant.blockIds.merge(
-                FindBlockIds(*current, [&](const IBlock& block) { return !known.contains(block.GetId()); }));
+            meant.blockIds.merge(FindBlockIds(*current, isNew));
         }
     }
     if (request.mode == TPageReadMode::Recognize && !analysis.IsCancelled()) {

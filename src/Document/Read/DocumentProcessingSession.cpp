@@ -35,7 +35,6 @@ CBlocks CollectPageBlocks(IPeerBlock& root) {
 /// The blocks that a layout has before something is looked for. They stay as they are.
 class CKnownBlocks {
 public:
-    CKnownBlocks() = default;
     explicit CKnownBlocks(IPeerBlock& root) : blocks(CollectPageBlocks(root)) {
         for (const auto& block : blocks) {
             places.insert(block.Get());
@@ -69,19 +68,58 @@ VObj::CPtr<Image::IRegion> GetTakenPlaces(const Image::IRegion* excluded, const 
     return taken;
 }
 
-/// Those that are new, with the containers that are left empty.
-void RemoveTexts(DocumentProcessing::IBlockGroup& group, const CKnownBlocks& before) {
+/// With the containers that become empty.
+template <class Predicate>
+void RemoveBlocks(DocumentProcessing::IBlockGroup& group, const Predicate& isUnwanted) {
     std::erase_if(group.children, [&](const VObj::CPtr<IPeerBlock>& child) {
-        if (child->GetKind() == EBlockKind::Text) {
-            return !before.Has(child);
-        }
         const auto container = VObj::As<DocumentProcessing::IContainerBlock>(child);
-        if (!container) {
-            return false;
+        if (!container || container->children.empty()) {
+            return isUnwanted(child);
         }
-        RemoveTexts(*container, before);
+        RemoveBlocks(*container, isUnwanted);
         return container->children.empty();
     });
+}
+
+bool IsText(const VObj::CPtr<IPeerBlock>& block) {
+    return block->GetKind() == EBlockKind::Text;
+}
+bool IsTextOrTable(const VObj::CPtr<IPeerBlock>& block) {
+    return IsText(block) || block->GetKind() == EBlockKind::Table;
+}
+
+/// How much of the one lies in the other, from 0 to 1.
+double GetShareInside(const Image::IRegion& region, const Image::IRegion& area) {
+    const auto getSize = [](const Image::IRegion& measured) {
+        int64_t size = 0;
+        for (const VObj::CRect& rect : measured.GetRects()) {
+            size += GetArea(rect);
+        }
+        return static_cast<double>(size);
+    };
+    const auto inside = region.Copy();
+    inside->Intersect(area);
+    return inside->IsEmpty() ? 0 : getSize(*inside) / getSize(region);
+}
+
+/// Old texts give way where new ones were found. Pictures stay.
+CBlocks ReplaceTexts(const CBlocks& regions, const CBlocks& found, IPeerLayout& layout) {
+    const auto area = CreateRegion();
+    for (const auto& region : regions) {
+        if (std::ranges::any_of(found, [&](const auto& block) {
+                return IsTextOrTable(block) && GetShareInside(*block->region, *region->region) > 0;
+            })) {
+            area->Unite(*region->region);
+        }
+    }
+    CBlocks replaced;
+    RemoveBlocks(*layout.root, [&](const auto& block) {
+        const bool isReplaced = IsTextOrTable(block) && std::ranges::find(found, block) == found.end() &&
+                                GetShareInside(*block->region, *area) > 0.5;
+        isReplaced ? replaced.push_back(block) : void();
+        return isReplaced;
+    });
+    return replaced;
 }
 
 VObj::CPtr<IPeerLayout> CreateEmptyLayout() {
@@ -193,7 +231,7 @@ void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& 
         session->AnalyzePageLayout(excluded, params.analysis, layout, &callback);
     }
     if (!params.detectText) {
-        RemoveTexts(*layout.root, {});
+        RemoveBlocks(*layout.root, IsText);
     }
     if (excluded != nullptr && !layout.root->region->Includes(*taken)) {
         taken->Unite(*layout.root->region);
@@ -201,8 +239,9 @@ void CDocumentProcessingSession::FindBlocks(const CRecognitionTechnologyParams& 
     }
 }
 
-CBlocks CDocumentProcessingSession::AnalyzeRegions(const CRecognitionTechnologyParams& params, const CBlocks& regions,
-                                                   IPeerLayout& layout, const VObj::CPtr<ICallback>& callback) {
+CDocumentProcessingSession::CAnalyzedRegions CDocumentProcessingSession::AnalyzeRegions(
+    const CRecognitionTechnologyParams& params, const CBlocks& regions, IPeerLayout& layout,
+    const VObj::CPtr<ICallback>& callback) {
     Verify(!regions.empty());
     const CKnownBlocks before(*layout.root);
     const auto progress = VObj::Make<CListener>(callback);
@@ -215,12 +254,16 @@ CBlocks CDocumentProcessingSession::AnalyzeRegions(const CRecognitionTechnologyP
         }
     }
     if (!params.detectText) {
-        RemoveTexts(*layout.root, before);
+        RemoveBlocks(*layout.root, [&](const auto& block) { return IsText(block) && !before.Has(block); });
+    }
+    CAnalyzedRegions analyzed{.blocks = before.CollectOthers(*layout.root), .replaced = {}};
+    if (params.detectText && !progress->IsCancelled()) {
+        analyzed.replaced = ReplaceTexts(regions, analyzed.blocks, layout);
     }
     if (count > 100 && !progress->IsCancelled() && callback) {
         callback->OnProgress(100);
     }
-    return before.CollectOthers(*layout.root);
+    return analyzed;
 }
 
 void CDocumentProcessingSession::AnalyzeTable(const CRecognitionTechnologyParams& params,

@@ -48,9 +48,15 @@ public:
     CAnalyzedPage AnalyzePage(const CRecognitionTechnologyParams& params, const CPageAnalysis& analysis,
                               DocumentProcessing::ILayout& layout, TextLayout::IPageData* pageData,
                               const VObj::CPtr<ICallback>& callback);
-    /// Looks inside these blocks' regions, at least one, and answers the new blocks.
-    CBlocks AnalyzeRegions(const CRecognitionTechnologyParams& params, const CBlocks& regions,
-                           DocumentProcessing::ILayout& layout, const VObj::CPtr<ICallback>& callback);
+    struct CAnalyzedRegions {
+        /// The new ones.
+        CBlocks blocks;
+        /// Texts and tables that are no longer in the layout, since new ones were found in their places.
+        CBlocks replaced;
+    };
+    /// Looks inside these blocks' regions, at least one.
+    CAnalyzedRegions AnalyzeRegions(const CRecognitionTechnologyParams& params, const CBlocks& regions,
+                                    DocumentProcessing::ILayout& layout, const VObj::CPtr<ICallback>& callback);
     void AnalyzeTable(const CRecognitionTechnologyParams& params, DocumentProcessing::ITableBlock& table,
                       const VObj::CPtr<ICallback>& callback);
     /// Finds barcodes alone, and answers the new ones.

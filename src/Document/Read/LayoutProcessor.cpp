@@ -175,11 +175,14 @@ void CDPLayoutProcessor::AnalyzeTables(const CPeerBlocks& tables, const VObj::CP
 
 /// The markers have done their work.
 void CDPLayoutProcessor::AnalyzeRegions(const CAnalysisWork& work, const VObj::CPtr<CProgress>& progress) {
-    const auto found = session->AnalyzeRegions(params, work.regions, *translator->GetTranslatedLayout(), progress);
+    const auto analyzed = session->AnalyzeRegions(params, work.regions, *translator->GetTranslatedLayout(), progress);
     if (progress->IsCancelled()) {
         return;
     }
-    processed.insert(processed.end(), found.begin(), found.end());
+    processed.insert(processed.end(), analyzed.blocks.begin(), analyzed.blocks.end());
+    for (const auto& block : analyzed.replaced) {
+        translator->GetItem<TextLayout::ITextStorage>(Type::TextStorage)->RemoveElement(block->id);
+    }
     for (IBlock* const marker : work.markers) {
         IBlockCollection& siblings = marker->GetParentBlock()->AsBlockCollection();
         siblings.DeleteAt(siblings.IndexOf(marker->GetId()));

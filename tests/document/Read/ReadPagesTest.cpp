@@ -385,6 +385,23 @@ TEST_F(ReadPages, LeaveMarksThatWereCorrected) {
     EXPECT_EQ(BlockOf(*page, 2).AsCheckmarkBlock().GetCheckmarkState(), TCheckmarkState::Corrected);
 }
 
+TEST_F(ReadPages, PutNewTextsInThePlaceOfOldOnes) {
+    ASSERT_TRUE(Analyze());
+    ASSERT_TRUE(Recognize());
+    const VObj::CGuid old = GetBlocks()[0]->GetId().Guid();
+    Draw(1, Type::RasterPicture, {900, 100, 950, 200});
+    Draw(2, Type::Text, {80, 960, 1000, 1060});  // there is nothing
+    Draw(3, Type::AutoAnalysis, {60, 50, 1100, 300});
+    Draw(4, Type::AutoAnalysis, {60, 950, 1100, 1080});
+    ASSERT_TRUE(Analyze());
+    ASSERT_TRUE(Recognize());
+    EXPECT_THAT(GetTypes(),
+                testing::UnorderedElementsAre(Type::Text, Type::Text, Type::Table, Type::Barcode, Type::RasterPicture));
+    EXPECT_EQ(page->GetLayout()->GetBlockById(CGuidBasedIdentifier(old)), nullptr);
+    EXPECT_FALSE(page->GetTextStorage()->FindElement(old));
+    EXPECT_THAT(TextOf(*GetBlocks().back()), HasSubstr("nobody"));
+}
+
 TEST_F(ReadPages, LeaveOutBlocksWithoutAnArea) {
     Tests::AddBlock(*page, 1).SetRegion({});
     ASSERT_TRUE(Analyze());
