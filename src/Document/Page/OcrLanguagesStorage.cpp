@@ -2,8 +2,12 @@
 
 namespace Kavari {
 
-void COcrLanguagesStorage::Fill(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks) {
+void COcrLanguagesStorage::Fill(const CBlocks& blocks) {
     names.clear();
+    Add(blocks);
+}
+
+void COcrLanguagesStorage::Add(const CBlocks& blocks) {
     for (const auto& block : blocks) {
         if (const auto text = VObj::As<DocumentProcessing::ITextBlock>(block)) {
             for (const CRecognitionLanguage& language : text->recognizerParams.languages) {

@@ -5,7 +5,7 @@
 #include "Document/Read/PageDataImpl.h"
 #include "Document/Read/RecognitionStatus.h"
 #include "Document/Storage/DocumentPageStoredData.h"
-#include "Layout/LayoutSupport.h"
+#include "Layout/Translators/DPLayoutIterator.h"
 #include "Library/KavariOptions.h"
 
 #include <Kavari/IOcrOptions.h>
@@ -255,7 +255,8 @@ void CDPLayoutProcessor::Recognize(IDPLayoutProcessorCallback& callback) {
         CPeerBlocks blocks = CollectBlocksToRecognize();
         if (data->GetDocumentOptions().GetOcrOptions()->GetAttributes().Has(
                 TOcrOptions::CollectOcrLanguagesStatistics)) {
-            translator->GetItem<COcrLanguagesStorage>(Type::OcrLanguagesStorage)->Fill(blocks);
+            const auto languages = translator->GetItem<COcrLanguagesStorage>(Type::OcrLanguagesStorage);
+            AreAllTexts(blocks) ? languages->Fill(blocks) : languages->Add(blocks);
         }
         if (!blocks.empty()) {
             CPageDataImpl page(*translator);
@@ -265,6 +266,12 @@ void CDPLayoutProcessor::Recognize(IDPLayoutProcessorCallback& callback) {
         }
         DetectPageRegion(progress);
     });
+}
+
+bool CDPLayoutProcessor::AreAllTexts(const CPeerBlocks& blocks) {
+    const CDPLayoutIterator texts({TDPLayoutFlags::Text, TDPLayoutFlags::Table, TDPLayoutFlags::IntoContainers});
+    return std::ranges::all_of(texts.CollectBlocks(*translator->GetTranslatedLayout()->root),
+                               [&](const auto& block) { return std::ranges::find(blocks, block) != blocks.end(); });
 }
 
 CDPLayoutProcessor::CPeerBlocks CDPLayoutProcessor::CollectBlocksToRecognize() {

@@ -87,6 +87,8 @@ private:
     void DetectPageRegion(const VObj::CPtr<CProgress>& progress);
 
     CPeerBlocks CollectBlocksToRecognize();
+    /// Whether the blocks are all texts and tables of the page.
+    bool AreAllTexts(const CPeerBlocks& blocks);
     bool IsMeant(const IBlock& block) const;
     bool IsExcluded(const Image::IRegion& region) const;
 };

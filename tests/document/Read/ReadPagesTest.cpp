@@ -412,6 +412,29 @@ TEST_F(ReadPages, LeaveOutBlocksWithoutAnArea) {
     EXPECT_FALSE(Recognize());
 }
 
+TEST_F(ReadPages, KnowAllLanguagesThatTheyWereReadIn) {
+    const auto ocr = document->GetOptions().GetOcrOptions();
+    ocr->SetAttributes(ocr->GetAttributes().Add(TOcrOptions::CollectOcrLanguagesStatistics));
+    const auto getNames = [this] {
+        return page->CopyItem<COcrLanguagesStorage>(TDocumentPageDataType::OcrLanguagesStorage)->GetNames();
+    };
+    Draw(1, Type::Text, StoryPlace);
+    ASSERT_TRUE(Recognize());
+    EXPECT_THAT(getNames(), ElementsAre(u"English"));
+    const auto own = document->GetOptions().GetLanguageDatabase()->CreateTextLanguage({u"English"}, false);
+    auto parts = own->GetLanguages();
+    parts.at(0).name = u"Our own";
+    own->SetLanguages(parts);
+    ocr->SetLanguage(
+        *VObj::CreateObject<IOcrLanguageCreator>(u"Kavari.OcrLanguageCreator")->CreateFromTextLanguage(own));
+    Draw(2, Type::Text, {100, 400, 550, 500});
+    ASSERT_TRUE(Recognize({.blockIds = {CGuidBasedIdentifier(IdOf(2))}}));
+    EXPECT_THAT(getNames(), ElementsAre(u"English", u"Our own"));
+    ASSERT_TRUE(Recognize());
+    ASSERT_TRUE(Recognize({.recognizesAnew = true}));
+    EXPECT_THAT(getNames(), ElementsAre(u"Our own"));
+}
+
 TEST_F(ReadPages, StopWhenTheyAreTold) {
     reader.lastProgress = 10;
     CDPLayoutProcessor analysis = Process({});
