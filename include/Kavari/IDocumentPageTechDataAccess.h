@@ -26,7 +26,8 @@ class IDocumentPageTechDataAccess : public virtual VObj::IObject {
 public:
     /// Copies, empty where the page has nothing.
     virtual CPageTechData GetTechData(IDocumentPage& page) = 0;
-    /// Replaces all of it, in one step that can be undone. There must be a layout. The objects are copied.
+    /// Replaces all of it, in one step that can be undone. There must be a layout. The objects are copied. Blocks with
+    /// texts count as read with the document's options.
     virtual void SetTechData(IDocumentPage& page, const CPageTechData& data) = 0;
 };
 

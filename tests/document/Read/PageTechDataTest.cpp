@@ -4,6 +4,7 @@
 
 #include "Document/Pages/PageLocks.h"
 #include "Document/Read/DocumentPageTechDataAccess.h"
+#include "Document/Read/RecognitionStatus.h"
 
 namespace Kavari {
 namespace {
@@ -26,6 +27,12 @@ TEST(PageTechData, ComesBackAsItWasGiven) {
     access->SetTechData(*page, data);
     EXPECT_EQ(Tests::TextsOf(*page), "one");
     EXPECT_FALSE(page->IsLocked());
+    {
+        const CBatchPagesLock lock(*page);
+        CBlocksRecognitionStatusExpert::CBlocks blocks{&Tests::BlockOf(*page, 1)};
+        CBlocksRecognitionStatusExpert::FilterBlocksToRecognize(blocks, &document->GetOptions());
+        EXPECT_THAT(blocks, testing::IsEmpty());  // what somebody has corrected is not read over
+    }
 
     CTextVariantsStorageSupplier supplier(page);
     {
