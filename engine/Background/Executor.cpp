@@ -29,7 +29,7 @@ void CBackgroundSession::AddTasks(const VObj::CArray<CNumberedTask>& tasks) {
     VObj::CMap<uint32_t, VObj::CPtr<IGenericTask>> added;
     for (const auto& [task, id] : tasks) {
         Verify(!submitted.contains(id) && added.emplace(id, task).second);
-        packed.push_back({id, PackObject(&*task), 0});
+        packed.push_back({id, PackObject(&*task), 0, task->GetNeededMemory()});
     }
     submitted.merge(added);
     pool->AddTasks(*session, std::move(packed));

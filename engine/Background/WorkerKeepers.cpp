@@ -4,6 +4,8 @@
 #include <Kavari/ErrorText.h>
 #include <Kavari/IGenericTask.h>
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <csignal>
 #include <tuple>
@@ -131,6 +133,12 @@ bool CWorkerPool::CloseContext(CKeeper& keeper, CLock& lock) {
     return true;
 }
 
+/// A large task waits while it and those at work would take more than half of the machine's memory.
+bool CWorkerPool::HasMemoryFor(const CPoolTask& task) const {
+    static const int64_t limit = int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE) / 2;
+    return task.memory == 0 || runningMemory == 0 || runningMemory + task.memory <= limit;
+}
+
 /// Urgent tasks go first, then the session with the fewest at work, and of equals one that the worker knows.
 CWorkerPool::CSession CWorkerPool::Choose(const CKeeper& keeper) const {
     if ((taskLimit > 0 && runningCount >= taskLimit) || untakenSize > MostUntaken) {
@@ -142,7 +150,8 @@ CWorkerPool::CSession CWorkerPool::Choose(const CKeeper& keeper) const {
     CSession best;
     for (const CSession& session : sessions) {
         if (!session->queued.empty() && !session->isHalted &&
-            session->channel->runningCount < session->channel->share && (!best || rank(session) < rank(best))) {
+            session->channel->runningCount < session->channel->share && HasMemoryFor(session->queued.front()) &&
+            (!best || rank(session) < rank(best))) {
             best = session;
         }
     }
@@ -160,6 +169,10 @@ void CWorkerPool::RunTask(CKeeper& keeper, const CSession& session, CLock& lock)
     keeper.task = {task.id, 0, {}};
     const auto count = [&](int32_t difference) {
         runningCount += difference;
+        if (task.memory > 0) {
+            runningMemory += difference * task.memory;
+            changed.notify_all();  // others may have waited for it, or behind it
+        }
         session->runningCount += difference;
         session->channel->runningCount += difference;
     };

@@ -33,6 +33,8 @@ struct CPoolTask {
     VObj::CBytes bytes;
     /// Above 0 for one that goes first; the latest has the highest.
     int32_t urgency = 0;
+    /// See `IGenericTask::GetNeededMemory`.
+    int64_t memory = 0;
 };
 
 struct CPoolFailure {
@@ -149,6 +151,8 @@ private:
     CWorkerProcess::CTime silenceLimit = std::chrono::minutes(10);
     int32_t taskLimit = 0;
     int32_t runningCount = 0;
+    /// What the running tasks need, as far as they say so.
+    int64_t runningMemory = 0;
     int32_t lastSession = 0;
     int32_t lastUrgency = 0;
     /// The bytes of results that nobody has taken yet.
@@ -179,6 +183,7 @@ private:
     void Start(CKeeper& keeper, CLock& lock);
     void OnStartFailed(const CKeeper& keeper, const CProcessingMessage& reason, CLock& lock);
     bool CloseContext(CKeeper& keeper, CLock& lock);
+    bool HasMemoryFor(const CPoolTask& task) const;
     CSession Choose(const CKeeper& keeper) const;
     void RunTask(CKeeper& keeper, const CSession& session, CLock& lock);
     bool Converse(CKeeper& keeper, VObj::CBytes task, CFrame& answer, CLock& lock);

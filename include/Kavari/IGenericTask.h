@@ -36,6 +36,8 @@ public:
     /// Does the whole work; only for a task that was just created. The task ends as `Done` or `Cancelled`, also when
     /// this throws. The context is the one that its session was opened with, or null.
     virtual void Run(VObj::CPtr<VObj::IObject> context, IGenericTaskCallback& callback) = 0;
+    /// About how many bytes the work takes, if that is so much that few such tasks fit into memory; 0 otherwise.
+    virtual int64_t GetNeededMemory() const { return 0; }
 };
 
 }  // namespace Kavari

@@ -292,6 +292,29 @@ TEST_F(Background, ADocumentKeepsToItsShareAndUrgentTasksGoFirst) {
     EXPECT_EQ(controller->GetRunningTaskCount(), 0);
 }
 
+/// Whichever operation they are of. Others run beside them.
+TEST_F(Background, TasksThatFillTheMemoryRunOneAtATime) {
+    Start(3);
+    const auto other = OpenSession();
+    const auto add = [this](IBackgroundSession& to, int32_t time) {
+        const auto task = MakeTask(ETrouble::Work, time);
+        task->SetNeededMemory(int64_t{1} << 60);
+        to.AddTasks({{task, nextId++}});
+    };
+    add(*session, 20);
+    add(*other, 20);
+    add(*session, 20);
+    const auto controller = channel->GetProcessController();
+    COutcome outcome;
+    outcome.Await(*session, 2, [&] { EXPECT_LE(controller->GetRunningTaskCount(), 1); });
+    outcome.Await(*other, 3);
+    add(*other, 100'000);
+    ASSERT_TRUE(IsSoon([&] { return other->IsRunning(); }));
+    Add(ETrouble::None);
+    outcome.Await(*session, 4);
+    EXPECT_EQ(outcome.completed.size(), 4u);
+}
+
 TEST_F(Background, WorkersYieldAsMuchAsTheirDocumentWants) {
     Start(1);
     for (const int32_t niceness : {0, 5, 5, 0}) {

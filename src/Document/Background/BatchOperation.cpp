@@ -5,8 +5,6 @@
 #include "Document/Background/PageProcessingTaskContext.h"
 #include "Foundation/ForeignCalls.h"
 
-#include <unistd.h>
-
 namespace Kavari {
 
 using Flag = TDocumentOperationFlag;
@@ -28,27 +26,6 @@ void StoreMessages(CBatchPage& page, const CBatchPageMessages& messages, const C
             }
         }
     });
-}
-
-/// What a task for the page takes: some seven bytes for each pixel.
-int64_t EstimateMemory(const CBatchPage& page) {
-    const auto& format = page.GetAttributes().picture.format;
-    return format ? int64_t{7} * format->size.width * format->size.height : 0;
-}
-
-/// Whether a page is so large that the machine may run out of memory if its task runs beside those in work.
-bool LacksMemoryFor(const CBatchPage& page, const COperationPages& pages) {
-    constexpr int64_t large = 500'000'000;
-    const int64_t needed = EstimateMemory(page);
-    if (needed < large) {
-        return false;
-    }
-    int64_t taken = 0;
-    for (const std::size_t place : pages.FindAll(TOperationPageState::Submitted)) {
-        taken += EstimateMemory(pages.GetPage(place));
-    }
-    const int64_t memory = int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE);
-    return taken > 0 && taken + needed > memory / 2;
 }
 
 }  // namespace
@@ -285,13 +262,6 @@ void CBatchOperation::SubmitPages() {
             }
         }
     }
-    // The pages behind one that waits for memory wait with it.
-    const auto mustWait = [this](std::size_t place) {
-        return UsesWorkers() && place != COperationPages::None && LacksMemoryFor(pages.GetPage(place), pages);
-    };
-    if (mustWait(pages.FindWaiting(0))) {
-        return;
-    }
     if (UsesWorkers() && HasSession()) {
         constexpr int32_t most = 0x1FFFFFFF;
         const int32_t queued = queue->GetQueuedTaskCount(session);
@@ -303,7 +273,7 @@ void CBatchOperation::SubmitPages() {
         }
     }
     const auto goesOn = [&] { return left > 0 && !failure && !isStopWanted && !isPaused && HasSession(); };
-    for (std::size_t place = pages.FindWaiting(0); place != COperationPages::None && goesOn() && !mustWait(place);
+    for (std::size_t place = pages.FindWaiting(0); place != COperationPages::None && goesOn();
          place = pages.FindWaiting(place + 1)) {
         left -= SubmitPage(place) ? 1 : 0;
     }

@@ -10,6 +10,15 @@ namespace Kavari {
 
 using VObj::Verify;
 
+/// Pages of less than some 70 megapixels don't count.
+static int64_t EstimateMemory(const CBatchPage& page) {
+    constexpr int64_t bytesOfPixel = 7;
+    constexpr int64_t large = 500'000'000;
+    const auto& format = page.GetAttributes().picture.format;
+    const int64_t needed = format ? bytesOfPixel * format->size.width * format->size.height : 0;
+    return needed >= large ? needed : 0;
+}
+
 void CPageTask::SetPage(CBatchPage& page, bool goesToWorker, CPageDataTypes takenItems) {
     Verify(state == TGenericTaskState::Created && page.IsLockHeld());
     if (goesToWorker && page.GetModifiedDataTypes().Has(TDocumentPageDataType::Image)) {
@@ -21,6 +30,7 @@ void CPageTask::SetPage(CBatchPage& page, bool goesToWorker, CPageDataTypes take
     temporaryFolder = page.GetDocument().GetTempFolder();
     storageMode = page.GetStorageMode();
     isForWorker = goesToWorker;
+    neededMemory = EstimateMemory(page);
     items.clear();
     takenItems.ForEach([&](TDocumentPageDataType type) { items[type] = page.GetItemBuffered(type); });
 }

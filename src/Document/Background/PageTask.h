@@ -15,6 +15,7 @@ public:
     /// The page must be held. For a worker process it must have its picture on the disk, where it is put now if need
     /// be.
     void SetPage(CBatchPage& page, bool goesToWorker, CPageDataTypes takenItems = {});
+    int64_t GetNeededMemory() const final { return neededMemory; }
 
 protected:
     // While the task runs
@@ -44,6 +45,7 @@ private:
     VObj::CUnicodeString temporaryFolder;
     int32_t storageMode = 0;
     bool isForWorker = false;
+    int64_t neededMemory = 0;
 
     VObj::CPtr<CPageProcessingTaskContext> context;
     VObj::CPtr<CDataBasedProcessingData> data;

@@ -18,6 +18,7 @@ VOBJ_ENUM(ETrouble, 10,
 class ITroubledTask : public virtual Kavari::IGenericTask {
 public:
     virtual void SetTrouble(ETrouble trouble, int32_t amount) = 0;
+    virtual void SetNeededMemory(int64_t bytes) = 0;
     virtual int32_t GetAmount() const = 0;
     virtual std::size_t GetFilledSize() const = 0;
     /// The process that ran it.

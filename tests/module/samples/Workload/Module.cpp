@@ -24,6 +24,8 @@ public:
         trouble = newTrouble;
         amount = newAmount;
     }
+    void SetNeededMemory(int64_t bytes) override { neededMemory = bytes; }
+    int64_t GetNeededMemory() const override { return neededMemory; }
     int32_t GetAmount() const override { return amount; }
     std::size_t GetFilledSize() const override { return filling.size(); }
     int32_t GetProcess() const override { return process; }
@@ -77,6 +79,7 @@ private:
     ETrouble trouble = ETrouble::None;
     int32_t amount = 0;
     int32_t process = 0;
+    int64_t neededMemory = 0;
     VObj::CBytes filling;
 
     static void WorkFor(std::chrono::milliseconds time, Kavari::IGenericTaskCallback& callback) {
