@@ -12,17 +12,27 @@ using VObj::Verify;
 
 namespace {
 
-/// Keeps with the page what was said of it this time, and the remark on a corrected resolution.
-void StoreMessages(CBatchPage& page, const CBatchPageMessages& messages, const CBatchPageErrorTranslator& translator) {
+CBatchPageErrorTranslator MakeTranslator(const CBatchPage& page) {
+    return {page.GetSourceImagePath(), page.GetAttributes().createEvent.sourceFilePath};
+}
+
+/// Keeps with the page what was said of it this time, and the remark on a corrected resolution. Of a page that was left
+/// as it is, what was said when it was read still holds.
+void StoreMessages(CBatchPage& page, const CBatchPageMessages& messages) {
+    const CBatchPageErrorTranslator translator = MakeTranslator(page);
     page.Edit([&](CBatchPageAttributes& record) {
         record.errors.clear();
-        std::erase_if(record.warnings, [](const auto& warning) { return !warning->IsResolutionCorrected(); });
+        std::erase_if(record.warnings,
+                      [&](const auto& warning) { return !messages.isUnchanged && !warning->IsResolutionCorrected(); });
         AddProcessingTipWarnings(record.warnings, messages.tips);
         for (const auto& [message, code] : messages.messages) {
             if (message.kind == EMessageKind::Error) {
                 record.errors.push_back(translator.Translate(message));
-            } else {
-                AddMessageWarning(record.warnings, translator.TranslateText(message.text));
+                continue;
+            }
+            const VObj::CUnicodeString text = translator.TranslateText(message.text);
+            if (std::ranges::none_of(record.warnings, [&](const auto& known) { return known->GetText() == text; })) {
+                AddMessageWarning(record.warnings, text);
             }
         }
     });
@@ -376,6 +386,7 @@ void CBatchOperation::ApplyResult(const CQueuedPageTask& task) {
     }
     const VObj::CPtr<CBatchPage> page(&pages.GetPage(place));
     CPagesMessages messages;
+    CUndoStackGroup step(*page);
     try {
         ApplyTaskResult(*task.task, *page, messages);
     } catch (const std::exception& exception) {
@@ -389,7 +400,7 @@ void CBatchOperation::ApplyResult(const CQueuedPageTask& task) {
     finished.insert(finished.begin(), page);
     pages.RemoveTask(place);
     pages.SetState(place, EState::Completed);
-    FinishPages(finished, messages);
+    FinishPages(finished, messages, std::move(step));
 }
 
 void CBatchOperation::AddCreatedPage(CBatchPage& page) {
@@ -428,19 +439,27 @@ void CBatchOperation::TakeBackPages(const VObj::CArray<std::size_t>& places, ESt
 }
 
 /// Stores the pages, too. One that cannot be stored stays in memory, and is stored at the next opportunity.
-void CBatchOperation::FinishPages(const CBatchPagesArray& finished, const CPagesMessages& messages) {
+void CBatchOperation::FinishPages(const CBatchPagesArray& finished, const CPagesMessages& messages,
+                                  CUndoStackGroup step) {
+    const auto find = [&](const CBatchPage& page) {
+        const auto found = messages.find(page.GetId());
+        return found != messages.end() ? &found->second : nullptr;
+    };
     for (const auto& page : finished) {
-        const auto found = messages.find(page->GetId());
-        Try([&] { FinishPage(*page, found != messages.end() ? &found->second : nullptr); });
+        if (const CBatchPageMessages* const said = find(*page)) {
+            Try([&] { StoreMessages(*page, *said); });
+        }
+    }
+    Try([&] { step.Close(); });
+    for (const auto& page : finished) {
+        Try([&] { FinishPage(*page, find(*page)); });
     }
     Try([&] { inWork.ReleasePages(finished); });
 }
 
 void CBatchOperation::FinishPage(CBatchPage& page, const CBatchPageMessages* said) {
     if (said != nullptr) {
-        const CBatchPageErrorTranslator translator(page.GetSourceImagePath(),
-                                                   page.GetAttributes().createEvent.sourceFilePath);
-        StoreMessages(page, *said, translator);
+        const CBatchPageErrorTranslator translator = MakeTranslator(page);
         for (const auto& [message, code] : said->messages) {
             TellMessage(page, translator.Translate(message), code);
         }
@@ -483,7 +502,7 @@ void CBatchOperation::ReportProgress() {
         }
     }
     if (settings.callback) {
-        const auto count = static_cast<int64_t>(pages.GetCount());
+        const int64_t count = static_cast<int64_t>(pages.GetCount()) - pages.GetCount(EState::Removed);
         Tell([&] { settings.callback->SetProgress(count > 0 ? static_cast<int32_t>(progress / count) : 0); });
     }
 }

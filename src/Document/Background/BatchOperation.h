@@ -4,6 +4,7 @@
 #include "Document/Background/ProcessQueue.h"
 #include "Document/Batch/Batch.h"
 #include "Document/Pages/PageLocks.h"
+#include "Foundation/Interfaces/UndoGroup.h"
 #include "Library/ProcessingStepScope.h"
 
 #include <Kavari/IDocumentOperation.h>
@@ -28,6 +29,8 @@ struct CBatchPageMessages {
     };
     VObj::CArray<CMessage> messages;
     VObj::CArray<CDocumentProcessingTip> tips;
+    /// Whether there was nothing to do on the page.
+    bool isUnchanged = false;
 };
 /// A page that is among them loses what was said of it before.
 using CPagesMessages = VObj::CMap<CPageId, CBatchPageMessages>;
@@ -141,7 +144,9 @@ private:
     void ApplyFailure(const CFailedPageTask& task);
     void TakeBack(const CQueuedPageTasks& tasks, EState newState);
     void TakeBackPages(const VObj::CArray<std::size_t>& places, EState newState);
-    void FinishPages(const CBatchPagesArray& finished, const CPagesMessages& messages);
+    /// The messages belong to the step of undo, which ends before the host hears of anything.
+    void FinishPages(const CBatchPagesArray& finished, const CPagesMessages& messages,
+                     CUndoStackGroup step = CUndoStackGroup(nullptr));
     void FinishPage(CBatchPage& page, const CBatchPageMessages* messages);
     void TellMessage(CBatchPage& page, const CProcessingMessage& message, int32_t code);
 

@@ -80,6 +80,7 @@ void CBatchRecognizeAnalyzeOperation::ApplyPageResult(CRecognizeAnalyzePageResul
     }
     constexpr int32_t straightness = 0;
     const bool isUnchanged = result.flags == VObj::CEnumSet<Result>{Result::Unchanged};
+    messages.isUnchanged = isUnchanged;
     if (!isUnchanged) {
         SetFlag(Flag::NothingChanged, false);
         if (page.NeedsDeskewNotice() &&

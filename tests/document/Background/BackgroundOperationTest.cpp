@@ -191,13 +191,14 @@ TEST_F(BackgroundOperation, FollowsTheHostWhileItRuns) {
 TEST_F(BackgroundOperation, TakesRemovedPagesAgain) {
     AddPages({u"", u"", u""});
     const auto pages = document->GetPages().GetAllPages();
-    operation->Start({.listener = listener});
+    operation->Start({.callback = callback, .listener = listener});
     operation->RemovePages({pages[0], pages[2]});
     operation->AddPages(pages);
     EXPECT_EQ(operation->GetCounts(), (CDocumentOperationCounts{0, 3}));
     VObj::Make<CDocumentOperationWaiter>()->WaitForCompletion(*operation);
     operation->Stop();
     EXPECT_THAT(GetLabels(), ElementsAre("done", "done", "done"));
+    EXPECT_EQ(callback->progress.back(), 100);
 }
 
 /// A task lets the host go on, who may click on anything.

@@ -1,3 +1,4 @@
+#include "Document/Background/ProcessQueue.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
 #include "Options/OcrLanguage.h"
@@ -9,6 +10,7 @@
 #include "support/PicturePages.h"
 
 #include <Kavari/IBackgroundProcessesManager.h>
+#include <Kavari/IDocumentPageWarnings.h>
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/IOcrOptions.h>
@@ -17,6 +19,7 @@
 
 #include <VObj/Files/SystemCalls.h>
 #include <VObj/Files/TempFile.h>
+#include <VObj/Undo/UndoManager.h>
 
 #include <csignal>
 #include <filesystem>
@@ -138,6 +141,61 @@ TEST_P(Recognition, ReadsWhatItFindsInAMarkedArea) {
     }
     Read(request);
     EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
+
+    // What is found there a second time takes the place of the first, and gives it back.
+    const auto page = document->Pages().GetPages().front();
+    const CBatchPagesLock lock(*page);
+    Tests::AddBlock(*page, 2, TBlockType::AutoAnalysis).SetRegion({{0, 0, 1200, 400}});
+    const CGuidBasedIdentifier first = page->GetLayout()->GetRootContainer().GetAt(0)->GetId();
+    const auto undo = VObj::Make<Undo::CUndoManager>();
+    page->SetUndoManager(undo.Get());
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
+    EXPECT_EQ(page->GetLayout()->GetBlockById(first), nullptr);
+    undo->Undo();
+    EXPECT_FALSE(undo->CanUndo());
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
+    EXPECT_NE(page->GetLayout()->GetBlockById(first), nullptr);
+    page->ResetUndoManager();
+}
+
+TEST_P(Recognition, KeepsWhatWasSaidOfAPageThatNeedsNothing) {
+    AddDrawnPages(*document, {"Some text"});
+    Read();
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        Tests::AddBlock(*page, 1, TBlockType::AutoAnalysis).SetRegion({{0, 300, 1200, 400}});
+    }
+    Read();
+    EXPECT_EQ(document->GetPages().FindPage(1)->GetWarnings()->GetCount(), 1);
+    document->Close();
+    document = Tests::OpenDocument(folder.Path());
+    EXPECT_TRUE(Read().Has(Flag::NothingChanged));
+    EXPECT_EQ(document->GetPages().FindPage(1)->GetWarnings()->GetCount(), 1);
+}
+
+/// The resized text was read before, but not as it is now.
+TEST_P(Recognition, ReadsWhatWasEditedBesideAMarkedArea) {
+    Tests::CDrawnPage drawn({1200, 800});
+    drawn.Write("A title", 100, 100);
+    drawn.Write("Some text", 100, 600);
+    Tests::AddPicturePage(*document, drawn.MakeDocument()->GetImage().Get());
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        Tests::AddBlock(*page, 1).SetRegion({{0, 0, 180, 200}});
+    }
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre(testing::Not(testing::HasSubstr("title"))));
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        Tests::BlockOf(*page, 1).SetRegion({{0, 0, 1200, 200}});
+        Tests::AddBlock(*page, 2, TBlockType::AutoAnalysis).SetRegion({{0, 400, 1200, 800}});
+    }
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("A title\nSome text\n"));
 }
 
 /// What was found on a page doesn't fit any more once the host has turned it, and would undo that.
@@ -382,7 +440,8 @@ TEST_P(RecognitionInWorkers, TakesOneAtATimeOfPagesThatFillTheMemory) {
             record.picture.format = CBatchPageImageFormat{.size = {1'000'000, 1'000'000}, .resolution = 300};
         });
     }
-    listener->onStarted = [&](IDocumentPage& page) { EXPECT_EQ(std::ssize(listener->said), page.GetIndex() - 1); };
+    const auto queue = VObj::As<IDocumentProcessesAdjuster>(document->GetProcessQueue(true));
+    listener->onProgress = [&] { EXPECT_LE(queue->GetRunningTaskCount(), 1); };
     Read();
     EXPECT_EQ(listener->said.size(), 3u);
 }
