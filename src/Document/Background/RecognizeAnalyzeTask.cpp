@@ -249,6 +249,8 @@ void CRecognizeAnalyzeTask::DescribeResult(CRecognizeAnalyzePageResult& result, 
     const bool isRecognition = request.mode == TPageReadMode::Recognize;
     result.flags.Add(TPageResultFlag::DataReplaced).Set(TPageResultFlag::Recognized, isRecognition);
     result.recognition = DescribeRecognition(page, isRecognition);
+    // Blocks that were not meant may have changed since they were read.
+    result.recognition.resultFlag |= !isRecognition || !request.blockIds.empty();
     LayoutDataTypes.ForEach(
         [&](Type type) { result.items[type] = VObj::Make<CBufferedObject>(page.FindItem(type).Get()); });
 }

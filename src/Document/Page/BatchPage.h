@@ -24,6 +24,7 @@ struct CPageRecognitionResult {
     VObj::CEnumSet<TBlockType> blockTypes;
     /// False for a page that was only analysed.
     bool isRecognized = false;
+    /// Whether there may be something left to read.
     bool resultFlag = false;
     /// With a recognised page one of them is not zero.
     CPageHash firstValue{};

@@ -124,6 +124,17 @@ TEST_P(Recognition, ReadsTheBlocksThatAreLeft) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
     Read();
     EXPECT_THAT(GetTexts(*document), ElementsAre("A title\nSome text\n"));
+
+    // Also when what was read of them is old.
+    {
+        const auto page = document->GetPages().FindPage(1);
+        const CDocumentPageLock lock(page);
+        page->GetLayout()->GetRootContainer().GetAt(1)->SetRegion({{0, 500, 200, 700}});
+    }
+    request.recognizesAnew = true;
+    Read(request);
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre(testing::Not(testing::HasSubstr("text"))));
 }
 
 TEST_P(Recognition, ReadsWhatItFindsInAMarkedArea) {
