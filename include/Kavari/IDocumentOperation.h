@@ -79,8 +79,8 @@ public:
     /// to do at the moment. A call from inside another one does nothing and answers false.
     virtual bool Process() = 0;
 
-    /// The page's turn comes before all others. With `dedicate` a worker process is started for it. Of several such
-    /// pages the first one comes first in this process, the last one with workers.
+    /// The page's turn comes before all others, also before those that were given here earlier. With `dedicate` a worker
+    /// process is started for it.
     virtual void PrioritizePage(IDocumentPage& page, bool dedicate) = 0;
     /// The pages leave the operation, unless they are being worked on, and may be added again. To be called while it is
     /// started.

@@ -45,7 +45,7 @@ public:
     VObj::COptional<uint32_t> GetTask(std::size_t place) const { return records[place].taskId; }
     void RemoveTask(std::size_t place);
 
-    /// The page comes before those that nobody asked for, and after those asked for before.
+    /// The page comes before those that nobody asked for. The queue has the latest one go first.
     void Prioritize(std::size_t place, bool dedicate);
     const VObj::CArray<std::size_t>& GetPriorities() const noexcept { return priorities; }
     bool IsDedicated(std::size_t place) const { return records[place].isDedicated; }

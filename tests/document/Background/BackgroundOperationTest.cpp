@@ -201,6 +201,17 @@ TEST_F(BackgroundOperation, TakesRemovedPagesAgain) {
     EXPECT_EQ(callback->progress.back(), 100);
 }
 
+TEST_F(BackgroundOperation, TakesTheLatestUrgentPageFirst) {
+    AddPages({u"", u"", u"", u""});
+    const auto pages = document->GetPages().GetAllPages();
+    operation->Start({.listener = listener});
+    operation->PrioritizePage(*pages[3], false);
+    operation->PrioritizePage(*pages[2], false);
+    VObj::Make<CDocumentOperationWaiter>()->WaitForCompletion(*operation);
+    operation->Stop();
+    EXPECT_THAT(listener->said, ElementsAre("1: finished", "3: finished", "4: finished", "2: finished"));
+}
+
 /// A task lets the host go on, who may click on anything.
 TEST_F(BackgroundOperation, MayBeChangedWhileATaskRuns) {
     AddPages({u"", u"", u"", u"", u""});
