@@ -161,6 +161,23 @@ TEST(LazyPropertySet, MakesValuesLiveWhenAskedFor) {
     EXPECT_EQ(VObj::StoredBytes(copy), stored);
 }
 
+TEST(LazyPropertySet, RepeatsWhatWasDoneToAnother) {
+    const auto before = LoadWithUnknownClass<CLazyPropertySet>();
+    CLazyPropertySet after;
+    after.CopyFrom(*before);
+    after.SetProperty(u"new", Make<CStoredNumber>(1));
+    CLazyPropertySet set;
+    set.SetProperty(u"own", Make<CStoredNumber>(2));
+    set.Repeat(*before, after);
+    EXPECT_THAT(set.GetPropertyNames(), ElementsAre(u"new", u"own"));
+    set.Repeat({}, after);
+    EXPECT_THAT(set.GetPropertyNames(), ElementsAre(u"new", u"own", u"unknown"));
+    EXPECT_TRUE(set.GetPropertyData(u"unknown"));
+    set.Repeat(after, *before);
+    set.Repeat(*before, {});
+    EXPECT_THAT(set.GetPropertyNames(), ElementsAre(u"own"));
+}
+
 TEST(LazyPropertySet, DropsNamesWithoutAValue) {
     CLazyPropertySet set;
     VObj::LoadStoredBytes(set, CBytes{0, 1, 0, 0, 0, 1, 'a', 0, 0}, u"file");

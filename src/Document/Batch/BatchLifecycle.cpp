@@ -193,18 +193,19 @@ void CBatch::Close() {
     Verify(!parts->pages->HasHeldLocks(), u"Pages are still locked here, by the host or an operation at work.");
     Verify(lockCount == 0);
     if (parts->header) {
-        SaveUserData();
         CloseContent();
     }
     Reset();
 }
 
-/// Stores what pages still owe, and brings all files to rest.
+/// Stores what this session and its pages still owe, and brings all files to rest.
 void CBatch::CloseContent() {
     if (headerState == EHeaderState::Damaged) {
+        SaveUserData();
         return;
     }
     CBatchLock lock(*this);
+    SaveUserData();
     parts->pages->StoreOwedPages();
     lock.Unlock();
     BringToRest();

@@ -42,9 +42,9 @@ struct CBatch::CParts {
     VObj::CPtr<CDocumentDebugOptions> debugOptions;
     VObj::CPtr<CEntireDocumentData> entireDocumentData;
     VObj::CPtr<CLazyPropertySet> userProperties;
-    // Hashes of each part of the options and of the user properties, as this session last read or wrote them.
+    // As this session last read or wrote them: a hash of each part of the options, and the user properties.
     std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> storedOptions{};
-    VeskTools::CMD5Context::Hash storedUserProperties{};
+    CLazyPropertySet storedUserProperties;
     VObj::CPtr<CBatchProcessor> processor;
     CSourcePdfs sourcePdfs;
     // Null until they are needed.

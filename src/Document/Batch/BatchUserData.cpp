@@ -2,11 +2,12 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile: of the options each part by itself, and the user properties as a whole. A file that is damaged, or of a
-/// newer version, costs what it held, with a warning, and stays until then.
+/// meanwhile: each part of the options and each user property counts by itself. Whoever stores them has the document's
+/// lock. A file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
 
+#include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
-#include "Foundation/Tools/Hashes.h"
+#include "Foundation/Tools/HashStream.h"
 #include "Library/EngineTools.h"
 #include "Options/OptionsFileSerializer.h"
 
@@ -27,20 +28,12 @@ VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
 }
 
-VeskTools::CMD5Context::Hash HashOf(const VObj::CBytes& bytes) {
-    VeskTools::CMD5Context hash;
-    hash.Update(bytes.data(), bytes.size());
-    return hash.GetHash();
-}
-
 auto HashesOfParts(IDocumentOptions& options) {
     std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> hashes;
     CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
-        VObj::CMemoryFile file;
-        VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);
-        options.SerializeBinary({part}, archive);
-        archive.Close();
-        hashes.at(static_cast<std::size_t>(part)) = HashOf(file.Detach());
+        VeskTools::CHashStream<VeskTools::CMD5Context> stream;
+        options.SerializeBinary({part}, stream.Archive());
+        hashes.at(static_cast<std::size_t>(part)) = stream.GetHash();
     });
     return hashes;
 }
@@ -52,10 +45,12 @@ void AccessSharedFile(Access&& access) {
     VeskTools::AccessBusyFile(settings, std::forward<Access>(access));
 }
 
+/// Damage is a warning, and so is a newer version. Answers whether all was read.
 template <class Load>
-void WarnOfDamage(Load&& load) {
+bool WarnOfDamage(Load&& load) {
     try {
         std::forward<Load>(load)();
+        return true;
     } catch (const VObj::CException& exception) {
         const auto* const check = dynamic_cast<const VObj::CCheckException*>(&exception);
         const bool isOfNewerVersion = check != nullptr && check->Is(VObj::ERR_BAD_ARCHIVE_VERSION);
@@ -63,7 +58,22 @@ void WarnOfDamage(Load&& load) {
             throw;
         }
         VObj::Warning(exception);
+        return false;
     }
+}
+
+/// Without a file there are none.
+bool LoadUserProperties(const CBatchPlace& place, CLazyPropertySet& properties) {
+    const VObj::CUnicodeString path = UserPropertiesPath(place);
+    if (!FileSystem::AccessFile(path)) {
+        return true;
+    }
+    VObj::CFile file;
+    AccessSharedFile([&] { file.Open(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
+    return WarnOfDamage([&] {
+        VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+        properties.Serialize(archive);
+    });
 }
 
 }  // namespace
@@ -72,17 +82,8 @@ void CBatch::LoadUserData() {
     const COptionsFileSerializer optionsFiles(place.settings.optionsFileFormat, place.workingFolder);
     WarnOfDamage([&] { optionsFiles.LoadByName(*parts->options, OptionsName); });
     parts->storedOptions = HashesOfParts(*parts->options);
-
-    const VObj::CUnicodeString path = UserPropertiesPath(place);
-    if (FileSystem::AccessFile(path)) {
-        VObj::CFile file;
-        AccessSharedFile([&] { file.Open(path, VObj::EOpen::Read, VObj::EBelongs::ToFolder); });
-        WarnOfDamage([&] {
-            VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
-            parts->userProperties->Serialize(archive);
-        });
-    }
-    parts->storedUserProperties = HashOf(VObj::StoredBytes(*parts->userProperties));
+    LoadUserProperties(place, *parts->userProperties);
+    parts->storedUserProperties.CopyFrom(*parts->userProperties);
 }
 
 void CBatch::SaveUserData() {
@@ -91,17 +92,16 @@ void CBatch::SaveUserData() {
     if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedOptions) {
         StoreOptions();
     }
-    const auto hash = HashOf(VObj::StoredBytes(*parts->userProperties));
-    if (hash != parts->storedUserProperties) {
+    if (!VObj::IsEqualBySerialization(*parts->userProperties, parts->storedUserProperties)) {
         StoreUserProperties();
-        parts->storedUserProperties = hash;
     }
 }
 
 void CBatch::SaveOptions() {
-    VObj::Verify(IsOpen());
+    CBatchLock lock(*this);
     StoreOptions();
     SaveUserData();
+    lock.Unlock();
 }
 
 /// What this session has changed goes into the options that are there by now.
@@ -110,7 +110,7 @@ void CBatch::StoreOptions() {
     const auto hashes = HashesOfParts(*parts->options);
     const auto stored = VObj::Make<CDocumentOptions>();
     bool areThere = false;
-    VObj::Swallow<VObj::CException>([&] { areThere = files.LoadByName(*stored, OptionsName); });  // `Open` has warned
+    WarnOfDamage([&] { areThere = files.LoadByName(*stored, OptionsName); });
     CDocumentOptionsParts changed;
     CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
         const auto index = static_cast<std::size_t>(part);
@@ -121,19 +121,27 @@ void CBatch::StoreOptions() {
     parts->storedOptions = hashes;
 }
 
+/// What this session has changed or removed goes into the set that is there by now, or into the one that it knew where
+/// that is damaged.
 void CBatch::StoreUserProperties() {
+    CLazyPropertySet properties;
+    if (!LoadUserProperties(place, properties)) {
+        properties.CopyFrom(parts->storedUserProperties);
+    }
+    properties.Repeat(parts->storedUserProperties, *parts->userProperties);
     const VObj::CUnicodeString path = UserPropertiesPath(place);
-    if (parts->userProperties->HasProperties()) {
+    if (properties.HasProperties()) {
         AccessSharedFile([&] {
             VObj::CReplacedFile file(path, VObj::EBelongs::ToFolder);
             VObj::CArchive archive(file.Content(), VObj::CArchive::EDirection::Storing);
-            parts->userProperties->Serialize(archive);
+            properties.Serialize(archive);
             archive.Close();
             file.Commit();
         });
     } else if (FileSystem::AccessFile(path)) {
         AccessSharedFile([&] { FileSystem::Remove(path); });
     }
+    parts->storedUserProperties.CopyFrom(*parts->userProperties);
 }
 
 }  // namespace Kavari

@@ -113,6 +113,22 @@ void CLazyPropertySet::CopyFrom(const IPropertySet& source) {
     Hold(stored);
 }
 
+void CLazyPropertySet::Repeat(const CLazyPropertySet& before, const CLazyPropertySet& after) {
+    CStoredValues result = Store();
+    CStoredValues removed = before.Store();
+    for (const auto& [name, value] : after.Store()) {
+        const auto old = removed.find(name);
+        if (old == removed.end() || !old->second->IsEqual(*value)) {
+            result.insert_or_assign(name, value);
+        }
+        removed.erase(name);
+    }
+    for (const auto& [name, value] : removed) {
+        result.erase(name);
+    }
+    Hold(result);
+}
+
 void CLazyPropertySet::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
     if (archive.IsStoring()) {

@@ -22,6 +22,8 @@ public:
     VObj::CArray<VObj::CUnicodeString> GetPropertyNames() const override;
     void CopyFrom(const IPropertySet& source) override;
     void RemoveAll() override { values.clear(); }
+    /// Does to this set, name by name, what made `after` out of `before`. Values that cannot be stored are left out.
+    void Repeat(const CLazyPropertySet& before, const CLazyPropertySet& after);
 
     void Serialize(VObj::CArchive& archive) override;
 

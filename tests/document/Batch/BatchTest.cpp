@@ -17,6 +17,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -146,6 +147,47 @@ TEST(Batch, KeepsWhatTheHostLeaves) {
     document->SaveOptions();
     document->Close();
     EXPECT_THAT(NamesIn(folder.Path()), testing::ElementsAre("header.bin", "header.copy", "options.xml"));
+}
+
+TEST(Batch, EachUserPropertyCountsByItself) {
+    const CTestFolder folder;
+    const auto set = [](CBatch& document, VObj::CUnicodeStringView name, int number) {
+        document.GetUserProperties().SetProperty(name, VObj::Make<Tests::CStoredNumber>(number));
+    };
+    auto document = CreateDocument(folder.Path());
+    for (const char16_t* name : {u"changed", u"kept", u"removed"}) {
+        set(*document, name, 1);
+    }
+    document->Close();
+    const auto first = OpenDocument(folder.Path());
+    const auto second = OpenDocument(folder.Path());
+    first->GetUserProperties().RemoveAll();
+    set(*first, u"a", 2);
+    set(*first, u"kept", 1);
+    VObj::As<Tests::CStoredNumber>(second->GetUserProperties().GetProperty(u"changed"))->number = 3;
+    set(*second, u"b", 4);
+    first->Close();
+    second->Close();
+    document = OpenDocument(folder.Path());
+    EXPECT_THAT(document->GetUserProperties().GetPropertyNames(),
+                testing::ElementsAre(u"a", u"b", u"changed", u"kept"));
+
+    // Sessions may close at the same time.
+    document->GetUserProperties().RemoveAll();
+    document->Close();
+    VObj::CArray<VObj::CPtr<CBatch>> sessions;
+    for (int i = 0; i < 8; ++i) {
+        sessions.push_back(OpenDocument(folder.Path()));
+        set(*sessions.back(), VObj::UnicodeStr(i), i);
+    }
+    {
+        std::vector<std::jthread> threads;
+        for (const auto& session : sessions) {
+            threads.emplace_back([&] { session->Close(); });
+        }
+    }
+    document = OpenDocument(folder.Path());
+    EXPECT_EQ(document->GetUserProperties().GetPropertyNames().size(), sessions.size());
 }
 
 TEST(Batch, KeepsWhatItsOptionsDoNotAnnounce) {
