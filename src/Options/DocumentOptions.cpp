@@ -78,6 +78,17 @@ VObj::CPtr<IDocumentOptions> MakeEmptyDocumentOptions() {
     return VObj::Make<CDocumentOptions>();
 }
 
+void SerializeOptionsForCopy(IDocumentOptions& options, CDocumentOptionsParts parts, COcrOptionsParts ocrParts,
+                             VObj::CArchive& archive) {
+    options.SerializeBinary(parts, archive, ocrParts);
+    if (parts.Has(EPart::ExportOptions)) {
+        IPdfExportPictureOptions& pictures = *options.GetExportOptions()->GetPdfOptions()->GetPictureOptions();
+        auto attributes = pictures.GetAttributes();
+        archive.Serialize(attributes);
+        pictures.SetAttributes(attributes);
+    }
+}
+
 const COptionTable& CDocumentOptions::Table() const {
     using CMetadata = TObjectField<&IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;
     using CPatterns = TObjectField<&IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
@@ -156,11 +167,11 @@ void CDocumentOptions::CopyTo(IDocumentOptions& target, CDocumentOptionsParts pa
     const CDocumentOptionsParts copied = PartsToCopy(parts, target);
     VObj::CMemoryFile file(u"document options");
     VObj::CArchive stored(file, VObj::CArchive::EDirection::Storing);
-    const_cast<CDocumentOptions*>(this)->SerializeBinary(copied, stored, ocrParts);
+    SerializeOptionsForCopy(const_cast<CDocumentOptions&>(*this), copied, ocrParts, stored);
     stored.Close();
     file.Seek(0);
     VObj::CArchive loaded(file, VObj::CArchive::EDirection::Loading);
-    target.SerializeBinary(copied, loaded, ocrParts);
+    SerializeOptionsForCopy(target, copied, ocrParts, loaded);
 }
 
 bool CDocumentOptions::IsLike(const COptionSource& defaults) const {

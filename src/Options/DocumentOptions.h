@@ -122,4 +122,8 @@ private:
     void SerializeNamedLanguages(CArchiveNode& node) { languages.Serialize(node); }
 };
 
+/// The binary record with what it lacks: older readers can't pass over new fields, so those have a named form only.
+void SerializeOptionsForCopy(IDocumentOptions& options, CDocumentOptionsParts parts, COcrOptionsParts ocrParts,
+                             VObj::CArchive& archive);
+
 }  // namespace Kavari

@@ -105,7 +105,7 @@ CPageSetResult CBatch::CopyContentFrom(CBatch& source, const CBatchPagesArray& c
     } else {
         std::ranges::for_each(parts->pages->GetPages(), [](const auto& page) { page->DeleteText(); });
     }
-    VObj::CopyObject(*source.parts->options, *parts->options);
+    source.parts->options->CopyTo(*parts->options, CDocumentOptionsParts::All(), COcrOptionsParts::All());
     VObj::CopyObject(*source.parts->debugOptions, *parts->debugOptions);
     SaveOptions();
     lock.Unlock();

@@ -32,7 +32,7 @@ auto HashesOfParts(IDocumentOptions& options) {
     std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> hashes;
     CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
         VeskTools::CHashStream<VeskTools::CMD5Context> stream;
-        options.SerializeBinary({part}, stream.Archive());
+        SerializeOptionsForCopy(options, {part}, COcrOptionsParts::All(), stream.Archive());
         hashes.at(static_cast<std::size_t>(part)) = stream.GetHash();
     });
     return hashes;

@@ -8,7 +8,7 @@ namespace Kavari {
 
 const COptionTable& CPdfExportPictureOptions::Table() const {
     static constexpr COptionField fields[] = {
-        KAVARI_FIELD(Attributes, attributes).NotStored(),
+        KAVARI_FIELD(Attributes, attributes).NotBinary(),
         KAVARI_CHILD(PictureOptions, pictureOptions),
         KAVARI_CHILD(MrcOptions, mrcOptions).Item(u"pdfMrcOptions"),
         KAVARI_CHILD(BwPictureResolutionOptions, bwResolution),

@@ -8,6 +8,8 @@
 
 #include "Library/KavariOptions.h"
 
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptionsSupport.h>
 #include <Kavari/IUserPatterns.h>
@@ -202,6 +204,21 @@ TEST(Batch, KeepsWhatItsOptionsDoNotAnnounce) {
     document->Close();
     document = OpenDocument(folder.Path());
     EXPECT_EQ(document->GetOptions().GetUserPatterns()->GetCount(), 1);
+
+    // Nor has the binary form these.
+    const auto pictures = [&]() -> IPdfExportPictureOptions& {
+        return *document->GetOptions().GetExportOptions()->GetPdfOptions()->GetPictureOptions();
+    };
+    const VObj::CEnumSet<TPdfExportPictureOptions> filtered{TPdfExportPictureOptions::FilterBackgroundTextures};
+    pictures().SetAttributes(filtered);
+    const CTestFolder copy;
+    document->SaveCopyAs(copy / u"copy", nullptr, nullptr, nullptr);
+    document->Close();
+    document = OpenDocument(folder.Path());
+    EXPECT_EQ(pictures().GetAttributes(), filtered);
+    document = OpenDocument(copy / u"copy");
+    EXPECT_EQ(pictures().GetAttributes(), filtered);
+    document->Close();
 }
 
 /// Tries to use the document instead of waiting for it, and then gives it up.
