@@ -379,7 +379,7 @@ private:
         std::forward<Change>(change)(record);
         Commit(std::move(record), EUndo::Recorded, itemChanges);
     }
-    void FindChangedShellData(CPageDataTypes types = CPageDataTypes::All());
+    void FindEditsInPlace(CPageDataTypes types = CPageDataTypes::All());
     void RememberContent(TDocumentPageDataType type);
     void CheckNewItems(const CBufferedPageItems& newItems) const;
     void ReplaceItems(const CBatchPageAttributes& newRecord, const CItemChanges& itemChanges);

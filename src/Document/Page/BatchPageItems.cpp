@@ -366,13 +366,13 @@ VObj::CPtr<CBufferedObject> CBatchPage::FindItem(Type type) const {
 
 VObj::CPtr<VObj::IObject> CBatchPage::MakeCopy(Type type) {
     GetObjectItem(type);
-    FindChangedShellData({type});
+    FindEditsInPlace({type});
     return ReadItem(type);
 }
 
 VObj::CPtr<CBufferedObject> CBatchPage::GetItemBuffered(Type type) {
     GetObjectItem(type);
-    FindChangedShellData({type});
+    FindEditsInPlace({type});
     const VObj::CPtr<CBufferedObject> item = FindItem(type);
     if (!item || !NeedsCompletion(type, *item)) {
         return item;
@@ -453,7 +453,7 @@ void CBatchPage::SetItem(Type type, const VObj::IObject* object) {
 
 void CBatchPage::SetItems(const CBufferedPageItems& items) {
     VerifyLockHeld();
-    FindChangedShellData();
+    FindEditsInPlace();
     // As in `LoadNeededItems`: synthesis, too, may bring the first texts.
     const auto texts = items.find(Type::TextStorage);
     const bool needsLayout = texts != items.end() && texts->second && texts->second->HasObject() &&
@@ -467,7 +467,7 @@ void CBatchPage::SetItems(const CBufferedPageItems& items) {
 }
 
 /// Hosts change them in place without a word, as they do other readings of the texts.
-void CBatchPage::FindChangedShellData(CPageDataTypes types) {
+void CBatchPage::FindEditsInPlace(CPageDataTypes types) {
     const CPageDataTypes present = PageDataTypesOf(current->flags);
     CPageDataTypes changed;
     for (const auto& [type, checksum] : checksums) {

@@ -11,7 +11,7 @@ using Type = TDocumentPageDataType;
 void CBatchPage::Save() {
     VerifyLockHeld();
     UpdateRecognitionState();
-    FindChangedShellData();
+    FindEditsInPlace();
     const CRecord before = persisted;
     StoreItems();
     if (persisted != before) {
@@ -109,7 +109,7 @@ IBatchPageDataStorage& CBatchPage::GetDataStorage() const {
 }
 
 CBatchPageAttributes CBatchPage::CopyTo(IBatchPageDataStorage& target) {
-    FindChangedShellData();
+    FindEditsInPlace();
     const CPageDataTypes items = PageDataTypesOf(current->flags);
     const CPageDataTypes inFiles = items - modified - GetJointStorageDataTypes();
     target.CopyFrom(GetDataStorage(), inFiles, false);
