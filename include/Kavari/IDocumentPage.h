@@ -105,8 +105,8 @@ public:
     virtual VObj::CPtr<IDocumentPageImageInfo> GetImageInfo() = 0;
 
     // The page's data. They are loaded when first asked for, never null, and belong to the page, which lets
-    // go of them with its last lock: whoever changes them marks nothing. Texts refuse edits from then on, since
-    // those would be lost.
+    // go of them with its last lock: whoever changes them marks nothing. Layouts and texts refuse edits from then
+    // on, since those would be lost.
 
     virtual VObj::CPtr<ILayout> GetLayout() = 0;
     virtual VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() = 0;

@@ -105,21 +105,25 @@ bool AreTextsForeign(ILayout& layout, const CBufferedObject& storedTexts) {
     return !std::ranges::all_of(recognized, hasText) && std::ranges::any_of(texts->GetElements(), isForeign);
 }
 
-/// Hears of edits in texts that their page has let go of, where nobody would ever see them. Whoever loads or clears
-/// them has made them his own.
-class CAbandonedTexts final : public TextLayout::ITextStorageListener {
+/// The history of a layout or a text that its page has let go of. It refuses edits, since nobody would ever see them.
+class CAbandonedHistory final : public Undo::IUndoManager {
 public:
-    void OnTextStorageChanged(TextLayout::ITextStorage&, const TextLayout::CTextStorageChange& change) override {
-        Verify(change.kind == TextLayout::CTextStorageChange::EKind::Content,
-               u"The edit is lost: the page was unlocked since its text was asked for.");
+    void AddEvent(VObj::CPtr<Undo::IUndoEvent>) override {
+        VObj::GenerateInternalError(std::source_location::current(),
+                                    u"The edit is lost: the page was unlocked since its content was asked for.");
     }
-    /// Never destroyed, in memory that goes with the module.
-    static CAbandonedTexts& Get() {
-        alignas(CAbandonedTexts) static std::byte room[sizeof(CAbandonedTexts)];
-        static auto* const only = new (room) CAbandonedTexts;
-        return *only;
-    }
+    void OnUndoableDetached() override {}
+    Undo::IUndoEvent* GetLastEventInGroup() const override { return nullptr; }
+    void BeginGroup() override {}
+    void EndGroup() override {}
+    bool IsUndoing() const override { return false; }
+    bool IsRedoing() const override { return false; }
 };
+
+void Abandon(Undo::IUndoable& leaving) {
+    leaving.ResetUndoManager();
+    leaving.SetUndoManager(VObj::Make<CAbandonedHistory>().Get());
+}
 
 template <class Change>
 void EditUnderLock(CBatchPage& page, Change&& change) {
@@ -154,7 +158,7 @@ const CBatchPage::CItemRules& CBatchPage::RulesOf(Type type) {
         .leave =
             [](CBatchPage& page, VObj::IObject& object) {
                 page.tracer->TraceLayout(nullptr);
-                Cast<ILayout>(object)->ResetUndoManager();
+                Abandon(*Cast<ILayout>(object));
             },
         .recordsItself = true,
     };
@@ -176,8 +180,7 @@ const CBatchPage::CItemRules& CBatchPage::RulesOf(Type type) {
                 const auto leaving = Cast<TextLayout::ITextStorage>(object);
                 page.tracer->TraceTextStorage(nullptr);
                 leaving->SetVariantsSupplier(nullptr);
-                leaving->ResetUndoManager();
-                leaving->AddListener(CAbandonedTexts::Get(), 0);
+                Abandon(*leaving);
             },
         .recordsItself = true,
     };

@@ -147,8 +147,8 @@ TEST_F(PageContent, OtherContentGoesIntoTheSameObjects) {
     // Somebody kept them longer than the page.
     Lock();
     EXPECT_NE(page->GetLayout(), layout);
-    layout->GetRootContainer().DeleteAll();
-    texts->Clear();
+    EXPECT_INTERNAL_ERROR(layout->GetRootContainer().DeleteAll());
+    EXPECT_INTERNAL_ERROR(texts->Clear());
     Unlock();
     EXPECT_EQ(TextsInNewSession(), "one+two");
 }
@@ -349,12 +349,18 @@ TEST_F(PageContent, HostsHearWhatTheyDidWrong) {
     Lock();
     AddTextBlock(*page, 1, u"one");
     const auto text = Tests::FindText(Texts(), 1);
+    const auto layout = page->GetLayout();
+    IBlock& block = BlockOf(*page, 1);
     EXPECT_THAT(faultOf([&] { document->Close(); }), testing::HasSubstr("Pages are still locked"));
     EXPECT_THAT(faultOf([&] { BlockOf(*page, 1).AsTableBlock(); }), testing::HasSubstr("another kind"));
     Unlock();
     EXPECT_THAT(faultOf([&] { Unlock(); }), testing::HasSubstr("more often than it was locked"));
     EXPECT_THAT(faultOf([&] { page->GetLayout(); }), testing::HasSubstr("The page isn't locked"));
     EXPECT_THAT(faultOf([&] { text->Replace(0, 0, 1, u"O"); }), testing::HasSubstr("The edit is lost"));
+    EXPECT_THAT(faultOf([&] { block.SetRegion({{1, 1, 50, 50}}); }), testing::HasSubstr("The edit is lost"));
+    EXPECT_THAT(faultOf([&] { block.SetFlags(5); }), testing::HasSubstr("The edit is lost"));
+    EXPECT_THAT(faultOf([&] { layout->GetRootContainer().DeleteAll(); }), testing::HasSubstr("The edit is lost"));
+    EXPECT_EQ(layout->GetRootContainer().GetCount(), 1);
 }
 
 TEST_F(PageContent, OutlivesItsPage) {
@@ -368,8 +374,8 @@ TEST_F(PageContent, OutlivesItsPage) {
         page = nullptr;
         document = nullptr;
     }
-    layout->GetRootContainer().DeleteAll();
-    texts->Clear();
+    EXPECT_INTERNAL_ERROR(layout->GetRootContainer().DeleteAll());
+    EXPECT_INTERNAL_ERROR(texts->Clear());
     structure->SetContent({});
 }
 
