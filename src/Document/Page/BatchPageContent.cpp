@@ -247,10 +247,10 @@ void CBatchPage::UpdateStatistics() {
 
 void CBatchPage::UpdateOutOfDateBlocks() {
     VerifyLockHeld();
-    const VObj::CPtr<ILayout> layout(dynamic_cast<ILayout*>(FindLive(Type::Layout)));
-    if (!layout) {
+    if (!GetAttributes().flags.Has(TPageFlag::HasLayout)) {
         return;
     }
+    const VObj::CPtr<ILayout> layout = GetLayout();
     try {
         COutOfDateBlocksChecker(GetDocument().GetOptions(), *layout).Check();
     } catch (const VObj::CException&) {

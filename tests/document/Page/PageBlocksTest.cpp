@@ -76,6 +76,13 @@ TEST_F(PageBlocks, AreOutOfDateWhenTheyOrTheOptionsHaveChanged) {
     EXPECT_FALSE(isOutOfDate(1));
     MarkAllBlocksOutOfDate(*page->GetLayout());
     EXPECT_TRUE(isOutOfDate(1));
+
+    page->UpdateOutOfDateBlocks();
+    BlockOf(*page, 1).SetRegion({{1, 1, 50, 50}});
+    Tests::UnlockPages({page});
+    Tests::LockPages({page});
+    page->UpdateOutOfDateBlocks();  // also when nobody has asked for the layout yet
+    EXPECT_TRUE(isOutOfDate(1));
 }
 
 TEST_F(PageBlocks, GiveTheirTextsToWhoKnowsNoPages) {
