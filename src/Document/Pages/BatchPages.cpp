@@ -377,6 +377,7 @@ void CBatchPages::AddCopiedPages(const VObj::CArray<CBatchPageAttributes>& attri
 
 void CBatchPages::RestorePage(CPageId id, CPageDataTypes items) {
     const auto page = CBatchPage::CreateFromStorage(*this, id, CreatePageStorage(id, ResolveStorageMode({})), items);
+    page->ResetDataStorage();  // the next one stores pictures as the page's record says
     const CBatchPageSourceImageRef& sourceImage = page->GetAttributes().sourceImage;
     if (!sourceImage.IsEmpty() && !document.ChangeSourceImages().RegisterFromPage(sourceImage)) {
         page->SetSourceImageRef({});

@@ -8,6 +8,7 @@
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
+#include <Kavari/IDocumentDebugOptions.h>
 #include <Kavari/IImageDocumentSnapshot.h>
 
 #include <filesystem>
@@ -369,6 +370,33 @@ TEST_F(CPagePictures, LayoutOfAnEditedPictureOutlivesTheHeader) {
         page = nullptr;
         document->Close();
     }
+}
+
+/// The number of the format stands behind the version and the id.
+TEST_F(CPagePictures, RestoredPageGoesOnStoringThemItsOwnWay) {
+    const auto findFormat = [this] { return int{Tests::ReadText(folder / u"document/0002/Image/image.dat").at(17)}; };
+    const_cast<IDocumentDebugOptions&>(document->GetDocumentDebugOptions()).SetAttributes({});  // folders tell all
+    CPageCreateData data;
+    data.creationKind = TPageCreationKind::File;
+    data.storageMode = 3;
+    const auto picture = MakePicture(Wide);
+    data.preparedImage.facts.format = GetImageFormat(*picture->GetImageDocument());
+    data.preparedImage.imageDocument = picture;
+    CBatchLock lock(*document);
+    document->Pages().CreatePage({}, data);
+    lock.Unlock();
+    EXPECT_EQ(findFormat(), 3);
+    page = nullptr;
+    document->Close();
+    VObj::FileSystem::Remove(folder / u"document/header.bin");
+    VObj::FileSystem::Remove(folder / u"document/header.copy");
+    const Tests::CWarnings warnings;
+    document = Tests::OpenDocument(folder / u"document");
+    page = document->Pages().GetPages().back();
+    LockPages({page});
+    page->ApplyImageChange(Rotated(*page, Tall), false);
+    UnlockPages({page});
+    EXPECT_EQ(findFormat(), 3);
 }
 
 TEST_F(CPagePictures, LayoutStaysWhenOnlyTonesWereChangedByAKilledProcess) {
