@@ -98,7 +98,11 @@ const CCleanPage& CPage::GetClean() {
 
 int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
     if (!quarters && !GetClean().isEmpty) {
-        if (AreLettersKnown(params)) {
+        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        if (layer && !params.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
+            quarters = FindQuartersOfFile(*layer, CountLetters(clean->pix.binary.get(), clean->resolution));
+        }
+        if (!quarters && AreLettersKnown(params)) {
             quarters = FindQuarters(*clean);
         }
         if (!quarters && GetOrientation()) {  // asked last, as it takes ten times as long
@@ -117,10 +121,14 @@ const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& par
     return *straight;
 }
 
+VObj::CPtr<AuxInfo::IPdfTextContent> CPage::GetTextLayer() const {
+    const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
+    return VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+}
+
 const CFileText* CPage::GetFileText(const Recognizer::CRecognizerParams& params) {
     if (!fileText) {
-        const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
-        const auto layer = VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
         fileText = layer ? std::make_unique<const CFileText>(layer, GetStraight(params)) : nullptr;
     }
     return fileText->get();

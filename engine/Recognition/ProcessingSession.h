@@ -46,6 +46,7 @@ private:
     std::optional<std::unique_ptr<const CFileText>> fileText;
 
     const std::optional<Ocr::COrientation>& GetOrientation();
+    VObj::CPtr<AuxInfo::IPdfTextContent> GetTextLayer() const;
 };
 
 /// The blocks that were found last, with the engine that can go on to read them.

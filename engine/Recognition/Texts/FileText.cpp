@@ -6,6 +6,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <array>
 
 namespace Recognition {
 
@@ -46,6 +47,28 @@ bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
 }
 
 }  // namespace
+
+VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
+    const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer.GetText().letters;
+    if (!layer.IsReadable() || layer.IsHidden()) {
+        return std::nullopt;
+    }
+    std::array<int32_t, 4> counts{};
+    int32_t all = 0;
+    constexpr char32_t firstEastAsian = 0x2E80;  // these may stand upright below each other
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (!letters[i - 1].endsWord && letters[i].code < firstEastAsian) {
+            const VObj::CPoint from = MiddleOf(letters[i - 1].place);
+            const VObj::CPoint to = MiddleOf(letters[i].place);
+            const bool isAcross = std::abs(to.x - from.x) >= std::abs(to.y - from.y);
+            ++counts[isAcross ? (to.x >= from.x ? 0 : 2) : (to.y < from.y ? 1 : 3)];
+            ++all;
+        }
+    }
+    const auto* const most = std::ranges::max_element(counts);
+    return all > 0 && *most * 2 > std::max(all, seenLetters) ? VObj::COptional<int32_t>(most - counts.begin())
+                                                             : std::nullopt;
+}
 
 CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStraightPage& straightPage)
     : layer(std::move(fileLayer)), page(straightPage) {

@@ -8,6 +8,10 @@
 
 namespace Recognition {
 
+/// How many quarters clockwise set the letters of a PDF page upright; nothing where these are too few of those that one
+/// sees, as on a scan that somebody has stamped.
+VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters);
+
 /// The text that a page's PDF file holds, compared with what one sees of the page.
 class CFileText {
 public:
