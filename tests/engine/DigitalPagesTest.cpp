@@ -136,6 +136,12 @@ TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
               "\u2022 Please pay soon\n\u2022 Come again");
 }
 
+TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
+    const VObj::CString points(60, '.');
+    const VObj::CString contents = "The tower" + points + "12\nThe village" + points + "14\nThe clock" + points + "23";
+    EXPECT_EQ(Read({.content = Write(contents, 60, 260), .entries = Page}), contents);
+}
+
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
     Tests::CDrawnPage drawn({1000, 120});
     drawn.Write("A letter from the village", 100, 75);

@@ -24,9 +24,9 @@ double GetConfidence(const TextLayout::CRecognizedText& text) {
 }
 
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second) {
-    const auto isBlank = [](char16_t unit) { return unit <= u' ' || unit == 0xA0; };
-    std::erase_if(first, isBlank);
-    std::erase_if(second, isBlank);
+    const auto isPassedOver = [](char16_t unit) { return unit <= u' ' || unit == u'.' || unit == 0xA0; };
+    std::erase_if(first, isPassedOver);
+    std::erase_if(second, isPassedOver);
     VObj::CArray<std::size_t> changes(second.size() + 1);
     std::iota(changes.begin(), changes.end(), std::size_t{0});
     for (std::size_t i = 0; i < first.size(); ++i) {

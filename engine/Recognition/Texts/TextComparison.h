@@ -14,7 +14,8 @@ double GetConfidence(const TextLayout::CRecognizedText& text);
 /// Of what is no text, or stands otherwise, it is less sure.
 constexpr double LegibleConfidence = 75;
 
-/// How many letters two texts have in common, of those of the longer one; blanks don't count.
+/// How many letters two texts have in common, of those of the longer one. Blanks don't count, nor do points, of
+/// which those that lead to page numbers come and go.
 double GetCommonShare(VObj::CUnicodeString first, VObj::CUnicodeString second);
 
 }  // namespace Recognition
