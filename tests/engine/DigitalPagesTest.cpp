@@ -136,6 +136,46 @@ TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
               "\u2022 Please pay soon\n\u2022 Come again");
 }
 
+TEST_F(DigitalPages, AreReadColumnByColumn) {
+    // Two columns that stand hardly further apart than words.
+    const VObj::CString other =
+        "When the summer came to an end, a stranger with\n"
+        "a box of small brass wheels knocked at the door.";
+    EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(other + "\n" + other, 223, 260, 8), .entries = Page}),
+              Story + "\n" + other + "\n" + other);
+
+    // A directory: its names and numbers are no table, and don't look as if the page stood on its side.
+    VObj::CString content;
+    VObj::CString expected;
+    for (int column = 0; column < 3; ++column) {
+        VObj::CString names;
+        VObj::CString numbers;
+        for (int row = 0; row < 30; ++row) {
+            const VObj::CString name =
+                VObj::CString(1, static_cast<char>('A' + row % 26)) + (row % 2 != 0 ? "bel" : "olte");
+            const VObj::CString number = std::to_string(20 + row) + " 4" + std::to_string(column) + " 92";
+            names += name + "\n";
+            numbers += number + "\n";
+            expected += (expected.empty() ? "" : "\n") + name + " " + number;
+        }
+        content += Write(names, 30 + 145 * column, 285, 6) + Write(numbers, 110 + 145 * column, 285, 6);
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+}
+
+TEST_F(DigitalPages, KeepTheRowsOfTheirTables) {
+    // The cells are centred in their height.
+    VObj::CString content;
+    VObj::CString expected;
+    for (int row = 0; row < 4; ++row) {
+        const int y = 260 - 35 * row;
+        const VObj::CString hour = std::to_string(8 + row) + ":15";
+        content += Write(hour, 40, y - 8) + Write("Nobody in the\nold village", 75, y) + Write("Room 4", 200, y - 8);
+        expected += (row > 0 ? "\n" : "") + hour + "\nNobody in the\nold village\nRoom 4";
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+}
+
 TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
     const VObj::CString points(60, '.');
     const VObj::CString contents = "The tower" + points + "12\nThe village" + points + "14\nThe clock" + points + "23";

@@ -17,10 +17,11 @@ struct CFileItem {
     /// That of a word reaches from the highest to the lowest letter of its font, as files have it.
     VObj::CRect rect;
     EKind kind = EKind::Word;
+    /// Of all kinds, and those that are digits.
     int32_t letterCount = 0;
+    int32_t digitCount = 0;
     /// Whether it may begin an item of a list.
     bool isMarker = false;
-    bool hasDigit = false;
     /// Whether it announces what stands beside it, as "Date:" does, or "--help".
     bool isLabel = false;
 };

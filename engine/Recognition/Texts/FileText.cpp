@@ -214,7 +214,8 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
             CFileItem& word = items.emplace_back(CFileItem{rect});
             word.letterCount = static_cast<int32_t>(text.size());
             word.isMarker = TextLayout::GetMarkerLength(text + u" ") > 0;
-            word.hasDigit = text.find_first_of(u"0123456789") != VObj::CUnicodeString::npos;
+            word.digitCount = static_cast<int32_t>(
+                std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
             word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-');
         }
     };

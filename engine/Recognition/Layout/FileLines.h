@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Recognition/Layout/FileLayout.h"
+
+#include <span>
+
+/// The words of a file, put together into lines.
+namespace Recognition {
+
+/// A part of a line whose words stand close together, or a thing.
+struct CPiece {
+    /// From the tops of capitals to below the line.
+    VObj::CRect rect;
+    /// Its words, from left to right.
+    VObj::CArray<CPiece> words = {};
+    double size = 0;
+    double baseline = 0;
+    int32_t letterCount = 0;
+    bool beginsItem = false;
+    int32_t digitCount = 0;
+    bool isLabel = false;
+    /// None for a text.
+    VObj::COptional<std::size_t> thing;
+    bool isRule = false;
+};
+inline bool IsText(const CPiece& piece) {
+    return !piece.thing;
+}
+/// Most of its letters are digits.
+inline bool IsNumber(const CPiece& piece) {
+    return piece.digitCount * 2 >= piece.letterCount;
+}
+using CPieces = VObj::CArray<CPiece>;
+
+void Join(CPiece& piece, const CPiece& next);
+
+/// In parts of the size of their letters.
+inline double RoomBetween(const CPiece& word, const CPiece& next) {
+    return (next.rect.left - word.rect.right) / std::max(word.size, next.size);
+}
+/// Columns of a page may stand as close as this, which is also the room between some words.
+constexpr double WideRoom = 0.8;
+
+/// Lines are divided where columns of a page stand side by side, and where there is much room.
+CPieces FindPieces(const VObj::CArray<CFileItem>& items);
+
+/// Pieces on one line, from left to right.
+using CRow = VObj::CArray<CPiece>;
+
+VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces);
+
+inline double GetStep(const CRow& above, const CRow& row) {
+    return row.front().baseline - above.front().baseline;
+}
+VObj::CRect GetFrame(std::span<const CRow> rows);
+
+}  // namespace Recognition

@@ -1,0 +1,440 @@
+#include "Recognition/Layout/FileTables.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <set>
+
+namespace Recognition {
+
+namespace {
+
+/// The blank between two words of these lines, in parts of their size.
+double FindUsualBlank(std::span<const CRow> rows) {
+    VObj::CArray<double> blanks;
+    for (const CRow& row : rows) {
+        for (const CPiece& piece : row) {
+            for (std::size_t i = 1; i < piece.words.size(); ++i) {
+                blanks.push_back((piece.words[i].rect.left - piece.words[i - 1].rect.right) / piece.size);
+            }
+        }
+    }
+    constexpr double usual = 0.28;
+    std::ranges::sort(blanks);
+    return blanks.size() < 3 ? usual : std::clamp(blanks[blanks.size() / 4], usual, 0.7);
+}
+
+/// Texts of neighbouring cells may stand as close as words do, but not quite.
+CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips) {
+    CRow cells;
+    for (const CPiece& piece : row) {
+        cells.push_back(piece.words.empty() ? piece : piece.words.front());
+        for (std::size_t i = 1; i < piece.words.size(); ++i) {
+            const VObj::CRect& before = piece.words[i - 1].rect;
+            const VObj::CRect& word = piece.words[i].rect;
+            const bool isNewCell = word.left - before.right > 0.35 * piece.size &&
+                                   std::ranges::any_of(strips, [&](const VObj::CInterval& strip) {
+                                       return strip.begin < word.left && before.right < strip.end;
+                                   });
+            if (isNewCell) {
+                cells.push_back(piece.words[i]);
+            } else {
+                Join(cells.back(), piece.words[i]);
+            }
+        }
+    }
+    return cells;
+}
+
+bool AreAlike(VObj::CArray<int32_t> edges, double size) {
+    std::ranges::sort(edges);
+    const auto isUsual = [&](int32_t edge) { return std::abs(edge - edges[edges.size() / 2]) < 0.3 * size; };
+    return edges.size() > 1 && std::ranges::count_if(edges, isUsual) * 10 > 7 * std::ssize(edges);
+}
+
+/// The line between two columns. Where texts begin or end together it has the same distance from all of them.
+int32_t ChooseLine(std::span<const CRow> rows, const VObj::CInterval& column, const VObj::CInterval& strip,
+                   const VObj::CInterval& next) {
+    VObj::CArray<int32_t> ends;
+    VObj::CArray<int32_t> begins;
+    for (const CRow& row : rows) {
+        for (const CPiece& piece : row) {
+            if (piece.rect.right > column.begin && piece.rect.right <= strip.end) {
+                ends.push_back(piece.rect.right);
+            }
+            if (piece.rect.left >= strip.begin && piece.rect.left < next.end) {
+                begins.push_back(piece.rect.left);
+            }
+        }
+    }
+    const double size = rows.front().front().size;
+    const bool endTogether = AreAlike(std::move(ends), size);
+    const bool beginTogether = AreAlike(std::move(begins), size);
+    const auto margin = std::min(static_cast<int32_t>(0.3 * size), (strip.end - strip.begin) / 2);
+    return endTogether == beginTogether ? (strip.begin + strip.end) / 2
+           : endTogether                ? strip.begin + margin
+                                        : strip.end - margin;
+}
+
+/// Lines of a column, counted in rows.
+using CLines = VObj::CArray<std::size_t>;
+
+/// Tells which lines are the first ones of a row of cells. The lines of a cell stand closer together than those of
+/// different cells do, and the lines of its neighbours may stand between them.
+class CRowBegins {
+public:
+    CRowBegins(std::span<const CRow> tableRows, const VObj::CArray<CLines>& linesOfColumns)
+        : rows(tableRows), columns(linesOfColumns), begins(rows.size(), true) {
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            begins[i] = GetStep(rows[i - 1], rows[i]) > 0.9 * rows[i].front().size;
+        }
+        double closest = INT32_MAX;
+        ForEachStep([&](std::size_t above, std::size_t below) {
+            closest = std::min(closest, GetStep(rows[above], rows[below]));
+        });
+        mostInCell = 1.08 * closest;
+        JoinCells();
+    }
+
+    bool Is(std::size_t line) const { return begins[line]; }
+    /// Whether there are hardly any rows that would hold two cells of a column.
+    bool AreRows() const {
+        std::size_t count = 0;
+        std::size_t wrong = 0;
+        ForEachStep([&](std::size_t above, std::size_t below) {
+            ++count;
+            wrong += !IsInCell(above, below) && !IsAnyBetween(begins, above, below) ? 1 : 0;
+        });
+        return wrong * 8 <= count;
+    }
+
+private:
+    const std::span<const CRow> rows;
+    const VObj::CArray<CLines>& columns;
+    VObj::CArray<bool> begins;
+    double mostInCell = 0;
+
+    /// From each line of a column to the next one.
+    void ForEachStep(const std::function<void(std::size_t above, std::size_t below)>& function) const {
+        for (const CLines& lines : columns) {
+            for (std::size_t i = 1; i < lines.size(); ++i) {
+                function(lines[i - 1], lines[i]);
+            }
+        }
+    }
+    bool IsInCell(std::size_t above, std::size_t below) const {
+        return GetStep(rows[above], rows[below]) <= mostInCell;
+    }
+    static bool IsAnyBetween(const VObj::CArray<bool>& found, std::size_t above, std::size_t below) {
+        const auto first = found.begin() + static_cast<std::ptrdiff_t>(above) + 1;
+        const auto end = found.begin() + static_cast<std::ptrdiff_t>(below) + 1;
+        return std::find(first, end, true) != end;
+    }
+
+    /// Only if some column has one line for each row, or all have their first ones together. Where several go on
+    /// together, these are rows of their own.
+    void JoinCells() {
+        VObj::CArray<bool> joined = begins;
+        VObj::CArray<int32_t> goingOn(rows.size());
+        ForEachStep([&](std::size_t above, std::size_t below) {
+            if (IsInCell(above, below)) {
+                std::fill(joined.begin() + static_cast<std::ptrdiff_t>(above) + 1,
+                          joined.begin() + static_cast<std::ptrdiff_t>(below) + 1, false);
+                ++goingOn[below];
+            }
+        });
+        const auto tellsRows = [&](const CLines& lines) {
+            return lines.size() > 1 && lines.size() * 5 >= rows.size() &&
+                   std::ranges::adjacent_find(lines, [&](std::size_t above, std::size_t below) {
+                       return !IsAnyBetween(joined, above, below);
+                   }) == lines.end();
+        };
+        CLines whole;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            if (rows[i].size() == columns.size()) {
+                whole.push_back(i);
+            }
+        }
+        const auto together = std::ranges::count_if(goingOn, [](int32_t count) { return count > 1; });
+        if (together <= std::ranges::count(goingOn, 1) &&
+            (tellsRows(whole) || std::ranges::any_of(columns, tellsRows))) {
+            begins = std::move(joined);
+        }
+    }
+};
+
+/// Whether most texts of a column begin, end or have their middles together.
+bool AreAligned(std::span<const CRow> rows, const VObj::CInterval& column) {
+    std::array<VObj::CArray<int32_t>, 3> edges;
+    double size = 0;
+    for (const CRow& row : rows) {
+        for (const CPiece& piece : row) {
+            if (piece.rect.left >= column.begin && piece.rect.left < column.end) {
+                edges[0].push_back(piece.rect.left);
+                edges[1].push_back(piece.rect.right);
+                edges[2].push_back((piece.rect.left + piece.rect.right) / 2);
+                size = piece.size;
+            }
+        }
+    }
+    return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
+        std::ranges::sort(own);
+        std::ptrdiff_t most = 0;
+        for (auto edge = own.begin(); edge != own.end(); ++edge) {
+            most = std::max(most, std::upper_bound(edge, own.end(), *edge + 0.4 * size) - edge);
+        }
+        return most > 1 && most * 2 >= std::ssize(own);
+    });
+}
+
+/// The lines between the columns, and those at both ends.
+VObj::CArray<int32_t> FindColumns(std::span<const CRow> rows, const VObj::CArray<VObj::CInterval>& strips) {
+    const VObj::CRect frame = GetFrame(rows);
+    VObj::CArray<int32_t> columns = {frame.left - 2};
+    for (std::size_t i = 0; i < strips.size(); ++i) {
+        const int32_t begin = i > 0 ? strips[i - 1].end : frame.left;
+        const int32_t end = i + 1 < strips.size() ? strips[i + 1].begin : frame.right;
+        columns.push_back(ChooseLine(rows, {begin, strips[i].begin}, strips[i], {strips[i].end, end}));
+    }
+    columns.push_back(frame.right + 2);
+    return columns;
+}
+
+int32_t ColumnOf(const CTableGrid& grid, int32_t x) {
+    return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
+}
+
+/// Adds the rows and the cells that span several columns. Answers how many rows have three cells at least.
+std::size_t AddRowsOfCells(std::span<const CRow> rows, const CRowBegins& begins, CTableGrid& grid) {
+    VObj::CArray<std::set<int32_t>> filled;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const VObj::CRect frame = GetFrame(rows.subspan(i, 1));
+        if (begins.Is(i)) {
+            grid.rows.push_back(i == 0 ? frame.top - 2 : (GetFrame(rows.subspan(i - 1, 1)).bottom + frame.top) / 2);
+            filled.emplace_back();
+        }
+        const auto index = static_cast<int32_t>(grid.rows.size()) - 1;
+        for (const CPiece& piece : rows[i]) {
+            const int32_t first = ColumnOf(grid, piece.rect.left);
+            const int32_t last = ColumnOf(grid, piece.rect.right - 1);
+            const bool isFree = grid.spans.empty() || grid.spans.back().top < index || grid.spans.back().right <= first;
+            if (last > first && isFree) {
+                grid.spans.push_back({first, index, last + 1, index + 1});
+            }
+            filled.back().insert(first);
+        }
+    }
+    grid.rows.push_back(GetFrame(rows).bottom + 2);
+    return static_cast<std::size_t>(
+        std::ranges::count_if(filled, [](const std::set<int32_t>& cells) { return cells.size() >= 3; }));
+}
+
+/// None when the texts stand in no rows and columns, but anywhere, as on a map.
+VObj::COptional<CTableGrid> MakeGrid(std::span<const CRow> rows, const VObj::CArray<VObj::CInterval>& strips) {
+    CTableGrid grid;
+    grid.hasLines = false;
+    grid.columns = FindColumns(rows, strips);
+    VObj::CArray<CLines> columns(grid.columns.size() - 1);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        for (const CPiece& piece : rows[i]) {
+            columns[static_cast<std::size_t>(ColumnOf(grid, piece.rect.left))].push_back(i);
+        }
+    }
+    std::size_t aligned = 0;
+    for (std::size_t i = 1; i < grid.columns.size(); ++i) {
+        aligned += AreAligned(rows, {grid.columns[i - 1], grid.columns[i]}) ? 1 : 0;
+    }
+    const CRowBegins begins(rows, columns);
+    const bool isTable = aligned * 2 >= columns.size() && begins.AreRows() && AddRowsOfCells(rows, begins, grid) > 1;
+    return isTable ? VObj::COptional<CTableGrid>(std::move(grid)) : std::nullopt;
+}
+
+/// Whether a line alone belongs to a cell, and doesn't follow the table or stand between two.
+bool IsInCell(const VObj::CArray<CRow>& rows, std::size_t index, const CFoundTable& table) {
+    constexpr double near = 1.45;
+    const CPiece& line = rows[index].front();
+    const double below = index + 1 < rows.size() ? GetStep(rows[index], rows[index + 1]) / line.size : near + 1;
+    const int32_t left = GetFrame(std::span(rows).subspan(table.begin, table.end - table.begin)).left;
+    return GetStep(rows[index - 1], rows[index]) <= near * line.size || below < 0.9 ||
+           (below <= near && line.rect.left > left + line.size);
+}
+
+/// Whether a line alone stands hardly above a row, as the first one of a text beside which others are centred.
+bool IsCloseRow(const VObj::CArray<CRow>& rows, std::size_t index) {
+    return rows[index - 1].size() == 1 && GetStep(rows[index - 1], rows[index]) < 0.9 * rows[index - 1].front().size;
+}
+
+/// Adds rows as long as there is free room between their columns.
+void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
+    for (std::size_t end = table.begin + 1; end < rows.size(); ++end) {
+        const double step = GetStep(rows[end - 1], rows[end]);
+        auto strips = FindStrips(std::span(rows).subspan(table.begin, end + 1 - table.begin));
+        const bool isFull = DivideAtStrips(rows[end], strips).size() >= 3;
+        if (step > 3.2 * rows[end].front().size || strips.size() < 2 ||
+            (!isFull && strips.size() < table.strips.size()) || (rows[end].size() < 2 && !IsInCell(rows, end, table))) {
+            break;
+        }
+        if (rows[end].size() > 1) {
+            table.end = end + 1;
+            table.strips = std::move(strips);
+        }
+    }
+    // The last lines of a cell may stand alone, but not below the first column.
+    const auto crosses = [&](const VObj::CInterval& strip) {
+        const VObj::CRect& line = rows[table.end].front().rect;
+        return line.left < strip.begin && line.right > strip.end;
+    };
+    while (table.end < rows.size() && rows[table.end].size() == 1 &&
+           rows[table.end].front().rect.left >= table.strips.front().begin &&
+           std::ranges::none_of(table.strips, crosses) &&
+           GetStep(rows[table.end - 1], rows[table.end]) < 1.45 * rows[table.end].front().size) {
+        ++table.end;
+    }
+    while (table.begin > 0 && IsCloseRow(rows, table.begin)) {
+        --table.begin;
+    }
+}
+
+bool HasShortTexts(std::span<const CRow> rows) {
+    constexpr int32_t longText = 24;
+    std::ptrdiff_t count = 0;
+    std::ptrdiff_t longOnes = 0;
+    for (const CRow& row : rows) {
+        count += std::ssize(row);
+        longOnes += std::ranges::count_if(row, [](const CPiece& piece) { return piece.letterCount > longText; });
+    }
+    return longOnes * 2 < count;
+}
+
+/// How many columns of a table make an entry of a list that goes on in the next ones; 0 for a table.
+std::size_t GetEntryWidth(const CFoundTable& table) {
+    enum class EKind { Words, Both, Numbers };
+    const std::size_t count = table.grid.columns.size() - 1;
+    VObj::CArray<std::array<std::size_t, 3>> counts(count);
+    for (const CRow& row : table.cells) {
+        for (const CPiece& piece : row) {
+            const EKind kind = piece.digitCount == 0 ? EKind::Words : IsNumber(piece) ? EKind::Numbers : EKind::Both;
+            ++counts[static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left))][static_cast<std::size_t>(kind)];
+        }
+    }
+    const auto kindOf = [&](std::size_t column) {
+        return static_cast<EKind>(std::ranges::max_element(counts[column]) - counts[column].begin());
+    };
+    constexpr std::size_t manyRows = 16;  // two teams and their goals may stand in some
+    for (std::size_t width = 1; width * 2 <= count; ++width) {
+        bool isRepeated = count % width == 0 && kindOf(0) != EKind::Numbers && kindOf(width - 1) != EKind::Words &&
+                          (count / width > 2 || table.cells.size() >= manyRows);
+        for (std::size_t i = width; i < count; ++i) {
+            isRepeated = isRepeated && kindOf(i) == kindOf(i - width);
+        }
+        if (isRepeated) {
+            return width;
+        }
+    }
+    return 0;
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
+    const VObj::CRect frame = GetFrame(rows);
+    VObj::CArray<std::size_t> covered(static_cast<std::size_t>(Width(frame)) + 1);
+    int32_t next = 0;
+    const double halfBlank = 0.54 * FindUsualBlank(rows);
+    const auto cover = [&](const CPiece& word) {
+        const auto blank = static_cast<int32_t>(halfBlank * word.size);
+        const int32_t end = std::min(word.rect.right + blank, frame.right);
+        for (next = std::max(next, word.rect.left - blank); next < end; ++next) {
+            ++covered[static_cast<std::size_t>(next - frame.left)];
+        }
+    };
+    for (const CRow& row : rows) {
+        next = frame.left;
+        for (const CPiece& piece : row) {
+            if (piece.words.empty()) {
+                cover(piece);
+            } else {
+                std::ranges::for_each(piece.words, cover);
+            }
+        }
+    }
+    const std::size_t mostCrossing = rows.size() / 5;
+    // Many lines prove even narrow ones.
+    const auto least = static_cast<int32_t>((rows.size() < 5 ? 0.3 : 0.1) * rows.front().front().size);
+    // As far as possible a strip is where nothing crosses it.
+    const auto narrow = [&](int32_t begin, int32_t end) {
+        VObj::CInterval best{begin, end};
+        for (int32_t from = begin, x = begin; x <= end; ++x) {
+            if (x == end || covered[static_cast<std::size_t>(x)] > 0) {
+                const bool isWider = best == VObj::CInterval{begin, end} || x - from > best.end - best.begin;
+                best = x > from && isWider ? VObj::CInterval{from, x} : best;
+                from = x + 1;
+            }
+        }
+        return VObj::CInterval{frame.left + best.begin, frame.left + best.end};
+    };
+    VObj::CArray<VObj::CInterval> strips;
+    int32_t begin = 0;
+    for (int32_t x = 0; x < Width(frame); ++x) {
+        if (covered[static_cast<std::size_t>(x)] > mostCrossing) {
+            if (x - begin >= least && begin > 0) {
+                strips.push_back(narrow(begin, x));
+            }
+            begin = x + 1;
+        }
+    }
+    return strips;
+}
+
+VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from) {
+    for (std::size_t begin = from; begin < rows.size(); ++begin) {
+        // Where columns stand close together, only several rows show them.
+        const std::size_t proving = rows[begin].size() < 3 ? 3 : 1;
+        if (rows[begin].size() < 2 || begin + proving > rows.size()) {
+            continue;
+        }
+        CFoundTable table{begin, begin + 1, FindStrips(std::span(rows).subspan(begin, proving))};
+        // A row may begin with a text that is higher than its neighbours.
+        const bool isBesideLine = begin > 0 && IsCloseRow(rows, begin);
+        if (table.strips.size() < 2 || (DivideAtStrips(rows[begin], table.strips).size() < 3 && !isBesideLine)) {
+            continue;
+        }
+        AddRows(rows, table);
+        const std::span own = std::span(rows).subspan(table.begin, table.end - table.begin);
+        if (HasShortTexts(own)) {
+            std::ranges::transform(own, std::back_inserter(table.cells),
+                                   [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
+            if (auto grid = MakeGrid(table.cells, table.strips)) {
+                table.grid = std::move(*grid);
+                return table;
+            }
+        }
+        begin = table.end - 1;
+    }
+    return std::nullopt;
+}
+
+bool IsList(const CFoundTable& table) {
+    return GetEntryWidth(table) > 0;
+}
+
+CPieces GetEntries(const CFoundTable& table) {
+    const std::size_t width = GetEntryWidth(table);
+    CPieces entries;
+    for (const CRow& row : table.cells) {
+        std::size_t last = SIZE_MAX;
+        for (const CPiece& piece : row) {
+            const std::size_t entry = static_cast<std::size_t>(ColumnOf(table.grid, piece.rect.left)) / width;
+            if (entry == last) {
+                Join(entries.back(), piece);
+            } else {
+                entries.push_back(piece);
+            }
+            last = entry;
+        }
+    }
+    return entries;
+}
+
+}  // namespace Recognition
