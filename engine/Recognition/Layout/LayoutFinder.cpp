@@ -62,31 +62,37 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     if (!report.GoOn(50)) {
         return {};
     }
-    const CPix covered = Cover(part);
+    const CFileText* const file = GetTellingFile(searched);
+    const CPix covered = Cover(part, file);
     Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
     // What a till prints has names on the left and prices on the right, which belong together.
     pixels.isOneColumn =
         params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
     pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
     found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
-    if (CanHaveTables() && params.page.aggressiveTableDetection) {
-        FindTablesOfTexts();
+    if (file == nullptr) {
+        if (CanHaveTables() && params.page.aggressiveTableDetection) {
+            FindTablesOfTexts();
+        }
+        FindLostLetters(searched);
+        JoinRows();
     }
-    FindLostLetters(searched);
-    JoinRows();
     for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
-        if (!rows->IsJoined(i)) {
+        if (!rows || !rows->IsJoined(i)) {
             AddFound(i);
         }
     }
     AddSolids([](const CSolid&) { return true; });
-    PutHeadsFirst();
-    if (!params.page.suppressDoublePageModel && part == nullptr) {
-        PutLeftPageFirst();
+    if (file != nullptr) {
+        DivideByFile(*file, searched);
+    } else {
+        PutHeadsFirst();
+        if (!params.page.suppressDoublePageModel && part == nullptr) {
+            PutLeftPageFirst();
+        }
+        AddFileLines(searched);
+        AddTitles(searched);
     }
-    DivideByFile(searched);
-    AddFileLines(searched);
-    AddTitles(searched);
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
 }
 
@@ -129,9 +135,17 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
 }
 
 /// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
-/// order, and what lies outside the part is white. So are checkmarks, which would be taken for letters.
-CPix CLayoutFinder::Cover(const Image::IRegion* part) const {
+/// order, and what lies outside the part is white. So are checkmarks, which would be taken for letters, and the words
+/// that a file tells.
+CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) const {
     CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
+    VObj::CArray<VObj::CRect> words = file != nullptr ? file->GetWordPlaces() : VObj::CArray<VObj::CRect>();
+    if (!words.empty()) {
+        words.erase(std::ranges::max_element(words, {}, Width));  // on a page without letters no lines are found
+    }
+    for (const VObj::CRect& word : words) {
+        Fill(covered.get(), Widened(word, 2, 2), PIX_SET);
+    }
     for (const CSolid& solid : solids) {
         if (!solid.IsPicture() || !WantsTextsOnPictures()) {
             Fill(covered.get(), solid.place, solid.isCheckmark ? PIX_SET : PIX_CLR);
@@ -311,7 +325,7 @@ void CLayoutFinder::AddText(std::size_t index) {
     });
     VObj::CArray<VObj::CRect> widened =
         block.kind == CFoundBlock::EKind::Text ? WidenLines(block) : VObj::CArray<VObj::CRect>();
-    if (widened.empty() && rows->IsChanged(index)) {
+    if (widened.empty() && rows && rows->IsChanged(index)) {
         widened = block.lines;
     }
     const VObj::CPtr<ITextBlock> text = Add<ITextBlock>(
@@ -493,31 +507,27 @@ int32_t CLayoutFinder::FindCellQuarters(const VObj::CRect& cell) const {
     return *std::ranges::max_element(turns, {}, [&](int32_t quarters) { return MeasureReading(inside, quarters); });
 }
 
+/// The page's file, if it has most of the letters that one sees there. On a scan that somebody has stamped it has few.
+const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    VObj::CArray<VObj::CRect> covered;
+    std::ranges::transform(solids, std::back_inserter(covered), &CSolid::place);
+    return file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden() &&
+                   file->Knows(part, covered)
+               ? file
+               : nullptr;
+}
+
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
-void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
-    const CFileText* const file = page.GetFileText(params.recognizer);
-    if (file == nullptr || !file->IsWanted(params.recognizer) || file->GetLayer().IsHidden()) {
-        return;
-    }
+void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
     CBlocks others;
     VObj::CArray<CFileItem> items;
-    std::size_t knownCount = 0;
-    std::size_t unknownCount = 0;
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
-        VObj::CArray<VObj::CRect> region;
-        std::ranges::transform(block->region->GetRects(), std::back_inserter(region),
-                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
-        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
-        const bool isLined = std::ranges::any_of(
-            solids, [&](const CSolid& solid) { return solid.table && CoversMost(solid.place, place); });
         const DocumentProcessing::EBlockKind kind = block->GetKind();
-        const bool isText =
-            kind == DocumentProcessing::EBlockKind::Text || (kind == DocumentProcessing::EBlockKind::Table && !isLined);
-        const bool isKnown = isText && file->Knows(region);
-        knownCount += isKnown ? 1 : 0;
-        unknownCount += isText && !isKnown ? 1 : 0;
-        if (!isKnown) {
+        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+        // What is left of words where their letters reach beyond their frames is no text.
+        if (kind != DocumentProcessing::EBlockKind::Text || !file.Knows(place, {})) {
             const bool isRule = kind == DocumentProcessing::EBlockKind::Separator;
             items.push_back({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing});
             others.push_back(block);
@@ -527,13 +537,9 @@ void CLayoutFinder::DivideByFile(const VObj::CRect& part) {
     std::ranges::transform(solids, std::back_inserter(taken), [](const CSolid& solid) {
         return CFileItem{solid.place, CFileItem::EKind::Thing};
     });
-    VObj::CArray<CFileItem> words = file->GetItemsBeside(taken, part);
-    if (words.empty() || knownCount < unknownCount) {  // as on a scan that somebody has stamped
-        return;
-    }
-    std::ranges::move(words, std::back_inserter(items));
+    std::ranges::move(file.GetItemsBeside(taken, part), std::back_inserter(items));
     blocks.clear();
-    for (const CFileBlock& block : DivideIntoBlocks(items, file->IsRightToLeft())) {
+    for (const CFileBlock& block : DivideIntoBlocks(items, file.IsRightToLeft())) {
         if (block.thing) {
             blocks.push_back(others[*block.thing]);
         } else if (block.table) {

@@ -50,7 +50,7 @@ private:
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
-    CPix Cover(const Image::IRegion* part) const;
+    CPix Cover(const Image::IRegion* part, const CFileText* file) const;
     void FindTablesOfTexts();
     void FindLostLetters(const VObj::CRect& part);
     void JoinRows();
@@ -67,7 +67,8 @@ private:
     bool IsTitle(const CShapeRow& row) const;
     TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
     void PutLeftPageFirst();
-    void DivideByFile(const VObj::CRect& part);
+    const CFileText* GetTellingFile(const VObj::CRect& part) const;
+    void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddFileLines(const VObj::CRect& part);
     void AddTable(const CTableGrid& grid);
     void AddSeparator(const Ocr::CFoundBlock& line);

@@ -192,15 +192,26 @@ void CFileText::AddBullets(AuxInfo::CPdfBlockText& block) const {
     }
 }
 
-bool CFileText::Knows(const VObj::CArray<VObj::CRect>& region) const {
-    const auto isInside = [&](const VObj::CRect& place) {
-        return std::ranges::any_of(region, [&](const VObj::CRect& rect) { return Holds(rect, MiddleOf(place)); });
+bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const {
+    const auto isSeen = [&](const VObj::CRect& rect) {
+        const VObj::CPoint middle = MiddleOf(rect);
+        return Holds(place, middle) &&
+               std::ranges::none_of(covered, [&](const VObj::CRect& cover) { return Holds(cover, middle); });
     };
     std::size_t known = 0;
     for (const AuxInfo::CPdfWord& word : words) {
-        known += isInside(word.rect) ? word.end - word.begin : 0;
+        known +=
+            static_cast<std::size_t>(std::count_if(places.begin() + static_cast<std::ptrdiff_t>(word.begin),
+                                                   places.begin() + static_cast<std::ptrdiff_t>(word.end), isSeen));
     }
-    return known > 2 * static_cast<std::size_t>(std::ranges::count_if(strays, isInside, &CStray::rect));
+    return known > 2 * static_cast<std::size_t>(std::ranges::count_if(strays, isSeen, &CStray::rect));
+}
+
+VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
+    VObj::CArray<VObj::CRect> rects;
+    std::ranges::transform(words, std::back_inserter(rects), &AuxInfo::CPdfWord::rect);
+    std::ranges::transform(bullets, std::back_inserter(rects), &CBullet::rect);
+    return rects;
 }
 
 VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>& others,

@@ -29,8 +29,9 @@ public:
     };
     /// What stands in a region of the picture.
     CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
-    /// Whether the file names most of the letters that one sees in a region of the straight page.
-    bool Knows(const VObj::CArray<VObj::CRect>& region) const;
+    /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
+    bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
+    VObj::CArray<VObj::CRect> GetWordPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout.
     VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
     bool IsRightToLeft() const;
