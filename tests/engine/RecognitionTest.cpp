@@ -538,6 +538,38 @@ TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
 }
 
+TEST(Recognition, ReadsNothingInPhotos) {
+    for (const VObj::CString text : {"", "The old church tower"}) {
+        SCOPED_TRACE(text);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Fill({0, 300, 1500, 1000}, 130);
+        uint32_t random = 7;
+        const auto next = [&](uint32_t end) {
+            random = random * 1664525 + 1013904223;
+            return static_cast<int>((random >> 8) % end);
+        };
+        for (int i = 0; i < 900; ++i) {  // branches before the sky, and leaves
+            const int x = next(1480);
+            const int y = next(980);
+            const int length = 8 + next(24);
+            const bool isAcross = next(2) == 0;
+            page.Fill({x, y, x + (isAcross ? length : 5), y + (isAcross ? 5 : length)}, 20);
+        }
+        page.Fill({400, 40, 1100, 140}, 255);
+        page.Write(text, 450, 110);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        if (text.empty()) {
+            EXPECT_EQ(work.GetText(), "");
+            ASSERT_EQ(work.layout->root->children.size(), 1u);
+            EXPECT_EQ(work.layout->root->children[0]->GetKind(), EBlockKind::RasterPicture);
+        } else {
+            EXPECT_THAT(work.GetText(), testing::HasSubstr(text));
+        }
+    }
+}
+
 TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);

@@ -10,6 +10,9 @@ namespace Recognition {
 /// Areas that are nowhere as light as the paper and hold no letters. Stained paper and shadows do hold some.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page);
 
+/// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
+bool MayBePhoto(const CStraightPage& page);
+
 /// Thin strokes that go on for long and are no straight lines, as those of signatures. The shapes are all of the page.
 VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 

@@ -70,6 +70,10 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
     pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
     found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
+    if (part == nullptr && file == nullptr && MayBePhoto(straight) && !HasSureWord()) {
+        AddPicture(whole, false);
+        return report.GoOn(100) ? std::move(blocks) : CBlocks();
+    }
     if (file == nullptr) {
         if (CanHaveTables() && params.page.aggressiveTableDetection) {
             FindTablesOfTexts();
@@ -160,6 +164,28 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
         pixSetMasked(covered.get(), outside.get(), 255);
     }
     return covered;
+}
+
+/// In photos there seem to be letters too, but hardly any word.
+bool CLayoutFinder::HasSureWord() const {
+    const auto isLetter = [](char16_t unit) {
+        return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
+    };
+    const auto hasWord = [&](const VObj::CArray<VObj::CRect>& lines) {
+        constexpr int32_t fewestLetters = 3;
+        constexpr int32_t sure = 97;
+        const TextLayout::CRecognizedText text = Read(lines);
+        return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
+            const int32_t length = word.end - word.begin;
+            int32_t confidence = 0;
+            for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
+                confidence += isLetter(text.text[i]) ? text.chars[i].confidence : 0;
+            }
+            return length >= fewestLetters && confidence >= sure * length;
+        });
+    };
+    return std::ranges::any_of(found.blocks->blocks, hasWord, &CFoundBlock::lines) ||
+           std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.table && hasWord({solid.place}); });
 }
 
 /// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.

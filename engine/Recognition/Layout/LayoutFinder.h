@@ -51,6 +51,7 @@ private:
     bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;
+    bool HasSureWord() const;
     void FindTablesOfTexts();
     void FindLostLetters(const VObj::CRect& part);
     void JoinRows();

@@ -37,12 +37,22 @@ static VObj::CRect WithLightEdges(PIX* gray, int32_t paper, VObj::CRect picture)
     return picture;
 }
 
+/// What is darker than paper that one writes on.
+static CPix FindDark(PIX* gray, int32_t paper) {
+    return Checked(pixThresholdToBinary(gray, paper * 17 / 20));
+}
+
+bool MayBePhoto(const CStraightPage& page) {
+    PIX* const gray = page.pix.gray.get();
+    return GetBlackShare(FindDark(gray, MeasurePaper(gray)).get()) > 1.0f / 3;
+}
+
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
     constexpr int32_t scale = 8;
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
-    const CPix dark = Checked(pixThresholdToBinary(gray, paper * 17 / 20));
+    const CPix dark = FindDark(gray, paper);
     const CPix small(pixReduceRankBinaryCascade(dark.get(), 2, 3, 4, 0));  // what is solid stays, letters go
     if (small == nullptr) {
         return {};
