@@ -240,6 +240,21 @@ TEST(Recognition, ReadsLabelsThatStandSideways) {
     }
 }
 
+TEST(Recognition, ReadsShortTextsOnTheirSide) {
+    for (const int quarters : {1, 3}) {
+        SCOPED_TRACE(quarters);
+        Tests::CDrawnPage page({1000, 700});
+        page.Write("Old tower\nMill Lane", 300, 300);
+        page.Turn(quarters);
+        CWork analysis(page);
+        analysis.Analyze();
+        CWork reading(page);  // as when somebody looks at the blocks first
+        reading.layout = analysis.layout;
+        reading.Recognize();
+        EXPECT_EQ(reading.GetText(), "Old tower\nMill Lane");
+    }
+}
+
 TEST(Recognition, ReadsPagesThatAreMostlyCovered) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write(Story, 150, 150);

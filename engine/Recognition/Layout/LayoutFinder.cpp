@@ -6,6 +6,8 @@
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
 
+#include <DocumentProcessing/ILanguageServices.h>
+
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
@@ -360,7 +362,8 @@ void CLayoutFinder::AddText(std::size_t index) {
                                                                           : JoinLines(block.lines));
     Describe(*text);
     text->graphic.turn = ToTurn(straight.placement.GetQuarters() + FindQuarters(block));
-    text->direction = block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 ? 1 : 0;
+    text->direction =
+        block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 && CanRunDownwards() ? 1 : 0;
     if (widened.empty()) {  // the others are read anew, with what was lost
         found.texts.push_back({text->id, text->region->GetRects(), index});
     }
@@ -507,12 +510,39 @@ double CLayoutFinder::MeasureReading(const VObj::CRect& place, int32_t quarters)
     return GetConfidence(*text);
 }
 
-/// Analysis sees that a text lies on its side, but only reading tells on which.
+/// Which way a text stands that may lie on one of its sides.
+int32_t CLayoutFinder::FindQuarters(const VObj::CRect& place) const {
+    if (MeasureReading(place, 0) >= LegibleConfidence) {
+        return 0;
+    }
+    const int32_t best = MeasureReading(place, 1) > MeasureReading(place, 3) ? 1 : 3;
+    return MeasureReading(place, best) >= LegibleConfidence ? best : 0;
+}
+
+/// Analysis sees that a text lies on its side, but only reading tells on which. Of a few letters it doesn't even see
+/// that, nor is it known which way up their page stands.
 int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
+    constexpr std::size_t fewLetters = 60;
+    const bool mayBeSideways = block.kind == CFoundBlock::EKind::VerticalText || shapes.size() < fewLetters;
+    if (block.quarters == 0 && mayBeSideways && !CanRunDownwards()) {
+        return FindQuarters(block.rect);
+    }
     const int32_t other = 4 - block.quarters;
     return block.quarters % 2 != 0 && MeasureReading(block.rect, other) > MeasureReading(block.rect, block.quarters)
                ? other
                : block.quarters;
+}
+
+/// Whether one of the languages may be written from above to below.
+bool CLayoutFinder::CanRunDownwards() const {
+    using enum Kavari::TTextGraphicsType;
+    const VObj::CArray<int32_t> scripts =
+        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+            ->GetTextGraphicsTypes(params.recognizer);
+    return std::ranges::any_of(scripts, [](int32_t script) {
+        const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+        return type == Japanese || type == Chinese || type == Korean;
+    });
 }
 
 /// The headings of narrow columns often stand on their side.
@@ -526,11 +556,7 @@ int32_t CLayoutFinder::FindCellQuarters(const VObj::CRect& cell) const {
     }
     const VObj::CRect text = ToRect(*found);
     boxDestroy(&found);
-    if (Height(text) < 2 * Width(text) || MeasureReading(inside, 0) >= LegibleConfidence) {
-        return 0;
-    }
-    constexpr int32_t turns[] = {0, 1, 3};
-    return *std::ranges::max_element(turns, {}, [&](int32_t quarters) { return MeasureReading(inside, quarters); });
+    return Height(text) < 2 * Width(text) ? 0 : FindQuarters(inside);
 }
 
 /// The page's file, if it has most of the letters that one sees there. On a scan that somebody has stamped it has few.

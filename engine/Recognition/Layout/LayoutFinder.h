@@ -77,7 +77,9 @@ private:
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void Describe(DocumentProcessing::ITextBlock& text) const;
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
+    int32_t FindQuarters(const VObj::CRect& place) const;
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
+    bool CanRunDownwards() const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;
     template <class Block>
     VObj::CPtr<Block> Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects);
