@@ -3,6 +3,7 @@
 #include "Imaging/FaxCoded.h"
 #include "Imaging/Jpeg.h"
 #include "Imaging/Jpeg2000.h"
+#include "Imaging/NumberReader.h"
 #include "Imaging/Pcx.h"
 
 #include <VObj/Errors/ImageErrors.h>
@@ -20,24 +21,6 @@ namespace {
 [[noreturn]] void RaiseNotReadable(VObj::CUnicodeStringView name) {
     VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
 }
-
-/// Numbers behind a file's head, in either byte order; 0 beyond the end.
-class CNumberReader {
-public:
-    CNumberReader(std::span<const uint8_t> all, bool isBigEndian) : bytes(all), bigEndian(isBigEndian) {}
-
-    uint32_t At(std::size_t position, std::size_t size) const {
-        uint32_t value = 0;
-        for (std::size_t i = 0; i < size && position + size <= bytes.size(); ++i) {
-            value |= uint32_t{bytes[position + i]} << 8 * (bigEndian ? size - 1 - i : i);
-        }
-        return value;
-    }
-
-private:
-    std::span<const uint8_t> bytes;
-    bool bigEndian;
-};
 
 /// The orientation among the tags of a camera.
 int32_t ReadExifOrientation(std::span<const uint8_t> exif) {
@@ -216,12 +199,11 @@ void ReadOtherHeader(std::span<const uint8_t> bytes, VObj::CUnicodeStringView na
 
 void TakeJpeg2000Header(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, CEncodedHeader& header) {
     const CJpeg2000Header read = ReadJpeg2000Header(bytes);
-    if (read.have8Bits) {
-        ReadOtherHeader(bytes, name, header);
-    } else {
-        header.type = read.colorCount > 1 ? EColorType::Color : EColorType::Gray;
-        header.size = read.size;
+    if (read.colorCount == 0) {
+        RaiseNotReadable(name);
     }
+    header.type = read.colorCount > 1 ? EColorType::Color : EColorType::Gray;
+    header.size = read.size;
     header.horizontalResolution = read.horizontalResolution;
     header.verticalResolution = read.verticalResolution;
 }
@@ -377,6 +359,8 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool*
         }
         case EFileFormat::Jpeg:
             return DecodeJpeg(bytes, header, header.type, 1, name, isDamaged);
+        case EFileFormat::Jpeg2000:
+            return CheckDecoded(DecodeJpeg2000(bytes).release(), header, name);
         case EFileFormat::Pcx:
             return DecodePcx(bytes, name);
         case EFileFormat::Pnm:
@@ -386,15 +370,6 @@ CPix Decode(std::span<const uint8_t> bytes, VObj::CUnicodeStringView name, bool*
             break;
         default:
             break;
-    }
-    if (header.format == EFileFormat::Jpeg2000) {
-        const CJpeg2000Header jp2 = ReadJpeg2000Header(bytes);
-        if (!jp2.have8Bits) {
-            return CheckDecoded(DecodeDeepJpeg2000(bytes).release(), header, name);
-        }
-        if (!jp2.haveColorsOneSize) {
-            RaiseNotReadable(name);
-        }
     }
     if (header.format == EFileFormat::Png && !IsWholePng(bytes)) {
         RaiseNotReadable(name);

@@ -1,10 +1,13 @@
 #include "Imaging/Jpeg2000.h"
 
+#include "Imaging/NumberReader.h"
+
 #include <VObj/Errors/Exceptions.h>
 
 #include <openjpeg.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -23,26 +26,18 @@ constexpr uint32_t StartWithSizes = 0xFF4FFF51;
 
 constexpr double InchesPerMetre = 1 / 0.0254;
 
-/// 0 beyond the end.
-uint32_t GetNumber(std::span<const uint8_t> bytes, std::size_t at, std::size_t size) {
-    uint32_t number = 0;
-    for (std::size_t i = at; i < at + size && at + size <= bytes.size(); ++i) {
-        number = number << 8 | bytes[i];
-    }
-    return number;
-}
-
 /// The content of the first such box, as far as it is there.
 std::span<const uint8_t> FindBox(std::span<const uint8_t> boxes, uint32_t type) {
     while (boxes.size() >= 8) {
-        const bool isLong = GetNumber(boxes, 0, 4) == 1;  // the length follows in 8 bytes
+        const CNumberReader numbers(boxes, true);
+        const bool isLong = numbers.At(0, 4) == 1;  // the length follows in 8 bytes
         const std::size_t head = isLong ? 16 : 8;
-        const std::size_t length = GetNumber(boxes, isLong ? 12 : 0, 4);
+        const std::size_t length = numbers.At(isLong ? 12 : 0, 4);
         const std::size_t end = length == 0 ? boxes.size() : std::min(length, boxes.size());
         if (end < head) {
             break;
         }
-        if (GetNumber(boxes, 4, 4) == type) {
+        if (numbers.At(4, 4) == type) {
             return boxes.subspan(head, end - head);
         }
         boxes = boxes.subspan(end);
@@ -51,11 +46,11 @@ std::span<const uint8_t> FindBox(std::span<const uint8_t> boxes, uint32_t type) 
 }
 
 void ReadResolution(std::span<const uint8_t> jp2, CJpeg2000Header& header) {
-    const std::span<const uint8_t> box = FindBox(FindBox(FindBox(jp2, HeaderBox), ResolutionsBox), CapturedBox);
+    const CNumberReader box(FindBox(FindBox(FindBox(jp2, HeaderBox), ResolutionsBox), CapturedBox), true);
     // Pixels per metre as a fraction, and a power of ten.
     const auto perInch = [box](std::size_t fraction, std::size_t power) {
-        const double perMetre = double(GetNumber(box, fraction, 2)) / std::max(GetNumber(box, fraction + 2, 2), 1U) *
-                                std::pow(10, static_cast<int8_t>(GetNumber(box, power, 1)));
+        const double perMetre = double(box.At(fraction, 2)) / std::max(box.At(fraction + 2, 2), 1U) *
+                                std::pow(10, static_cast<int8_t>(box.At(power, 1)));
         constexpr double most = 1e6;
         return static_cast<int32_t>(std::min(perMetre / InchesPerMetre + 0.5, most));
     };
@@ -127,22 +122,40 @@ CLevels Read(std::span<const uint8_t> jp2) {
     return isWhole ? std::move(read) : nullptr;
 }
 
-/// Levels are light, red, green or blue, or how much shows.
+/// Whether there is a level of each kind for each pixel: light or three colours, and perhaps how much shows.
 bool IsKnown(const opj_image_t& image) {
     const auto isLikeFirst = [&first = image.comps[0]](const opj_image_comp_t& levels) {
         return levels.data != nullptr && levels.w == first.w && levels.h == first.h;
     };
-    const bool hasOtherColors = image.color_space == OPJ_CLRSPC_SYCC || image.color_space == OPJ_CLRSPC_EYCC ||
-                                image.color_space == OPJ_CLRSPC_CMYK;
-    return image.numcomps >= 1 && image.numcomps <= 4 && !hasOtherColors &&
-           std::all_of(image.comps, image.comps + image.numcomps, isLikeFirst);
+    return image.numcomps >= 1 && image.numcomps <= 4 && image.color_space != OPJ_CLRSPC_EYCC &&
+           image.color_space != OPJ_CLRSPC_CMYK && std::all_of(image.comps, image.comps + image.numcomps, isLikeFirst);
 }
 
 /// From 0 to 255.
-uint32_t GetLevel(const opj_image_comp_t& levels, std::size_t at) {
+int32_t GetLevel(const opj_image_comp_t& levels, std::size_t at) {
     const int64_t highest = (int64_t{1} << levels.prec) - 1;
     const int64_t level = int64_t{levels.data[at]} + (levels.sgnd != 0 ? (highest + 1) / 2 : 0);
-    return static_cast<uint32_t>(std::clamp<int64_t>(level, 0, highest) * 255 / highest);
+    return static_cast<int32_t>(std::clamp<int64_t>(level, 0, highest) * 255 / highest);
+}
+
+uint32_t GetColor(const opj_image_t& image, std::size_t at) {
+    std::array<int32_t, 3> color{};  // red, green, blue
+    for (std::size_t i = 0; i < color.size(); ++i) {
+        color[i] = GetLevel(image.comps[image.numcomps < 3 ? 0 : i], at);
+    }
+    if (image.color_space == OPJ_CLRSPC_SYCC && image.numcomps >= 3) {  // light, and how blue and how red it is
+        const double light = color[0];
+        const double blue = color[1] - 128;
+        const double red = color[2] - 128;
+        const auto toLevel = [](double level) { return static_cast<int32_t>(std::clamp(level + 0.5, 0.0, 255.0)); };
+        color = {toLevel(light + 1.402 * red), toLevel(light - 0.344 * blue - 0.714 * red),
+                 toLevel(light + 1.772 * blue)};
+    }
+    const bool hasAlpha = image.numcomps % 2 == 0;
+    uint32_t pixel = 0;
+    composeRGBAPixel(color[0], color[1], color[2], hasAlpha ? GetLevel(image.comps[image.numcomps - 1], at) : 0,
+                     &pixel);
+    return pixel;
 }
 
 }  // namespace
@@ -150,18 +163,12 @@ uint32_t GetLevel(const opj_image_comp_t& levels, std::size_t at) {
 CJpeg2000Header ReadJpeg2000Header(std::span<const uint8_t> jp2) {
     CJpeg2000Header header;
     ReadResolution(jp2, header);
-    const std::span<const uint8_t> pixels = GetNumber(jp2, 0, 4) == StartWithSizes ? jp2 : FindBox(jp2, PixelsBox);
-    if (GetNumber(pixels, 0, 4) != StartWithSizes) {
-        return header;
-    }
-    header.size = {static_cast<int32_t>(GetNumber(pixels, 8, 4) - GetNumber(pixels, 16, 4)),
-                   static_cast<int32_t>(GetNumber(pixels, 12, 4) - GetNumber(pixels, 20, 4))};
-    header.colorCount = static_cast<int32_t>(GetNumber(pixels, 40, 2));
-    header.haveColorsOneSize = header.colorCount > 0;
-    constexpr std::size_t first = 42;  // for each colour its bits, less one, and the steps between its pixels, each way
-    for (std::size_t at = first; at < first + 3 * static_cast<std::size_t>(header.colorCount); at += 3) {
-        header.haveColorsOneSize &= GetNumber(pixels, at + 1, 2) == GetNumber(pixels, first + 1, 2);
-        header.have8Bits &= GetNumber(pixels, at, 1) == 7;
+    const bool isBare = CNumberReader(jp2, true).At(0, 4) == StartWithSizes;
+    const CNumberReader pixels(isBare ? jp2 : FindBox(jp2, PixelsBox), true);
+    if (pixels.At(0, 4) == StartWithSizes) {
+        header.size = {static_cast<int32_t>(pixels.At(8, 4) - pixels.At(16, 4)),
+                       static_cast<int32_t>(pixels.At(12, 4) - pixels.At(20, 4))};
+        header.colorCount = static_cast<int32_t>(pixels.At(40, 2));
     }
     return header;
 }
@@ -198,31 +205,26 @@ void AddResolution(VObj::CBytes& jp2, int32_t horizontal, int32_t vertical) {
     jp2.insert(content + std::ssize(header), box.begin(), box.end());
 }
 
-CPix DecodeDeepJpeg2000(std::span<const uint8_t> jp2) {
+CPix DecodeJpeg2000(std::span<const uint8_t> jp2) {
     const CLevels image = Read(jp2);
     if (image == nullptr || !IsKnown(*image)) {
         return nullptr;
     }
-    const opj_image_comp_t* const levels = image->comps;
-    const VObj::CSize size{static_cast<int32_t>(levels->w), static_cast<int32_t>(levels->h)};
-    const bool isGray = image->numcomps < 3;
-    const bool hasAlpha = image->numcomps % 2 == 0;
-    CPix pix = CreatePix(isGray && !hasAlpha ? EColorType::Gray : EColorType::Color, size);
+    const VObj::CSize size{static_cast<int32_t>(image->comps[0].w), static_cast<int32_t>(image->comps[0].h)};
+    const bool isGray = image->numcomps == 1;
+    CPix pix = CreatePix(isGray ? EColorType::Gray : EColorType::Color, size);
     std::size_t at = 0;
     for (int32_t y = 0; y < size.height; ++y) {
         uint32_t* const row = GetRow(pix.get(), y);
         for (int32_t x = 0; x < size.width; ++x, ++at) {
-            const uint32_t first = GetLevel(levels[0], at);
-            if (isGray && !hasAlpha) {
-                SET_DATA_BYTE(row, x, first);
-                continue;
+            if (isGray) {
+                SET_DATA_BYTE(row, x, GetLevel(image->comps[0], at));
+            } else {
+                row[x] = GetColor(*image, at);
             }
-            row[x] = first << 24 | (isGray ? first : GetLevel(levels[1], at)) << 16 |
-                     (isGray ? first : GetLevel(levels[2], at)) << 8 |
-                     (hasAlpha ? GetLevel(levels[image->numcomps - 1], at) : 0);
         }
     }
-    pixSetSpp(pix.get(), hasAlpha ? 4 : isGray ? 1 : 3);
+    pixSetSpp(pix.get(), isGray ? 1 : image->numcomps % 2 == 0 ? 4 : 3);
     return pix;
 }
 

@@ -703,6 +703,19 @@ TEST_F(ImageFiles, Jpeg2000MayHaveMoreThan8Bits) {
     EXPECT_EQ(pixels.Row(1)[0], 0xFF7F3F00u);
 }
 
+TEST_F(ImageFiles, Jpeg2000MayHaveLightAndTwoDifferences) {
+    const VObj::CUnicodeString path = folder / u"image.jp2";
+    Save(*VObj::CreateObject<IImagesCreator>(u"Image.ImagesCreator")->CreateImage(Color, {64, 64}, 300),
+         EFileFormat::Jpeg2000, path);
+    VObj::CBytes bytes = ReadFile(path);
+    const VObj::CBytes colors = Tests::Bytes("636F6C72 01 00 00 00000010");  // red, green and blue
+    const auto start = std::ranges::search(bytes, colors).begin();
+    ASSERT_NE(start, bytes.end());
+    start[10] = 18;
+    WriteFile(path, bytes);
+    EXPECT_EQ(OpenImage(path)->GetPixels().Row(9)[9] >> 8, 0xFF79FFu);  // three times 255
+}
+
 TEST_F(ImageFiles, DamagedFilesAreRefusedOrRead) {
     const VObj::CUnicodeString path = folder / u"image";
     testing::internal::CaptureStderr();  // the libraries behind some formats write there
