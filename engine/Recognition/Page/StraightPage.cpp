@@ -24,6 +24,11 @@ VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
     return {rect.left / scale, rect.top / scale, up(rect.right), up(rect.bottom)};
 }
 
+/// In radians.
+double GetSkew(PIX* ink) {
+    return Image::MeasureSkew(ink).value_or(0) * std::numbers::pi / 180;
+}
+
 /// How much the letters tell for upright and against upside down, and for the left side and against the right one.
 struct CSides {
     l_float32 up = 0;
@@ -35,7 +40,7 @@ CSides MeasureSides(PIX* ink, int32_t resolution) {
     const int32_t tallest = resolution / 2;
     const CPix letters(pixSelectBySize(ink, tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
     // Letters that lean look like none.
-    const double skew = letters ? Image::MeasureSkew(letters.get()).value_or(0) * std::numbers::pi / 180 : 0;
+    const double skew = letters ? GetSkew(letters.get()) : 0;
     const CPix level(skew != 0
                          ? pixRotate(letters.get(), static_cast<float>(skew), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, 0, 0)
                          : pixClone(letters.get()));
@@ -115,6 +120,15 @@ VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
         static_cast<int32_t>(std::ceil(middleX + width / 2)), static_cast<int32_t>(std::ceil(middleY + height / 2))};
 }
 
+double MakeLevel(CPix& gray, PIX* ink) {
+    const double skew = GetSkew(ink);
+    if (skew != 0) {
+        gray = Checked(pixRotate(gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
+                                 pixGetWidth(gray.get()), pixGetHeight(gray.get())));
+    }
+    return skew;
+}
+
 VObj::COptional<int32_t> FindQuarters(const CCleanPage& page) {
     // The shapes that are looked for fit letters of about one size, so the page is tried in more than one. The smaller
     // picture comes first, as it takes a quarter of the time.
@@ -149,12 +163,7 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
         result.pix.gray = Checked(pixRotateOrth(result.pix.gray.get(), quarters));
         result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
     }
-    const double skew = Image::MeasureSkew(result.pix.binary.get()).value_or(0) * std::numbers::pi / 180;
-    if (skew != 0) {
-        result.pix.gray =
-            Checked(pixRotate(result.pix.gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
-                              pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())));
-    }
+    const double skew = MakeLevel(result.pix.gray, result.pix.binary.get());
     if (quarters != 0 || skew != 0) {
         Normalize(result.pix, page.resolution);
     }

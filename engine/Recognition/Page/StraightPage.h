@@ -36,6 +36,9 @@ struct CStraightPage {
     CPlacement placement;
 };
 
+/// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.
+double MakeLevel(CPix& gray, PIX* ink);
+
 /// How many quarters clockwise set the page upright, told by its letters, which must be Latin or Greek. Nothing when
 /// there are too few of them, or they lie on curved lines.
 VObj::COptional<int32_t> FindQuarters(const CCleanPage& page);

@@ -1,6 +1,5 @@
 #include "Recognition/Texts/BlockReader.h"
 
-#include "Imaging/Skew.h"
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Layout/Findings.h"
 #include "Recognition/Page/Turns.h"
@@ -15,7 +14,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
-#include <numbers>
 #include <thread>
 
 namespace Recognition {
@@ -365,13 +363,8 @@ void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& 
     }
     const CPixView view(straight.pix.normalized.get());
     CPix upright = Checked(pixRotateOrth(Cut(view, place).get(), quarters));
-    double skew = 0;
-    if (job.block->textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always) {
-        const CPix ink = Checked(pixConvertTo1(upright.get(), 128));
-        skew = Image::MeasureSkew(ink.get()).value_or(0) * std::numbers::pi / 180;
-        upright = Checked(pixRotate(upright.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
-                                    pixGetWidth(upright.get()), pixGetHeight(upright.get())));
-    }
+    const bool isLevelled = job.block->textParams.skewCorrection == Kavari::TSkewCorrectionMode::Always;
+    const double skew = isLevelled ? MakeLevel(upright, Checked(pixConvertTo1(upright.get(), 128)).get()) : 0;
     const CPlacement placement({Width(place), Height(place)}, quarters, skew,
                                {pixGetWidth(upright.get()), pixGetHeight(upright.get())});
     VObj::COptional<CFormField> field;

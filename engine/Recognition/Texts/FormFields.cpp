@@ -26,7 +26,7 @@ CPix FindLines(PIX* ink, TRecognizerFieldMarking marking) {
         const CPix down = Checked(pixOpenBrick(nullptr, ink, 1, std::max(tallest * 3 / 4, 3)));
         pixOr(lines.get(), lines.get(), down.get());
     }
-    const CPix wider = Checked(pixDilateBrick(nullptr, lines.get(), 3, 3));
+    CPix wider = Checked(pixDilateBrick(nullptr, lines.get(), 3, 3));
     if (hasCells) {
         const CPix marks = Checked(pixSeedfillBinary(nullptr, lines.get(), ink, 8));
         pixSubtract(marks.get(), marks.get(), wider.get());
@@ -36,7 +36,7 @@ CPix FindLines(PIX* ink, TRecognizerFieldMarking marking) {
             }
         }
     }
-    return CPix(pixClone(wider.get()));
+    return wider;
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void CFormField::MoveTogether(int32_t cellsCount) {
     const int32_t cell = cellsCount > 0 ? width / cellsCount : steps.empty() ? width : steps[steps.size() / 2];
     const int32_t gap = std::max(height / 12, 3);
 
-    const CPix together = Checked(pixCreateTemplate(text.get()));
+    CPix together = Checked(pixCreateTemplate(text.get()));
     pixSetAllArbitrary(together.get(), 255);
     pieces.clear();
     int32_t end = gap;
@@ -81,7 +81,7 @@ void CFormField::MoveTogether(int32_t cellsCount) {
         pixRasterop(together.get(), end, 0, Width(letters[i]), height, PIX_SRC, text.get(), letters[i].left, 0);
         end += Width(letters[i]) + gap;
     }
-    text = Checked(pixCopy(nullptr, together.get()));
+    text = std::move(together);
 }
 
 VObj::CRect CFormField::ToField(const VObj::CRect& letter) const {
