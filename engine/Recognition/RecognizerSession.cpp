@@ -1,6 +1,6 @@
 #include "Recognition/RecognizerSession.h"
 
-#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/CoveredPage.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
@@ -209,85 +209,6 @@ private:
         return lines;
     }
 };
-
-/// What the lines of one block look like on a page without anything else, and where they lie.
-struct CCoveredPage {
-    CPix pix;
-    VObj::CRect part;
-};
-
-/// Takes away what reaches into the margins around the lines and is not of them.
-void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
-    const CPix ink = Checked(pixConvertTo1(pix, 128));
-    const CPix foreign = Checked(pixCreateTemplate(ink.get()));
-    for (const VObj::CRect& shape : FindShapes(ink.get())) {
-        int64_t own = 0;
-        for (const VObj::CRect& line : lines) {
-            own += Area(Common(line, shape));
-        }
-        if (own * 2 < Area(shape)) {
-            Fill(foreign.get(), Widened(shape, 1, 1), PIX_SET);
-        }
-    }
-    for (const VObj::CRect& line : lines) {
-        Fill(foreign.get(), line, PIX_CLR);
-    }
-    pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
-}
-
-/// Takes away lines that cross, as those of a table: the engine takes them for a picture, with all that they surround.
-void ClearGrid(PIX* pix) {
-    const CPix ink = Checked(pixConvertTo1(pix, 128));
-    VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
-    if (shapes.size() < 3) {
-        return;  // perhaps one large letter
-    }
-    const auto middle = shapes.begin() + std::ssize(shapes) / 2;
-    std::ranges::nth_element(shapes, middle, {}, Height);
-    const int32_t letter = std::max(Height(*middle), 10);
-    const auto lengthOf = [](int32_t letters, int32_t side) {  // the strokes of a headline are shorter
-        constexpr int32_t longest = 10000;                     // that Leptonica looks for
-        return std::min(std::max(letters, side / 3), longest);
-    };
-    const CPix grid = Checked(pixOpenCompBrick(nullptr, ink.get(), lengthOf(letter * 4, pixGetWidth(pix)), 1));
-    const CPix upright = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, lengthOf(letter * 3, pixGetHeight(pix))));
-    if (GetBlackShare(grid.get()) > 0 && GetBlackShare(upright.get()) > 0) {
-        pixOr(grid.get(), grid.get(), upright.get());
-        pixSetMasked(pix, Checked(pixDilateBrick(nullptr, grid.get(), 3, 3)).get(), pixGetDepth(pix) == 1 ? 0 : 255);
-    }
-}
-
-/// A block's frame may hold parts of pictures and of other blocks, which would be read as well. Letters that touch an
-/// edge are misread, so each line keeps a margin.
-CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell) {
-    constexpr int32_t border = 10;
-    const auto withMargin = [&](const VObj::CRect& line) {
-        return Common(isCell ? line : Widened(line, 8, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
-    };
-    VObj::COptional<VObj::CRect> part;
-    for (const VObj::CRect& line : lines) {
-        if (const VObj::CRect rect = withMargin(line); !rect.IsEmpty()) {
-            part = part ? Joined(*part, rect) : rect;
-        }
-    }
-    if (!part) {
-        return {};
-    }
-    part = Widened(*part, border, border);
-    CCoveredPage covered{Checked(pixCreate(Width(*part), Height(*part), pixGetDepth(page))), *part};
-    pixSetBlackOrWhite(covered.pix.get(), L_SET_WHITE);
-    VObj::CArray<VObj::CRect> own;
-    for (const VObj::CRect& line : lines) {
-        if (const VObj::CRect rect = withMargin(line); !rect.IsEmpty()) {
-            pixRasterop(covered.pix.get(), rect.left - part->left, rect.top - part->top, Width(rect), Height(rect),
-                        PIX_SRC, page, rect.left, rect.top);
-            own.push_back(Moved(line, -part->left, -part->top));
-        }
-    }
-    ClearMargins(covered.pix.get(), own);
-    ClearGrid(covered.pix.get());
-    return covered;
-}
 
 }  // namespace
 
