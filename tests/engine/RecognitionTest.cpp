@@ -202,6 +202,22 @@ TEST(Recognition, ReadsLightTextAtThePagesEdge) {
     EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
 }
 
+TEST(Recognition, ReadsLightColors) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Fill({152, 800, 288, 856}, 90);
+    for (const int bold : {0, 1, 2, 3}) {
+        page.Write("Letters from the village", 150 + bold, 130, 150);
+        page.Write("SALE", 162 + bold / 2, 842, 255);
+    }
+    page.Write(Story, 150, 250);
+    page.Write("Seen from the church tower", 150, 680, 127);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(),
+              VObj::CString("Letters from the village\n") + Story + "\nSeen from the church tower\nSALE");
+}
+
 TEST(Recognition, ReadsSigns) {
     for (const float times : {1.0f, 6.0f}) {
         SCOPED_TRACE(times);

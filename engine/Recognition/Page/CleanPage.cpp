@@ -1,5 +1,6 @@
 #include "Recognition/Page/CleanPage.h"
 
+#include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -114,10 +115,11 @@ bool AreLetters(PIX* letters, int32_t resolution) {
     return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
 }
 
-void TurnInvertedZone(PIX* gray, const VObj::CRect& zone, int32_t paper, int32_t resolution) {
+void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
+    const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
     const CPix part = Cut(gray, zone);
     const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
-    if (GetBlackShare(light.get()) < 0.6f) {
+    if (GetBlackShare(Cut(light.get(), Moved(dark, -zone.left, -zone.top)).get()) < 0.55f) {
         return;
     }
     pixInvert(light.get(), light.get());
@@ -129,8 +131,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& zone, int32_t paper, int32_t
     pixInvert(ground.get(), ground.get());
     pixInvert(part.get(), part.get());
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
-    pixRasterop(gray, std::max(zone.left, 0), std::max(zone.top, 0), pixGetWidth(part.get()), pixGetHeight(part.get()),
-                PIX_SRC, part.get(), 0, 0);
+    pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
 }
 
 /// A dark area without the lines of text above and below that have grown together with it.
@@ -160,8 +161,8 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
     const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 5, 5));
     for (const VObj::CRect& found : FindShapes(whole.get())) {
         const VObj::CRect shape = WithoutText(whole.get(), found);
-        const VObj::CRect zone = Widened(Enlarged(shape, SmallScale), SmallScale, SmallScale);
-        if (Height(zone) >= resolution / 6 && Width(zone) >= resolution / 3 &&
+        const VObj::CRect zone = Enlarged(shape, SmallScale);
+        if (Height(zone) >= resolution / 8 && Width(zone) >= resolution / 3 &&
             GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
             TurnInvertedZone(gray, zone, paper, resolution);
         }
@@ -217,12 +218,10 @@ int32_t MeasurePaper(PIX* gray) {
 }
 
 void Normalize(CPagePix& pix, int32_t resolution) {
-    constexpr int32_t ground = 200;  // what `pixBackgroundNormSimple` makes of the paper
-    CPix even(pixBackgroundNormSimple(pix.gray.get(), nullptr, nullptr));
-    if (even == nullptr) {
-        even = Checked(pixCopy(nullptr, pix.gray.get()));
-    }
+    constexpr int32_t ground = 200;  // so that what is lighter than the paper stays so
+    CPix even = EvenGround(pix.gray.get(), ground, resolution);
     const int32_t level = std::clamp(FindInkLevel(even.get()), 1, ground - 10);
+    EvenInk(even.get(), ground, 2 * level - ground, resolution, pix.gray.get());
     pix.binary = WithoutSpecks(Checked(pixThresholdToBinary(even.get(), level)), resolution);
 
     const int32_t black = 2 * level - ground;
