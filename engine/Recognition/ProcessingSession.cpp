@@ -105,7 +105,8 @@ int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
         if (!quarters && AreLettersKnown(params)) {
             quarters = FindQuarters(*clean);
         }
-        if (!quarters && GetOrientation()) {  // asked last, as it takes ten times as long
+        // It takes ten times as long. But to the letters' measure figures seem to stand on their head.
+        if (quarters != 0 && GetOrientation() && GetOrientation()->quarters) {
             quarters = GetOrientation()->quarters;
         }
     }

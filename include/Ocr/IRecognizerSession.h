@@ -54,8 +54,8 @@ public:
 
 /// Which way up a text stands, whatever its script.
 struct COrientation {
-    /// That many quarters clockwise set it upright.
-    int32_t quarters = 0;
+    /// That many quarters clockwise set it upright; nothing when it is not sure.
+    VObj::COptional<int32_t> quarters;
     /// 0, Latin, to 13; -1 when it is not sure.
     int32_t script = -1;
 };

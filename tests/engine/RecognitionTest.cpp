@@ -492,18 +492,22 @@ TEST(Recognition, TellsWhichWayUpPagesWithFewLettersStand) {
 }
 
 TEST(Recognition, TurnsNoPagesOfFigures) {
-    Tests::CDrawnPage page({1500, 1600});
-    uint32_t random = 1;
-    for (int row = 0; row < 20; ++row) {
-        VObj::CString line = "Paper ";
-        for (int i = 0; i < 26; ++i) {
-            random = random * 1664525 + 1013904223;
-            line += i % 6 == 0 ? ' ' : static_cast<char>('0' + (random >> 8) % 10);
+    for (const auto& [figures, resolution] : {std::pair("Paper 00000 00000 00000 00000", 240),
+                                              {"Paper  00,000.00  00,000.00  00,000.00  00,000.00", 300}}) {
+        SCOPED_TRACE(figures);
+        Tests::CDrawnPage page({1500, 1600});
+        uint32_t random = 1;
+        for (int row = 0; row < 20; ++row) {
+            VObj::CString line = figures;
+            for (char& figure : line) {
+                random = random * 1664525 + 1013904223;
+                figure = figure == '0' ? static_cast<char>('0' + (random >> 8) % 10) : figure;
+            }
+            page.Write(line, 150, 150 + 65 * row);
         }
-        page.Write(line, 150, 150 + 65 * row);
+        CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), resolution);
+        EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), ETurn::None);
     }
-    CWork work(page, VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"), 240);
-    EXPECT_EQ(work.session->DetectOrientation({}, {}, English(), nullptr), ETurn::None);
 }
 
 TEST(Recognition, GuessesTheResolution) {

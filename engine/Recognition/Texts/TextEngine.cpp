@@ -223,7 +223,7 @@ VObj::COptional<COrientation> CTextEngine::DetectOrientation() {
     // The model finds letters in pictures too, and is up to 3.3 sure how they stand. Twenty words make it surer.
     constexpr float sure = 3.5;
     constexpr float sureOfScript = 5;
-    return COrientation{confidence > sure ? (360 - degrees) / 90 % 4 : 0,
+    return COrientation{confidence > sure ? VObj::COptional<int32_t>((360 - degrees) / 90 % 4) : std::nullopt,
                         script != nullptr && scriptConfidence > sureOfScript ? script : ""};
 }
 

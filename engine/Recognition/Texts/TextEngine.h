@@ -26,8 +26,8 @@ struct CEngineSetup {
 
 /// What the model of orientations says of a page.
 struct COrientation {
-    /// How many quarters clockwise set it upright; 0 when that is not sure.
-    int32_t quarters = 0;
+    /// How many quarters clockwise set it upright; nothing when that is not sure.
+    VObj::COptional<int32_t> quarters;
     /// By the name that the model has for it; empty when it is not sure.
     VObj::CString script;
 };
