@@ -401,6 +401,16 @@ TEST(Recognition, LosesNoFiguresOfPrices) {
     EXPECT_EQ(text, rows);
 }
 
+TEST(Recognition, TellsFivesFromNines) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("5,585.46  5,524.58  5,542.15  5,948.94  5,989.99", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("5,585.46 5,524.58 5,542.15 5,948.94 5,989.99"));
+}
+
 TEST(Recognition, KeepsColumnsOfWordsApart) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);

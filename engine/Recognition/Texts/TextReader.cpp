@@ -67,6 +67,16 @@ VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& word) {
     return joined;
 }
 
+bool HasHole(const CPix& letter) {
+    l_int32 grounds = 0;
+    if (letter != nullptr) {
+        const CPix ground = Checked(pixAddBorder(letter.get(), 1, 0));
+        pixInvert(ground.get(), ground.get());
+        pixCountConnComp(ground.get(), 4, &grounds);
+    }
+    return grounds > 1;
+}
+
 float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
     switch (level) {
         case Kavari::TSuspiciousHighlightLevel::None:
@@ -121,6 +131,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     if (pixels) {
         PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
     }
+    RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
     const char* const model = place.WordRecognitionLanguage();
     const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
@@ -193,6 +204,18 @@ void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArra
     const bool runsToLeft = TextLayout::IsMostlyRightToLeft(word);
     for (std::size_t i = 0; shapes.size() == letters.size() && i < shapes.size(); ++i) {
         letters[runsToLeft ? shapes.size() - 1 - i : i].found.rect = shapes[i];
+    }
+}
+
+/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.
+void CTextReader::RestoreFives(VObj::CArray<CLetter>& letters) const {
+    constexpr uint8_t leastDoubt = 10;
+    for (CLetter& letter : letters) {
+        const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
+        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt &&
+            !HasHole(Cut(ink, letter.found.rect))) {
+            std::swap(letter.text, five->text);
+        }
     }
 }
 

@@ -46,6 +46,7 @@ private:
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
+    void RestoreFives(VObj::CArray<CLetter>& letters) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
