@@ -13,7 +13,7 @@ struct CAbsentClassValue {
 
 /// Objects by name, which a host or an extension keeps with an object of the engine. Names are
 /// compared exactly. What is stored survives, also a value that this process cannot make live; a
-/// value of a class without a registered name lives in memory only.
+/// value of a class without a registered name or a stored form lives in memory only.
 class IPropertySet : public virtual VObj::IObject {
 public:
     /// The value itself, not a copy. Null when there is none, or only its bytes are known.

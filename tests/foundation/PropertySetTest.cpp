@@ -2,6 +2,7 @@
 #include "Foundation/Serialization/LazyPropertySet.h"
 #include "support/Damage.h"
 #include "support/Expect.h"
+#include "support/RegisteredClass.h"
 #include "support/StoredNumber.h"
 
 #include <VObj/Archive/StoredObjects.h>
@@ -16,6 +17,17 @@ using VObj::CPtr;
 using VObj::CUnicodeString;
 using VObj::IObject;
 using VObj::Make;
+
+/// Can be made by its name, but has no stored form.
+class CNamedOnly final : public virtual IObject {};
+
+/// Counts up with each version of its program.
+class CVersioned final : public virtual IObject {
+public:
+    static inline int32_t version = 0;
+
+    void Serialize(VObj::CArchive& archive) override { archive.SerializeVersion(version); }
+};
 
 /// A set whose value "unknown" belongs to a class that is not registered.
 template <class Set>
@@ -90,6 +102,8 @@ TYPED_TEST(PropertySets, CopyWhatCanBeStored) {
     TypeParam set;
     set.SetProperty(u"number", Make<CStoredNumber>(1));
     set.SetProperty(u"unstorable", Make<Tests::CUnstorable>());
+    const Tests::CRegisteredClass named(VObj::Creatable<CNamedOnly>(u"Test.NamedOnly"));
+    set.SetProperty(u"named", Make<CNamedOnly>());
     set.CopyFrom(set);
     EXPECT_TRUE(set.GetProperty(u"unstorable"));
 
@@ -127,6 +141,22 @@ TEST(PropertySet, FormIsFrozen) {
     set.SetProperty(u"a", Make<CStoredNumber>(1));
     EXPECT_EQ(VObj::StoredBytes(set),
               (CBytes{1, 1, 'a', 0, 11, 'T', 'e', 's', 't', '.', 'N', 'u', 'm', 'b', 'e', 'r', 4, 1, 0, 0, 0, 0}));
+}
+
+TEST(PropertySet, KeepsValuesOfNewerVersions) {
+    const Tests::CRegisteredClass versioned(VObj::Creatable<CVersioned>(u"Test.Versioned"));
+    CPropertySetImpl set;
+    set.SetProperty(u"newer", Make<CVersioned>());
+    set.SetProperty(u"number", Make<CStoredNumber>(1));
+    CVersioned::version = 1;
+    const CBytes stored = VObj::StoredBytes(set);
+    CVersioned::version = 0;
+
+    CPropertySetImpl loaded;
+    VObj::LoadStoredBytes(loaded, stored, u"file");
+    EXPECT_EQ(NumberIn(loaded, u"number"), 1);
+    EXPECT_EQ(loaded.GetProperty(u"newer"), nullptr);
+    EXPECT_EQ(VObj::StoredBytes(loaded), stored);
 }
 
 TEST(PropertySet, ReadsClassNumbersOfVersion0) {

@@ -19,6 +19,27 @@ namespace Kavari {
 
 using VObj::Verify;
 
+namespace {
+
+/// Null when only the bytes are known: the class isn't there, or its version is newer than this one's.
+VObj::CPtr<VObj::IObject> MakeLive(const CAbsentClassValue& stored, const VObj::CUnicodeString& archiveName) {
+    if (!VObj::IsStorableClassName(stored.className)) {
+        return nullptr;
+    }
+    const auto value = VObj::CreateStoredObject(stored.className, archiveName);
+    try {
+        VObj::LoadStoredBytes(*value, stored.bytes, archiveName);
+    } catch (const VObj::CCheckException& exception) {
+        if (!exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
+            throw;
+        }
+        return nullptr;
+    }
+    return value;
+}
+
+}  // namespace
+
 CPropertySetImpl::CEntry* CPropertySetImpl::CEntries::Find(VObj::CUnicodeStringView name) const {
     const auto found = places.find(name);
     return found != places.end() ? &*found->second : nullptr;
@@ -85,7 +106,7 @@ void CPropertySetImpl::CopyFrom(const IPropertySet& source) {
             auto absent = source.GetPropertyData(name);
             Verify(absent.has_value());
             copies.Add({name, nullptr, std::move(*absent)});
-        } else if (!VObj::GetObjectClassName(*value).empty()) {
+        } else if (VObj::IsStorableClassName(VObj::GetObjectClassName(*value))) {
             copies.Add({name, VObj::DuplicateObject(*value), {}});
         }
     }
@@ -111,7 +132,8 @@ void CPropertySetImpl::Store(VObj::CArchive& archive) const {
     for (const CEntry& entry : entries.List()) {
         if (!entry.value) {
             storeValue(entry, entry.absent.className, entry.absent.bytes);
-        } else if (const auto className = VObj::GetObjectClassName(*entry.value); !className.empty()) {
+        } else if (const auto className = VObj::GetObjectClassName(*entry.value);
+                   VObj::IsStorableClassName(className)) {
             storeValue(entry, className, VObj::StoredBytes(*entry.value));
         }
     }
@@ -124,10 +146,8 @@ void CPropertySetImpl::Load(VObj::CArchive& archive) {
     for (auto name = archive.Load<VObj::CUnicodeString>(); !name.empty(); archive.Serialize(name)) {
         CAbsentClassValue stored{ReadValueClassName(archive, version), {}};
         stored.bytes = archive.ReadBytes(archive.ReadSmallValue());
-        if (VObj::IsStorableClassName(stored.className)) {
-            const auto value = VObj::CreateStoredObject(stored.className, archive.Name());
-            VObj::LoadStoredBytes(*value, stored.bytes, archive.Name());
-            loaded.Add({name, value, {}});
+        if (auto value = MakeLive(stored, archive.Name())) {
+            loaded.Add({name, std::move(value), {}});
         } else {
             loaded.Add({name, nullptr, std::move(stored)});
         }

@@ -18,7 +18,8 @@ namespace {
 
 /// Null for an object that cannot be stored.
 VObj::CPtr<CBufferedObject> StoreValue(const VObj::IObject& value) {
-    return VObj::GetObjectClassName(value).empty() ? nullptr : VObj::Make<CBufferedObject>(&value);
+    const bool isStorable = VObj::IsStorableClassName(VObj::GetObjectClassName(value));
+    return isStorable ? VObj::Make<CBufferedObject>(&value) : nullptr;
 }
 
 VObj::CPtr<CBufferedObject> StoreValue(CAbsentClassValue value) {
