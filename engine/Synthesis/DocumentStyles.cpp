@@ -146,10 +146,9 @@ bool CDocumentStyles::IsAmong(const std::set<VObj::CGuid>& usedStyles, const CPa
     });
 }
 
-/// Whether an old style may get the looks of this one. Those that somebody has made for himself keep theirs.
-bool CDocumentStyles::CanBecome(const CParagraphStyle& old, const CParagraphStyle& style) const {
-    return IsAmong(facts.stylesFound, old) ||
-           (!IsAmong(facts.stylesByHand, old) && (!IsNamed(old) || IsLike(style, old)));
+/// Whether it is not only for letters that somebody has given it.
+bool CDocumentStyles::IsOurs(const CParagraphStyle& old) const {
+    return IsAmong(facts.stylesFound, old) || !IsAmong(facts.stylesByHand, old);
 }
 
 /// An old style that was for the same, with letters of the nearest size.
@@ -159,7 +158,8 @@ const CParagraphStyle* CDocumentStyles::FindNearest(const CParagraphStyle& style
     const CParagraphStyle* nearest = nullptr;
     for (const CParagraphStyle& old : oldStyles) {
         const bool isForTheSame = !taken.contains(old.id) && old.role == style.role && old.level == style.level;
-        if (isForTheSame && (nearest == nullptr || distance(old) < distance(*nearest)) && CanBecome(old, style)) {
+        if (isForTheSame && (nearest == nullptr || distance(old) < distance(*nearest)) && IsOurs(old) &&
+            (!IsNamed(old) || IsLike(style, old))) {
             nearest = &old;
         }
     }
@@ -189,8 +189,12 @@ void CDocumentStyles::TakeOverIds() {
             continue;
         }
         const CParagraphStyle* const nearest = beginsAnew ? FindNearest(style, taken) : nullptr;
-        style.id = nearest != nullptr ? nearest->id : VObj::CGuid::Create();
-        style.name = nearest != nullptr ? nearest->name : VObj::CUnicodeString();
+        if (nearest != nullptr && IsNamed(*nearest)) {
+            style = *nearest;  // whoever has named it wants it as it is
+        } else {
+            style.id = nearest != nullptr ? nearest->id : VObj::CGuid::Create();
+            style.name = nearest != nullptr ? nearest->name : VObj::CUnicodeString();
+        }
         taken.insert(style.id);
     }
 }

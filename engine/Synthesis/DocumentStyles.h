@@ -80,7 +80,7 @@ private:
     const TextLayout::CParagraphStyle* FindNearest(const TextLayout::CParagraphStyle& style,
                                                    const std::set<VObj::CGuid>& taken) const;
     bool IsAmong(const std::set<VObj::CGuid>& usedStyles, const TextLayout::CParagraphStyle& old) const;
-    bool CanBecome(const TextLayout::CParagraphStyle& old, const TextLayout::CParagraphStyle& style) const;
+    bool IsOurs(const TextLayout::CParagraphStyle& old) const;
     void TakeOverIds();
     void AddCharacterStyles(const TextLayout::CParagraphStyle& style);
     bool IsKept(const TextLayout::CParagraphStyle& old) const;

@@ -70,13 +70,14 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     const CParagraphMeasure measure(texts, pageFacts.scale);
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
-        GatherStyles(paragraph);
         ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
             if (word.look.colors != TextLayout::CWordColors()) {
                 seenColors[word.look.colors] += end - begin;
             }
         });
-        if (auto found = measure.Measure(paragraph, text->HasFileFonts())) {
+        auto found = measure.Measure(paragraph, text->HasFileFonts());
+        GatherStyles(paragraph, !found);
+        if (found) {
             found->page = static_cast<int32_t>(facts.pages.size());
             found->text = static_cast<int32_t>(facts.texts.size()) - 1;
             found->index = static_cast<int32_t>(i);
@@ -92,9 +93,10 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     }
 }
 
-void CPageReader::GatherStyles(const TextLayout::CParagraph& paragraph) {
+void CPageReader::GatherStyles(const TextLayout::CParagraph& paragraph, bool isTyped) {
     for (const auto& run : paragraph.params.GetRuns()) {
-        (run.value.byHand.Has(ECharParam::Style) ? facts.stylesByHand : facts.stylesFound).insert(run.value.style);
+        const bool isByHand = isTyped || run.value.byHand.Has(ECharParam::Style);
+        (isByHand ? facts.stylesByHand : facts.stylesFound).insert(run.value.style);
     }
 }
 

@@ -27,7 +27,7 @@ private:
     void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);
     void ReadTable(DocumentProcessing::ITableBlock& table);
     void ReadText(const DocumentProcessing::ITextBlock& block, ETextPlace place);
-    void GatherStyles(const TextLayout::CParagraph& paragraph);
+    void GatherStyles(const TextLayout::CParagraph& paragraph, bool isTyped);
 };
 
 }  // namespace Synthesis

@@ -314,6 +314,9 @@ TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
     quote.params.size = 260;
     quote.params.isItalic = true;
     styles->AddParagraphStyle(quote);
+    CParagraphStyle warning{IdOf(101), u"Warning", EStyleRole::Heading, 1, {}};
+    warning.params.size = 600;
+    styles->AddParagraphStyle(warning);
     const auto choose = [&](int32_t paragraph, const CParagraphStyle& style) {
         CCharParams params;
         params.style = style.id;
@@ -322,6 +325,7 @@ TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
     choose(0, quote);
     Run();
     EXPECT_TRUE(styles->FindParagraphStyle(quote.id) == quote);
+    EXPECT_TRUE(styles->FindParagraphStyle(warning.id) == warning);
     EXPECT_TRUE(Paragraph(1, 3).params.At(0).isItalic);
     EXPECT_NE(StyleAt(Paragraph(3, 1)).id, quote.id);
 
@@ -335,6 +339,20 @@ TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
     Run();
     EXPECT_EQ(StyleAt(Paragraph(1, 3)).id, DefaultStyleId);
     EXPECT_FALSE(Paragraph(1, 3).params.At(0).isItalic);
+}
+
+/// Nothing is known of typed paragraphs, so they keep their looks.
+TEST_F(Synthesis, KeepsTheStylesOfTypedParagraphs) {
+    AddChapter(u"Where foxes live");
+    Run();
+    const auto text = Tests::FindText(*Page(1).texts, 3);
+    CParagraph typed;
+    typed.Append(u"Of their friends", Paragraph(1, 3, 1).params.At(0));
+    text->InsertParagraph(2, typed);
+    text->RemoveParagraphs(1, 2);
+    params.flags.Remove(DetectHeadlines);
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).role, EStyleRole::Heading);
 }
 
 TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
