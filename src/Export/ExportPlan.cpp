@@ -252,26 +252,9 @@ VObj::CUnicodeString GetSideFolder(VObj::CUnicodeStringView path) {
     return FileSystem::GetDrivePath(path) + name + u"_files";
 }
 
+static constexpr VObj::CUnicodeStringView WorkFolderPrefix = u"export.";
 /// Lies in each folder that files are made in, and is open as long as somebody works there.
 static constexpr VObj::CUnicodeStringView HoldName = u"export.lock";
-
-/// A killed process leaves its folder behind, with all that it had written.
-static void DeleteAbandonedFolders(const VObj::CUnicodeString& folder) {
-    constexpr int64_t minute = 60'000'000'000;  // a file made just now may not be held yet
-    const int64_t latest = VObj::CTime::GetTickCount().nanoseconds - minute;
-    VObj::Swallow<VObj::CFileException>([&] {  // a folder that can't be listed may well take files
-        for (const FileSystem::CEntry& entry : FileSystem::List(folder, u"export.*")) {
-            const VObj::CUnicodeString path = FileSystem::MergePath(folder, entry.name);
-            const VObj::CUnicodeString hold = FileSystem::MergePath(path, HoldName);
-            VObj::Swallow<VObj::CFileException>([&] {  // it may be another user's
-                if (entry.isFolder && FileSystem::AccessFile(hold) &&
-                    FileSystem::GetStatus(hold).lastChange.nanoseconds < latest && FileSystem::IsFree(hold)) {
-                    FileSystem::DelTree(path);
-                }
-            });
-        }
-    });
-}
 
 CFilesInWork::CFilesInWork(CBatch& document, const VObj::CArray<CExportFile>& plannedFiles) : files(plannedFiles) {
     for (const CExportFile& file : files) {
@@ -287,8 +270,8 @@ CFilesInWork::CFilesInWork(CBatch& document, const VObj::CArray<CExportFile>& pl
     KeepSources(document, files);
     VObj::CRollback deleting([this] { DeleteFolders(); });
     for (auto& [folder, workFolder] : workFolders) {
-        DeleteAbandonedFolders(folder);
-        workFolder = VObj::TempFile::NewDirInDir(folder, u"export.");
+        VObj::TempFile::DeleteAbandonedDirs(folder, WorkFolderPrefix, HoldName);
+        workFolder = VObj::TempFile::NewDirInDir(folder, WorkFolderPrefix);
         holds.emplace_back(FileSystem::MergePath(workFolder, HoldName), VObj::EOpen::CreateNew);
     }
     deleting.Commit();

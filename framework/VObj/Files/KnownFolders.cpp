@@ -9,7 +9,6 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <pwd.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -49,29 +48,9 @@ const CUnicodeString& FolderOfVirtualRoots() {
     return *folder;
 }
 
-/// Another user could have a folder of his lead elsewhere while it is deleted.
-bool IsOwn(CUnicodeStringView path) {
-    struct stat status {};
-    return lstat(SystemCalls::NativePath(path).c_str(), &status) == 0 && status.st_uid == geteuid();
-}
-
-/// A killed process leaves its folder behind. One made just now may not be held yet.
-void DeleteAbandonedVirtualRoots() {
-    constexpr int64_t minute = 60'000'000'000;
-    for (const CEntry& entry : List(FolderOfVirtualRoots(), CUnicodeString(VirtualRootPrefix) + u"*")) {
-        const CUnicodeString root = MergePath(FolderOfVirtualRoots(), entry.name);
-        Swallow<CFileException>([&root] {  // another process may delete it as well
-            const int64_t latest = CTime::GetTickCount().nanoseconds - minute;
-            if (IsOwn(root) && GetStatus(root).lastChange.nanoseconds < latest && IsFree(root)) {
-                DelTree(root);
-            }
-        });
-    }
-}
-
 /// Held until the process ends, whatever ends it.
 const CFile* MakeVirtualRoot() {
-    DeleteAbandonedVirtualRoots();
+    TempFile::DeleteAbandonedDirs(FolderOfVirtualRoots(), VirtualRootPrefix);
     const CUnicodeString root = TempFile::NewDirInDir(FolderOfVirtualRoots(), VirtualRootPrefix);
     SystemCalls::ChangeMode(root, 0700);
     return new CFile(root, EOpen::Read);

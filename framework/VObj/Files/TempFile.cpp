@@ -5,6 +5,7 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -82,6 +83,12 @@ CUnicodeString MakeEntry(CUnicodeStringView folder, CUnicodeStringView prefix, C
     }
 }
 
+/// Another user could have a folder of his lead elsewhere while it is deleted.
+bool IsOwn(CUnicodeStringView path) {
+    struct stat status {};
+    return lstat(SystemCalls::NativePath(path).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
 }  // namespace
 
 CUnicodeString NewInDir(CUnicodeStringView folder, CUnicodeStringView prefix, CUnicodeStringView extension) {
@@ -91,6 +98,23 @@ CUnicodeString NewInDir(CUnicodeStringView folder, CUnicodeStringView prefix, CU
 
 CUnicodeString NewDirInDir(CUnicodeStringView folder, CUnicodeStringView prefix) {
     return MakeEntry(folder, prefix, {}, true, [](const CUnicodeString& path) { SystemCalls::MakeFolder(path); });
+}
+
+void DeleteAbandonedDirs(CUnicodeStringView folder, CUnicodeStringView prefix, CUnicodeStringView heldFile) {
+    constexpr int64_t minute = 60'000'000'000;  // what was made just now may not be held yet
+    const int64_t latest = CTime::GetTickCount().nanoseconds - minute;
+    Swallow<CFileException>([&] {  // a folder that can't be listed may well take files
+        for (const FileSystem::CEntry& entry : FileSystem::List(folder, CUnicodeString(prefix) + u"*")) {
+            const CUnicodeString path = FileSystem::MergePath(folder, entry.name);
+            const CUnicodeString held = heldFile.empty() ? path : FileSystem::MergePath(path, heldFile);
+            Swallow<CFileException>([&] {  // another process may delete it as well
+                if (entry.isFolder && IsOwn(path) && FileSystem::GetStatus(held).lastChange.nanoseconds < latest &&
+                    FileSystem::IsFree(held)) {
+                    FileSystem::DelTree(path);
+                }
+            });
+        }
+    });
 }
 
 bool IsTempFile(CUnicodeStringView path) {

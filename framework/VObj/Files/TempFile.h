@@ -10,6 +10,11 @@ VOBJ_API CUnicodeString NewInDir(CUnicodeStringView folder, CUnicodeStringView p
 /// A new empty folder in the folder, its name beginning with the prefix.
 VOBJ_API CUnicodeString NewDirInDir(CUnicodeStringView folder, CUnicodeStringView prefix = {});
 
+/// Deletes the user's folders that killed processes have left there, with all that is in them. Whoever works in one
+/// keeps the folder open, or the named file in it; folders without that file are none of these.
+VOBJ_API void DeleteAbandonedDirs(CUnicodeStringView folder, CUnicodeStringView prefix,
+                                  CUnicodeStringView heldFile = {});
+
 VOBJ_API bool IsTempFile(CUnicodeStringView path);
 VOBJ_API bool IsTempDir(CUnicodeStringView path);
 /// Any other file or folder than a temporary one is an internal error.
