@@ -165,7 +165,7 @@ constexpr CTask Tasks[] = {
      false},
     {u"hold", 1, SIZE_MAX, Hold},
     {u"recognise", 0, SIZE_MAX, Recognize},
-    {u"synthesize", 0, SIZE_MAX, Synthesize},
+    {u"synthesise", 0, SIZE_MAX, Synthesize},
     {u"export", 1, SIZE_MAX, Export, false, false},
     {u"inject", 1, SIZE_MAX, Inject, false, false},
     {u"pack", 1, SIZE_MAX, Pack, false, false},
@@ -211,7 +211,7 @@ static void UnpackIntoNewFolder(const VObj::CUnicodeString& folder, const VObj::
 }
 
 void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
-    const VObj::CUnicodeString name = work.empty() ? u"" : work.front();
+    const VObj::CUnicodeString name = work.empty() ? u"" : ReadVerb(work.front());
     const CArguments arguments = work.subspan(work.empty() ? 0 : 1);
     const CTask* const task = std::ranges::find(Tasks, name, &CTask::name);
     if (task == std::end(Tasks) || arguments.size() < task->least || arguments.size() > task->most) {

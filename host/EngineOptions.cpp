@@ -69,7 +69,9 @@ void ChangeEngineOptions(CArguments changes) {
     const auto options = CreateObject<Kavari::IKeyValueConfigurable>(u"Kavari.KavariOptions");
     for (const CUnicodeString& change : changes) {
         const Kavari::CKeyValue pair = ReadPair(change);
-        Apply(*options, pair, u"Kavari.Library.");
+        if (!Apply(*options, pair, u"Kavari.Library.")) {
+            RefuseArgument(FromUtf8(ToText(pair)));
+        }
         settings->SetProperty(pair.key, pair.value.empty() ? nullptr : Make<CText>(pair.value));
     }
     if (!changes.empty()) {

@@ -73,11 +73,13 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work);
 /// Raises the host's own error for arguments that say nothing it can do.
 [[noreturn]] void RefuseArgument(VObj::CUnicodeStringView argument);
 
+/// As this host spells it: "recognise" for "recognize".
+VObj::CUnicodeString ReadVerb(VObj::CUnicodeStringView argument);
 /// "KEY=VALUE"; without "=" the value is empty.
 Kavari::CKeyValue ReadPair(VObj::CUnicodeStringView argument);
-/// Makes one change. Refuses a key that doesn't begin with the prefix or that nobody knows, and a value that it can't
-/// have.
-void Apply(Kavari::IKeyValueConfigurable& options, const Kavari::CKeyValue& change, VObj::CUnicodeStringView prefix);
+/// Makes one change. False for a key that doesn't begin with the prefix or that nobody knows, and for a value that it
+/// can't have.
+bool Apply(Kavari::IKeyValueConfigurable& options, const Kavari::CKeyValue& change, VObj::CUnicodeStringView prefix);
 /// "KEY=VALUE". A password is not shown.
 VObj::CString ToText(const Kavari::CKeyValue& pair);
 void Print(const char* prefix, const Kavari::CKeyValues& pairs);

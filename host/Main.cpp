@@ -23,20 +23,24 @@ void RefuseArgument(VObj::CUnicodeStringView argument) {
     VObj::GenerateCheck(BadArgument, argument);
 }
 
+VObj::CUnicodeString ReadVerb(VObj::CUnicodeStringView argument) {
+    VObj::CUnicodeString verb(argument);
+    if (verb.ends_with(u"ize")) {
+        verb[verb.size() - 2] = u's';
+    }
+    return verb;
+}
+
 Kavari::CKeyValue ReadPair(VObj::CUnicodeStringView argument) {
     const VObj::CUnicodeStringView key = argument.substr(0, argument.find(u'='));
     return {VObj::CUnicodeString(key),
             VObj::CUnicodeString(argument.substr(std::min(key.size() + 1, argument.size())))};
 }
 
-void Apply(Kavari::IKeyValueConfigurable& options, const Kavari::CKeyValue& change, VObj::CUnicodeStringView prefix) {
+bool Apply(Kavari::IKeyValueConfigurable& options, const Kavari::CKeyValue& change, VObj::CUnicodeStringView prefix) {
     // A setter raises an internal error when the value is outside its range.
-    const bool isApplied = change.key.starts_with(prefix) && VObj::Swallow<VObj::CInternalError>([&] {
-                               VObj::Verify(options.ApplyKeyValues({change}).empty());
-                           });
-    if (!isApplied) {
-        RefuseArgument(VObj::FromUtf8(ToText(change)));
-    }
+    return change.key.starts_with(prefix) &&
+           VObj::Swallow<VObj::CInternalError>([&] { VObj::Verify(options.ApplyKeyValues({change}).empty()); });
 }
 
 VObj::CString ToText(const Kavari::CKeyValue& pair) {
@@ -71,7 +75,7 @@ constexpr const char* Usage =
     "    delete PAGE...\n"
     "    hold PAGE...            keeps others from changing the pages until Enter is pressed\n"
     "    recognise [PAGE]...     finds the texts of some pages or all; Ctrl-C ends it\n"
-    "    synthesize [PAGE]...    finds headings, lists and so on in them, and their fonts\n"
+    "    synthesise [PAGE]...    finds headings, lists and so on in them, and their fonts\n"
     "    styles                  shows what was found\n"
     "    export FILE [PAGE]... [--each]\n"
     "                            writes a PDF, DOCX, ODT, TXT, PNG or other file, as its name ends; or one a page\n"

@@ -22,6 +22,11 @@ static constinit const TError<2> UnknownLanguage{
     u"HOST_UNKNOWN_LANGUAGE",
     u"There is no language \"%0\". Perhaps you mean %1; \"options FILE languages\" lists all."};
 
+static constinit const TError<2> UnknownOption{
+    u"HOST_UNKNOWN_OPTION", u"There is no option \"%0\". Perhaps you mean \"%1\"; \"options FILE\" lists all."};
+
+static constinit const TError<3> BadValue{u"HOST_BAD_VALUE", u"\"%0\" can't be \"%1\"%2."};
+
 static constinit const TError<1> IsFolder{u"HOST_IS_FOLDER",
                                           u"\"%0\" is a folder. The options of a document are in its options.json."};
 
@@ -51,6 +56,7 @@ constexpr std::pair<CUnicodeStringView, const char*> Meanings[] = {
     {u".CellsCount", "-1: not known"},
     {u".TextCodePage", "as 1252 for Western European texts; 0: not known"},
     {u".CodePageId", "as 1252 for Western European texts"},
+    {u"Margin", "0 to 300, in millimetres"},
     {u"Color", "red + 256 * green + 65536 * blue"},
     {u".Resolution", "dots per inch"},
     {u".ResolutionValue", "dots per inch"},
@@ -97,13 +103,11 @@ constexpr std::pair<CUnicodeStringView, CUnicodeStringView> IdleValues[] = {
     {u"TParagraphExtractionMode", u"RoughExtraction,NlpNormalExtraction"},
 };
 
-CArray<CUnicodeString> WithoutIdle(CUnicodeStringView type, CArray<CUnicodeString> names) {
-    const auto* const idle = std::ranges::find_if(IdleValues, [&](const auto& entry) { return entry.first == type; });
-    if (idle != std::end(IdleValues)) {
-        const CArray<CUnicodeString> dropped = SplitString(idle->second, u",");
-        std::erase_if(names, [&](const CUnicodeString& name) { return std::ranges::count(dropped, name) != 0; });
-    }
-    return names;
+bool IsIdle(CUnicodeStringView describedType, const CUnicodeString& name) {
+    return std::ranges::any_of(IdleValues, [&](const auto& entry) {
+        return describedType.substr(1).starts_with(entry.first) &&
+               std::ranges::count(SplitString(entry.second, u","), name) != 0;
+    });
 }
 
 /// The key with another text in place of each group in brackets.
@@ -121,15 +125,27 @@ CUnicodeString WithGroups(CUnicodeStringView key, CUnicodeStringView group) {
     return changed;
 }
 
-/// What else a described setting may be: the names of its enumeration, or what its numbers mean.
-CString Explain(const CKeyValue& described, const CDebugOptionOutput& output) {
+constexpr CUnicodeStringView Prefix = u"Kavari.Options.";
+
+/// Those of its enumeration; null for a setting of another type.
+const CArray<CUnicodeString>* FindNames(const CKeyValue& described, const CDebugOptionOutput& output) {
+    const auto found = std::ranges::find_if(
+        output.types, [&](const auto& entry) { return described.value.starts_with(u"[" + entry.first + u"]"); });
+    return found != output.types.end() ? &found->second : nullptr;
+}
+
+/// What else a described setting may be: the names that it takes, or what its numbers mean. To find them out, the
+/// options are changed.
+CString Explain(const CKeyValue& described, const CDebugOptionOutput& output, IDocumentOptions& options) {
     if (std::ranges::any_of(IdleSettings, [&](CUnicodeStringView end) { return described.key.ends_with(end); })) {
         return "without effect";
     }
-    for (const auto& [type, names] : output.types) {
-        if (described.value.starts_with(u"[" + type + u"]")) {
-            return ToUtf8(JoinStrings(WithoutIdle(type, names), u", "));
-        }
+    if (const auto* const names = FindNames(described, output)) {
+        CArray<CUnicodeString> taken = *names;
+        std::erase_if(taken, [&](const CUnicodeString& name) {
+            return IsIdle(described.value, name) || !Apply(options, {WithGroups(described.key, u"[*]"), name}, Prefix);
+        });
+        return ToUtf8(JoinStrings(taken, u", "));
     }
     const auto* const meaning =
         std::ranges::find_if(Meanings, [&](const auto& entry) { return described.key.ends_with(entry.first); });
@@ -159,6 +175,40 @@ std::size_t GetDistance(CUnicodeStringView a, CUnicodeStringView b) {
     return row.back();
 }
 
+/// Those that are written most like the name come first.
+void SortByLikeness(CArray<CUnicodeString>& known, CUnicodeStringView name) {
+    std::ranges::stable_sort(known, {}, [&](const CUnicodeString& each) { return GetDistance(name, each); });
+}
+
+/// Settings pass over items that nobody knows, and don't say why they refuse a value.
+void Change(IDocumentOptions& options, const CKeyValue& change) {
+    const CDebugOptionOutput described = Ask(options, {.mode = TDebugOptionMode::Describe, .value = {}, .path = {}});
+    const CUnicodeString key = WithGroups(change.key, u"");
+    const CKeyValue& setting = *std::ranges::min_element(
+        described.pairs, {}, [&](const CKeyValue& each) { return GetDistance(key, WithGroups(each.key, u"")); });
+    const auto refuse = [&](const CUnicodeString& value, const CString& others) {
+        GenerateCheck(BadValue, key, value, others.empty() ? u"" : u". It may be: " + FromUtf8(others));
+    };
+    const bool isKnown = WithGroups(setting.key, u"") == key;
+    const bool hasItems = change.key.ends_with(u']');
+    const auto* const names = FindNames(setting, described);
+    if (isKnown && hasItems && names != nullptr) {
+        const std::size_t begin = change.key.rfind(u'[') + 1;
+        for (const CUnicodeString& item : SplitString(change.key.substr(begin, change.key.size() - begin - 1), u",")) {
+            if (item != u"*" && std::ranges::count(*names, Trim(item)) == 0) {
+                refuse(item, Explain(setting, described, options));
+            }
+        }
+    }
+    if (Apply(options, change, Prefix)) {
+        return;
+    }
+    if (!isKnown || (hasItems && Value<bool>(change.value))) {
+        GenerateCheck(UnknownOption, change.key, WithGroups(setting.key, u"[*]"));
+    }
+    refuse(change.value, hasItems ? "true, false" : Explain(setting, described, options));
+}
+
 /// The options take any name, since languages may be made later. Here it can only be a mistake.
 void CheckLanguages(IDocumentOptions& options) {
     const IStdLanguages& languages = *options.GetLanguageDatabase()->GetStdLanguages();
@@ -166,13 +216,12 @@ void CheckLanguages(IDocumentOptions& options) {
         if (languages.Find(name) >= 0) {
             continue;
         }
-        std::multimap<std::size_t, CUnicodeString> nearest;
+        CArray<CUnicodeString> known;
         for (int32_t i = 0; i < languages.GetCount(); ++i) {
-            const CUnicodeString known = languages.GetAt(i)->GetName();
-            nearest.emplace(GetDistance(name, known), known);
+            known.push_back(languages.GetAt(i)->GetName());
         }
-        const CUnicodeString& first = nearest.begin()->second;
-        GenerateCheck(UnknownLanguage, name, first + u" or " + std::next(nearest.begin())->second);
+        SortByLikeness(known, name);
+        GenerateCheck(UnknownLanguage, name, known[0] + u" or " + known[1]);
     }
 }
 
@@ -192,7 +241,7 @@ void PrintLanguages(IDocumentOptions& options) {
     }
 }
 
-/// Every key with its value, as they can be given to this host again.
+/// Every key with its value, as they can be given to this host again. The options are changed.
 void PrintSettings(IDocumentOptions& options) {
     const CDebugOptionOutput described = Ask(options, {.mode = TDebugOptionMode::Describe, .value = {}, .path = {}});
     const CDebugOptionOutput listed =
@@ -209,7 +258,7 @@ void PrintSettings(IDocumentOptions& options) {
             const bool isSet = setting.value.starts_with(u"[");
             pairs = {{WithGroups(setting.key, u"[*]") + (isSet ? u"[*]" : u""), isSet ? u"false" : u""}};
         }
-        const CString explanation = Explain(setting, described);
+        const CString explanation = Explain(setting, described, options);
         for (const CKeyValue& pair : pairs) {
             std::printf("%s%s%s\n", ToText(pair).c_str(), explanation.empty() ? "" : "  # ", explanation.c_str());
         }
@@ -249,7 +298,7 @@ void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
             CreateObject<IDocumentOptionProfilesManager>(u"Kavari.DocumentOptionProfilesManager")
                 ->ApplyProfile(change.value, *options);
         } else {
-            Apply(*options, change, u"Kavari.Options.");
+            Change(*options, change);
         }
         if (change.key.find(u".Language.Names") != change.key.npos) {
             CheckLanguages(*options);

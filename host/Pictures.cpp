@@ -91,7 +91,7 @@ void Rotate(IDocumentPage& page, int32_t degrees) {
 
 /// Takes the words of one edit off the front; null for what is none.
 CStep TakeStep(CArguments& words) {
-    const VObj::CUnicodeString& name = words.front();
+    const VObj::CUnicodeString name = ReadVerb(words.front());
     words = words.subspan(1);
     if (name == u"rotate" && !words.empty()) {
         const auto degrees = VObj::Value<int32_t>(words.front());

@@ -233,20 +233,26 @@ void ShowSample() {
     const VObj::CUnicodeString picture =
         FileSystem::MergePath(FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png");
     const auto document = VObj::CreateObject<IDocument>(u"Kavari.Document");
-    document->Create(folder);
+    const bool isKept = VObj::Swallow<VObj::CFileException>([&] { document->Create(folder); });
+    if (!isKept) {  // nobody can write there, so it goes with this process
+        document->Create(FileSystem::MergePath(FileSystem::GetVirtualRootDir(), u"sample"));
+    }
     const CDocumentPagesArray pages = document->GetProcessor().AddImageFiles({picture}, {});
     Recognize(*document, pages);
     document->GetPages().LockAndUnlockPages(pages, {});
     ShowText(*pages.front());
     document->GetPages().LockAndUnlockPages({}, pages);
     document->Close();
+    std::printf("This was read from %s.\n", VObj::ToUtf8(picture).c_str());
+    if (isKept) {
+        std::printf("The document lies in %s.\n", VObj::ToUtf8(folder).c_str());
+    }
     std::printf(
-        "This was read from %s.\nThe document lies in %s.\n\nTry your own scans next:\n"
+        "\nTry your own scans next:\n"
         "    ./run document letters add SCAN...\n"
         "    ./run document letters recognise\n"
         "    ./run document letters text\n"
-        "\"./run help\" lists all that can be done, also with the options.\n",
-        VObj::ToUtf8(picture).c_str(), VObj::ToUtf8(folder).c_str());
+        "\"./run help\" lists all that can be done, also with the options.\n");
 }
 
 }  // namespace Host

@@ -32,6 +32,7 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.SpeedQualityMode=Fast  # Accurate, Normal, "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.TextBlockOptions.Attributes[*]=false  # "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.HandwritingRecognizer=Auto  # without effect\n"));
+    EXPECT_THAT(settings, HasSubstr(".Ppt.paperSizeOptions.Mode=MaxImageSize  # UserDefined, MaxImageSize\n"));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
     EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
               "- Kavari.Options.OcrOptions.SpeedQualityMode=Fast\n"
@@ -63,9 +64,14 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
                     testing::AllOf(HasSubstr("error: "), testing::Not(HasSubstr("succeeded"))))
             << arguments;
     }
-    EXPECT_THAT(
-        OutputOf("kavari-host options " + file + " Kavari.Options.OcrOptions.Language.Names=Germann 2>&1 || true"),
-        HasSubstr("Perhaps you mean German"));
+    for (const auto& [change, reason] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"OcrOptions.Language.Names=Germann", "Perhaps you mean German"},
+             {"OcrOptions.PaternName=a", "Perhaps you mean \"Kavari.Options.OcrOptions.PatternName\""},
+             {"OcrOptions.Attributes[OneWordPerLin]=true", "can't be \"OneWordPerLin\". It may be: SaveChar"},
+             {"ExportOptions.Ppt.paperSizeOptions.Mode=ImageSize", "It may be: UserDefined, MaxImageSize."}}) {
+        EXPECT_THAT(OutputOf("kavari-host options " + file + " Kavari.Options." + change + " 2>&1 || true"),
+                    HasSubstr(reason));
+    }
     EXPECT_THAT(OutputOf("kavari-host options " + file + " languages"), HasSubstr("\nEnglish\n"));
     EXPECT_FALSE(VObj::FileSystem::AccessFile(folders.folder / u"a.json"));
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"documents"));
@@ -138,11 +144,13 @@ TEST(ExampleHost, ReadsPages) {
     const Tests::CUserFolders folders;
     EXPECT_THAT(OutputOf("kavari-host 2>/dev/null"),
                 testing::AllOf(testing::StartsWith("A page to begin with\n"), HasSubstr("/sample.\n")));
+    EXPECT_THAT(OutputOf("env -u XDG_DATA_HOME HOME=/proc kavari-host 2>/dev/null"),  // where nobody can write
+                testing::AllOf(testing::StartsWith("A page to begin with\n"), testing::Not(HasSubstr("/sample.\n"))));
     const std::string scan =
         VObj::ToUtf8(VObj::FileSystem::MergePath(VObj::FileSystem::GetBinariesDir(), u"Kavari.WarmUp/English.png"));
     const std::string document = "kavari-host document " + VObj::ToUtf8(folders.folder / u"document");
     OutputOf(document + " add " + scan + " " + scan);
-    EXPECT_THAT(OutputOf(document + " recognise 2>&1"), HasSubstr("2 of 2 pages, "));
+    EXPECT_THAT(OutputOf(document + " recognize 2>&1"), HasSubstr("2 of 2 pages, "));
     EXPECT_THAT(OutputOf(document + " text 2"), testing::StartsWith("A page to begin with\n"));
     const std::string exported = VObj::ToUtf8(folders.folder / u"letters.txt");
     EXPECT_EQ(OutputOf(document + " export " + exported + " 1-2"), exported + "\n");
