@@ -18,6 +18,8 @@ namespace FileSystem = VObj::FileSystem;
 
 static constinit const VObj::TError<1> NoSuchPage{u"HOST_NO_SUCH_PAGE", u"There is no page %0."};
 static constinit const VObj::TError<1> NoDocument{u"HOST_NO_DOCUMENT", u"There is no document in \"%0\"."};
+static constinit const VObj::TError<1> OtherArguments{
+    u"HOST_OTHER_ARGUMENTS", u"\"%0\" needs other things behind it. \"./run help\" lists them."};
 static constinit const VObj::TError<1> FolderInUse{u"HOST_FOLDER_IN_USE",
                                                    u"\"%0\" is not empty. A new document needs a folder of its own."};
 static constinit const VObj::TError<1> PagesInUse{u"HOST_PAGES_IN_USE",
@@ -35,13 +37,14 @@ static CPtr<IDocumentPage> FindPage(IDocument& document, const VObj::CUnicodeStr
 static CDocumentPagesArray FindPages(IDocument& document, CArguments numbers) {
     CDocumentPagesArray pages;
     for (const VObj::CUnicodeString& number : numbers) {
-        const std::size_t end = std::min(number.find(u'-'), number.size());
-        pages.push_back(FindPage(document, number.substr(0, end)));
-        if (end < number.size()) {
-            const int32_t last = FindPage(document, number.substr(end + 1))->GetIndex();
-            for (int32_t next = pages.back()->GetIndex() + 1; next <= last; ++next) {
-                pages.push_back(FindPage(document, VObj::UnicodeStr(next)));
-            }
+        const std::size_t dash = number.find(u'-');
+        const auto first = VObj::Value<int32_t>(number.substr(0, dash));
+        const auto last = dash != number.npos ? VObj::Value<int32_t>(number.substr(dash + 1)) : first;
+        if (!first || !last || *last < *first) {
+            VObj::GenerateCheck(NoSuchPage, number);
+        }
+        for (int32_t next = *first; next <= *last; ++next) {
+            pages.push_back(FindPage(document, VObj::UnicodeStr(next)));
         }
     }
     return pages;
@@ -180,7 +183,7 @@ static CPtr<IDocument> OpenDocument(const VObj::CUnicodeString& folder, const CT
     // Of a damaged document only a part may be there.
     const bool isNew = !isInUse || (FileSystem::List(folder, u"header.*").empty() &&
                                     !FileSystem::AccessDir(FileSystem::MergePath(folder, u"data")));
-    if (isNew && !task.makesDocument) {
+    if (isNew && (!task.makesDocument || FileSystem::AccessFile(folder))) {
         VObj::GenerateCheck(NoDocument, folder);
     }
     if (isInUse && (isNew || task.name == u"new")) {
@@ -214,8 +217,11 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work) {
     const VObj::CUnicodeString name = work.empty() ? u"" : ReadVerb(work.front());
     const CArguments arguments = work.subspan(work.empty() ? 0 : 1);
     const CTask* const task = std::ranges::find(Tasks, name, &CTask::name);
-    if (task == std::end(Tasks) || arguments.size() < task->least || arguments.size() > task->most) {
+    if (task == std::end(Tasks)) {
         RefuseArgument(VObj::JoinStrings(work, u" "));
+    }
+    if (arguments.size() < task->least || arguments.size() > task->most) {
+        VObj::GenerateCheck(OtherArguments, name);
     }
     const VObj::CUnicodeString path = FileSystem::CanonicalizePath(folder);
     const bool isFree = FileSystem::AccessDir(path) ? FileSystem::List(path).empty() : !FileSystem::AccessFile(path);

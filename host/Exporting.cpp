@@ -52,12 +52,12 @@ const auto* FindFormat(const Formats& formats, VObj::CUnicodeStringView path) {
     return found != std::end(formats) ? found : nullptr;
 }
 
-VObj::CUnicodeString GetKnownEndings() {
+VObj::CArray<VObj::CUnicodeString> GetKnownEndings() {
     VObj::CArray<VObj::CUnicodeString> endings;
     const auto add = [&](const auto& format) { endings.emplace_back(format.first); };
     std::ranges::for_each(Documents, add);
     std::ranges::for_each(Pictures, add);
-    return VObj::JoinStrings(endings, u" ");
+    return endings;
 }
 
 /// "a.alto.xml" becomes "a - 0001.alto.xml" and so on; the library knows of the last part of such an ending only.
@@ -96,6 +96,10 @@ void CheckIsDone(bool areAllThere) {
 
 }  // namespace
 
+void RefuseEnding(const VObj::CUnicodeString& file, const VObj::CArray<VObj::CUnicodeString>& known) {
+    VObj::GenerateCheck(UnknownEnding, file, VObj::JoinStrings(known, u" "));
+}
+
 void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& file, bool isEach) {
     const CInterruptible interruptible;
     const auto callback = VObj::Make<CHostCallback>();
@@ -114,7 +118,7 @@ void Export(IDocument& document, const CDocumentPagesArray& pages, const VObj::C
         made = exporter.GetImageExportFileNames(pages, target);
         areAllThere = exporter.ExportPagesAsImages(pages, picture->second, target, callback.Get(), nullptr).IsEmpty();
     } else {
-        VObj::GenerateCheck(UnknownEnding, file, GetKnownEndings());
+        RefuseEnding(file, GetKnownEndings());
     }
     CheckIsDone(areAllThere);
     for (const VObj::CUnicodeString& path : made) {

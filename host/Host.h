@@ -72,6 +72,8 @@ void WorkOnDocument(VObj::CUnicodeStringView folder, CArguments work);
 
 /// Raises the host's own error for arguments that say nothing it can do.
 [[noreturn]] void RefuseArgument(VObj::CUnicodeStringView argument);
+/// The same for the name of a file that ends with none of these.
+[[noreturn]] void RefuseEnding(const VObj::CUnicodeString& file, const VObj::CArray<VObj::CUnicodeString>& known);
 
 /// As this host spells it: "recognise" for "recognize".
 VObj::CUnicodeString ReadVerb(VObj::CUnicodeStringView argument);

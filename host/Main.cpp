@@ -16,8 +16,8 @@ VOBJ_MODULE();
 namespace Host {
 
 static constinit const VObj::TError<0> NotShown{u"HOST_NOT_SHOWN", u"The output could not be written."};
-static constinit const VObj::TError<1> BadArgument{u"HOST_BAD_ARGUMENT",
-                                                   u"\"%0\" says nothing that can be done. \"help\" lists what can."};
+static constinit const VObj::TError<1> BadArgument{
+    u"HOST_BAD_ARGUMENT", u"\"%0\" says nothing that can be done. \"./run help\" lists what can."};
 
 void RefuseArgument(VObj::CUnicodeStringView argument) {
     VObj::GenerateCheck(BadArgument, argument);
@@ -89,7 +89,9 @@ constexpr const char* Usage =
 static void Run(CArguments arguments) {
     UseEngineOptions();
     const VObj::CUnicodeString topic = arguments.empty() ? u"" : arguments.front();
-    if (topic.empty()) {
+    if (topic == u"help" || (!arguments.empty() && (arguments.back() == u"--help" || arguments.back() == u"-h"))) {
+        std::printf("%s", Usage);
+    } else if (topic.empty()) {
         ShowSample();
     } else if (topic.find(u'=') != topic.npos) {
         ChangeEngineOptions(arguments);
@@ -101,8 +103,6 @@ static void Run(CArguments arguments) {
         CompareOptionsFiles(arguments[1], arguments[2]);
     } else if (topic == u"document" && arguments.size() > 1) {
         WorkOnDocument(arguments[1], arguments.subspan(2));
-    } else if (topic == u"help" || topic == u"--help") {
-        std::printf("%s", Usage);
     } else {
         RefuseArgument(VObj::JoinStrings(arguments, u" "));
     }

@@ -309,7 +309,8 @@ void ChangeOptionsFile(const CUnicodeString& path, CArguments changes) {
 }
 
 void CompareOptionsFiles(const CUnicodeString& first, const CUnicodeString& second) {
-    PrintDifferences(LoadOptions(first)->GetChangedKeyValues(), LoadOptions(second)->GetChangedKeyValues());
+    const CKeyValues before = LoadOptions(first)->GetChangedKeyValues();
+    PrintDifferences(before, LoadOptions(second)->GetChangedKeyValues());
 }
 
 }  // namespace Host

@@ -16,6 +16,7 @@
 #include <cstdio>
 #include <functional>
 #include <iostream>
+#include <set>
 
 namespace Host {
 
@@ -197,13 +198,15 @@ void SavePreview(IDocumentPage& page, const VObj::CUnicodeString& path) {
     const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
     const VObj::CUnicodeString extension = VObj::FileSystem::GetExt(path);
     CPtr<Image::IImageFileFormat> format;
+    std::set<VObj::CUnicodeString> endings;
     for (int32_t index = 0; index < formats->GetSaveFormatCount() && !format; ++index) {
         for (const VObj::CUnicodeString& known : formats->GetSaveFormatInfo(index).extensions) {
+            endings.insert(u"." + known);
             format = extension == u"." + known ? formats->GetFormatDescriptor(formats->GetSaveFormat(index)) : format;
         }
     }
     if (!format) {
-        RefuseArgument(path);
+        RefuseEnding(path, {endings.begin(), endings.end()});
     }
     const auto preview = page.GetPreview({800, 800}, false);
     if (!preview) {

@@ -127,6 +127,11 @@ static VObj::COptional<TextLayout::CParagraphStyle> FindStyle(IDocument& documen
 }
 
 void ShowStyles(IDocument& document, const CDocumentPagesArray& pages) {
+    const auto styles = document.GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetStyles();
+    if (styles->FindParagraphStyle(styles->GetDefaultStyleId())->params.size == 0) {
+        std::fprintf(stderr, "No styles were found yet: \"synthesise\" does that.\n");
+        return;
+    }
     std::map<VObj::CGuid, int32_t> counts;
     for (const auto& page : pages) {
         for (const auto& text : GetTexts(*page)) {
@@ -137,7 +142,6 @@ void ShowStyles(IDocument& document, const CDocumentPagesArray& pages) {
         }
     }
     const auto names = VObj::CreateObject<ITextStyleNameTool>(u"Kavari.TextStyleNameTool");
-    const auto styles = document.GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetStyles();
     for (int32_t i = 0; i < styles->GetCount(); ++i) {
         const TextLayout::CParagraphStyle style = styles->GetAt(i);
         std::printf("%5d  %s: %s %g%s%s\n", counts[style.id], VObj::ToUtf8(names->GetStyleName(style)).c_str(),

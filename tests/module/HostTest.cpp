@@ -57,7 +57,7 @@ TEST(ExampleHost, SaysWhatItCannotDo) {
           "options " + file + " profile=Draughts",
           "options " + file + " Kavari.Options.OcrOptions.Language.Names[german]=true", "compare " + file + " " + file,
           "document " + document + "s", "document " + document + " delte 1", "document " + document + " move 1",
-          "document " + document + " hold 1", "document " + document + " new",
+          "document " + document + " hold 1", "document " + document + " text 2-1", "document " + document + " new",
           "document " + document + " add missing.tif", "document " + document + " add " + noFiles,
           "options " + document, "options " + document + " Kavari.Options.RecognizerThreadsCount=3"}) {
         EXPECT_THAT(OutputOf("kavari-host " + arguments + " 2>&1 && echo succeeded || true"),
