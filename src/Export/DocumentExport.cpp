@@ -2,7 +2,6 @@
 
 #include "Document/Batch/Batch.h"
 #include "Document/DocumentSynthesis/DocumentSynthesizer.h"
-#include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pdf/PdfOutlineExtractor.h"
@@ -144,17 +143,7 @@ int32_t CDocumentExport::Synthesize(const CBatchPagesArray& pages) const {
     if (showsNoText || options.GetAttributes().Has(TExportOptions::ForbidSynthesisBeforeExport)) {
         return 0;
     }
-    // Data that were lost begin anew, for no pages.
-    const bool haveStyles = !document.EntireDocumentData().SynthesisData().GetGlobalDataPages().empty();
-    CBatchPagesArray old;
-    std::ranges::copy_if(pages, std::back_inserter(old), [haveStyles](const auto& page) {
-        if (haveStyles || page->IsDocumentSynthesisRequired()) {
-            return page->IsDocumentSynthesisRequired();
-        }
-        const bool lacksStyles = LacksStyles(*page);
-        page->TrySaveAndUnload();  // memory is for few pages
-        return lacksStyles;
-    });
+    const CBatchPagesArray old = FindPagesToSynthesize(document, pages);
     if (old.empty() && document.IsDocumentSynthesisCurrent()) {
         return 0;
     }

@@ -86,9 +86,7 @@ static void SynthesizeEditedPages(CBatch& document, const CBatchPagesArray& page
     if (!std::ranges::all_of(pages, [](const auto& page) { return page->HasTexts(); })) {
         VObj::GenerateCheck(ERR_KV_EXPORT_PAGES_NOT_RECOGNIZED);
     }
-    CBatchPagesArray edited;
-    std::ranges::copy_if(pages, std::back_inserter(edited),
-                         [](const auto& page) { return page->IsDocumentSynthesisRequired(); });
+    const CBatchPagesArray edited = FindPagesToSynthesize(document, pages);
     if (!edited.empty()) {
         CDocumentSynthesizer(document).Synthesize(MakeDocumentPagesArray(edited), nullptr);
     }

@@ -63,6 +63,23 @@ bool LacksStyles(CBatchPage& page) {
            page.GetItem<TextLayout::ITextStorage>(TDocumentPageDataType::TextStorage)->NeedsStyles();
 }
 
+CBatchPagesArray FindPagesToSynthesize(CBatch& document, const CBatchPagesArray& pages) {
+    // Data that were lost begin anew, for no pages.
+    const bool areLost = document.EntireDocumentData().SynthesisData().GetGlobalDataPages().empty();
+    CBatchPagesArray found;
+    for (const auto& page : pages) {
+        if (page->IsDocumentSynthesisRequired()) {
+            found.push_back(page);
+        } else if (areLost) {
+            if (LacksStyles(*page)) {
+                found.push_back(page);
+            }
+            page->TrySaveAndUnload();  // memory is for few pages
+        }
+    }
+    return found;
+}
+
 void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcessingCallback* callback) {
     CSynthesisStage stage(callback);
     const auto tryTo = [&stage](const auto& step) {

@@ -9,6 +9,8 @@ class CBatch;
 
 /// Whether the texts of a page that is held have styles of another document, or such as this one has lost.
 bool LacksStyles(CBatchPage& page);
+/// Of pages that are held, those that have to be synthesised before somebody exports them.
+CBatchPagesArray FindPagesToSynthesize(CBatch& document, const CBatchPagesArray& pages);
 
 /// Synthesises pages of a document, and brings what their texts share up to date: see `Synthesis::ITextSynthezer`.
 class CDocumentSynthesizer {

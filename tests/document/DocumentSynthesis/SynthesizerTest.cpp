@@ -11,8 +11,11 @@
 #include "support/OperationListener.h"
 #include "support/PageTexts.h"
 
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentProcessor.h>
+#include <Kavari/IIncrementalPdfExporter.h>
 #include <Kavari/IPageTextSource.h>
 
 #include <VObj/Archive/StoredObjects.h>
@@ -220,16 +223,28 @@ TEST_F(StoppedSynthesis, GoesOnAfterAFullDisk) {
 
 TEST_F(Synthesizer, ExportsFindLostStylesAgain) {
     Synthesize({AddRead(u"Foxes")});
-    document->Close();
-    VObj::FileSystem::Remove(folder / u"document/docdata/docGDS.dat");
-    document->Open(folder / u"document");
-    const CExportTarget target{folder / u"foxes.txt", TExportPagesSplitKind::SingleFile, nullptr};
-    document->GetExporter().Export(document->GetPages().GetAllPages(), TDocumentExportFormat::Text, u"", target, false,
-                                   nullptr, nullptr);
-    const auto look = Tests::FindText(*TextsOf(*document, 1), 1)->GetParagraphs()[0]->params.At(0);
-    const auto styles = document->EntireDocumentData().SynthesisData().GetGlobalData()->GetStyles();
-    ASSERT_TRUE(styles->FindParagraphStyle(look.style));
-    EXPECT_EQ(styles->FindParagraphStyle(look.style)->role, EStyleRole::Heading);
+    document->GetOptions().GetExportOptions()->GetPdfOptions()->SetExportMode(TPdfExportMode::TextAndPictures);
+    const auto exportAtOnce = [&] {
+        const CExportTarget target{folder / u"foxes.txt", TExportPagesSplitKind::SingleFile, nullptr};
+        document->GetExporter().Export(document->GetPages().GetAllPages(), TDocumentExportFormat::Text, u"", target,
+                                       false, nullptr, nullptr);
+    };
+    const auto exportInStages = [&] {
+        IIncrementalPdfExporter& exporter = document->GetExporter().GetIncrementalPdfExporter();
+        exporter.Start(folder / u"foxes.pdf");
+        exporter.AddPages(document->GetPages().GetAllPages(), nullptr);
+        exporter.Finish();
+    };
+    for (const std::function<void()>& run : {std::function<void()>(exportAtOnce), {exportInStages}}) {
+        document->Close();
+        VObj::FileSystem::Remove(folder / u"document/docdata/docGDS.dat");
+        document->Open(folder / u"document");
+        run();
+        const auto look = Tests::FindText(*TextsOf(*document, 1), 1)->GetParagraphs()[0]->params.At(0);
+        const auto styles = document->EntireDocumentData().SynthesisData().GetGlobalData()->GetStyles();
+        ASSERT_TRUE(styles->FindParagraphStyle(look.style));
+        EXPECT_EQ(styles->FindParagraphStyle(look.style)->role, EStyleRole::Heading);
+    }
 }
 
 TEST_F(Synthesizer, DeletedTextsTakeNoOthersWithThem) {
