@@ -1409,6 +1409,28 @@ VObj::CPtr<CExportedDocument> MakeReadPage() {
     return document;
 }
 
+TEST(ExportWriters, TypedWordsStandBesideTheOthersOfTheirLine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddText(1, {{u"some of the letters are long", 100, 100}})->Replace(0, 12, 28, u"");
+    const auto place = [&](const char* word) {
+        const CXmlElement alto =
+            Tests::ReadXml(Write(EFormat::Alto, MakeParams<Export::CAltoParams>(), *document)["file"]);
+        for (const CXmlElement* const element : alto.FindAll("String")) {
+            if (element->Get("CONTENT") == word) {
+                return element->Get("HPOS") + "+" + element->Get("WIDTH");
+            }
+        }
+        return std::string("none");
+    };
+    const auto text = Tests::FindText(*page.texts, 1);
+    text->Replace(0, 12, 12, u"words");
+    EXPECT_EQ(place("words"), "220+50");
+    text->Replace(0, 0, 5, u"");
+    text->Replace(0, 0, 0, u"6 ");
+    EXPECT_EQ(place("6"), "130+10");
+}
+
 TEST(ExportWriters, AltoHasPlacesAsSmallAsWanted) {
     const auto document = MakeReadPage();
     const auto write = [&](const std::function<void(Export::CAltoParams&)>& change) {

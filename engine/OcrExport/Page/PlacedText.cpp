@@ -13,33 +13,42 @@ bool IsBlank(char16_t unit) {
     return Blanks.find(unit) != Blanks.npos;
 }
 
-/// Gives characters without a place the room between their neighbours, blanks excepted.
+/// Gives characters without a place the room between their neighbours, blanks excepted. At the ends of the line they
+/// take no more of it than others do.
 void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const CRect& room) {
-    const auto isPlaced = [&](std::size_t i) { return !chars[i].rect.IsEmpty(); };
+    const auto isPlaced = [](const CRecognizedChar& character) { return !character.rect.IsEmpty(); };
+    const auto first = std::ranges::find_if(chars, isPlaced);
+    const auto last = std::ranges::find_if(std::views::reverse(chars), isPlaced).base();
+    const auto length = static_cast<int32_t>(last - first);
+    const int32_t usualWidth = length > 0 ? ((last - 1)->rect.right - first->rect.left) / length : 0;
     for (std::size_t i = 0; i < chars.size(); ++i) {
-        if (isPlaced(i) || IsBlank(text[i])) {
+        if (isPlaced(chars[i]) || IsBlank(text[i])) {
             continue;
         }
-        std::size_t end = i;
-        while (end < chars.size() && !isPlaced(end)) {
-            ++end;
+        std::size_t begin = i;  // with the blanks before it
+        while (begin > 0 && !isPlaced(chars[begin - 1])) {
+            --begin;
         }
+        const auto end = static_cast<std::size_t>(
+            std::find_if(chars.begin() + static_cast<std::ptrdiff_t>(i), chars.end(), isPlaced) - chars.begin());
+        const auto count = static_cast<int32_t>(end - begin);
         CRect free = room;
-        if (i > 0) {
-            free = chars[i - 1].rect;
+        if (begin > 0) {
+            free = chars[begin - 1].rect;
             free.left = free.right;
-            free.right = room.right;
+            free.right = std::min(room.right, free.left + count * usualWidth);
         }
         if (end < chars.size()) {
-            free = {free.left, chars[end].rect.top, chars[end].rect.left, chars[end].rect.bottom};
+            const CRect& next = chars[end].rect;
+            free = {begin > 0 ? free.left : std::max(room.left, next.left - count * usualWidth), next.top, next.left,
+                    next.bottom};
         }
-        const auto count = static_cast<int32_t>(end - i);
         const int32_t width = std::max(free.right - free.left, count);
-        for (int32_t k = 0; k < count; ++k) {
-            chars[i + static_cast<std::size_t>(k)].rect = {free.left + width * k / count, free.top,
-                                                           free.left + width * (k + 1) / count, free.bottom};
+        for (; i < end; ++i) {
+            const auto place = static_cast<int32_t>(i - begin);
+            chars[i].rect = {free.left + width * place / count, free.top, free.left + width * (place + 1) / count,
+                             free.bottom};
         }
-        i = end;
     }
 }
 
