@@ -241,6 +241,13 @@ void MakeStoredIdsUnique(CBatch& document) {
     lock.Unlock();
 }
 
+static VObj::CArray<VObj::CUnicodeString> ReadFontNames(const CBatchPage& page) {
+    const auto holder = VObj::Make<CPdfDocumentHolder>();
+    const bool isOpen =
+        holder->OpenWithPassword(page.GetSourceImagePath(), page.GetAttributes().sourceImage.password, nullptr);
+    return isOpen ? holder->GetDocument()->GetFontNames() : VObj::CArray<VObj::CUnicodeString>();
+}
+
 void LookIntoPdfFiles(CBatch& document, const CBatchPagesArray& pages) {
     const auto wanted = document.GetOptions().GetPreprocessOptions()->GetAttributes();
     const bool wantsFonts = wanted.Has(TImagePreprocessOptions::ExtractPdfFontNames);
@@ -248,22 +255,16 @@ void LookIntoPdfFiles(CBatch& document, const CBatchPagesArray& pages) {
     if (!wantsFonts && !wantsAttachments) {
         return;
     }
-    CBatchPagesArray pdfPages = pages;
-    std::erase_if(pdfPages, [&](const auto& page) {
-        const CBatchPageSourceImageRef& source = page->GetAttributes().sourceImage;
-        return source.IsEmpty() || !document.GetSourceImages().IsPdfSource(source.id);
-    });
+    CBatchPagesArray pdfPages;
     VObj::CMap<VObj::CGuid, VObj::CArray<VObj::CUnicodeString>> fonts;
-    for (const auto& page : wantsFonts ? pdfPages : CBatchPagesArray()) {
+    for (const auto& page : pages) {
         const CBatchPageSourceImageRef& source = page->GetAttributes().sourceImage;
-        const auto [names, isNew] = fonts.try_emplace(source.id);
-        if (isNew) {
-            VObj::WarnAndContinue([&, &found = names->second] {
-                const auto holder = VObj::Make<CPdfDocumentHolder>();
-                if (holder->OpenWithPassword(page->GetSourceImagePath(), source.password, nullptr)) {
-                    found = holder->GetDocument()->GetFontNames();
-                }
-            });
+        if (source.IsEmpty() || !document.GetSourceImages().IsPdfSource(source.id)) {
+            continue;
+        }
+        pdfPages.push_back(page);
+        if (const auto [file, isNew] = fonts.try_emplace(source.id); isNew && wantsFonts) {
+            VObj::WarnAndContinue([&, &names = file->second] { names = ReadFontNames(*page); });
         }
     }
     CBatchLock lock(document);
@@ -285,14 +286,19 @@ void ApplyPortableParts(CBatchPage& page, const CPortableDocumentPage& parts, co
         CheckItems({content.ocrData});
     }
     const auto applyAttributes = [&content](CBatchPageAttributes& record) {
-        if (content.attributes) {
-            const CPictureFacts own = record.picture;
-            content.attributes->ApplyTo(record);
-            if (content.picture) {
-                record.picture.format = own.format;
-            } else {
-                record.picture = own;
-            }
+        if (!content.attributes) {
+            return;
+        }
+        const CPictureFacts picture = record.picture;
+        const CPageHash synthesisHash = record.synthesisEvent.hash;
+        content.attributes->ApplyTo(record);
+        if (content.picture) {
+            record.picture.format = picture.format;
+        } else {
+            record.picture = picture;
+        }
+        if (!content.ocrData) {
+            record.synthesisEvent.hash = synthesisHash;
         }
     };
     if (content.picture) {

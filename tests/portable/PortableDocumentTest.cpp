@@ -137,6 +137,7 @@ TEST_F(PortableDocument, PartsMayComeAlone) {
     const auto page = AddFullPage(*original, u"letter");
     const auto other = AddPicturePage(*target, nullptr, MakePicture({300, 200}));
     LockPages({page});
+    page->SetDocumentSynthesisHash(ComputeSynthesisHash(target->GetOptions()));
     const CPortableDocumentPage parts = manager->CreatePortablePageParts(*page, TPortableImageMode::Stream, {}).page;
     UnlockPages({page});
     const CBatchPagesLock lock(*other);
@@ -147,6 +148,7 @@ TEST_F(PortableDocument, PartsMayComeAlone) {
     EXPECT_EQ(other->GetLabel(), u"letter");
     EXPECT_EQ(other->GetImageInfo()->GetImageSize(), (VObj::CSize{300, 200}));
     EXPECT_EQ(TextsOf(*other), "own");
+    EXPECT_TRUE(other->IsDocumentSynthesisRequired());
     part = {};
     part.imageDocument = parts.imageDocument;
     manager->ApplyPortablePageData(*other, part, nullptr);
