@@ -112,6 +112,8 @@ struct CPageFacts {
     /// Whose paragraphs and texts are these of the document.
     std::size_t beginParagraph = 0;
     std::size_t endParagraph = 0;
+    std::size_t beginText = 0;
+    std::size_t endText = 0;
     /// Points for a pixel. Where the resolution is not known, it is guessed from the size of the letters.
     double scale = 0;
     bool isScaleKnown = true;

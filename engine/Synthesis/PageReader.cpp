@@ -22,8 +22,10 @@ CPageReader::CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocum
 
 void CPageReader::Read() {
     pageFacts.beginParagraph = facts.paragraphs.size();
+    pageFacts.beginText = facts.texts.size();
     Read(page.GetLayout()->root->children);
     pageFacts.endParagraph = facts.paragraphs.size();
+    pageFacts.endText = facts.texts.size();
     pageFacts.colorType = page.GetImageColorType();
     pageFacts.light = FindLight(seenColors, pageFacts.colorType);
     facts.pages.push_back(pageFacts);

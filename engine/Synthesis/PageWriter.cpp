@@ -64,25 +64,41 @@ bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
 void CPageWriter::Write(std::size_t index, IPageData& data) {
     const CPageFacts& page = facts.pages[index];
     const VObj::CPtr<ITextStorage> storage = data.GetTextStorage();
-    for (std::size_t begin = page.beginParagraph, end = begin; begin < page.endParagraph; begin = end) {
-        while (end < page.endParagraph && facts.paragraphs[end].text == facts.paragraphs[begin].text) {
+    std::size_t begin = page.beginParagraph;
+    for (std::size_t i = page.beginText; i < page.endText; ++i) {
+        std::size_t end = begin;
+        while (end < page.endParagraph && facts.paragraphs[end].text == static_cast<int32_t>(i)) {
             ++end;
         }
-        const auto text = VObj::As<IText>(storage->FindElement(facts.TextOf(facts.paragraphs[begin]).id));
+        const auto text = VObj::As<IText>(storage->FindElement(facts.texts[i].id));
         VObj::Verify(static_cast<bool>(text));
         WriteText(*text, begin, end);
+        begin = end;
     }
     WriteStructure(index, data);
 }
 
-/// Paragraphs of which nothing is known, since somebody typed them, stay as they are.
+/// Paragraphs of which nothing is known, since somebody typed them, look as the usual text until he says otherwise.
 void CPageWriter::WriteText(IText& text, std::size_t begin, std::size_t end) {
     CParagraphs paragraphs = text.GetParagraphs();
     for (std::size_t i = begin; i < end; ++i) {
         auto& paragraph = paragraphs[static_cast<std::size_t>(facts.paragraphs[i].index)];
         paragraph = std::make_shared<const CParagraph>(Format(*paragraph, i, text.HasFileFonts()));
     }
-    text.SetParagraphs(std::move(paragraphs));
+    const auto lacksLooks = [](const auto& run) { return run.value.size == 0; };
+    bool isChanged = begin < end;
+    for (auto& paragraph : paragraphs) {
+        if (std::ranges::any_of(paragraph->params.GetRuns(), lacksLooks)) {
+            paragraph = std::make_shared<const CParagraph>(FormatTyped(*paragraph));
+            isChanged = true;
+        }
+    }
+    if (isChanged) {
+        text.SetParagraphs(std::move(paragraphs));
+    }
+    if (begin == end) {
+        return;
+    }
     bool isTitle = true;
     for (std::size_t i = begin; i < end; ++i) {
         isTitle = isTitle && plan.Get(i).role == EStyleRole::RunningTitle;
@@ -102,6 +118,18 @@ CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool ha
     if (!facts.TextOf(facts.paragraphs[index]).isHyphenationForbidden && !params.flags.Has(WithoutStructure) &&
         !params.flags.Has(SpaceFormatted)) {
         MarkBreaks(paragraph, index);
+    }
+    return paragraph;
+}
+
+CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
+    const CParagraphStyle& style = styles.GetBodyStyle();
+    CParagraph paragraph = old;
+    paragraph.params = {};
+    for (const auto& run : old.params.GetRuns()) {
+        CCharParams found = run.value;
+        found.Take(style.params, CLetterLooks::Fields);
+        paragraph.params.Append(run.end - run.begin, KeepByHand(run.value, std::move(found), style));
     }
     return paragraph;
 }

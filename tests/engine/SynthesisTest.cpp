@@ -341,10 +341,19 @@ TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
     EXPECT_FALSE(Paragraph(1, 3).params.At(0).isItalic);
 }
 
-/// Nothing is known of typed paragraphs, so they keep their looks.
+/// Nothing is known of typed paragraphs, so they keep their looks, if they have any.
 TEST_F(Synthesis, KeepsTheStylesOfTypedParagraphs) {
     AddChapter(u"Where foxes live");
+    CParagraph plain;
+    plain.Append(u"Typed before anybody knew the fonts", {});
+    Tests::FindText(*Page(1).texts, 3)->InsertParagraph(0, plain);
+    Page(1).texts->SetRecognizedText(IdOf(2), {}, TParagraphExtraction::SingleLines);
+    Tests::FindText(*Page(1).texts, 2)->SetParagraphs({std::make_shared<const CParagraph>(plain)});
     Run();
+    EXPECT_EQ(Paragraph(1, 2).params.At(0).size, 220);
+    EXPECT_EQ(StyleAt(Paragraph(1, 3)).id, DefaultStyleId);
+    EXPECT_EQ(Paragraph(1, 3).params.At(0).fontName, u"Times New Roman");
+    Tests::FindText(*Page(1).texts, 3)->RemoveParagraphs(0, 1);
     const auto text = Tests::FindText(*Page(1).texts, 3);
     CParagraph typed;
     typed.Append(u"Of their friends", Paragraph(1, 3, 1).params.At(0));
