@@ -1418,17 +1418,24 @@ TEST(ExportWriters, TypedWordsStandBesideTheOthersOfTheirLine) {
             Tests::ReadXml(Write(EFormat::Alto, MakeParams<Export::CAltoParams>(), *document)["file"]);
         for (const CXmlElement* const element : alto.FindAll("String")) {
             if (element->Get("CONTENT") == word) {
-                return element->Get("HPOS") + "+" + element->Get("WIDTH");
+                return element->Get("HPOS") + "+" + element->Get("WIDTH") + " at " + element->Get("VPOS");
             }
         }
         return std::string("none");
     };
     const auto text = Tests::FindText(*page.texts, 1);
     text->Replace(0, 12, 12, u"words");
-    EXPECT_EQ(place("words"), "220+50");
+    EXPECT_EQ(place("words"), "220+50 at 100");
     text->Replace(0, 0, 5, u"");
     text->Replace(0, 0, 0, u"6 ");
-    EXPECT_EQ(place("6"), "130+10");
+    EXPECT_EQ(place("6"), "130+10 at 100");
+
+    TextLayout::CCharParams looks;
+    looks.size = 240;  // 50 pixels
+    TextLayout::CParagraph typed;
+    typed.Append(u"below", looks);
+    text->InsertParagraph(1, std::move(typed));
+    EXPECT_EQ(place("below"), "100+125 at 132");
 }
 
 TEST(ExportWriters, AltoHasPlacesAsSmallAsWanted) {

@@ -374,6 +374,18 @@ private:
         }
     }
 
+    /// A paragraph that somebody has typed stands below the one before it, in letters of the size that it has.
+    CRect FindRoom(const TextLayout::CParagraph& source, const CBlock& block) const {
+        const int32_t size = source.text.empty() ? 0 : source.params.At(0).size * resolution / 1440;
+        if (size == 0 || block.turn > DocumentProcessing::ETurn::None || TextLayout::FindFirstRect(source)) {
+            return block.rect;
+        }
+        const int32_t top =
+            block.paragraphs.empty() ? block.rect.top : block.paragraphs.back().lines.back().rect.bottom;
+        const int32_t right = std::min(block.rect.right, block.rect.left + source.GetLength() * size / 2);
+        return {block.rect.left, top + size / 4, right, top + size};
+    }
+
     CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block,
                              const Export::CTextPosition& place) const {
         CParagraph read;
@@ -384,7 +396,7 @@ private:
                 read.format.alignment = TextLayout::EAlignment::Right;
             }
         }
-        const CPlacedText visible = FindVisible(PlaceText(source, block.rect));
+        const CPlacedText visible = FindVisible(PlaceText(source, FindRoom(source, block)));
         const VObj::CUnicodeString& text = visible.paragraph.text;
         VObj::CArray<std::pair<int32_t, int32_t>> places;
         for (int32_t from = 0; from < visible.paragraph.GetLength();) {
