@@ -85,7 +85,7 @@ void CPageWriter::WriteText(IText& text, std::size_t begin, std::size_t end) {
         auto& paragraph = paragraphs[static_cast<std::size_t>(facts.paragraphs[i].index)];
         paragraph = std::make_shared<const CParagraph>(Format(*paragraph, i, text.HasFileFonts()));
     }
-    const auto lacksLooks = [](const auto& run) { return run.value.size == 0; };
+    const auto lacksLooks = [this](const auto& run) { return LacksLooks(run.value); };
     bool isChanged = begin < end;
     for (auto& paragraph : paragraphs) {
         if (std::ranges::any_of(paragraph->params.GetRuns(), lacksLooks)) {
@@ -122,14 +122,22 @@ CParagraph CPageWriter::Format(const CParagraph& old, std::size_t index, bool ha
     return paragraph;
 }
 
+/// The style may have gone, or be that of another document.
+bool CPageWriter::LacksLooks(const CCharParams& letter) const {
+    return letter.size == 0 || !styles.FindChosen(letter.style);
+}
+
 CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
     const CParagraphStyle& style = styles.GetBodyStyle();
     CParagraph paragraph = old;
     paragraph.params = {};
     for (const auto& run : old.params.GetRuns()) {
         CCharParams found = run.value;
-        found.Take(style.params, CLetterLooks::Fields);
-        paragraph.params.Append(run.end - run.begin, KeepByHand(run.value, std::move(found), style));
+        if (found.size == 0) {
+            found.Take(style.params, CLetterLooks::Fields);
+        }
+        paragraph.params.Append(run.end - run.begin,
+                                LacksLooks(run.value) ? KeepByHand(run.value, std::move(found), style) : found);
     }
     return paragraph;
 }

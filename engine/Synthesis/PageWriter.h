@@ -34,6 +34,7 @@ private:
 
     void WriteText(TextLayout::IText& text, std::size_t begin, std::size_t end);
     TextLayout::CParagraph Format(const TextLayout::CParagraph& old, std::size_t index, bool hasFileFonts);
+    bool LacksLooks(const TextLayout::CCharParams& letter) const;
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
     TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,
                                                              bool hasFileFonts);

@@ -362,6 +362,12 @@ TEST_F(Synthesis, KeepsTheStylesOfTypedParagraphs) {
     params.flags.Remove(DetectHeadlines);
     Run();
     EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).role, EStyleRole::Heading);
+
+    const auto styles = document->data->GetStyles();
+    styles->SetStyles({styles->GetAt(0)}, {});
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 3, 1)).id, DefaultStyleId);
+    EXPECT_EQ(Paragraph(1, 3, 1).params.At(0).size, 270);
 }
 
 TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
