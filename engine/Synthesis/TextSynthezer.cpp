@@ -97,13 +97,14 @@ private:
     CDocumentFacts facts;
     std::size_t doneCount = 0;
 
+    /// A page that was moved to the front while the pages were read has none.
     void FindNeighbours() {
         const CPageIds all = document.GetAllPageIds();
         auto expected = all.begin();
         for (std::size_t i = 0; i < pages.size(); ++i) {
             const auto page = std::find(expected, all.end(), pages[i]);
-            facts.pages[i].followsLast = i > 0 && page == expected;
-            expected = page + 1;
+            facts.pages[i].followsLast = i > 0 && page == expected && page != all.end();
+            expected = page == all.end() ? page : page + 1;
         }
     }
     /// Calls `work(index, page data)` with each page supplied; false when it was stopped before one.
