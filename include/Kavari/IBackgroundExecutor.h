@@ -13,8 +13,8 @@
 ///         session, one for an operation: a context and its tasks
 ///
 /// Every task that was added comes back exactly once: completed, with an error, or taken back. A worker that crashes,
-/// hangs or is killed costs the one task that it was at, which is not tried again, and is replaced. Tasks that need much
-/// memory (`IGenericTask::GetNeededMemory`) wait for each other.
+/// hangs or is killed costs the one task that it was at, which is not tried again, and is replaced. Tasks that need
+/// much memory (`IGenericTask::GetNeededMemory`) wait for each other.
 ///
 /// Objects are stored when they are given and loaded when results are taken, both on the caller's thread. The executor
 /// may be used from any thread; a channel with its sessions and controller by one at a time. They may outlive the
