@@ -16,7 +16,7 @@ namespace {
 using enum TBlockType;
 using Tests::CChoices;
 
-constexpr int32_t Side = 100;
+constexpr int32_t PageSide = 100;
 
 std::string TextOf(const VObj::CRect& rect) {
     return "[" + std::to_string(rect.left) + " " + std::to_string(rect.top) + " " + std::to_string(rect.right) + " " +
@@ -113,10 +113,10 @@ private:
 };
 
 VObj::CRect SomeRect(CChoices& choices) {
-    const int32_t left = choices.Below(Side - 20);
-    const int32_t top = choices.Below(Side - 20);
-    return {left, top, left + 20 + choices.Below(static_cast<std::size_t>(Side - left - 20)),
-            top + 20 + choices.Below(static_cast<std::size_t>(Side - top - 20))};
+    const int32_t left = choices.Below(PageSide - 20);
+    const int32_t top = choices.Below(PageSide - 20);
+    return {left, top, left + 20 + choices.Below(static_cast<std::size_t>(PageSide - left - 20)),
+            top + 20 + choices.Below(static_cast<std::size_t>(PageSide - top - 20))};
 }
 
 void Insert(CLayoutCopy& copy, CChoices& choices) {
