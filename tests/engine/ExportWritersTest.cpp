@@ -303,6 +303,23 @@ TEST(ExportWriters, CellsAreThePicturesThatTheLayoutHas) {
     EXPECT_EQ(Tests::ReadXml(slide).FindAll("p:pic").size(), 1u);
 }
 
+TEST(ExportWriters, TablesHaveLinesIfTheyHadSomeOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {100, 500}, {100, 300}, {{{0, 0, 1, 1}, u"text"}});
+    const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
+    for (const bool hasLines : {true, false}) {
+        table->SetColumnLineKind(0, 0, hasLines ? 0 : -1);
+        const auto has = [&](EFormat format, const VObj::CPtr<VObj::IObject>& params, const char* part,
+                             std::string_view line) {
+            return Write(format, params, *document)[part].find(line) != std::string::npos;
+        };
+        EXPECT_EQ(has(EFormat::Docx, MakeWordParams(Word::Columns), "word/document.xml", "'single'"), hasLines);
+        EXPECT_EQ(has(EFormat::Html, MakeParams<Export::CHtmlParams>(), "file", "border:1px"), hasLines);
+        EXPECT_EQ(has(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), "xl/styles.xml", "\"thin\""), hasLines);
+    }
+}
+
 TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {
     const auto document = MakeStory();
     const auto write = [&] { return Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), *document); };

@@ -57,7 +57,7 @@ void PutCell(VObj::CArray<CSheetRow>& rows, int32_t row, int32_t column, CSheetC
     for (auto below = static_cast<std::size_t>(row) + 1; below < end; ++below) {
         CSheetCell covered;
         covered.columnCount = cell.columnCount;
-        covered.isInTable = cell.isInTable;
+        covered.hasLines = cell.hasLines;
         covered.wraps = cell.wraps;
         covered.isCovered = true;
         rows[below].cells.try_emplace(column, std::move(covered));
@@ -83,7 +83,8 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
         CSheetCell cell = MakeSheetCell(own.content);
         cell.columnCount = own.grid.right - own.grid.left;
         cell.rowCount = own.grid.bottom - own.grid.top;
-        cell.isInTable = cell.wraps = true;
+        cell.hasLines = table.hasLines;
+        cell.wraps = true;
         PutCell(sheet.rows, first + own.grid.top, own.grid.left, std::move(cell));
     }
     if (table.columns.size() > sheet.columnWidths.size()) {
@@ -163,7 +164,7 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
     for (const CBlock& block : page.blocks) {
         for (const CTableCell& own : block.cells) {
             pieces.push_back({own.content.rect, MakeSheetCell(own.content)});
-            pieces.back().cell.isInTable = true;
+            pieces.back().cell.hasLines = block.hasLines;
         }
         if (block.content == EContent::Picture) {
             pieces.push_back({block.rect, MakeSheetCell(block)});

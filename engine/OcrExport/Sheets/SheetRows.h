@@ -12,8 +12,8 @@ namespace OcrExport {
 struct CSheetCell {
     int32_t columnCount = 1;
     int32_t rowCount = 1;
-    /// Whether the cell is a part of a table, and has borders.
-    bool isInTable = false;
+    /// Whether the cell has borders, as those of most tables.
+    bool hasLines = false;
     /// Whether its text must stay within it.
     bool wraps = false;
     /// Whether it only continues one above it.

@@ -179,7 +179,7 @@ VObj::CUnicodeString CSheetWriter::CutText(VObj::CUnicodeStringView text) {
 
 CCellLook CSheetWriter::MakeLook(const CSheetCell& cell, const TextLayout::CCharParams* looks,
                                  std::string numberFormat) const {
-    CCellLook look{cell.isInTable, cell.wraps, cell.alignment, {}, std::move(numberFormat)};
+    CCellLook look{cell.hasLines, cell.wraps, cell.alignment, {}, std::move(numberFormat)};
     if (looks != nullptr && params.format == Kavari::TExcelExportPageFormat::FormattedText) {
         using enum TextLayout::ECharParam;
         look.text.emplace().Take(*looks, {FontName, Size, Bold, Italic, Underlined, StruckOut, Subscript, Superscript,

@@ -9,7 +9,7 @@ namespace OcrExport {
 
 /// How a cell looks. Those that look alike share one format of the file.
 struct CCellLook {
-    bool isInTable = false;
+    bool hasLines = false;
     bool wraps = false;
     /// None: as the program likes, which is usually by what the cell has.
     VObj::COptional<TextLayout::EAlignment> alignment;

@@ -294,7 +294,7 @@ uint16_t CXlsWriter::GetLook(const CCellLook& look) {
     constexpr int32_t wraps = 8;
     constexpr int32_t below = 0x20;
     format.alignment = static_cast<uint8_t>(side | (look.wraps ? wraps : below));
-    if (look.isInTable) {
+    if (look.hasLines) {
         constexpr uint32_t lineColor = 0x40;
         format.borders = 0x1111 | lineColor << 16 | lineColor << 23;
         format.moreBordersAndPattern = lineColor | lineColor << 7;

@@ -174,7 +174,7 @@ lxw_format* CXlsxWriter::GetFormat(const CCellLook& look) {
     const auto toColor = [](Kavari::CBlockColor color) {
         return static_cast<lxw_color_t>(color.Red() << 16 | color.Green() << 8 | color.Blue());
     };
-    if (look.isInTable) {
+    if (look.hasLines) {
         format_set_border(format, LXW_BORDER_THIN);
     }
     if (look.wraps) {
