@@ -24,8 +24,9 @@ public:
     using CProgress = std::function<void(int32_t percent)>;
 
     /// Writes the source with the texts into the target, which is empty, and without use after an exception. All else
-    /// stays as it is, the passwords and permissions, too. What is seen of the texts' pages covers the source's. Both
-    /// documents are of no use afterwards.
+    /// stays as it is, the passwords and permissions, too. What is seen of the texts' pages covers the source's. In a
+    /// tagged file each page's texts are a paragraph before all else of the page. Both documents are of no use
+    /// afterwards.
     virtual void Inject(IPdfDocument& source, IPdfDocument& texts, const CTextLayerRules& rules,
                         VObj::CBaseFile& target, const CProgress& progress) = 0;
 };

@@ -1,0 +1,408 @@
+#include "engine/WrittenFiles.h"
+
+namespace OcrExport {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using Tests::CExportedDocument;
+using Tests::CExportHost;
+using Tests::CTestFolder;
+using Tests::CXmlElement;
+using Tests::EFormat;
+using Tests::GetTexts;
+using Tests::MakeBook;
+using Tests::MakeBookParams;
+using Tests::MakeChapters;
+using Tests::MakeParams;
+using Tests::MakePicture;
+using Tests::MakeWordParams;
+using Tests::SetStyle;
+using Tests::Word;
+using Tests::Write;
+
+TEST(WordExport, PaperIsAsWanted) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({2480, 3508}).AddParagraph(1, {{u"upright", 200, 200}});
+    document->AddPage({3508, 2480}).AddParagraph(1, {{u"wide", 200, 200}});
+    using Mode = Kavari::TPaperSizeExportMode;
+    using Orientation = Kavari::TExportPageOrientation;
+    const struct {
+        Export::CPaper paper;
+        std::vector<std::string> expected;
+    } cases[] = {
+        {{Mode::ImageSize}, {"11904x16838", "16838x11904"}},
+        {{Mode::AutoFlexible}, {"11909x16834", "16834x11909"}},
+        {{Mode::UserDefined, {10000, 12000}}, {"10000x12000", "12000x10000"}},
+        {{Mode::UserDefined, {10000, 12000}, {}, Orientation::Portrait}, {"10000x12000", "10000x12000"}},
+        {{Mode::MaxImageSize}, {"16838x16838", "16838x16838"}},
+        {{Mode::ImageSize, {}, {15000, 15000}}, {"15000x16838", "16838x15000"}},
+        {{Mode::UserDefined, {20000, 40000}}, {"15840x31680", "31680x15840"}},
+    };
+    for (const auto& [paper, expected] : cases) {
+        const auto params = MakeParams<Export::CWordParams>([&](auto& own) { own.paper = paper; });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        std::vector<std::string> sizes;
+        for (const CXmlElement* const size : docx.FindAll("w:pgSz")) {
+            sizes.push_back(size->Get("w:w") + "x" + size->Get("w:h"));
+        }
+        EXPECT_EQ(sizes, expected);
+        // All that has a place is still on its paper.
+        for (const CXmlElement* const frame : docx.FindAll("w:framePr")) {
+            EXPECT_LT(std::stoi(frame->Get("w:x")), 10000);
+        }
+    }
+}
+
+TEST(WordExport, BlankPagesStayPages) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage({1200, 1600}).AddParagraph(1, {{u"text", 100, 100}});
+    document->AddPage({1600, 1200});
+    const auto params = [] { return MakeWordParams(Word::PageLayout); };
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]).FindAll("w:pgSz").size(),
+              2u);
+    EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("master-page-name='Page2'"));
+}
+
+TEST(WordExport, WhatBeginsAPageStandsBehindItsBreak) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"above", 200, 200}});
+    auto& page = document->AddPage();
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 1, {200, 300, 900, 303});
+    page.AddParagraph(2, {{u"below", 200, 400}});
+    const auto params = [] { return MakeWordParams(Word::FormattedStream); };
+    const auto order = [](const std::string& text, std::initializer_list<const char*> parts) {
+        std::size_t last = 0;
+        for (const char* const part : parts) {
+            last = text.find(part, last);
+            EXPECT_NE(last, text.npos) << part;
+        }
+    };
+    // The border of a paragraph is drawn above a break in it.
+    order(Write(EFormat::Docx, params(), *document)["word/document.xml"],
+          {"above<", "w:type='page'/></w:r></w:p>", "<w:pBdr>", "below<"});
+    order(Write(EFormat::Rtf, params(), *document)["file"], {"above}", "\\page\\par", "\\brdrt", "below}"});
+    const auto hasBreak = [&](const char* border) {
+        const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, params(), *document)["content.xml"]);
+        return std::ranges::any_of(odt.FindAll("style:paragraph-properties"), [&](const CXmlElement* properties) {
+            return properties->Get("fo:break-before") == "page" && properties->Get("fo:border-top") == border;
+        });
+    };
+    EXPECT_TRUE(hasBreak("0.75pt solid #000000"));
+    EXPECT_FALSE(hasBreak(""));
+}
+
+TEST(WordExport, PagesWithColumnsAreAsLongAsTheyWere) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    constexpr int count = 30;
+    for (int i = 0; i < count; ++i) {
+        page.AddParagraph(i + 1, {{u"no letter hangs down so", 200, 300 + 90 * i}, {u"no line is", 200, 342 + 90 * i}});
+    }
+    page.AddParagraph(count + 1, {{u"an address, say", 1500, 3100}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    int bottom = std::stoi(docx.FindAll("w:pgMar").at(0)->Get("w:top"));
+    const auto distances = docx.FindAll("w:spacing");
+    ASSERT_EQ(distances.size(), count + 1u);
+    for (const CXmlElement* const distance : distances) {
+        const int lines = distance != distances.back() ? 2 : 1;
+        bottom += std::stoi(distance->Get("w:before")) + lines * std::stoi(distance->Get("w:line"));
+    }
+    const int baseline = (3100 + 20) * 1440 / 300;
+    EXPECT_NEAR(bottom, baseline, 100);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 20);
+}
+
+TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"left column", 200, 300}, {u"goes on", 200, 550}});
+    page.AddParagraph(2, {{u"next column", 450, 300}, {u"goes on", 450, 550}});
+    const auto frames = [&] {
+        return Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"])
+            .FindAll("w:framePr")
+            .size();
+    };
+    EXPECT_EQ(frames(), 0u);
+    page.AddParagraph(3, {{u"a heading as wide as two of the columns", 200, 600}});
+    page.AddParagraph(4, {{u"a column", 1400, 300}, {u"that reaches", 1400, 500}, {u"below it", 1400, 700}});
+    EXPECT_EQ(frames(), 4u);
+}
+
+TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});
+    const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 35, 5);
+}
+
+TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"the letters of this page", 200, 300}, {u"are narrow ones", 200, 350}});
+    const auto fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                           ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    const auto word = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.attributes.Set(Kavari::TRtfExportOptions::KeepCharacterSpacing, true);
+        changed.fonts = fonts;
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, word, *document)["word/document.xml"]);
+    EXPECT_LT(std::stoi(docx.FindAll("w:w").at(0)->Get("w:val")), 90);
+    const auto findSize = [&](const VObj::CPtr<Fonts::IFontFactory>& own) {
+        const auto slides = MakeParams<Export::CSlideParams>([&](auto& changed) { changed.fonts = own; });
+        const CXmlElement slide = Tests::ReadXml(Write(EFormat::Pptx, slides, *document)["ppt/slides/slide1.xml"]);
+        return std::stoi(slide.FindAll("a:rPr").at(0)->Get("sz"));
+    };
+    EXPECT_LT(findSize(fonts), findSize(nullptr));
+}
+
+TEST(WordExport, PlacedTextsRunAroundPictures) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text as wide as the page is, above the picture that", 200, 300},
+                          {u"it runs", 200, 350},
+                          {u"around", 200, 400}});
+    page.AddPicture(2, {400, 340, 670, 600});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    const auto frames = docx.FindAll("w:framePr");
+    ASSERT_EQ(frames.size(), 2u);
+    EXPECT_LT(std::stoi(frames[1]->Get("w:w")), 1000);
+    EXPECT_THAT(docx.text, HasSubstr("it runsaround"));
+    const auto params = MakeParams<Export::CSlideParams>();
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Pptx, params, *document)["ppt/slides/slide1.xml"]).FindAll("p:sp").size(),
+              2u);
+}
+
+TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"text", 200, 300}});
+    page.AddText(2, {{u"41", 1200, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    EXPECT_EQ(Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/footer1.xml"]).text, "41");
+    EXPECT_EQ(
+        Tests::ReadXml(Write(EFormat::Odt, params(), *document)["styles.xml"]).FindAll("style:footer").at(0)->text,
+        "41");
+}
+
+TEST(WordExport, TextRunsAroundPicturesBesideIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text as wide as the page is, with a last line", 200, 300}, {u"beside it", 200, 350}});
+    page.AddPicture(2, {400, 340, 670, 600});
+    page.AddParagraph(3, {{u"two lines that", 200, 400}, {u"are short", 200, 450}});
+    page.AddPicture(4, {200, 700, 670, 900});
+    for (const EFormat format : {EFormat::Docx, EFormat::Odt}) {
+        auto parts = Write(format, MakeWordParams(Word::Columns), *document);
+        const CXmlElement content =
+            Tests::ReadXml(parts[format == EFormat::Docx ? "word/document.xml" : "content.xml"]);
+        const bool isDocx = format == EFormat::Docx;
+        EXPECT_EQ(content.FindAll(isDocx ? "wp:wrapSquare" : "draw:frame").size(), isDocx ? 1u : 2u);
+        EXPECT_EQ(content.FindAll(isDocx ? "wp:inline" : "style:graphic-properties").size(), 1u);
+        // What a picture holds on to finds no room beside it with an indent.
+        const std::string& docx = parts["word/document.xml"];
+        EXPECT_THAT(docx.substr(0, docx.find("<wp:anchor")), Not(HasSubstr("<w:ind ")));
+    }
+}
+
+TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
+    const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
+    const auto word = MakeWordParams(Word::Columns);
+    const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
+    EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
+    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
+    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));
+    EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],
+                HasSubstr("<a:tabLst><a:tab pos='1066800' algn='r'/></a:tabLst>"));
+}
+
+TEST(WordExport, PicturesAtTheEndOfAPageStayOnIt) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    page.picture = MakePicture(page.size);
+    page.AddParagraph(1, {{u"a text", 200, 300}});
+    page.AddPicture(2, {200, 2000, 1200, 3500});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("wp:anchor").size(), 1u);
+}
+
+TEST(WordExport, SidewaysTextsAreNoColumns) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"an upright text", 200, 300}});
+    TextLayout::CRecognizedText label;
+    const VObj::CUnicodeStringView letters = u"from-below";
+    label.AddLine({50, 300, 70, 400});
+    label.AddWord(u"English");
+    for (int i = 0; i < 10; ++i) {
+        label.AddChar(letters.substr(static_cast<std::size_t>(i), 1),
+                      {{50, 390 - 10 * i, 70, 400 - 10 * i}, 90, false});
+    }
+    page.AddBlock(u"DocumentProcessing.TextBlock", 2, {50, 300, 70, 400});
+    page.texts->SetRecognizedText(Tests::IdOf(2), label, Synthesis::TParagraphExtraction::SingleLines);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    const std::string docx = Write(EFormat::Docx, params(), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:textDirection w:val='btLr'/></w:tcPr>"));
+    EXPECT_TRUE(Tests::ReadXml(docx).FindAll("w:cols").empty());
+    EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("writing-mode='bt-lr'"));
+    EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("\\cltxbtlr\\cellx"));
+    EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],
+                HasSubstr("vert='vert270'"));
+}
+
+TEST(WordExport, TextsFromTheRightBeginThere) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto alignRight = [](TextLayout::CParagraph& paragraph) {
+        paragraph.format.alignment = TextLayout::EAlignment::Right;
+    };
+    page.AddParagraph(1, {{u"\u05E9\u05DC\u05D5\u05DD \u05E9\u05DC\u05D5\u05DD", 1110, 100}}, alignRight);
+    page.AddParagraph(2, {{u"\u05E9\u05DC\u05D5\u05DD", 1110, 200}}, alignRight);
+    const auto params = [] { return MakeWordParams(Word::Columns); };
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params(), *document)["word/document.xml"]);
+    // Word processors count from where lines begin.
+    EXPECT_TRUE(docx.FindAll("w:jc").empty());
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), 50 * 1440 / 300, 70);
+    const CXmlElement odt = Tests::ReadXml(Write(EFormat::Odt, params(), *document)["content.xml"]);
+    EXPECT_EQ(odt.FindAll("style:paragraph-properties").back()->Get("fo:text-align"), "right");
+}
+
+TEST(WordExport, HeadingsBelowAColumnBelongToTheTextBelow) {
+    const auto document = MakeChapters();
+    auto& page = document->AddPage();
+    const auto column = page.AddText(1, {{u"left column", 200, 300}, {u"Heading", 200, 400}});
+    TextLayout::CParagraph heading = *column->GetParagraphs()[1];
+    SetStyle(heading, Tests::IdOf(99));
+    column->SetParagraphs({column->GetParagraphs()[0], std::make_shared<TextLayout::CParagraph>(heading)});
+    page.AddParagraph(2, {{u"right column", 600, 300}, {u"goes on", 600, 350}});
+    page.AddParagraph(3, {{u"a text that is as wide as both of the columns", 200, 500}});
+    EXPECT_THAT(Write(EFormat::Text, MakeParams<Export::CTextParams>(), *document)["file"],
+                testing::ContainsRegex("left column\nright column.goes on\nHeading\na text"));
+}
+
+TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
+    const auto document = MakeBook();
+    const auto params = [] { return MakeWordParams(Word::FormattedStream); };
+
+    auto docx = Write(EFormat::Docx, params(), *document);
+    const CXmlElement docxBody = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_EQ(docxBody.text, "threefourknown facts");
+    EXPECT_EQ(docxBody.FindAll("w:numId").size(), 2u);
+    EXPECT_EQ(docxBody.FindAll("w:footnoteReference").size(), 1u);
+    EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).text, " to few");
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "OneMy book41");
+    const CXmlElement numbering = Tests::ReadXml(docx["word/numbering.xml"]);
+    EXPECT_EQ(numbering.FindAll("w:start").at(0)->Get("w:val"), "3");
+    EXPECT_EQ(numbering.FindAll("w:lvlText").at(0)->Get("w:val"), "%1.");
+
+    auto odt = Write(EFormat::Odt, params(), *document);
+    const CXmlElement odtBody = Tests::ReadXml(odt["content.xml"]);
+    EXPECT_EQ(odtBody.text, "threefourknown1to fewfacts");
+    EXPECT_EQ(odtBody.FindAll("text:list-level-style-number").at(0)->Get("text:start-value"), "3");
+    EXPECT_EQ(odtBody.FindAll("text:note-body").at(0)->text, "to few");
+    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "OneMy book");
+
+    const std::string rtf = Write(EFormat::Rtf, params(), *document)["file"];
+    for (const char* const part : {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote"}) {
+        EXPECT_THAT(rtf, HasSubstr(part));
+    }
+
+    const CXmlElement html = Tests::ReadXml(Write(EFormat::Html, MakeParams<Export::CHtmlParams>(), *document)["file"]);
+    EXPECT_EQ(html.FindAll("ol").at(0)->Get("start"), "3");
+    EXPECT_THAT(GetTexts(html.FindAll("li")), ElementsAre("three\n", "four\n"));
+    auto epub = Write(EFormat::Epub, MakeBookParams(), *document);
+    const CXmlElement chapter = Tests::ReadXml(epub["chapter1.xhtml"]);
+    EXPECT_EQ("#" + chapter.FindAll("aside").at(0)->Get("id"), chapter.FindAll("a").at(0)->Get("href"));
+    const CXmlElement fb2 = Tests::ReadXml(Write(EFormat::FictionBook, MakeBookParams(), *document)["file"]);
+    EXPECT_EQ(fb2.FindAll("body").at(1)->text, "\n\n7\nto few\n\n");
+
+    // Where everything has its place, the page looks as it did.
+    const CXmlElement copy =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
+    EXPECT_THAT(copy.text, HasSubstr("My book413. three4. fourknown7 facts7 to few"));
+}
+
+/// "A new word" came in the place of "An old word", on the first page.
+TEST(WordExport, WordProcessorsShowWhatWasChanged) {
+    class CChanges final : public Export::ITrackedChanges {
+    public:
+        VObj::CArray<Export::CTrackedChange> GetTrackedChanges(const Export::CTextPosition& from,
+                                                               const Export::CTextPosition& to) override {
+            asked.emplace_back(from, to);
+            const auto at = [&](int32_t character) {
+                Export::CTextPosition position = from;
+                position.character = character;
+                return position;
+            };
+            return asked.size() > 1
+                       ? VObj::CArray<Export::CTrackedChange>{}
+                       : VObj::CArray<Export::CTrackedChange>{{at(2), at(5), u"old"}, {at(10), at(10), u"s"}};
+        }
+        std::vector<std::pair<Export::CTextPosition, Export::CTextPosition>> asked;
+    };
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"A new word", 100, 100}});
+    page.AddTable(10, {100, 500, 900}, {600, 650}, {{{0, 0, 1, 1}, u"a"}, {{1, 0, 2, 1}, u"b"}});
+    for (const EFormat format : {EFormat::Docx, EFormat::Odt}) {
+        const CTestFolder folder;
+        CExportHost host;
+        CChanges changes;
+        const auto exporter = VObj::CreateObject<Export::IExporter>(u"OCRExport.Exporter");
+        exporter->SetParams(MakeParams<Export::CWordParams>([](auto& params) {
+            params.layout = Word::FormattedStream;
+            params.introPage = {{{u"What was changed", 9, u"Arial", 24, true}}, {}};
+        }));
+        exporter->Export(format, *document, folder / u"file", {host, nullptr, nullptr, &changes});
+        auto parts = Tests::ReadZip(folder / u"file");
+        if (format == EFormat::Odt) {
+            EXPECT_TRUE(changes.asked.empty());
+            EXPECT_THAT(Tests::ReadXml(parts["content.xml"]).text, HasSubstr("A new word"));
+            continue;
+        }
+        const CXmlElement docx = Tests::ReadXml(parts["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("w:p").at(0)->text, "What was changed");
+        EXPECT_EQ(docx.FindAll("w:lang").at(0)->Get("w:val"), "en");
+        EXPECT_EQ(docx.FindAll("w:p").at(2)->text, "A oldnew words");
+        EXPECT_THAT(GetTexts(docx.FindAll("w:ins")), ElementsAre("new"));
+        EXPECT_THAT(GetTexts(docx.FindAll("w:delText")), ElementsAre("old", "s"));
+        ASSERT_EQ(changes.asked.size(), 3u);
+        EXPECT_EQ(changes.asked[0].first, (Export::CTextPosition{{1}, 0, -1, 0, 0}));
+        EXPECT_EQ(changes.asked[0].second.character, 10);
+        EXPECT_EQ(changes.asked[2].first, (Export::CTextPosition{{1}, 1, 1, 0, 0}));
+    }
+}
+
+TEST(WordExport, SeparatorsThatBelongToOthersAreLeftOut) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"underlined", 100, 100}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {100, 123, 200, 125});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 3, {100, 400, 900, 403});
+    page.AddTable(10, {100, 500}, {600, 650}, {{{0, 0, 1, 1}, u"cell"}});
+    page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {100, 620, 500, 623});
+    using enum Kavari::TRtfExportOptions;
+    for (const bool filters : {false, true}) {
+        const auto params = MakeParams<Export::CWordParams>([&](auto& own) {
+            own.attributes = {KeepSeparators};
+            own.attributes.Set(FilterSeparators, filters);
+        });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("w:pBdr").size(), filters ? 1u : 3u);
+    }
+}
+
+}  // namespace
+}  // namespace OcrExport
