@@ -173,7 +173,8 @@ public:
     void SetSourceImageRef(CBatchPageSourceImageRef reference);
     /// The results were made with the document's options as they are now, whose hash this is.
     void SetDocumentSynthesisHash(const CPageHash& hash);
-    /// Takes over what recognition says. With `keepsPrevious` only some blocks were recognised.
+    /// Takes over what recognition says. With `keepsPrevious` it has found nothing left to read, which is no step of
+    /// undo for a page that was recognised before.
     void ApplyRecognitionResult(const CPageRecognitionResult& result, bool keepsPrevious);
 
     // For the collection

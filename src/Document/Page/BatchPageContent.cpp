@@ -171,7 +171,10 @@ void CBatchPage::ApplyRecognitionResult(const CPageRecognitionResult& result, bo
         event.fontDetectionMode = GetDocument().GetOptions().GetSynthesisOptions()->GetFontDetectionMode();
     }
     event.recognitionCount = count + 1;
-    SetAttributes(std::move(record));
+    const bool wasRecognized = !current->recognitionEvent.event.IsEmpty();
+    const bool isNews = !keepsPrevious || result.isRecognized != wasRecognized;
+    VerifyLockHeld();
+    Commit(std::move(record), isNews ? EUndo::Recorded : EUndo::None);
 }
 
 void CBatchPage::SetDocumentSynthesisHash(const CPageHash& hash) {

@@ -209,6 +209,21 @@ TEST_P(Recognition, ReadsWhatWasEditedBesideAMarkedArea) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("A title\nSome text\n"));
 }
 
+/// Another session looks at the page again.
+TEST_P(Recognition, IsNoStepOfUndoWhereNothingIsLeftToRead) {
+    AddDrawnPages(*document, {"Some text"});
+    Read();
+    document->Close();
+    document = Tests::OpenDocument(folder.Path());
+    const auto page = document->GetPages().FindPage(1);
+    const CDocumentPageLock lock(page);
+    const auto undo = VObj::Make<Undo::CUndoManager>();
+    page->SetUndoManager(undo.Get());
+    Read();
+    EXPECT_FALSE(undo->CanUndo());
+    page->ResetUndoManager();
+}
+
 /// What was found on a page doesn't fit any more once the host has turned it, and would undo that.
 TEST_P(Recognition, KeepsWhatIsEditedMeanwhile) {
     AddDrawnPages(*document, {"Some text"});
