@@ -274,9 +274,11 @@ void CProcessingSession::Add(CLayoutFinder::CBlocks blocks, ILayout& layout) con
 void CProcessingSession::AnalyzeTable(const CAnalysisParams& params, DocumentProcessing::ITableBlock& table,
                                       IProcessingCallback* callback) {
     CReport report(callback);
-    CLayoutFinder finder(page, params);
+    const CStraightPage& straight = page.GetStraight(params.recognizer);
     if (report.GoOn(50)) {
-        finder.FindCells(table);
+        const VObj::CRect place = straight.placement.FromPicture(table.region->GetBoundingRect());
+        CBlockMaker(page, params)
+            .SetGrid(table, FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables));
         report.GoOn(100);
     }
 }

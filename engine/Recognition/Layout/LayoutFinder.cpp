@@ -6,17 +6,12 @@
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
 
-#include <DocumentProcessing/ILanguageServices.h>
-
-#include <VObj/Modules/ClassRegistry.h>
-
 #include <algorithm>
 
 namespace Recognition {
 
 namespace {
 
-using DocumentProcessing::ITableBlock;
 using DocumentProcessing::ITextBlock;
 using Ocr::CFoundBlock;
 
@@ -35,19 +30,14 @@ VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& lines) {
     return rects;
 }
 
-/// Lines of the page as lines of a table, whose edges they must not reach.
-VObj::CArray<int32_t> Between(VObj::CArray<int32_t> lines, int32_t begin, int32_t end) {
-    std::ranges::sort(lines);
-    std::erase_if(lines, [=](int32_t line) { return line <= begin || line >= end; });
-    const auto equal = std::ranges::unique(lines);
-    lines.erase(equal.begin(), equal.end());
-    return lines;
-}
-
 }  // namespace
 
 CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
-    : page(analyzedPage), params(parameters), straight(page.GetStraight(parameters.recognizer)) {}
+    : page(analyzedPage),
+      params(parameters),
+      straight(page.GetStraight(parameters.recognizer)),
+      maker(page, parameters),
+      reader(maker.GetReader()) {}
 
 CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Image::IRegion* excluded,
                                            CReport& report) {
@@ -176,7 +166,7 @@ bool CLayoutFinder::HasSureWord() const {
     const auto hasWord = [&](const VObj::CArray<VObj::CRect>& lines) {
         constexpr int32_t fewestLetters = 3;
         constexpr int32_t sure = 97;
-        const TextLayout::CRecognizedText text = Read(lines);
+        const TextLayout::CRecognizedText text = reader.Read(lines);
         return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
             const int32_t length = word.end - word.begin;
             int32_t confidence = 0;
@@ -238,13 +228,7 @@ void CLayoutFinder::JoinRows() {
         }
     }
     rows.emplace(found.blocks->blocks, lostLetters, straight.pix.binary.get());
-    rows->JoinNumbers(obstacles, [this](const VObj::CArray<VObj::CRect>& lines) { return Read(lines).text; });
-}
-
-TextLayout::CRecognizedText CLayoutFinder::Read(const VObj::CArray<VObj::CRect>& lines) const {
-    return *page.GetRecognizer().Read(
-        {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params.recognizer)}, lines,
-        found.paramsId, false, [](int32_t) { return true; });
+    rows->JoinNumbers(obstacles, [this](const VObj::CArray<VObj::CRect>& lines) { return reader.Read(lines).text; });
 }
 
 /// Where prices stand below each other, analysis may lose all that is left of the points. Answers the lines with what
@@ -301,8 +285,11 @@ void CLayoutFinder::AddFound(std::size_t index) {
                 return AddPicture(block.rect, isOnSolid);
             }
             const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution, params.tables);
-            return CanHaveTables() && IsTable(straight.pix.binary.get(), grid, straight.resolution) ? AddTable(grid)
-                                                                                                    : AddText(index);
+            if (!CanHaveTables() || !IsTable(straight.pix.binary.get(), grid, straight.resolution)) {
+                return AddText(index);
+            }
+            blocks.push_back(maker.MakeTable(grid));
+            return;
         }
         case CFoundBlock::EKind::Picture: {
             AddSolids([&](const CSolid& solid) { return CoversMost(block.rect, solid.place); });
@@ -313,7 +300,7 @@ void CLayoutFinder::AddFound(std::size_t index) {
             // Shadows and the edges of pages are thicker.
             if (!isOnSolid && !params.page.prohibitSeparatorDetection &&
                 std::min(Width(block.rect), Height(block.rect)) < straight.resolution / 15) {
-                AddSeparator(block);
+                blocks.push_back(maker.MakeSeparator(block.rect));
             }
             return;
     }
@@ -323,7 +310,7 @@ void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
     const bool isWanted = !params.page.suppressPictures && !IsForTextsOnly() &&
                           std::min(Width(place), Height(place)) > straight.resolution / 8;
     if (!isOnSolid && isWanted) {
-        Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {place});
+        blocks.push_back(maker.MakePicture(place));
     }
 }
 
@@ -335,13 +322,11 @@ void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) 
         }
         solid.isDone = true;
         if (solid.table) {
-            AddTable(*solid.table);
+            blocks.push_back(maker.MakeTable(*solid.table));
         } else if (solid.isCheckmark) {
-            constexpr int32_t square = 1;
-            Add<DocumentProcessing::ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {solid.place})->type =
-                square;
+            blocks.push_back(maker.MakeCheckmark(solid.place));
         } else if (!solid.isExcluded && !params.page.suppressPictures) {
-            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {solid.place});
+            blocks.push_back(maker.MakePicture(solid.place));
         }
     }
 }
@@ -356,14 +341,14 @@ void CLayoutFinder::AddText(std::size_t index) {
     if (widened.empty() && rows && rows->IsChanged(index)) {
         widened = block.lines;
     }
-    const VObj::CPtr<ITextBlock> text = Add<ITextBlock>(
-        u"DocumentProcessing.TextBlock", !widened.empty()                 ? JoinLines(widened)
-                                         : isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect}
-                                                                          : JoinLines(block.lines));
-    Describe(*text);
+    const VObj::CPtr<ITextBlock> text =
+        maker.MakeText(!widened.empty()                 ? JoinLines(widened)
+                       : isAlone || block.lines.empty() ? VObj::CArray<VObj::CRect>{block.rect}
+                                                        : JoinLines(block.lines));
     text->graphic.turn = ToTurn(straight.placement.GetQuarters() + FindQuarters(block));
     text->direction =
-        block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 && CanRunDownwards() ? 1 : 0;
+        block.kind == CFoundBlock::EKind::VerticalText && block.quarters == 0 && reader.CanRunDownwards() ? 1 : 0;
+    blocks.push_back(text);
     if (widened.empty()) {  // the others are read anew, with what was lost
         found.texts.push_back({text->id, text->region->GetRects(), index});
     }
@@ -372,7 +357,7 @@ void CLayoutFinder::AddText(std::size_t index) {
 /// Only what can be read: much in a picture looks like letters.
 void CLayoutFinder::AddTextOnPicture(std::size_t index) {
     const VObj::CRect rect = found.blocks->blocks[index].rect;
-    if (MeasureReading(rect, 0) >= LegibleConfidence) {
+    if (reader.MeasureReading(rect, 0) >= LegibleConfidence) {
         AddSolids([&](const CSolid& solid) { return CoversMost(solid.place, rect); });
         AddText(index);
     }
@@ -449,7 +434,7 @@ void CLayoutFinder::AddTitles(const VObj::CRect& part) {
 
 /// How many letters and digits can be read in a line; 0 when that is not sure.
 int32_t CLayoutFinder::CountReadLetters(const VObj::CRect& line) const {
-    const TextLayout::CRecognizedText text = Read({line});
+    const TextLayout::CRecognizedText text = reader.Read({line});
     int32_t count = 0;
     int32_t confidence = 0;
     for (std::size_t i = 0; i < text.chars.size(); ++i) {
@@ -486,37 +471,15 @@ void CLayoutFinder::AddTitle(const VObj::CRect& title) {
     const bool isBetween = picture != blocks.end() && isFree(left) && isFree(right);
     const auto addPicture = [&](const VObj::CRect& rect) {
         if (isBetween && Height(rect) > straight.resolution / 8) {
-            Add<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {rect});
+            blocks.push_back(maker.MakePicture(rect));
         }
     };
     if (isBetween) {
         blocks.erase(picture);
     }
     addPicture({whole.left, whole.top, whole.right, title.top});
-    Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {title}));
+    blocks.push_back(maker.MakeText({title}));
     addPicture({whole.left, title.bottom, whole.right, whole.bottom});
-}
-
-/// How sure reading is of the letters of a place, after some quarters clockwise.
-double CLayoutFinder::MeasureReading(const VObj::CRect& place, int32_t quarters) const {
-    const CPix part = Cut(straight.pix.normalized.get(), place);
-    if (part == nullptr) {
-        return 0;
-    }
-    const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
-    const auto text = page.GetRecognizer().Read(
-        {GetPixels(upright.get()), straight.resolution, page.GetScriptFor(params.recognizer)},
-        {BoundsOf(upright.get())}, page.GetRecognizer().GetParamsId(params.recognizer), false, {});
-    return GetConfidence(*text);
-}
-
-/// Which way a text stands that may lie on one of its sides.
-int32_t CLayoutFinder::FindQuarters(const VObj::CRect& place) const {
-    if (MeasureReading(place, 0) >= LegibleConfidence) {
-        return 0;
-    }
-    const int32_t best = MeasureReading(place, 1) > MeasureReading(place, 3) ? 1 : 3;
-    return MeasureReading(place, best) >= LegibleConfidence ? best : 0;
 }
 
 /// Analysis sees that a text lies on its side, but only reading tells on which. Of a few letters it doesn't even see
@@ -524,39 +487,14 @@ int32_t CLayoutFinder::FindQuarters(const VObj::CRect& place) const {
 int32_t CLayoutFinder::FindQuarters(const CFoundBlock& block) const {
     constexpr std::size_t fewLetters = 60;
     const bool mayBeSideways = block.kind == CFoundBlock::EKind::VerticalText || shapes.size() < fewLetters;
-    if (block.quarters == 0 && mayBeSideways && !CanRunDownwards()) {
-        return FindQuarters(block.rect);
+    if (block.quarters == 0 && mayBeSideways && !reader.CanRunDownwards()) {
+        return reader.FindQuarters(block.rect);
     }
     const int32_t other = 4 - block.quarters;
-    return block.quarters % 2 != 0 && MeasureReading(block.rect, other) > MeasureReading(block.rect, block.quarters)
+    return block.quarters % 2 != 0 &&
+                   reader.MeasureReading(block.rect, other) > reader.MeasureReading(block.rect, block.quarters)
                ? other
                : block.quarters;
-}
-
-/// Whether one of the languages may be written from above to below.
-bool CLayoutFinder::CanRunDownwards() const {
-    using enum Kavari::TTextGraphicsType;
-    const VObj::CArray<int32_t> scripts =
-        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
-            ->GetTextGraphicsTypes(params.recognizer);
-    return std::ranges::any_of(scripts, [](int32_t script) {
-        const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-        return type == Japanese || type == Chinese || type == Korean;
-    });
-}
-
-/// The headings of narrow columns often stand on their side.
-int32_t CLayoutFinder::FindCellQuarters(const VObj::CRect& cell) const {
-    const int32_t line = straight.resolution / 60;
-    const VObj::CRect inside = Widened(cell, -line, -line);
-    const CPix ink = Cut(straight.pix.binary.get(), inside);
-    BOX* found = nullptr;
-    if (ink == nullptr || Height(inside) < 2 * Width(inside) || pixClipToForeground(ink.get(), nullptr, &found) != 0) {
-        return 0;
-    }
-    const VObj::CRect text = ToRect(*found);
-    boxDestroy(&found);
-    return Height(text) < 2 * Width(text) ? 0 : FindQuarters(inside);
 }
 
 /// The page's file, if it has most of the letters that one sees there. On a scan that somebody has stamped it has few.
@@ -595,9 +533,9 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
         if (block.thing) {
             blocks.push_back(others[*block.thing]);
         } else if (block.table) {
-            AddTable(*block.table);
+            blocks.push_back(maker.MakeTable(*block.table));
         } else {
-            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {block.rect}));
+            blocks.push_back(maker.MakeText({block.rect}));
         }
     }
     std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
@@ -629,112 +567,10 @@ void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
                 return place.top >= line.bottom && place.left < line.right && line.left < place.right;
             });
             const auto index = next - blocks.begin();
-            Describe(*Add<ITextBlock>(u"DocumentProcessing.TextBlock", {line}));
+            blocks.push_back(maker.MakeText({line}));
             std::rotate(blocks.begin() + index, blocks.end() - 1, blocks.end());
         }
     }
-}
-
-void CLayoutFinder::AddTable(const CTableGrid& grid) {
-    SetGrid(*Add<ITableBlock>(u"DocumentProcessing.TableBlock", {grid.GetRect()}), grid);
-}
-
-void CLayoutFinder::AddSeparator(const CFoundBlock& line) {
-    const auto separator = Add<DocumentProcessing::ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {line.rect});
-    const VObj::CRect rect = separator->region->GetBoundingRect();
-    const bool isAcross = Width(rect) > Height(rect);
-    const VObj::CPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-    separator->start = isAcross ? VObj::CPoint{rect.left, middle.y} : VObj::CPoint{middle.x, rect.top};
-    separator->end = isAcross ? VObj::CPoint{rect.right, middle.y} : VObj::CPoint{middle.x, rect.bottom};
-    separator->thickness = std::min(Width(line.rect), Height(line.rect));
-    separator->kind = 0;
-}
-
-void CLayoutFinder::FindCells(ITableBlock& table) const {
-    SetGrid(table, FindGrid(straight.pix.binary.get(), straight.placement.FromPicture(table.region->GetBoundingRect()),
-                            straight.resolution, params.tables));
-}
-
-/// The grid of the upright page becomes that of the picture, where columns may be rows.
-void CLayoutFinder::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
-    const CPlacement& placement = straight.placement;
-    const bool isSideways = placement.GetQuarters() % 2 != 0;
-    const VObj::CRect edges = grid.GetRect();
-    VObj::CArray<int32_t> columns;
-    VObj::CArray<int32_t> rows;
-    const auto add = [&](const VObj::CRect& line, bool isColumn) {
-        const VObj::CRect rect = placement.ToPicture(line);
-        if (isColumn != isSideways) {
-            columns.push_back((rect.left + rect.right) / 2);
-        } else {
-            rows.push_back((rect.top + rect.bottom) / 2);
-        }
-    };
-    for (std::size_t i = 1; i + 1 < grid.columns.size(); ++i) {
-        add({grid.columns[i], edges.top, grid.columns[i], edges.bottom}, true);
-    }
-    for (std::size_t i = 1; i + 1 < grid.rows.size(); ++i) {
-        add({edges.left, grid.rows[i], edges.right, grid.rows[i]}, false);
-    }
-    const VObj::CRect bounds = table.region->GetBoundingRect();
-    columns = Between(std::move(columns), bounds.left, bounds.right);
-    rows = Between(std::move(rows), bounds.top, bounds.bottom);
-    table.SetGrid(columns, rows);
-    MergeSpans(table, grid);
-    for (int32_t row = 0; !grid.hasLines && row < table.GetRowCount(); ++row) {
-        constexpr int32_t unseen = -1;
-        table.SetColumnLineKind(0, row, unseen);
-    }
-    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
-        auto& text = dynamic_cast<ITextBlock&>(*cell.content);
-        Describe(text);
-        if (params.tables.detectCellsOrientation) {
-            const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
-            text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
-        }
-    }
-}
-
-/// A span covers the cells whose middles it covers.
-void CLayoutFinder::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
-    for (const VObj::CRect& span : grid.spans) {
-        const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
-            return lines[static_cast<std::size_t>(index)];
-        };
-        const VObj::CRect rect =
-            straight.placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
-                                          line(grid.columns, span.right), line(grid.rows, span.bottom)});
-        VObj::COptional<VObj::CRect> cells;
-        for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
-            const VObj::CRect place = table.GetCellRect(cell);
-            const VObj::CPoint middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
-            if (rect.IncludesRect({middle.x, middle.y, middle.x + 1, middle.y + 1})) {
-                cells = cells ? Joined(*cells, cell.place) : cell.place;
-            }
-        }
-        if (cells) {
-            table.MergeCells(*cells);
-        }
-    }
-}
-
-void CLayoutFinder::Describe(ITextBlock& text) const {
-    text.recognizerParams = params.recognizer;
-    text.extractionParams = params.extractions.objects;
-    text.graphic.turn = ToTurn(straight.placement.GetQuarters());
-    text.direction = 0;
-}
-
-template <class Block>
-VObj::CPtr<Block> CLayoutFinder::Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) {
-    const VObj::CPtr<Block> block = VObj::CreateObject<Block>(className);
-    block->id = VObj::CGuid::Create();
-    VObj::CArray<VObj::CRect> places;
-    std::ranges::transform(rects, std::back_inserter(places),
-                           [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
-    block->region->SetRects(places);
-    blocks.push_back(block);
-    return block;
 }
 
 }  // namespace Recognition

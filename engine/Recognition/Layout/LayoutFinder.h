@@ -1,9 +1,8 @@
 #pragma once
 
-#include "Recognition/Layout/Tables.h"
+#include "Recognition/Layout/BlockMaker.h"
 #include "Recognition/Layout/TextRows.h"
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/ProcessingSession.h"
 
 namespace Recognition {
 
@@ -18,9 +17,6 @@ public:
     CBlocks Find(const Image::IRegion* part, const Image::IRegion* excluded, CReport& report);
     /// What the texts among them were found with.
     CFoundPage TakeFoundPage() { return std::move(found); }
-
-    /// Gives a table new cells, as the page shows them.
-    void FindCells(DocumentProcessing::ITableBlock& table) const;
 
 private:
     /// What is found before the texts and covered while these are looked for.
@@ -38,6 +34,8 @@ private:
     CPage& page;
     const DocumentProcessing::CAnalysisParams& params;
     const CStraightPage& straight;
+    const CBlockMaker maker;
+    const CPlaceReader& reader;
     CFoundPage found;
     VObj::CArray<VObj::CRect> shapes;
     VObj::CArray<CSolid> solids;
@@ -66,23 +64,11 @@ private:
     void AddTitle(const VObj::CRect& title);
     int32_t CountReadLetters(const VObj::CRect& line) const;
     bool IsTitle(const CShapeRow& row) const;
-    TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddFileLines(const VObj::CRect& part);
-    void AddTable(const CTableGrid& grid);
-    void AddSeparator(const Ocr::CFoundBlock& line);
-    void SetGrid(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
-    void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
-    void Describe(DocumentProcessing::ITextBlock& text) const;
-    double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
-    int32_t FindQuarters(const VObj::CRect& place) const;
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
-    bool CanRunDownwards() const;
-    int32_t FindCellQuarters(const VObj::CRect& cell) const;
-    template <class Block>
-    VObj::CPtr<Block> Add(const char16_t* className, const VObj::CArray<VObj::CRect>& rects);
 };
 
 }  // namespace Recognition

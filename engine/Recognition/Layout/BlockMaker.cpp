@@ -1,0 +1,153 @@
+#include "Recognition/Layout/BlockMaker.h"
+
+#include "Recognition/Page/Turns.h"
+
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+using DocumentProcessing::ITableBlock;
+using DocumentProcessing::ITextBlock;
+
+template <class Block>
+VObj::CPtr<Block> CBlockMaker::Make(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) const {
+    const VObj::CPtr<Block> block = VObj::CreateObject<Block>(className);
+    block->id = VObj::CGuid::Create();
+    VObj::CArray<VObj::CRect> places;
+    std::ranges::transform(rects, std::back_inserter(places),
+                           [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    block->region->SetRects(places);
+    return block;
+}
+
+VObj::CPtr<ITextBlock> CBlockMaker::MakeText(const VObj::CArray<VObj::CRect>& rects) const {
+    const auto text = Make<ITextBlock>(u"DocumentProcessing.TextBlock", rects);
+    Describe(*text);
+    return text;
+}
+
+void CBlockMaker::Describe(ITextBlock& text) const {
+    text.recognizerParams = params.recognizer;
+    text.extractionParams = params.extractions.objects;
+    text.graphic.turn = ToTurn(straight.placement.GetQuarters());
+    text.direction = 0;
+}
+
+CBlockMaker::CBlock CBlockMaker::MakePicture(const VObj::CRect& place) const {
+    return Make<DocumentProcessing::IRasterPictureBlock>(u"DocumentProcessing.RasterPictureBlock", {place});
+}
+
+CBlockMaker::CBlock CBlockMaker::MakeCheckmark(const VObj::CRect& place) const {
+    constexpr int32_t square = 1;
+    const auto mark = Make<DocumentProcessing::ICheckmarkBlock>(u"DocumentProcessing.CheckmarkBlock", {place});
+    mark->type = square;
+    return mark;
+}
+
+CBlockMaker::CBlock CBlockMaker::MakeSeparator(const VObj::CRect& place) const {
+    const auto separator = Make<DocumentProcessing::ISeparatorBlock>(u"DocumentProcessing.SeparatorBlock", {place});
+    const VObj::CRect rect = separator->region->GetBoundingRect();
+    const bool isAcross = Width(rect) > Height(rect);
+    const VObj::CPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    separator->start = isAcross ? VObj::CPoint{rect.left, middle.y} : VObj::CPoint{middle.x, rect.top};
+    separator->end = isAcross ? VObj::CPoint{rect.right, middle.y} : VObj::CPoint{middle.x, rect.bottom};
+    separator->thickness = std::min(Width(place), Height(place));
+    separator->kind = 0;
+    return separator;
+}
+
+CBlockMaker::CBlock CBlockMaker::MakeTable(const CTableGrid& grid) const {
+    const auto table = Make<ITableBlock>(u"DocumentProcessing.TableBlock", {grid.GetRect()});
+    SetGrid(*table, grid);
+    return table;
+}
+
+/// Lines of the page as lines of a table, whose edges they must not reach.
+VObj::CArray<int32_t> Between(VObj::CArray<int32_t> lines, int32_t begin, int32_t end) {
+    std::ranges::sort(lines);
+    std::erase_if(lines, [=](int32_t line) { return line <= begin || line >= end; });
+    const auto equal = std::ranges::unique(lines);
+    lines.erase(equal.begin(), equal.end());
+    return lines;
+}
+
+/// The grid of the upright page becomes that of the picture, where columns may be rows.
+void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
+    const CPlacement& placement = straight.placement;
+    const bool isSideways = placement.GetQuarters() % 2 != 0;
+    const VObj::CRect edges = grid.GetRect();
+    VObj::CArray<int32_t> columns;
+    VObj::CArray<int32_t> rows;
+    const auto add = [&](const VObj::CRect& line, bool isColumn) {
+        const VObj::CRect rect = placement.ToPicture(line);
+        if (isColumn != isSideways) {
+            columns.push_back((rect.left + rect.right) / 2);
+        } else {
+            rows.push_back((rect.top + rect.bottom) / 2);
+        }
+    };
+    for (std::size_t i = 1; i + 1 < grid.columns.size(); ++i) {
+        add({grid.columns[i], edges.top, grid.columns[i], edges.bottom}, true);
+    }
+    for (std::size_t i = 1; i + 1 < grid.rows.size(); ++i) {
+        add({edges.left, grid.rows[i], edges.right, grid.rows[i]}, false);
+    }
+    const VObj::CRect bounds = table.region->GetBoundingRect();
+    columns = Between(std::move(columns), bounds.left, bounds.right);
+    rows = Between(std::move(rows), bounds.top, bounds.bottom);
+    table.SetGrid(columns, rows);
+    MergeSpans(table, grid);
+    for (int32_t row = 0; !grid.hasLines && row < table.GetRowCount(); ++row) {
+        constexpr int32_t unseen = -1;
+        table.SetColumnLineKind(0, row, unseen);
+    }
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        auto& text = dynamic_cast<ITextBlock&>(*cell.content);
+        Describe(text);
+        if (params.tables.detectCellsOrientation) {
+            const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
+            text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
+        }
+    }
+}
+
+/// A span covers the cells whose middles it covers.
+void CBlockMaker::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
+    for (const VObj::CRect& span : grid.spans) {
+        const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
+            return lines[static_cast<std::size_t>(index)];
+        };
+        const VObj::CRect rect =
+            straight.placement.ToPicture({line(grid.columns, span.left), line(grid.rows, span.top),
+                                          line(grid.columns, span.right), line(grid.rows, span.bottom)});
+        VObj::COptional<VObj::CRect> cells;
+        for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+            const VObj::CRect place = table.GetCellRect(cell);
+            const VObj::CPoint middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+            if (rect.IncludesRect({middle.x, middle.y, middle.x + 1, middle.y + 1})) {
+                cells = cells ? Joined(*cells, cell.place) : cell.place;
+            }
+        }
+        if (cells) {
+            table.MergeCells(*cells);
+        }
+    }
+}
+
+/// The headings of narrow columns often stand on their side.
+int32_t CBlockMaker::FindCellQuarters(const VObj::CRect& cell) const {
+    const int32_t line = straight.resolution / 60;
+    const VObj::CRect inside = Widened(cell, -line, -line);
+    const CPix ink = Cut(straight.pix.binary.get(), inside);
+    BOX* found = nullptr;
+    if (ink == nullptr || Height(inside) < 2 * Width(inside) || pixClipToForeground(ink.get(), nullptr, &found) != 0) {
+        return 0;
+    }
+    const VObj::CRect text = ToRect(*found);
+    boxDestroy(&found);
+    return Height(text) < 2 * Width(text) ? 0 : reader.FindQuarters(inside);
+}
+
+}  // namespace Recognition

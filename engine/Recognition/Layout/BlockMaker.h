@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Recognition/Layout/PlaceReader.h"
+#include "Recognition/Layout/Tables.h"
+
+namespace Recognition {
+
+/// Makes blocks of places on the straight page. Those of the blocks are on the picture.
+class CBlockMaker {
+public:
+    using CBlock = VObj::CPtr<DocumentProcessing::IBlock>;
+
+    CBlockMaker(CPage& page, const DocumentProcessing::CAnalysisParams& parameters)
+        : params(parameters), straight(page.GetStraight(parameters.recognizer)), reader(page, parameters.recognizer) {}
+
+    const CPlaceReader& GetReader() const { return reader; }
+
+    /// One that stands as its page does.
+    VObj::CPtr<DocumentProcessing::ITextBlock> MakeText(const VObj::CArray<VObj::CRect>& rects) const;
+    CBlock MakePicture(const VObj::CRect& place) const;
+    CBlock MakeCheckmark(const VObj::CRect& place) const;
+    CBlock MakeSeparator(const VObj::CRect& place) const;
+    CBlock MakeTable(const CTableGrid& grid) const;
+    /// Gives a table new cells.
+    void SetGrid(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
+
+private:
+    const DocumentProcessing::CAnalysisParams& params;
+    const CStraightPage& straight;
+    const CPlaceReader reader;
+
+    template <class Block>
+    VObj::CPtr<Block> Make(const char16_t* className, const VObj::CArray<VObj::CRect>& rects) const;
+    void Describe(DocumentProcessing::ITextBlock& text) const;
+    void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
+    int32_t FindCellQuarters(const VObj::CRect& cell) const;
+};
+
+}  // namespace Recognition

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Recognition/ProcessingSession.h"
+
+namespace Recognition {
+
+/// Reads places of the straight page, where layout analysis cannot tell what stands there or how.
+class CPlaceReader {
+public:
+    CPlaceReader(CPage& readPage, const Recognizer::CRecognizerParams& parameters)
+        : page(readPage),
+          params(parameters),
+          straight(page.GetStraight(parameters)),
+          paramsId(page.GetRecognizer().GetParamsId(parameters)) {}
+
+    TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
+    /// How sure reading is of the letters of a place, after some quarters clockwise.
+    double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
+    /// Which way a text stands that may lie on one of its sides.
+    int32_t FindQuarters(const VObj::CRect& place) const;
+    /// Whether one of the languages may be written from above to below.
+    bool CanRunDownwards() const;
+
+private:
+    CPage& page;
+    const Recognizer::CRecognizerParams& params;
+    const CStraightPage& straight;
+    const uint32_t paramsId;
+};
+
+}  // namespace Recognition
