@@ -160,24 +160,10 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
 
 /// In photos there seem to be letters too, but hardly any word.
 bool CLayoutFinder::HasSureWord() const {
-    const auto isLetter = [](char16_t unit) {
-        return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
-    };
-    const auto hasWord = [&](const VObj::CArray<VObj::CRect>& lines) {
-        constexpr int32_t fewestLetters = 3;
-        constexpr int32_t sure = 97;
-        const TextLayout::CRecognizedText text = reader.Read(lines);
-        return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
-            const int32_t length = word.end - word.begin;
-            int32_t confidence = 0;
-            for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
-                confidence += isLetter(text.text[i]) ? text.chars[i].confidence : 0;
-            }
-            return length >= fewestLetters && confidence >= sure * length;
-        });
-    };
-    return std::ranges::any_of(found.blocks->blocks, hasWord, &CFoundBlock::lines) ||
-           std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.table && hasWord({solid.place}); });
+    return std::ranges::any_of(found.blocks->blocks,
+                               [&](const CFoundBlock& block) { return reader.HasSureWord(block.lines); }) ||
+           std::ranges::any_of(solids,
+                               [&](const CSolid& solid) { return solid.table && reader.HasSureWord({solid.place}); });
 }
 
 /// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.
@@ -432,28 +418,13 @@ void CLayoutFinder::AddTitles(const VObj::CRect& part) {
     }
 }
 
-/// How many letters and digits can be read in a line; 0 when that is not sure.
-int32_t CLayoutFinder::CountReadLetters(const VObj::CRect& line) const {
-    const TextLayout::CRecognizedText text = reader.Read({line});
-    int32_t count = 0;
-    int32_t confidence = 0;
-    for (std::size_t i = 0; i < text.chars.size(); ++i) {
-        const char16_t unit = text.text[i];
-        if (unit >= 0x80 || (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z')) {
-            ++count;
-            confidence += text.chars[i].confidence;
-        }
-    }
-    return confidence >= 80 * count ? count : 0;
-}
-
 /// In photos and drawings there seem to be letters too, but not so many of them as shapes.
 bool CLayoutFinder::IsTitle(const CShapeRow& row) const {
     constexpr int32_t fewest = 5;
     if (row.count < fewest || Width(row.rect) < 2 * Height(row.rect)) {
         return false;
     }
-    const int32_t count = CountReadLetters(row.rect);
+    const int32_t count = reader.CountSureLetters(row.rect);
     return count * 10 >= row.count * 9 && count * 4 <= row.count * 5;
 }
 

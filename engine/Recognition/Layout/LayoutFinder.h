@@ -62,7 +62,6 @@ private:
     void PutHeadsFirst();
     void AddTitles(const VObj::CRect& part);
     void AddTitle(const VObj::CRect& title);
-    int32_t CountReadLetters(const VObj::CRect& line) const;
     bool IsTitle(const CShapeRow& row) const;
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;

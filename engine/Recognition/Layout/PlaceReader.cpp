@@ -10,10 +10,41 @@
 
 namespace Recognition {
 
+static bool IsLetter(char16_t unit) {
+    return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
+}
+
 TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& lines) const {
     return *page.GetRecognizer().Read(
         {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params)}, lines, paramsId,
         false, [](int32_t) { return true; });
+}
+
+bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
+    constexpr int32_t fewestLetters = 3;
+    constexpr int32_t sure = 97;
+    const TextLayout::CRecognizedText text = Read(lines);
+    return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
+        const int32_t length = word.end - word.begin;
+        int32_t confidence = 0;
+        for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
+            confidence += IsLetter(text.text[i]) ? text.chars[i].confidence : 0;
+        }
+        return length >= fewestLetters && confidence >= sure * length;
+    });
+}
+
+int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {
+    const TextLayout::CRecognizedText text = Read({line});
+    int32_t count = 0;
+    int32_t confidence = 0;
+    for (std::size_t i = 0; i < text.chars.size(); ++i) {
+        if (IsLetter(text.text[i]) || (text.text[i] >= u'0' && text.text[i] <= u'9')) {
+            ++count;
+            confidence += text.chars[i].confidence;
+        }
+    }
+    return confidence >= 80 * count ? count : 0;
 }
 
 double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) const {

@@ -14,6 +14,10 @@ public:
           paramsId(page.GetRecognizer().GetParamsId(parameters)) {}
 
     TextLayout::CRecognizedText Read(const VObj::CArray<VObj::CRect>& lines) const;
+    /// Whether there is a word whose letters are all sure.
+    bool HasSureWord(const VObj::CArray<VObj::CRect>& lines) const;
+    /// How many letters and digits can be read in a line; 0 when that is not sure.
+    int32_t CountSureLetters(const VObj::CRect& line) const;
     /// How sure reading is of the letters of a place, after some quarters clockwise.
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
     /// Which way a text stands that may lie on one of its sides.
