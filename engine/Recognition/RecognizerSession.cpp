@@ -128,9 +128,14 @@ public:
     CFoundBlocks(const CRecognizerSession::CReading& blocksReading, const Ocr::CPreparedPixels& page)
         : reading(blocksReading),
           engine(std::in_place, reading.setup),
-          ink(Checked(pixConvertTo1(CPixView(page.pixels), 128))) {}
+          ink(Checked(pixConvertTo1(CPixView(page.pixels), 128))),
+          leaders(FindLeaders(ink.get(), page.resolution)) {}
 
-    void Find() {
+    void Find(Ocr::CPreparedPixels page, const VObj::CRect& part) {
+        const CPix clear = Checked(pixCopy(nullptr, CPixView(page.pixels)));
+        Clear(leaders, clear.get());
+        page.pixels = GetPixels(clear.get());
+        (*engine)->SetPage(page, part, page.isOneColumn ? tesseract::PSM_SINGLE_COLUMN : tesseract::PSM_AUTO);
         const std::unique_ptr<tesseract::PageIterator> place = (*engine)->FindLayout();
         do {
             if (place == nullptr) {
@@ -162,6 +167,7 @@ public:
 
     const CRecognizerSession::CReading& GetReading() const { return reading; }
     PIX* GetInk() const { return ink.get(); }
+    const VObj::CArray<CLeader>& GetLeaders() const { return leaders; }
 
     /// Which block the next of the engine's own is a part of, to be asked for each that was read, in their order. That
     /// is the one in which they were found, but those that turned out to have no letters are missing.
@@ -177,7 +183,6 @@ public:
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress) {
         return (*engine)->Read(progress);
     }
-    CTextEngine& GetEngine() { return **engine; }
     /// Others may have the engine now.
     void LetGo() { engine.reset(); }
     bool CanRead() const { return engine.has_value(); }
@@ -186,6 +191,7 @@ private:
     const CRecognizerSession::CReading reading;
     std::optional<CEngineLease> engine;
     const CPix ink;
+    const VObj::CArray<CLeader> leaders;
     /// One of the engine's own blocks.
     struct CPlace {
         VObj::CRect outline;
@@ -384,8 +390,7 @@ VObj::CPtr<Ocr::IFoundBlocks> CRecognizerSession::FindBlocks(const Ocr::CPrepare
         reading.setup.variables.insert({"textord_tabfind_vertical_text", "0"});
     }
     const VObj::CPtr<CFoundBlocks> found = VObj::Make<CFoundBlocks>(reading, page);
-    found->GetEngine().SetPage(page, part, page.isOneColumn ? tesseract::PSM_SINGLE_COLUMN : tesseract::PSM_AUTO);
-    found->Find();
+    found->Find(page, part);
     return found;
 }
 
@@ -403,7 +408,8 @@ VObj::CArray<TextLayout::CRecognizedText> CRecognizerSession::ReadFound(Ocr::IFo
                                                                         const Ocr::CProgress& progress) {
     auto* const blocks = dynamic_cast<CFoundBlocks*>(&found);
     VObj::Verify(blocks != nullptr && blocks->CanRead());
-    const CTextReader reader(*blocks->GetReading().params, blocks->GetReading().languages, blocks->GetInk());
+    const CTextReader reader(*blocks->GetReading().params, blocks->GetReading().languages, blocks->GetInk(),
+                             blocks->GetLeaders());
     VObj::CArray<TextLayout::CRecognizedText> texts;
     const std::unique_ptr<tesseract::ResultIterator> place = blocks->Read(progress);
     if (place != nullptr) {
@@ -429,6 +435,8 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
         return text;
     }
+    const VObj::CArray<CLeader> leaders = FindLeaders(ink.get(), page.resolution);
+    Clear(leaders, covered.pix.get());
     const CEngineLease engine(reading.setup);
     const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
     engine->SetPage({GetPixels(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
@@ -437,7 +445,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     if (place == nullptr) {
         return std::nullopt;
     }
-    const CTextReader reader(*reading.params, reading.languages, ink.get());
+    const CTextReader reader(*reading.params, reading.languages, ink.get(), leaders);
     while (!place->Empty(tesseract::RIL_BLOCK)) {
         reader.AddBlock(*place, text);
     }

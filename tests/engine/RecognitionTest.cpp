@@ -411,6 +411,33 @@ TEST(Recognition, TellsFivesFromNines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("5,585.46 5,524.58 5,542.15 5,948.94 5,989.99"));
 }
 
+TEST(Recognition, ReadsWhereLeadersLead) {
+    const std::pair<const char*, const char*> titles[] = {{"The old clock", "7"},       {"A stranger", "12"},
+                                                          {"Children", "26"},           {"The church tower", "41"},
+                                                          {"Small brass wheels", "58"}, {"Summer", "73"}};
+    Tests::CDrawnPage page({1500, 1000});
+    VObj::CString wanted;
+    int y = 200;
+    for (const auto& [title, number] : titles) {
+        page.Write(title, 150, y);
+        page.Write(number, 1250, y);
+        const int begin = 155 + 21 * static_cast<int>(VObj::CString(title).size());
+        for (int x = 1225; x > begin; x -= 24) {
+            page.Fill({x, y - 5, x + 5, y}, 0);
+        }
+        wanted += (wanted.empty() ? "" : "\n") + VObj::CString(title) + " . " + number;
+        y += 70;
+    }
+    page.Write(Story, 150, 640);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    const auto repeated = std::ranges::unique(text, [](char a, char b) { return a == '.' && b == '.'; });
+    text.erase(repeated.begin(), repeated.end());
+    EXPECT_THAT(text, testing::StartsWith(wanted));
+}
+
 TEST(Recognition, KeepsColumnsOfWordsApart) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);

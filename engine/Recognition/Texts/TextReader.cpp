@@ -101,10 +101,11 @@ struct CTextReader::CLetter {
 };
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* binary)
+                         PIX* binary, const VObj::CArray<CLeader>& leadersOfPage)
     : params(parameters),
       languages(languagesByModel),
       ink(binary),
+      leaders(leadersOfPage),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
@@ -116,6 +117,7 @@ void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecogn
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
             AddWord(place, text);
+            AddLeader(GetRect(place, RIL_WORD), text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
 }
@@ -167,6 +169,24 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
         std::ranges::stable_sort(others, std::ranges::greater(), &TextLayout::CReading::quality);
         for (const TextLayout::CReading& other : others) {
             text.AddWordReading(other.text, other.quality);
+        }
+    }
+}
+
+/// The one that begins close behind a word.
+void CTextReader::AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const {
+    const VObj::CRect line = text.lines.back().rect;
+    const auto leader = std::ranges::find_if(leaders, [&](const CLeader& each) {
+        const VObj::CRect& dot = each.front();
+        const int32_t step = each[1].left - dot.left;
+        return dot.left >= title.right && dot.left - title.right < Height(line) + step && dot.top > line.top &&
+               dot.bottom < line.bottom + Height(line) / 4;
+    });
+    if (leader != leaders.end() && !text.words.empty()) {
+        constexpr uint8_t sure = 95;
+        text.AddWord(text.languages[static_cast<std::size_t>(text.words.back().language)]);
+        for (const VObj::CRect& dot : *leader) {
+            text.AddChar(u".", {dot, sure, false});
         }
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Page/Pix.h"
+#include "Recognition/Texts/Leaders.h"
 
 #include <Recognizer/Params.h>
 #include <TextLayout/RecognizedText.h>
@@ -28,8 +28,10 @@ using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 /// Takes what an engine has read over into texts.
 class CTextReader {
 public:
-    /// Of the pixels that the engine had, the black ones tell where the letters are.
-    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary);
+    /// Of the pixels that the engine had, the black ones tell where the letters are. It had them without the leaders,
+    /// which come back into the text.
+    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary,
+                const VObj::CArray<CLeader>& leadersOfPage);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
@@ -40,10 +42,12 @@ private:
     const Recognizer::CRecognizerParams& params;
     const CModelLanguages& languages;
     PIX* const ink;
+    const VObj::CArray<CLeader>& leaders;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    void AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
