@@ -16,21 +16,10 @@ using namespace Kavari;
 using Tests::CAddingHost;
 using Tests::SourcesOf;
 
-/// Two pages; one file is attached to the whole, one to the first page.
-std::string MakePdfWithFiles() {
-    return Tests::MakePdf(
-        {{"BT /F 12 Tf (text) Tj ET", "/MediaBox [0 0 144 72] /Annots [3 0 R]"}, {"0 0 9 9 re f"}},
-        "/Names << /EmbeddedFiles << /Names [(b.txt) 6 0 R] >> >>",
-        {"<< /Subtype /FileAttachment /Rect [0 0 9 9] /FS 4 0 R >>", "<< /Type /Filespec /F (a) /EF << /F 5 0 R >> >>",
-         "<< /Length 1 >>\nstream\na\nendstream", "<< /Type /Filespec /F (..\\\\b.txt) /EF << /F 7 0 R >> >>",
-         "<< /Length 8 >>\nstream\n%PDF-1.7\nendstream", "<< /Title (A title) >>"},
-        "/Info 8 0 R /ID [<AA01> <BB02>]");
-}
-
 class AddPdf : public testing::Test {
 protected:
     AddPdf() {
-        Tests::WriteText(path, MakePdfWithFiles());
+        Tests::WriteText(path, Tests::MakePdfWithFiles());
         auto options = document->GetOptions().GetPreprocessOptions()->GetAttributes();
         options.Add(TImagePreprocessOptions::ExtractPdfFontNames);
         options.Add(TImagePreprocessOptions::ExtractPdfAttachments);
