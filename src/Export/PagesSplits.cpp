@@ -1,5 +1,6 @@
 #include "Export/PagesSplits.h"
 
+#include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageArrays.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Tools/PageRanges.h"

@@ -1,5 +1,6 @@
 #include <VObj/Files/FlushTogether.h>
 
+#include <VObj/Errors/Exceptions.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 
