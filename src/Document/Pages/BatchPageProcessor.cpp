@@ -161,13 +161,13 @@ void CBatchPageProcessor::WorkOnNeededPage() {
     }
 }
 
-/// The remark on a corrected resolution stays in any case.
+/// The remark on a corrected resolution stays in any case. As in operations, that is no step of undo.
 void CBatchPageProcessor::StoreMessages() {
     if (!StoresWarnings()) {
         return;
     }
     CBatchPagesLock lock(*page);
-    page->Edit([this](CBatchPageAttributes& record) {
+    page->EditWithoutUndo([this](CBatchPageAttributes& record) {
         if (!KeepsOldWarnings()) {
             record.errors.clear();
             std::erase_if(record.warnings, [](const auto& warning) { return !warning->IsResolutionCorrected(); });

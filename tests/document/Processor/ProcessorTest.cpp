@@ -280,6 +280,21 @@ TEST_F(Processor, CountsWordsByLanguages) {
     EXPECT_EQ(counted.answer->GetCount(), 0);
 }
 
+/// Though the page forgets what was said of it before.
+TEST_F(Processor, LeavesUndoAndRedoAsTheyAreWhenItIsAsked) {
+    const auto page = AddTextPage(u"one");
+    const CBatchPagesLock lock(*page);
+    page->Edit([](CBatchPageAttributes& record) { AddMessageWarning(record.warnings, u"Said before"); });
+    const auto undo = VObj::Make<Undo::CUndoManager>();
+    page->SetUndoManager(undo.Get());
+    page->SetMarkEvent(true);
+    undo->Undo();
+    processor.CalculateLanguagesStatistics({page}, false, nullptr, nullptr);
+    EXPECT_FALSE(undo->CanUndo());
+    EXPECT_TRUE(undo->CanRedo());
+    page->ResetUndoManager();
+}
+
 TEST(DetectedTextLanguages, AreAddedInTheirOrder) {
     const auto say = [](const IDetectedTextLanguagesStatistics& languages) {
         std::string text;
