@@ -65,13 +65,15 @@ const Bench::CSubject recognition("recognition", [] {
         const char* name;
         std::function<PIX*(PIX*)> spoil;
         double wantedRatio;
+        /// The recogniser alone gives up on such a page, which is quick. So it gets the clean one.
+        bool isOtherClean = false;
     } pages[] = {
         {"Read a clean page", [](PIX* pix) { return pixCopy(nullptr, pix); }, 1.2},
-        {"Read a page askew by 2.3 degrees",
+        {"Read a page askew by 2.3 degrees / the same straight",
          [](PIX* pix) {
              return pixRotate(pix, 2.3f * std::numbers::pi_v<float> / 180, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0);
          },
-         2},
+         1.4, true},
         {"Read a page on its side", [](PIX* pix) { return pixRotateOrth(pix, 1); }, 2},
         {"Read an inverted page", [](PIX* pix) { return pixInvert(nullptr, pix); }, 2},
         {"Read a page in uneven light",
@@ -89,7 +91,7 @@ const Bench::CSubject recognition("recognition", [] {
          },
          2},
     };
-    for (const auto& [name, spoil, wantedRatio] : pages) {
+    for (const auto& [name, spoil, wantedRatio, isOtherClean] : pages) {
         const CPix page = Own(spoil(clean.get()));
         const auto document = MakeDocument(page.get());
         std::string ours;
@@ -98,7 +100,7 @@ const Bench::CSubject recognition("recognition", [] {
         for (int32_t round = 0; round < 3; ++round) {
             MeasureProcessor(times.ours, [&] { ours = ReadOurWay(document, recognizer); });
             MeasureProcessor(times.others, [&] {
-                other.SetImage(page.get());
+                other.SetImage(isOtherClean ? clean.get() : page.get());
                 other.SetSourceResolution(300);
                 const std::unique_ptr<char[]> text(other.GetUTF8Text());
                 others = text ? text.get() : "";
