@@ -53,7 +53,7 @@ public:
     void EndStage() override { --openStages; }
 };
 
-class CTestListener final : public IPageProcessingListener {
+class CPageSetListener final : public IPageProcessingListener {
 public:
     std::string heard;
 
@@ -71,7 +71,7 @@ protected:
     const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder.Path());
     CTestProcessor processor{*document};
     const VObj::CPtr<CTestCallback> callback = VObj::Make<CTestCallback>();
-    const VObj::CPtr<CTestListener> listener = VObj::Make<CTestListener>();
+    const VObj::CPtr<CPageSetListener> listener = VObj::Make<CPageSetListener>();
     CBatchPagesArray pages;
 
     /// The pages "c", "a" and "b" have the numbers 3, 1 and 2.

@@ -29,7 +29,7 @@ using Result = TPageSetResult;
 using Results = CPageSetResult;
 using Type = TBlockType;
 
-class CTestListener final : public IPageProcessingListener {
+class CProcessorListener final : public IPageProcessingListener {
 public:
     std::vector<std::string> messages;
     std::function<void()> onPageStarted = [] {};
@@ -48,7 +48,7 @@ protected:
     const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
     IDocumentProcessor& processor = document->GetProcessor();
     const VObj::CPtr<Tests::CCancellingCallback> callback = VObj::Make<Tests::CCancellingCallback>();
-    const VObj::CPtr<CTestListener> listener = VObj::Make<CTestListener>();
+    const VObj::CPtr<CProcessorListener> listener = VObj::Make<CProcessorListener>();
 
     ~Processor() override { EXPECT_EQ(callback->openStages, 0); }
 
