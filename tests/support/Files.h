@@ -38,4 +38,13 @@ inline std::string ReadText(VObj::CUnicodeStringView path) {
     return text;
 }
 
+/// Of the files and folders in a folder.
+inline std::vector<std::string> NamesIn(VObj::CUnicodeStringView folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : VObj::FileSystem::List(folder)) {
+        names.push_back(VObj::ToUtf8(entry.name));
+    }
+    return names;
+}
+
 }  // namespace Tests

@@ -187,10 +187,7 @@ VObj::CPtr<IDocumentPageWarnings> CBatchPage::GetWarnings() {
 }
 
 void CBatchPage::SetLabel(VObj::CUnicodeStringView label) {
-    VerifyLockHeld();
-    CBatchPageAttributes record = GetAttributes();
-    record.label = label;
-    Commit(std::move(record), EUndo::None);
+    EditWithoutUndo([&](CBatchPageAttributes& record) { record.label = label; });
 }
 
 VObj::COptional<bool> CBatchPage::GetImageContentFlag() const {
@@ -243,10 +240,9 @@ void CBatchPage::SetMarkEvent(bool isMarked) {
 }
 
 void CBatchPage::SetExportEvent(bool isExported) {
-    VerifyLockHeld();
-    CBatchPageAttributes record = GetAttributes();
-    record.exportEvent = isExported ? GetOwner().GetLocks().MakeEvent() : CBatchEvent();
-    Commit(std::move(record), EUndo::None);
+    EditWithoutUndo([&](CBatchPageAttributes& record) {
+        record.exportEvent = isExported ? GetOwner().GetLocks().MakeEvent() : CBatchEvent();
+    });
 }
 
 void CBatchPage::SetSourceImageRef(CBatchPageSourceImageRef reference) {

@@ -160,6 +160,14 @@ public:
         std::forward<Change>(change)(record);
         SetAttributes(std::move(record));
     }
+    /// The same for what is no step of undo.
+    template <class Change>
+    void EditWithoutUndo(Change&& change) {
+        VerifyLockHeld();
+        CBatchPageAttributes record = GetAttributes();
+        std::forward<Change>(change)(record);
+        Commit(std::move(record), EUndo::None);
+    }
     /// Takes over what another process made of the page, which nobody holds here. Called while the header is read.
     void SetAttributesUnlocked(const CBatchPageAttributes& record);
     /// Gives the page other ids, without a notice. Nobody holds the page.

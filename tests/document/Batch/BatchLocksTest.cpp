@@ -25,14 +25,6 @@ CBatchPlace PlaceIn(const VObj::CUnicodeString& folder) {
     return place;
 }
 
-std::vector<std::string> NamesIn(const VObj::CUnicodeString& folder) {
-    std::vector<std::string> names;
-    for (const auto& entry : FileSystem::List(folder)) {
-        names.push_back(VObj::ToUtf8(entry.name));
-    }
-    return names;
-}
-
 TEST(LockFile, SaysWhoHoldsIt) {
     const Tests::CTestFolder folder;
     const VObj::CUnicodeString path = folder / u"one.loc";
@@ -56,7 +48,7 @@ TEST(LockFile, SaysWhoHoldsIt) {
     file.Release();
     EXPECT_TRUE(other.IsInPlace());
     other.Release();
-    EXPECT_THAT(NamesIn(folder.Path()), IsEmpty());
+    EXPECT_THAT(Tests::NamesIn(folder.Path()), IsEmpty());
 }
 
 TEST(LockFile, IsNotHeldByAForkedProcess) {
@@ -118,7 +110,7 @@ TEST_F(BatchFolderExclusiveLock, RemovesTheFilesOfDeadSessions) {
     const CBatchFolderGuard guard(first.folderLock);
     EXPECT_TRUE(first.folderLock.IsNotConcurrentlyAccessed());
     EXPECT_THAT(
-        NamesIn(folder.Path()),
+        Tests::NamesIn(folder.Path()),
         testing::UnorderedElementsAre("PLFolder.loc", "notes.loc", VObj::ToUtf8(first.locks.GetSessionId()) + ".loc"));
 }
 
@@ -227,11 +219,11 @@ TEST_F(BatchLocks, OfAKilledProcessGo) {
     VObj::CFile file(path, VObj::EOpen::Read);
     first.ForgetFile();
     EXPECT_THAT(Read(first, file), ElementsAre(1));
-    EXPECT_EQ(NamesIn(folder.Path()).size(), 4u);
+    EXPECT_EQ(Tests::NamesIn(folder.Path()).size(), 4u);
     first.RemoveStaleLocks();
     EXPECT_FALSE(first.IsLocked(page));
     EXPECT_TRUE(first.IsLockedBySession(image));
-    EXPECT_EQ(NamesIn(folder.Path()).size(), 3u);
+    EXPECT_EQ(Tests::NamesIn(folder.Path()).size(), 3u);
 }
 
 TEST_F(BatchLocks, NameNoFilesButSessions) {
@@ -265,7 +257,7 @@ TEST_F(BatchLocks, NeedNoFilesWhenNobodyElseIsThere) {
     Read(locks);
     locks.RemoveStaleLocks();
     EXPECT_FALSE(locks.IsLocked(page));
-    EXPECT_THAT(NamesIn(otherFolder.Path()), IsEmpty());
+    EXPECT_THAT(Tests::NamesIn(otherFolder.Path()), IsEmpty());
 
     single.settings.flags = {};
     EXPECT_FALSE(locks.IsSessionLockFileValid());

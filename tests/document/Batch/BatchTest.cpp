@@ -29,16 +29,9 @@ using Tests::CreateDocument;
 using Tests::CTestFolder;
 using Tests::LabelsOf;
 using Tests::MakeDocument;
+using Tests::NamesIn;
 using Tests::OpenDocument;
 using Tests::SetLabel;
-
-std::vector<std::string> NamesIn(VObj::CUnicodeStringView folder) {
-    std::vector<std::string> names;
-    for (const auto& entry : VObj::FileSystem::List(folder)) {
-        names.push_back(VObj::ToUtf8(entry.name));
-    }
-    return names;
-}
 
 TEST(Batch, KeepsItsPages) {
     const CTestFolder folder;
