@@ -176,6 +176,17 @@ TEST_F(DigitalPages, KeepTheRowsOfTheirTables) {
     EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
 }
 
+TEST_F(DigitalPages, KeepPricesBesideTheirDishes) {
+    EXPECT_EQ(
+        Read({.content = Write("Onion soup", 60, 260) + Write("7.50", 300, 260) +
+                         Write("with bread from the old mill", 60, 247, 8) + Write("Fish of the harbour", 60, 230) +
+                         Write("8.00", 300, 230) + Write("with small potatoes", 60, 217, 8) +
+                         Write("Apple cake", 60, 200) + Write("6.50", 300, 200),
+              .entries = Page}),
+        "Onion soup 7.50\nwith bread from the old mill\nFish of the harbour 8.00\nwith small potatoes\n"
+        "Apple cake 6.50");
+}
+
 TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
     const VObj::CString points(60, '.');
     const VObj::CString contents = "The tower" + points + "12\nThe village" + points + "14\nThe clock" + points + "23";

@@ -144,18 +144,18 @@ bool CFileLayout::DivideAtTable(CPieces& pieces) {
     return true;
 }
 
-/// Whether a line holds such a pair already: its second part stands in the same column.
+/// Whether a line holds such a pair, too: its second part stands in the same column. It may be one piece already.
 bool HoldsPairLike(const CRow& line, const CRow& pair) {
-    const CPiece& whole = line.front();
-    const auto areClose = [&](int32_t edge, int32_t other) { return std::abs(edge - other) < 0.3 * whole.size; };
-    if (line.size() > 1 || whole.words.empty()) {
+    const auto areClose = [&](int32_t edge, int32_t other) { return std::abs(edge - other) < 0.3 * pair[0].size; };
+    const CPiece& last = line.back().words.empty() ? line.back() : line.back().words.back();
+    if (line.size() > 2 || (line.size() == 1 && line.front().words.empty())) {
         return false;
     }
-    return (IsNumber(whole.words.back()) && IsNumber(pair[1]) && areClose(whole.rect.right, pair[1].rect.right)) ||
-           (areClose(whole.rect.left, pair[0].rect.left) &&
-            std::ranges::adjacent_find(whole.words, [&](const CPiece& word, const CPiece& next) {
+    return (IsNumber(last) && IsNumber(pair[1]) && areClose(last.rect.right, pair[1].rect.right)) ||
+           (line.size() == 1 && areClose(line.front().rect.left, pair[0].rect.left) &&
+            std::ranges::adjacent_find(line.front().words, [&](const CPiece& word, const CPiece& next) {
                 return RoomBetween(word, next) >= WideRoom && areClose(next.rect.left, pair[1].rect.left);
-            }) != whole.words.end());
+            }) != line.front().words.end());
 }
 
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
@@ -176,8 +176,14 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     const bool areApart = run.size() > 1 &&
                           (begin == 0 || !goesOn(rows[begin - 1], GetStep(rows[begin - 1], rows[begin]))) &&
                           (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
-    const bool areBesidePairs = (begin > 0 && HoldsPairLike(rows[begin - 1], run.front())) ||
-                                (end < rows.size() && HoldsPairLike(rows[end], run.back()));
+    // On a menu there may be a line between them.
+    const auto isBeside = [&](const CRow& other) {
+        return std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
+               HoldsPairLike(other, run.front());
+    };
+    const bool areBesidePairs =
+        std::any_of(rows.begin(), rows.begin() + static_cast<std::ptrdiff_t>(begin), isBeside) ||
+        std::any_of(rows.begin() + static_cast<std::ptrdiff_t>(end), rows.end(), isBeside);
     // Both sides of two addresses have numbers.
     const auto isPair = [](const CRow& row) {
         return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
