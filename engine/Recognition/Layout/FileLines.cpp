@@ -1,6 +1,5 @@
 #include "Recognition/Layout/FileLines.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Recognition {

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/FileLayout.h"
 
+#include <algorithm>
 #include <span>
 
 /// The words of a file, put together into lines.

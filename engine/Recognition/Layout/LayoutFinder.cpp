@@ -47,41 +47,25 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     if (page.GetClean().isEmpty || searched.IsEmpty() || params.page.skipMainAnalysis || !report.GoOn(30)) {
         return {};
     }
-    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
-    found.paramsId = recognizer.GetParamsId(params.recognizer);
     shapes = FindShapes(straight.pix.binary.get());
     FindSolids(searched, excluded);
     if (!report.GoOn(50)) {
         return {};
     }
     const CFileText* const file = GetTellingFile(searched);
-    const CPix covered = Cover(part, file);
-    Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
-    // What a till prints has names on the left and prices on the right, which belong together.
-    pixels.isOneColumn =
-        params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
-    pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
-    found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
-    if (part == nullptr && file == nullptr && MayBePhoto(straight) && !HasSureWord()) {
+    FindBlocks(searched, part, file);
+    if (file != nullptr) {
+        AddAllFound();
+        DivideByFile(*file, searched);
+    } else if (part == nullptr && IsPhoto()) {
         AddPicture(whole, false);
-        return report.GoOn(100) ? std::move(blocks) : CBlocks();
-    }
-    if (file == nullptr) {
+    } else {
         if (CanHaveTables() && params.page.aggressiveTableDetection) {
             FindTablesOfTexts();
         }
         FindLostLetters(searched);
         JoinRows();
-    }
-    for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
-        if (!rows || !rows->IsJoined(i)) {
-            AddFound(i);
-        }
-    }
-    AddSolids([](const CSolid&) { return true; });
-    if (file != nullptr) {
-        DivideByFile(*file, searched);
-    } else {
+        AddAllFound();
         PutHeadsFirst();
         if (!params.page.suppressDoublePageModel && part == nullptr) {
             PutLeftPageFirst();
@@ -158,12 +142,25 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
     return covered;
 }
 
+void CLayoutFinder::FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file) {
+    Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
+    const CPix covered = Cover(part, file);
+    Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
+    // What a till prints has names on the left and prices on the right, which belong together.
+    pixels.isOneColumn =
+        params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt});
+    pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
+    found.paramsId = recognizer.GetParamsId(params.recognizer);
+    found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
+}
+
 /// In photos there seem to be letters too, but hardly any word.
-bool CLayoutFinder::HasSureWord() const {
-    return std::ranges::any_of(found.blocks->blocks,
-                               [&](const CFoundBlock& block) { return reader.HasSureWord(block.lines); }) ||
-           std::ranges::any_of(solids,
-                               [&](const CSolid& solid) { return solid.table && reader.HasSureWord({solid.place}); });
+bool CLayoutFinder::IsPhoto() const {
+    return MayBePhoto(straight) && std::ranges::none_of(solids, &CSolid::isExcluded) &&
+           std::ranges::none_of(found.blocks->blocks,
+                                [&](const CFoundBlock& block) { return reader.HasSureWord(block.lines); }) &&
+           std::ranges::none_of(solids,
+                                [&](const CSolid& solid) { return solid.table && reader.HasSureWord({solid.place}); });
 }
 
 /// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.
@@ -238,6 +235,15 @@ VObj::CArray<VObj::CRect> CLayoutFinder::WidenLines(const CFoundBlock& block) co
         widened += Width(line) > width ? 1 : 0;
     }
     return widened >= fewest && widened * 2 > lines.size() ? lines : VObj::CArray<VObj::CRect>();
+}
+
+void CLayoutFinder::AddAllFound() {
+    for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
+        if (!rows || !rows->IsJoined(i)) {
+            AddFound(i);
+        }
+    }
+    AddSolids([](const CSolid&) { return true; });
 }
 
 void CLayoutFinder::AddFound(std::size_t index) {

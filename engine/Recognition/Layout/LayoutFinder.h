@@ -49,11 +49,13 @@ private:
     bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;
-    bool HasSureWord() const;
+    void FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file);
+    bool IsPhoto() const;
     void FindTablesOfTexts();
     void FindLostLetters(const VObj::CRect& part);
     void JoinRows();
     VObj::CArray<VObj::CRect> WidenLines(const Ocr::CFoundBlock& block) const;
+    void AddAllFound();
     void AddFound(std::size_t index);
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
     void AddPicture(const VObj::CRect& place, bool isOnSolid);
