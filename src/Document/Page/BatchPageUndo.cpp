@@ -13,8 +13,7 @@ constexpr CPageFlags ItemFlags = PageFlagsOf(CPageDataTypes::All());
 /// Whether a user would notice that the newer record is taken back.
 bool IsWorthUndoing(const CBatchPageAttributes& older, const CBatchPageAttributes& newer) {
     const auto plainFields = [](const CBatchPageAttributes& record) {
-        return std::tie(record.recognitionEvent.event, record.markEvent, record.synthesisEvent.event,
-                        record.sourceImage);
+        return std::tie(record.recognitionEvent.event, record.markEvent, record.synthesisEvent, record.sourceImage);
     };
     return older.flags - ItemFlags != newer.flags - ItemFlags || plainFields(older) != plainFields(newer) ||
            older.errors != newer.errors || older.warnings != newer.warnings ||
