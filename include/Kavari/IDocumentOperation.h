@@ -79,8 +79,8 @@ public:
     /// to do at the moment. A call from inside another one does nothing and answers false.
     virtual bool Process() = 0;
 
-    /// The page's turn comes before all others, also before those that were given here earlier. With `dedicate` a worker
-    /// process is started for it.
+    /// The page's turn comes before all others, also before those that were given here earlier. With `dedicate` a
+    /// worker process is started for it.
     virtual void PrioritizePage(IDocumentPage& page, bool dedicate) = 0;
     /// The pages leave the operation, unless they are being worked on, and may be added again. To be called while it is
     /// started.
@@ -107,7 +107,7 @@ public:
 class IDocumentOperationWaiter : public virtual VObj::IObject {
 public:
     /// Returns when all pages of a started operation are done, or its callback has stopped it. It is still to be
-    /// stopped otherwise. Other operations of the document go on while this one has nothing to do.
+    /// stopped otherwise. While workers have its pages from other operations of the document, those go on, too.
     virtual void WaitForCompletion(IDocumentOperation& operation) = 0;
 };
 

@@ -63,6 +63,7 @@ public:
     CDocumentPagesArray GetCompletedPages() const override;
 
     CBatch& GetDocument() const { return *document; }
+    bool UsesWorkers() const noexcept { return settings.usesWorkers; }
 
 protected:
     enum class EDocumentData { Needed, NotNeeded };
@@ -78,7 +79,6 @@ protected:
     virtual VObj::CPtr<IGenericTask> CreatePageTask(CBatchPage& page) = 0;
     virtual void ApplyTaskResult(IGenericTask& task, CBatchPage& page, CPagesMessages& messages) = 0;
 
-    bool UsesWorkers() const noexcept { return settings.usesWorkers; }
     void SetFlag(TDocumentOperationFlag flag, bool isSet = true) { flags.Set(flag, isSet); }
     /// A page that the application of a result has made. It is finished together with the first one.
     void AddCreatedPage(CBatchPage& page);

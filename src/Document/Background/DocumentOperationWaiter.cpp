@@ -12,9 +12,10 @@ namespace Kavari {
 
 namespace {
 
-/// A page that another operation of the document has in work comes free only when that one goes on, too.
+/// A page that workers have from another operation of the document comes free only when that one goes on, too.
 void LetOthersGoOn(IDocumentOperation& operation) {
-    if (auto* const waiting = dynamic_cast<CBatchOperation*>(&operation)) {
+    auto* const waiting = dynamic_cast<CBatchOperation*>(&operation);
+    if (waiting != nullptr && waiting->UsesWorkers()) {
         for (const auto& other : waiting->GetDocument().GetProcessor().GetOperations()) {
             if (other != &operation && other->IsStarted()) {
                 other->Process();

@@ -27,8 +27,8 @@ TEST(ImportantAreas, AreTheWordsOfTextBlocks) {
 
     const auto expectAreas = [](const VObj::CArray<Export::CImportantArea>& areas) {
         ASSERT_EQ(areas.size(), 3u);
-        EXPECT_EQ(areas[0].rect, VObj::CRect({0, 0, 30, 20}));
-        EXPECT_EQ(areas[1].rect, VObj::CRect({40, 0, 90, 20}));
+        EXPECT_EQ(areas[0].rect, VObj::CRect({10, 40, 40, 60}));
+        EXPECT_EQ(areas[1].rect, VObj::CRect({50, 40, 100, 60}));
         EXPECT_TRUE(areas[0].flag && areas[1].flag && !areas[2].flag);
     };
     expectAreas(document->GetProcessor().GetPdfMrcData(*page, nullptr, nullptr));

@@ -327,11 +327,11 @@ TEST_F(Processor, FindsSignatures) {
         region->SetRect(rect);
         return processor.DetectSignature(*page, *region);
     };
-    EXPECT_FALSE(isSigned({0, 0, 6, 20}));
+    EXPECT_FALSE(isSigned({10, 20, 16, 40}));
     const CBatchPagesLock lock(*page);
     Tests::FindText(*page->GetTextStorage(), 1)->SetTextKind(TextLayout::ETextKind::Signature);
-    EXPECT_TRUE(isSigned({0, 0, 6, 20}));
-    EXPECT_FALSE(isSigned({0, 0, 5, 20}));  // half a letter
+    EXPECT_TRUE(isSigned({10, 20, 16, 40}));
+    EXPECT_FALSE(isSigned({10, 20, 15, 40}));  // half a letter
     EXPECT_FALSE(isSigned({}));
 }
 
