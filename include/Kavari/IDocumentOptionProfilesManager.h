@@ -15,7 +15,8 @@ public:
     /// In order, without those that are only there for others to build on.
     virtual VObj::CArray<VObj::CUnicodeString> GetProfileNames() = 0;
     /// Returns the options to their defaults and then applies the profile. They also have their defaults when there is
-    /// no such profile.
+    /// no such profile. Languages, dictionaries and patterns that users have made, the metadata and the host's own
+    /// properties are no settings: they stay, unless the profile holds others.
     virtual void ApplyProfile(VObj::CUnicodeStringView name, IDocumentOptions& options) = 0;
 };
 

@@ -25,6 +25,13 @@ constexpr VObj::CUnicodeStringView Defaults = u"Default";
 /// Of profiles that build on each other.
 constexpr std::size_t LongestChain = 10;
 
+/// All that is a setting, unlike what users have typed or trained, and what the host keeps with the options.
+CDocumentOptionsParts GetSettings() {
+    using enum TDocumentOptionsPart;
+    return CDocumentOptionsParts::All() -
+           CDocumentOptionsParts{UserPatterns, UserDictionaries, LanguageDatabase, DocumentMetadata, Properties};
+}
+
 template <class T>
 void SerializeRequired(CArchiveNode& node, VObj::CUnicodeStringView name, T& value) {
     if (!node.SerializeValue(name, value)) {
@@ -64,7 +71,7 @@ VObj::CArray<VObj::CUnicodeString> CDocumentOptionProfilesManager::GetProfileNam
 }
 
 void CDocumentOptionProfilesManager::ApplyProfile(VObj::CUnicodeStringView name, IDocumentOptions& options) {
-    options.ResetToDefaults();
+    options.ResetPartsToDefaults(GetSettings());
     const auto chain = FindChain(name);
     const auto archive = VObj::CreateObject<IArchive>(u"Kavari.JsonArchive");
     try {
@@ -74,7 +81,7 @@ void CDocumentOptionProfilesManager::ApplyProfile(VObj::CUnicodeStringView name,
             options.SerializeNamed(CDocumentOptionsParts::All(), node);
         }
     } catch (...) {
-        options.ResetToDefaults();  // rather than half a profile
+        options.ResetPartsToDefaults(GetSettings());  // rather than half a profile
         throw;
     }
 }

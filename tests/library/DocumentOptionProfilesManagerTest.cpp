@@ -5,7 +5,10 @@
 #include "support/Expect.h"
 #include "support/Files.h"
 
+#include <Kavari/IDocumentMetadata.h>
 #include <Kavari/ITextDocumentOptions.h>
+#include <Kavari/IUserDictionaries.h>
+#include <Kavari/IUserPatterns.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -73,6 +76,21 @@ TEST_F(DocumentOptionProfilesManager, LeavesTheDefaultsWhereAProfileIsDamaged) {
         EXPECT_RAISES(manager->ApplyProfile(name, *options), VObj::ERR_BAD_ARCHIVE);
         EXPECT_EQ(options->GetRecognizerThreadsCount(), -1);
     }
+}
+
+TEST_F(DocumentOptionProfilesManager, LeavesWhatUsersHaveMade) {
+    const auto manager =
+        ReadProfiles(Profile("Base", "Default", R"({\"documentMetadata\": {\"subject\": \"Drafts\"}})"));
+    options->GetDocumentMetadata()->SetTitle(u"A title");
+    options->GetUserPatterns()->Add(u"trained");
+    Tests::WriteText(folder / u"words", "word");
+    options->GetUserDictionaries()->ImportDictionary(u"words", folder / u"words");
+    EXPECT_RAISES(manager->ApplyProfile(u"base", *options), ERR_KV_INVALID_PROFILE_NAME);
+    manager->ApplyProfile(u"Base", *options);
+    EXPECT_EQ(options->GetDocumentMetadata()->GetTitle(), u"A title");
+    EXPECT_EQ(options->GetDocumentMetadata()->GetSubject(), u"Drafts");
+    EXPECT_EQ(options->GetUserPatterns()->GetCount(), 1);
+    EXPECT_TRUE(options->GetUserDictionaries()->HasDictionaries());
 }
 
 TEST_F(DocumentOptionProfilesManager, RefusesFilesWithoutProfiles) {
