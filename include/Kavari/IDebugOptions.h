@@ -15,7 +15,8 @@ VOBJ_ENUM(TDebugOptions, 7, DontSetPDFFormatCompatibilityFlags, EnableLogs, Dont
 /// What testers and support staff set for the whole process, outside the options of documents. Made
 /// by name, "Kavari.DebugOptionsClass"; everybody gets the same object. Its values survive between
 /// runs in the user's setups: the library's start reads them and its end writes them back. Changes are
-/// not announced, and there is no lock: set them before the work begins.
+/// not announced, and there is no lock: set them before the work begins, but after that start, which puts
+/// the setups in the place of what was set earlier. Making "Kavari.KavariLibrary" brings it about.
 class IDebugOptions : public IOptionsBase<TDebugOptions> {
 public:
     /// Nothing, unless every text is to be read as one of this type.
