@@ -6,7 +6,8 @@ namespace Kavari {
 
 class IDocumentPage;
 
-/// A page's picture at one moment, with all that the page knew of it. It takes no memory.
+/// A page's picture at one moment, with all that the page knew of it. It takes no memory, and lasts until the document
+/// is closed.
 class IImageDocumentSnapshot : public virtual VObj::IObject {
 public:
     /// Gives the picture back to the page that it was taken of, which must be held. That can be undone.

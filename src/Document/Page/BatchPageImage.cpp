@@ -138,6 +138,7 @@ Undo::IUndoManager* CBatchPage::GetImageUndoManager() {
 
 void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutUndo) {
     Verify(IsLockHeld() && !image.imageDocument->IsEmpty() && !(withoutUndo && IsReplaying()));
+    image.imageDocument->GetImageDocument();  // raises when it is lost, before anything has changed
     FollowStoredImage();
     Undo::IUndoManager* const manager = GetUndoManager();
     if (IsReplaying()) {

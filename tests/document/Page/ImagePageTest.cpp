@@ -197,6 +197,27 @@ TEST_F(CPagePictures, SnapshotBringsThePictureBackWithoutAForeignLayout) {
     UnlockPages({page, other});
 }
 
+TEST_F(CPagePictures, SnapshotOfAClosedDocumentCostsNoOtherEdits) {
+    LockPages({page});
+    const auto snapshots = VObj::CreateObject<IImageDocumentSnapshotCreator>(u"Kavari.ImageDocumentSnapshotCreator");
+    const auto snapshot = snapshots->CreateSnapshot(*page);
+    UnlockPages({page});
+    document->Close();
+    document->Open(folder / u"document");
+    page = document->Pages().GetPages().front();
+    LockPages({page});
+    page->SetLabel(u"edited");
+    Tests::AddBlock(*page, 1);
+    EXPECT_THROW(snapshot->Restore(*page), VObj::CException);
+    UnlockPages({page});
+    Reopen();
+    EXPECT_EQ(page->GetLabel(), u"edited");
+    LockPages({page});
+    EXPECT_EQ(CountBlocks(*page), 1);
+    EXPECT_EQ(GetPictureSize(*page), Wide);
+    UnlockPages({page});
+}
+
 TEST_F(CPagePictures, PlaceholderFreesMemoryAndLosesNothing) {
     LockPages({page});
     const auto container = page->GetImageDocument();
