@@ -167,11 +167,20 @@ bool IsOrientationCorrectionWanted(const IDocumentOptions& options) {
     return isWanted;
 }
 
+/// Whether nobody has turned or mirrored the picture yet, so that what the source says of its text still holds.
+bool LiesAsItsSource(const CHistory& history) {
+    const CBatchPageImageModificationsExpert expert(history);
+    return expert.GetTotalRotation() == CRotationAngle() && !expert.IsFlippedHorizontally() &&
+           !expert.IsFlippedVertically();
+}
+
 CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage>& source,
                        const CSourceTextLayer& textLayer, const VObj::CArray<CQuadrangle>& quads,
                        bool forbidGeometryChanges) {
     IDocumentOptions& options = page.GetDocumentOptions();
-    const TRotationType rotation = IsOrientationCorrectionWanted(options) ? textLayer.rotation : TRotationType::Unknown;
+    const bool isTurnKnown =
+        IsOrientationCorrectionWanted(options) && LiesAsItsSource(page.GetAttributes().picture.history);
+    const TRotationType rotation = isTurnKnown ? textLayer.rotation : TRotationType::Unknown;
     const auto params =
         CImagePreprocessOptionsTranslator(VObj::CPtr<IDocumentOptions>(&options), quads, forbidGeometryChanges)
             .CreateDocumentCreationParams({}, textLayer.type, rotation, *source->GetInfo());

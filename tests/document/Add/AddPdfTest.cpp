@@ -6,6 +6,7 @@
 
 #include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptions.h>
+#include <Kavari/IDocumentPageImageInfo.h>
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/IImagePreprocessOptions.h>
 #include <Kavari/IPdfAttachments.h>
@@ -131,6 +132,22 @@ TEST_F(AddPdf, AnnotationsCanBeLeftOut) {
         EXPECT_EQ(image->GetColorType() == Image::EColorType::Color, !areLeftOut);
         Tests::UnlockPages({page});
     }
+}
+
+TEST_F(AddPdf, APictureThatWasTurnedIsSetUprightByWhatItShows) {
+    Tests::WriteText(path, Tests::MakePdf({{"BT /F 12 Tf 18 TL 60 220 Td "
+                                            "(The old clock on the wall had stopped long ago.) Tj T* "
+                                            "(Nobody in the village knew how to mend it, and) Tj T* "
+                                            "(so the children learned to read the time from) Tj T* "
+                                            "(the shadow of the church tower in the square.) Tj ET",
+                                            "/MediaBox [0 0 480 300]"}}));
+    const auto page = VObj::As<CBatchPage>(Add(path).at(0));
+    Tests::LockPages({page});
+    page->ModifyImage(TImageOperation::RotateUpsideDown, nullptr);
+    const CPreprocessImageOperationData wanted;
+    page->ModifyImage(TImageOperation::Preprocess, &wanted);
+    EXPECT_EQ(page->GetImageInfo()->GetRotationAngle(), 0);
+    Tests::UnlockPages({page});
 }
 
 TEST_F(AddPdf, ProtectedFilesAskForTheirPassword) {
