@@ -2,6 +2,7 @@
 
 #include "Document/Pdf/PasswordCallbacks.h"
 
+#include <DocumentProcessing/IImageDocumentEditor.h>
 #include <Image/IImageServices.h>
 #include <Image/IImageTransformationServices.h>
 
@@ -22,6 +23,16 @@ CPagePreview MakePreviewImage(const VObj::CPtr<Image::IImage>& image, const VObj
         chain->Append(*fitted.converter);
     }
     return {fitted.image ? fitted.image : image, chain, size};
+}
+
+/// That of the picture that the page gets, whose pixels are square, unlike those of many faxes.
+VObj::CSize GetPictureSize(const Image::IImageInfo& page) {
+    const int32_t finer = std::max(page.GetHorizontalResolution(), page.GetVerticalResolution());
+    const auto stretch = [finer](int32_t length, int32_t resolution) {
+        return static_cast<int32_t>(int64_t{length} * finer / resolution);
+    };
+    return {stretch(page.GetSize().width, page.GetHorizontalResolution()),
+            stretch(page.GetSize().height, page.GetVerticalResolution())};
 }
 
 }  // namespace
@@ -60,7 +71,9 @@ CPagePreview CImagePreviewCreator::CreatePagePreview(int32_t page, const VObj::C
     CheckPage(page);
     const auto pdf = VObj::As<Image::IPdfImageFile>(file);
     if (!pdf) {
-        return MakePreviewImage(file->GetPageImage(page), size);
+        const auto tools =
+            VObj::CreateObject<ImageDocument::ILegacyDocumentTools>(u"DocumentProcessing.LegacyDocumentTools");
+        return CreatePreviewOf(*tools->Make(file->GetPageImage(page)), size);
     }
     const VObj::CPtr<Image::IImage> image = pdf->RenderToFit(page, size);
     const bool losesColors = isGray && image->GetColorType() == Image::EColorType::Color;
@@ -69,9 +82,12 @@ CPagePreview CImagePreviewCreator::CreatePagePreview(int32_t page, const VObj::C
 
 VObj::CSize CImagePreviewCreator::GetPagePreviewSize(int32_t page, const VObj::CSize& size) {
     CheckPage(page);
-    const VObj::CSize image = file->GetPageInfo(page)->GetSize();
+    if (const auto pdf = VObj::As<Image::IPdfImageFile>(file)) {
+        return pdf->RenderToFit(page, size)->GetSize();  // how it rounds is its own business
+    }
+    const VObj::CSize image = GetPictureSize(*file->GetPageInfo(page));
     const bool isSmall = image.width <= size.width && image.height <= size.height;
-    return isSmall && !VObj::As<Image::IPdfImageFile>(file) ? image : FitSize(image, size);
+    return isSmall ? image : FitSize(image, size);
 }
 
 }  // namespace Kavari

@@ -1,5 +1,6 @@
 #include "Document/Image/ImageDocumentContainer.h"
 #include "Document/Image/ImagePreviewCreator.h"
+#include "engine/PdfSamples.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/PicturePages.h"
@@ -162,6 +163,23 @@ TEST_F(CImageDocuments, PreviewsFitTheirSize) {
     const auto converter = VObj::As<Image::ICoordinatesConverter>(preview.companion);
     EXPECT_EQ(converter->FromSource(VObj::CRect{0, 0, 700, 400}), (VObj::CRect{0, 0, 70, 40}));
     EXPECT_INTERNAL_ERROR(creator->GetPageCount());
+}
+
+TEST_F(CImageDocuments, PreviewsFromFilesAreAsToldAndShowSquarePixels) {
+    const auto services = GetImageServices();
+    const auto writer = services->GetFormats()->FindFormat(Image::EFileFormat::Tiff)->OpenWriter(folder / u"fax.tif");
+    Tests::CSampleRows rows({200, 100});
+    const auto fax = services->MakeInfo({200, 100}, 204, 102);
+    writer->AddPage(*services->FromRows(*fax, static_cast<Image::IGrayImageFetcher&>(rows)), nullptr);
+    writer->Close();
+    Tests::WriteText(folder / u"page.pdf", Tests::MakePdf({{"0 0 9 9 re f", "/MediaBox [0 0 52 225]"}}));
+    const std::pair<const char16_t*, VObj::CSize> cases[] = {{u"fax.tif", {50, 50}}, {u"page.pdf", {12, 50}}};
+    for (const auto& [name, size] : cases) {
+        const auto creator = VObj::CreateObject<IImagePreviewCreator>(u"Kavari.ImagePreviewCreator");
+        creator->Open(folder / name, {}, false);
+        EXPECT_EQ(VObj::As<Image::IImage>(creator->CreatePagePreview(0, {50, 50}).image)->GetSize(), size);
+        EXPECT_EQ(creator->GetPagePreviewSize(0, {50, 50}), size);
+    }
 }
 
 }  // namespace
