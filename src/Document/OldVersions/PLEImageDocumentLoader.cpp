@@ -1,7 +1,7 @@
 #include "Document/OldVersions/PLEImageDocumentLoader.h"
 
 #include "Document/Add/BatchImageAdder.h"
-#include "Document/Batch/Batch.h"
+#include "Document/Batch/BatchLock.h"
 #include "Document/Page/BatchPage.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Records/ImageModifications.h"
@@ -81,7 +81,7 @@ private:
 };
 
 void Describe(CBatchPage& page, const CImageDocumentEmulator& old) {
-    const CDocumentPageLock lock{VObj::CPtr<IDocumentPage>(&page)};
+    CBatchPagesLock lock(page);
     page.Edit([&](CBatchPageAttributes& record) {
         record.createEvent.sourceFilePath = old.source.fileName;
         record.createEvent.sourceFileIndex = old.source.indexInFile;
@@ -93,6 +93,7 @@ void Describe(CBatchPage& page, const CImageDocumentEmulator& old) {
     if (const auto properties = old.image->GetProperties()) {
         page.GetShellData()->CopyFrom(*properties);
     }
+    lock.Release();  // raises when it can't be stored
 }
 
 COldImageDocument ConvertToPage(const CImageDocumentEmulator& old, IDocument& document) {
@@ -105,9 +106,11 @@ COldImageDocument ConvertToPage(const CImageDocumentEmulator& old, IDocument& do
     const auto options = BuildPreprocessOptions(old.source.createMode.Get());
 
     const CPreprocessOptionsSwitch optionsSwitch(document, *options);
+    CBatchLock lock(*batch);  // the page is stored with all that is known of it, or not at all
     const VObj::CPtr<CBatchPage> page = CBatchImageAdder(*batch, {}).AddImageDocument(added);
     VObj::CRollback removing([&] { document.GetPages().DeletePages({page}); });
     Describe(*page, old);
+    lock.Unlock();
     removing.Commit();
 
     const CImageModificationInfo elsewhere = old.secondModifications.value_or(CImageModificationInfo());

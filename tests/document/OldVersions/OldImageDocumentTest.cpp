@@ -4,6 +4,7 @@
 #include "Document/Records/ImageModifications.h"
 #include "Document/Storage/FolderDocumentStorage.h"
 #include "support/Expect.h"
+#include "support/FailingFiles.h"
 #include "support/PicturePages.h"
 #include "support/RecordWriter.h"
 #include "support/RegisteredClass.h"
@@ -136,6 +137,33 @@ TEST_F(OldImageDocument, IsReadInAllItsForms) {
 
     EXPECT_ANY_THROW(Load(CBytes(30, 1)));
     EXPECT_EQ(document->Pages().GetCount(), 5);
+}
+
+/// Also what stands beside its picture.
+TEST_F(OldImageDocument, IsInTheDocumentWholeOrNotAtAll) {
+    const CBytes record = WriteDocument(2, true);
+    const VObj::CUnicodeString path = folder / u"copy";
+    VObj::CPtr<CBatch> copy;
+    Tests::ForEveryFailure(
+        [&] {
+            copy = nullptr;
+            VObj::FileSystem::DelTree(path);
+            copy = Tests::CreateDocument(path);
+        },
+        [&] {
+            VObj::CMemoryFile file(record, u"old");
+            VObj::CArchive archive(file, VObj::CArchive::EDirection::Loading);
+            loader->LoadFromArchive(archive, {}, *copy);
+        },
+        [&](bool succeeded) {
+            const auto opened = Tests::OpenDocument(path);
+            const auto pages = opened->Pages().GetPages();
+            ASSERT_EQ(pages.size(), succeeded ? 1u : 0u);
+            if (succeeded) {
+                EXPECT_EQ(pages.front()->GetAttributes().createEvent.sourceFilePath, u"/old/scan.tif");
+            }
+            opened->Close();
+        });
 }
 
 TEST_F(OldImageDocument, IsReadFromAFolder) {
