@@ -28,11 +28,17 @@ public:
     CImageEditor GetEditor() const { return {*data, callback.Get()}; }
     CPictureAnalysis Analyze() const { return {*data, callback, &sessions}; }
 
+    /// The page is no longer held. Raises when it can't be stored.
+    void ChangeAndRelease(const CPreparedImageInfo& changed) {
+        page.ApplyImageChange(changed, false);
+        lock.Release();
+    }
+
 private:
     CBatchPage& page;
     const VObj::CPtr<IProcessingCallback> callback;
     CPageSessionHolder& sessions;
-    const CDocumentPageLock lock{VObj::CPtr<IDocumentPage>(&page)};
+    CBatchPagesLock lock{page};
     VObj::CPtr<IPageProcessingData> data;
 };
 
@@ -99,14 +105,14 @@ void CBatchProcessor::SaveRegionAsDocument(IDocumentPage& page, const Image::IRe
 VObj::CPtr<Image::IImage> CBatchProcessor::SplitColorLayers(IDocumentPage& page,
                                                             const CRemoveColorMarksImageOperationData& marks,
                                                             IProcessingCallback* callback) {
-    const CHeldPicture picture(document, page, callback);
+    CHeldPicture picture(document, page, callback);
     VObj::CPtr<Image::IImage> layer;
     const CImageResults results = picture.GetEditor().Run(ImageEdits::SplitColorLayers(marks, &layer));
     if (results.empty()) {  // the callback has stopped it
         return nullptr;
     }
     VObj::Verify(results.size() == 1);
-    picture.GetPage().ApplyImageChange(results.front(), false);
+    picture.ChangeAndRelease(results.front());
     return layer;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/DrawnPages.h"
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
+#include "support/FailingFiles.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
 
@@ -424,6 +425,29 @@ TEST_F(CImageOperations, CallersWithoutAnOperationPaintStretchAndTakeParts) {
     const auto squares = FindBlackSquares(*editor.GetDocument());
     ASSERT_EQ(squares.size(), 1u);
     EXPECT_TRUE(squares.front()->IncludesRect({4, 3, 12, 7}));
+}
+
+/// Whoever gets the marks can rely on the page without them.
+TEST(SplitColorLayers, StoresThePage) {
+    const Tests::CTestFolder folder;
+    const VObj::CUnicodeString path = folder / u"marked";
+    VObj::CPtr<CBatch> marked;
+    VObj::CPtr<CBatchPage> page;
+    Tests::ForEveryFailure(
+        [&] {
+            page = nullptr;
+            marked = nullptr;
+            VObj::FileSystem::DelTree(path);
+            marked = Tests::CreateDocument(path);
+            page = Tests::AddPicturePage(*marked, nullptr, Tests::MakePicture(Wide, EColorType::Color));
+        },
+        [&] { marked->GetProcessor().SplitColorLayers(*page, {}, nullptr); },
+        [&](bool succeeded) {
+            const auto opened = Tests::OpenDocument(path);
+            const std::string history = HistoryOf(opened->Pages().GetPages().front()->GetAttributes().picture.history);
+            EXPECT_TRUE(!succeeded || history == "-RemoveColorMarks") << history;
+            opened->Close();
+        });
 }
 
 /// The way back to the source image holds over edits, also of a picture that began as a part of another one.
