@@ -4,6 +4,7 @@
 #include "support/DocumentOptions.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IDebugOptions.h>
 #include <Kavari/ISarnParamsCreator.h>
@@ -18,8 +19,11 @@ namespace {
 using EFlag = Recognizer::TRecognizerFlag;
 using EType = Recognizer::TRecognizerTextType;
 using Names = IOcrLanguage::Names;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::Field;
+using testing::HasSubstr;
+using testing::Not;
 
 class OcrOptionsTranslator : public testing::Test {
 protected:
@@ -75,6 +79,11 @@ TEST_F(OcrOptionsTranslator, GivesLanguagesTheUsersDictionaries) {
     const CLanguageDictionary own{TLanguageDictionaryKind::User, dictionaries.GetDictionaryPath(name), 100, true};
     EXPECT_EQ(params.languages[0].dictionaries.back(), own);
     EXPECT_EQ(params.languages[0].dictionaries.front().kind, TLanguageDictionaryKind::Standard);
+
+    dictionaries.RemoveAll();
+    const Tests::CWarnings warnings;
+    EXPECT_THAT(Translate().languages[0].dictionaries, Not(Contains(own)));
+    EXPECT_THAT(warnings.texts, ElementsAre(HasSubstr("own")));
 
     SetLanguages({u"NoSuchLanguage"});
     EXPECT_THROW(Translate(), VObj::CCheckException);

@@ -29,12 +29,21 @@ bool IsAbsolutePath(VObj::CUnicodeStringView path) {
     return path.starts_with(u'/') || path.starts_with(u'\\');
 }
 
-/// User dictionaries add to a standard one, so a language without such a dictionary takes none.
+/// User dictionaries add to a standard one, so a language without such a dictionary takes none. One that has been
+/// deleted since the language was chosen costs its words, not the whole recognition.
 void AddUserDictionaryDescriptions(VObj::CArray<CRecognitionLanguage>& languages, const IOcrLanguage& language,
                                    const IUserDictionaries& dictionaries) {
+    if (language.GetDictionaries().empty()) {
+        return;
+    }
+    const VObj::CArray<VObj::CUnicodeString> known = dictionaries.GetDictionaryNames();
     VObj::CArray<CLanguageDictionary> added;
     for (const VObj::CUnicodeString& name : language.GetDictionaries()) {
-        added.push_back({.kind = TLanguageDictionaryKind::User, .filePath = dictionaries.GetDictionaryPath(name)});
+        if (std::ranges::find(known, name) != known.end()) {
+            added.push_back({.kind = TLanguageDictionaryKind::User, .filePath = dictionaries.GetDictionaryPath(name)});
+        } else {
+            VObj::Warning(VObj::CFileException(VObj::EFileCause::FileNotFound, VObj::OsError::FileNotFound, name));
+        }
     }
     for (CRecognitionLanguage& recognized : languages) {
         auto& own = recognized.dictionaries;
