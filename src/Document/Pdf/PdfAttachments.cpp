@@ -164,6 +164,9 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
         }
     }
     std::erase_if(sources, [&](const auto& source) { return !wanted.contains(source.first); });
+    for (auto& [id, source] : sources) {  // another session may have deleted pages
+        std::erase_if(source.pages, [&](const auto& page) { return !examinedPages.contains(page.first); });
+    }
 }
 
 void CPdfAttachments::ExtractPageAttachments(const CBatchPage& page) {

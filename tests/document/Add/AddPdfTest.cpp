@@ -113,6 +113,13 @@ TEST_F(AddPdf, AttachmentsCanBeRemovedByAnySession) {
     attachments.RemoveAt(2);
     document->Synchronize();
     EXPECT_EQ(GetAttachments(), "two ");
+
+    const auto pages = Add(path);
+    other->Synchronize();
+    EXPECT_EQ(other->GetPdfAttachments(nullptr).GetCount(), 3);
+    document->GetPages().DeletePages({pages.at(0)});
+    other->Synchronize();
+    EXPECT_EQ(other->GetPdfAttachments(nullptr).GetCount(), 2);
 }
 
 TEST_F(AddPdf, AnnotationsCanBeLeftOut) {
