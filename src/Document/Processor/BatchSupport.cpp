@@ -10,14 +10,17 @@
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "Foundation/ForeignCalls.h"
 #include "Foundation/Messages.h"
+#include "Library/DefaultOptions.h"
 #include "Options/LanguageDatabase/DefaultLanguages.h"
 #include "Options/LanguageDatabase/LanguageClassification.h"
+#include "Options/Merge/OptionsMerge.h"
 #include "Options/Translators/OcrOptionsTranslator.h"
 #include "Options/Translators/RecognitionValues.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Image/IImageServices.h>
 #include <Kavari/ErrorText.h>
+#include <Kavari/IOcrLanguage.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -136,13 +139,15 @@ bool CBatchSupport::IsSimpleNonAsianLanguage(const IStdLanguage& language) {
 }
 
 TTextGraphicsType CBatchSupport::GetTextGraphicsTypeForBlock(const INullableOcrOptions& block) {
-    return GetTextGraphicsType(
-        COcrOptionsTranslator(VObj::CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions"), block));
+    return GetTextGraphicsTypeForOcrOptions(*MergeOptions(*DefaultDocumentOptions().GetOcrOptions(), block));
 }
 
 TTextGraphicsType CBatchSupport::GetTextGraphicsTypeForOcrOptions(const IOcrOptions& options) {
     const auto documentOptions = VObj::CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
     VObj::CopyObject(options, *documentOptions->GetOcrOptions());
+    const VObj::CPtr<IOcrLanguage> language = options.GetLanguage().Clone();
+    language->ClearDictionaries();  // those of another document, and no script depends on them
+    documentOptions->GetOcrOptions()->SetLanguage(*language);
     return GetTextGraphicsType(COcrOptionsTranslator(documentOptions));
 }
 

@@ -1,10 +1,13 @@
 #include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IDocumentSupport.h>
 #include <Kavari/IImageFormatsInfo.h>
+#include <Kavari/INullableBlockOptions.h>
+#include <Kavari/IOcrLanguage.h>
 #include <Kavari/IOcrOptions.h>
 
 namespace {
@@ -59,6 +62,14 @@ TEST(AddSupport, ScriptsFollowFromLanguages) {
     EXPECT_EQ(support->CombineTextGraphicsTypes({Latin, Cyrillic}), Unknown);
     const auto options = VObj::CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
     EXPECT_EQ(support->GetTextGraphicsTypeForOcrOptions(*options->GetOcrOptions()), Latin);
+    const auto block = VObj::CreateObject<INullableOcrOptions>(u"Kavari.NullableOcrOptions");
+    const auto russian =
+        VObj::CreateObject<IOcrLanguageCreator>(u"Kavari.OcrLanguageCreator")->CreateFromNames({u"Russian"});
+    russian->GetDictionariesRef() = {u"of some document"};
+    block->SetLanguage(russian.Get());
+    const Tests::CWarnings warnings;
+    EXPECT_EQ(support->GetTextGraphicsTypeForBlock(*block), Cyrillic);
+    EXPECT_TRUE(warnings.texts.empty());
     EXPECT_TRUE(support->AreOcrLanguagesAvailable(*options));
 }
 
