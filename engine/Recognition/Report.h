@@ -26,9 +26,10 @@ public:
         begin = end;
         end = stageEnd;
     }
-    void Tip(DocumentProcessing::ETip tip, DocumentProcessing::IBlock* block = nullptr) {
+    void Tip(DocumentProcessing::ETip tip, DocumentProcessing::IBlock* block = nullptr,
+             VObj::CUnicodeStringView text = {}) {
         if (callback != nullptr && !isStopped) {
-            isStopped = !callback->OnTip(tip, u"", block);
+            isStopped = !callback->OnTip(tip, text, block);
         }
     }
     void Show(const VObj::CArray<VObj::CRect>& rects) {

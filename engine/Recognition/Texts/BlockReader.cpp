@@ -10,6 +10,8 @@
 
 #include <TextLayout/ITextVariantsStorage.h>
 
+#include <VObj/Files/FileSystem.h>
+
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
@@ -88,7 +90,7 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
     }
     const Recognizer::CRecognizerParams& params = text->recognizerParams;
     if (!params.userPatternPath.empty() && jobs.empty()) {
-        report.Tip(ETip::PatternNotTrained, text.Get());
+        report.Tip(ETip::PatternNotTrained, text.Get(), VObj::FileSystem::GetName(params.userPatternPath));
     }
     if (params.languages.size() > 1 && jobs.empty()) {  // whoever hears of it knows how many are too many
         const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);

@@ -51,6 +51,16 @@ private:
     int32_t stage = -1;
 };
 
+/// Nobody wants to be told the same of a page for each of its blocks.
+inline void AddUnlessThere(VObj::CArray<CProcessingMessage>& messages, const CProcessingMessage& message) {
+    const auto isSame = [&](const CProcessingMessage& other) {
+        return other.text == message.text && other.errorId == message.errorId && other.line == message.line;
+    };
+    if (std::ranges::none_of(messages, isSame)) {
+        messages.push_back(message);
+    }
+}
+
 /// For work that reports to a host: it keeps the messages, each once. The work must end before the task does.
 class CGenericToProcessingCallback final : public IProcessingCallback {
 public:
@@ -61,14 +71,7 @@ public:
     void ProcessMessages() override { callback.ProcessMessages(); }
     bool IsCancelled() override { return callback.IsCancelled(); }
     void SetProgress(int32_t) override {}
-    void ReportMessage(const CProcessingMessage& message) override {
-        const auto isSame = [&](const CProcessingMessage& other) {
-            return other.text == message.text && other.errorId == message.errorId && other.line == message.line;
-        };
-        if (std::ranges::none_of(messages, isSame)) {
-            messages.push_back(message);
-        }
-    }
+    void ReportMessage(const CProcessingMessage& message) override { AddUnlessThere(messages, message); }
     void BeginStage() override {}
     void EndStage() override {}
 
@@ -114,7 +117,7 @@ private:
     bool hasPatternChanged = false;
 };
 
-/// Collects for a scope what the engine would tell a user.
+/// Collects for a scope what the engine would tell a user, each message once.
 class CRecognizeAnalyseTaskMessageHandler final : public VObj::CMessageHandler {
 public:
     explicit CRecognizeAnalyseTaskMessageHandler(VObj::CArray<CProcessingMessage>& collected) : messages(collected) {}
@@ -123,10 +126,10 @@ public:
         CProcessingMessage message;
         message.text = text;
         message.kind = EMessageKind::Warning;
-        messages.push_back(std::move(message));
+        AddUnlessThere(messages, message);
         return GetDefaultReturnValue(buttons);
     }
-    void OnWarning(const std::exception& exception) override { messages.push_back(MakeErrorText(exception)); }
+    void OnWarning(const std::exception& exception) override { AddUnlessThere(messages, MakeErrorText(exception)); }
 
 private:
     VObj::CArray<CProcessingMessage>& messages;

@@ -106,6 +106,21 @@ TEST_P(Recognition, ReadsEachPageOnce) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
 }
 
+/// What somebody has deleted since he chose it doesn't keep pages from being read.
+TEST_P(Recognition, SaysOnceWhatItDoesWithout) {
+    AddDrawnPages(*document, {"The first page"});
+    IOcrOptions& options = *document->GetOptions().GetOcrOptions();
+    const auto language = VObj::Make<CLanguageDatabaseOcrLanguage>(IOcrLanguage::Names{u"English"});
+    language->GetDictionariesRef() = {u"chemistry"};
+    options.SetLanguage(*language);
+    options.SetPatternMode(TUserPatternMode::ReadWithUserPattern);
+    options.SetPatternName(u"typewriter");
+    Read();
+    EXPECT_THAT(listener->said, ElementsAre("1: The file \"chemistry\" does not exist.",
+                                            "1: The user pattern \"typewriter\" has not been trained.", "1: finished"));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n"));
+}
+
 /// Whoever asks for the same block twice still gets the others.
 TEST_P(Recognition, ReadsTheBlocksThatAreLeft) {
     Tests::CDrawnPage drawn({1200, 800});
