@@ -125,6 +125,11 @@ TEST(DataExport, TextsFollowTheirOptions) {
              params.separator = u",";
          },
          "a;b,\"say\"\"so\"\"\"\r\n"},
+        {[](auto& params) {
+             params.format = TTextExportFormat::CsvTablesOnly;
+             params.separator = u"\x1F";
+         },
+         "a;b\x1F\"say\"\"so\"\"\"\r\n"},
     };
     for (const auto& [change, expected] : cases) {
         Tests::CWarnings warnings;

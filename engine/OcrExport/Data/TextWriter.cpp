@@ -78,7 +78,11 @@ void CTextWriter::Finish() {
 void CTextWriter::AddLine(VObj::CUnicodeStringView line) {
     VObj::CUnicodeString clean = CleanText(line);
     clean.erase(clean.find_last_not_of(u' ') + 1);
-    file.Write(clean + (isCsv ? u"\r\n" : u"\n"));
+    AddRow(clean);
+}
+
+void CTextWriter::AddRow(const VObj::CUnicodeString& row) {
+    file.Write(row + (isCsv ? u"\r\n" : u"\n"));
     hasText = true;
 }
 
@@ -110,8 +114,8 @@ void CTextWriter::TakeParagraph(const CParagraph& paragraph, const CFlowPlace& p
 }
 
 VObj::CUnicodeString CTextWriter::MakeCell(const CBlock& content) const {
-    VObj::CUnicodeString text = VObj::JoinStrings(content.paragraphs, isCsv ? u"\n" : u" ",
-                                                  [](const CParagraph& paragraph) { return paragraph.GetText(); });
+    VObj::CUnicodeString text = CleanText(VObj::JoinStrings(
+        content.paragraphs, isCsv ? u"\n" : u" ", [](const CParagraph& paragraph) { return paragraph.GetText(); }));
     if (isCsv) {
         return MakeCsvField(text, params.separator);
     }
@@ -137,7 +141,7 @@ void CTextWriter::TakeOther(const CPage&, const CBlock& block) {
                 line += params.separator;
             }
         });
-        AddLine(line);
+        AddRow(line);
     }
 }
 

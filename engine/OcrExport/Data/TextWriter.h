@@ -35,6 +35,8 @@ private:
     bool Has(Kavari::TTextExportOptions attribute) const { return params.attributes.Has(attribute); }
     VObj::CUnicodeString MakeCell(const CBlock& content) const;
     void AddLine(VObj::CUnicodeStringView line);
+    /// Adds a line as it is: separators may be blanks or control characters.
+    void AddRow(const VObj::CUnicodeString& row);
     void AddExactPage(const CPage& page);
 };
 
