@@ -596,5 +596,18 @@ TEST(ExportWriters, RefuseUnknownFormatsBeforeAllElse) {
     EXPECT_EQ(host.calls, 0);
 }
 
+/// Stored options may hold any number.
+TEST(ExportWriters, RefuseNumbersThatAreNoValues) {
+    const auto document = MakeStory();
+    EXPECT_INTERNAL_ERROR(Write(EFormat::Xlsx, MakeParams<Export::CSheetParams>([](auto& params) {
+                                    params.paperSize = Kavari::TXLSXPaperSize(-1);
+                                }),
+                                *document));
+    EXPECT_INTERNAL_ERROR(Write(EFormat::Alto, MakeParams<Export::CAltoParams>([](auto& params) {
+                                    params.version = Kavari::TAltoExportVersion(99);
+                                }),
+                                *document));
+}
+
 }  // namespace
 }  // namespace OcrExport

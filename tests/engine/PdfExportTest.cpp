@@ -511,6 +511,9 @@ TEST(PdfExport, RefusesWhatItCannotKeep) {
         EXPECT_RAISES(pdf.Run(*document, folder / u"a.pdf"), test.error);
         EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 1U);
     }
+    CExport pdf;
+    pdf.params.version = Kavari::TPdfExportPdfVersion(99);
+    EXPECT_INTERNAL_ERROR(pdf.Run(*document, folder / u"a.pdf"));
 }
 
 TEST(PdfExport, WritesWhatTheOptionsAskFor) {

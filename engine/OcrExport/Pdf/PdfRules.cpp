@@ -1,5 +1,7 @@
 #include "OcrExport/Pdf/PdfRules.h"
 
+#include "OcrExport/ValueTable.h"
+
 #include <VObj/Errors/ExportErrors.h>
 
 namespace OcrExport {
@@ -27,13 +29,13 @@ constexpr CArchiveLevel ArchiveLevels[] = {
 };
 
 const CArchiveLevel* FindLevel(const Export::CPdfParams& params) {
-    return params.pdfAVersion ? &ArchiveLevels[static_cast<std::size_t>(*params.pdfAVersion)] : nullptr;
+    return params.pdfAVersion ? &GetEntry(ArchiveLevels, *params.pdfAVersion) : nullptr;
 }
 
 /// 0 for one that follows from the others.
 int32_t GetNumber(TPdfExportPdfVersion version) {
     constexpr int32_t numbers[] = {0, 13, 14, 15, 16, 17, 20};
-    return numbers[static_cast<std::size_t>(version)];
+    return GetEntry(numbers, version);
 }
 
 [[noreturn]] void Refuse(VObj::CUnicodeStringView what, VObj::CUnicodeStringView why) {
@@ -131,9 +133,8 @@ void CPdfRules::CheckAttachments() {
 void CPdfRules::CheckProtection(int32_t versionNumber) const {
     constexpr int32_t needed[] = {13, 13, 16, 17, 14, 17};
     const TPdfEncryptionType type = params.security.type;
-    const int32_t least = type == TPdfEncryptionType::RCArbitrary && params.security.keyLength <= 5
-                              ? 13
-                              : needed[static_cast<std::size_t>(type)];
+    const int32_t least =
+        type == TPdfEncryptionType::RCArbitrary && params.security.keyLength <= 5 ? 13 : GetEntry(needed, type);
     if (versionNumber < least) {
         Refuse(u"A protected file", u"this protection needs a later version of PDF.");
     }

@@ -1,6 +1,7 @@
 #include "OcrExport/Sheets/SheetWriter.h"
 
 #include "OcrExport/Files/Markup.h"
+#include "OcrExport/ValueTable.h"
 #include "PointInNumbers.h"
 
 namespace OcrExport {
@@ -16,7 +17,7 @@ constexpr uint8_t PaperCodes[] = {0,  1,  5,  6,  7,  8,  9,  11, 12, 13, 14, 15
 
 uint8_t GetPaperCode(TXLSXPaperSize paper, const CPage& page) {
     if (paper != TXLSXPaperSize::Autodetect) {
-        return PaperCodes[static_cast<int32_t>(paper)];
+        return GetEntry(PaperCodes, paper);
     }
     constexpr std::pair<int32_t, TXLSXPaperSize> longSides[] = {{11909, TXLSXPaperSize::A5},
                                                                 {15840, TXLSXPaperSize::Letter},
@@ -26,7 +27,7 @@ uint8_t GetPaperCode(TXLSXPaperSize paper, const CPage& page) {
     const int32_t length = page.ToTwips(std::max(page.size.width, page.size.height));
     const auto* const nearest =
         std::ranges::min_element(longSides, {}, [&](const auto& entry) { return std::abs(entry.first - length); });
-    return PaperCodes[static_cast<int32_t>(nearest->second)];
+    return GetEntry(PaperCodes, nearest->second);
 }
 
 }  // namespace
