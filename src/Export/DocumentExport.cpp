@@ -11,6 +11,7 @@
 #include "Foundation/Interfaces/UndoGroup.h"
 #include "Foundation/Messages.h"
 #include "Foundation/Tools/PageRanges.h"
+#include "Library/DefaultOptions.h"
 #include "Library/KavariOptions.h"
 #include "Library/StepCallback.h"
 #include "Options/Translators/SynthesisOptionsTranslator.h"
@@ -22,7 +23,6 @@
 #include <Kavari/IDocumentDebugOptions.h>
 #include <Kavari/IDocumentPageEvents.h>
 
-#include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <list>
@@ -79,14 +79,15 @@ void SetExported(const CBatchPagesArray& pages) {
 }  // namespace
 
 VObj::CPtr<IDocumentOptions> GetOptionsForExport(IDocumentOptions& options, VObj::CUnicodeStringView optionsText) {
-    VObj::CPtr<IDocumentOptions> used(&options);
-    if (!optionsText.empty()) {
-        const auto modificator = VObj::As<IExportOptionsModificator>(GetKavariOptions()->GetAuxiliaryObject());
-        VObj::Verify(static_cast<bool>(modificator));
-        used = VObj::As<IDocumentOptions>(VObj::DuplicateObject(options));
-        CallForeign([&] { modificator->Modify(*used->GetExportOptions(), optionsText); });
+    if (optionsText.empty()) {
+        return VObj::CPtr<IDocumentOptions>(&options);
     }
-    return used;
+    const auto modificator = VObj::As<IExportOptionsModificator>(GetKavariOptions()->GetAuxiliaryObject());
+    VObj::Verify(static_cast<bool>(modificator));
+    const VObj::CPtr<IDocumentOptions> copy = MakeEmptyDocumentOptions();
+    options.CopyTo(*copy, CDocumentOptionsParts::All(), COcrOptionsParts::All());
+    CallForeign([&] { modificator->Modify(*copy->GetExportOptions(), optionsText); });
+    return copy;
 }
 
 CDocumentExport::CDocumentExport(CBatch& exportedDocument, CExportRequest exportRequest,

@@ -7,6 +7,7 @@
 #include "Foundation/Messages.h"
 
 #include <Export/IExporter.h>
+#include <Kavari/Export/ICsvExportOptions.h>
 #include <Kavari/Export/IDocumentMetadataWritingOptions.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
@@ -17,6 +18,7 @@
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentPageEvents.h>
 #include <Kavari/IIncrementalPdfExporter.h>
+#include <Kavari/IKavariOptions.h>
 #include <Kavari/ISynthesisOptions.h>
 
 #include <array>
@@ -225,6 +227,31 @@ TEST_F(DocumentExport, RefusesOptionsThatContradictEachOther) {
     EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf"), TExportResult::Exported);
     EXPECT_THAT(host->messages, HasSubstr("open to everybody"));
     EXPECT_EQ(Read(u"a.pdf").find("/Encrypt"), std::string::npos);
+}
+
+/// Changes the options of one export, and remembers what it was given.
+class COwnOptions final : public IExportOptionsModificator {
+public:
+    VObj::CEnumSet<TPdfExportPictureOptions> pictures;
+
+    void Modify(IExportOptions& options, VObj::CUnicodeStringView text) override {
+        pictures = options.GetPdfOptions()->GetPictureOptions()->GetAttributes();
+        options.GetCsvOptions()->SetTabSeparator(text.front());
+    }
+};
+
+TEST_F(DocumentExport, HostsChangeTheOptionsOfOneExportAlone) {
+    AddPage(u"a;b");
+    Options().GetPdfOptions()->GetPictureOptions()->SetAttributes({TPdfExportPictureOptions::FilterBackgroundTextures});
+    const auto own = VObj::Make<COwnOptions>();
+    const auto engine = VObj::CreateObject<IKavariOptions>(u"Kavari.KavariOptions");
+    engine->SetAuxiliaryObject(own);
+    const VObj::CRollback releasing([&] { engine->SetAuxiliaryObject(nullptr); });
+    document->GetExporter().Export(pages, EFormat::Csv, u";", {out + u"/a.csv", ESplit::SingleFile, nullptr}, false,
+                                   host.Get(), nullptr);
+    EXPECT_THAT(Read(u"a.csv"), HasSubstr("\"a;b\""));
+    EXPECT_EQ(own->pictures, Options().GetPdfOptions()->GetPictureOptions()->GetAttributes());
+    EXPECT_EQ(Options().GetCsvOptions()->GetTabSeparator(), u',');
 }
 
 TEST_F(DocumentExport, HostsTurnOptionsIntoParametersOfPictures) {
