@@ -300,10 +300,16 @@ void CBatchImageAdder::TakeMetadata(PdfService::IPdfDocument& pdf) {
             dictionary.insert_or_assign(key, value);
         }
     }
-    if (!dictionary.empty()) {
+    if (dictionary.empty()) {
+        return;
+    }
+    CBatchLock lock(document);
+    document.FollowStoredMetadata();
+    if (metadata.IsEmpty()) {
         CDocumentMetadata::FillFromPdfInfo(metadata, dictionary);
         document.SaveOptions();
     }
+    lock.Unlock();
 }
 
 // Pictures from memory

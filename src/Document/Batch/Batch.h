@@ -138,6 +138,10 @@ public:
     bool TryAcquireFolderExclusive();
     void ReleaseFolderExclusive();
 
+    /// Takes over what other sessions have said of the document in its metadata, unless this one has changed them
+    /// itself. Called under the document's lock.
+    void FollowStoredMetadata();
+
     /// Has the source images go that no page refers to and nobody holds. Called under the document's lock.
     void RemoveUnusedSourceImages();
 

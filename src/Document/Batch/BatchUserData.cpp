@@ -121,6 +121,20 @@ void CBatch::StoreOptions() {
     parts->storedOptions = hashes;
 }
 
+void CBatch::FollowStoredMetadata() {
+    constexpr auto part = TDocumentOptionsPart::DocumentMetadata;
+    const auto hash = [this] { return HashesOfParts(*parts->options).at(static_cast<std::size_t>(part)); };
+    auto& knownHash = parts->storedOptions.at(static_cast<std::size_t>(part));
+    const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
+    const auto stored = VObj::Make<CDocumentOptions>();
+    bool areThere = false;
+    WarnOfDamage([&] { areThere = files.LoadByName(*stored, OptionsName); });
+    if (areThere && hash() == knownHash) {
+        stored->CopyTo(*parts->options, {part}, COcrOptionsParts::All());
+        knownHash = hash();
+    }
+}
+
 /// What this session has changed or removed goes into the set that is there by now, or into the one that it knew where
 /// that is damaged.
 void CBatch::StoreUserProperties() {

@@ -63,6 +63,16 @@ TEST_F(AddPdf, ItsPagesKnowWhatTheFileSays) {
     Tests::UnlockPages({page});
 }
 
+TEST_F(AddPdf, ItsTitleLeavesAloneWhatAnotherSessionHasSaidOfTheDocument) {
+    const auto other = Tests::OpenDocument(folder / u"document");
+    other->GetOptions().GetDocumentMetadata()->SetTitle(u"Mine");
+    other->Close();
+    Add(path);
+    document->Close();
+    document->Open(folder / u"document");
+    EXPECT_EQ(document->GetOptions().GetDocumentMetadata()->GetTitle(), u"Mine");
+}
+
 TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
     const auto pages = Add(path);
     EXPECT_EQ(GetAttachments(), "b.txt a ");
