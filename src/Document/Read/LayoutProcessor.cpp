@@ -93,6 +93,9 @@ void CDPLayoutProcessor::Run(IDPLayoutProcessorCallback& callback, Work&& work) 
 bool CDPLayoutProcessor::PrepareAnalysis() {
     const bool hasSignificantBlocks = data->HasSignificantBlocks();
     Prepare(GetTakenItems(request, false, hasSignificantBlocks, false));
+    if (!request.blockIds.empty() && request.mode != TPageReadMode::DetectBarcodes) {
+        return !CollectAnalysisWork().IsEmpty();
+    }
     return request.analyzesAnew || !hasSignificantBlocks || request.mode != TPageReadMode::Recognize ||
            !HasOwnBlocks() || !CollectAnalysisWork().IsEmpty();
 }
