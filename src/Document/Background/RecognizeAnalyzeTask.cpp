@@ -50,8 +50,8 @@ CBlockIds FindBlockIds(IPageProcessingData& page, const std::function<bool(const
     return ids;
 }
 
-/// Whether there are texts, and whether some are missing. A page without any has no text storage either.
-CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRecognized) {
+/// Whether there are texts, and whether some are missing. After an analysis only those count that were read before.
+CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRecognition) {
     const auto layout = page.GetItem<ILayout>(Type::Layout);
     const auto texts = page.GetItem<TextLayout::ITextStorage>(Type::TextStorage);
     Verify(static_cast<bool>(layout));
@@ -61,10 +61,10 @@ CPageRecognitionResult DescribeRecognition(IPageProcessingData& page, bool isRec
         readable, [](const IBlock& block) { return !block.GetRegion().IsEmpty(); });
     for (const IBlock* const block : blocks) {
         const bool hasText = texts && texts->FindElement(block->GetId().Guid()) != nullptr;
-        result.isRecognized |= hasText;
+        result.isRecognized |= hasText && (isRecognition || block->IsRecognized());
         result.resultFlag |= !hasText;
     }
-    result.isRecognized = blocks.empty() ? isRecognized : result.isRecognized;
+    result.isRecognized = blocks.empty() ? isRecognition : result.isRecognized;
     return result;
 }
 

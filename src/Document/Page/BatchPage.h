@@ -340,6 +340,8 @@ private:
     mutable int32_t cachedIndex = 0;
     int32_t lockCount = 0;
     int32_t bulkUpdateCount = 0;
+    /// Until the record says what follows from it.
+    bool isEditedSinceRead = false;
     bool isLockRequired = false;
     bool isRestoreDataOutdated = false;
     /// Whether the record was compared with the stored picture since the page was locked.
@@ -411,6 +413,8 @@ private:
     void OnDocumentDataUsed() override;
     void OnContentEdited(bool loadText, bool clearSynthesisHash) override;
     void UpdateRecognitionState();
+    /// After the texts are gone. A stored layout follows when it is loaded.
+    void ForgetRecognizedBlocks();
 
     // BatchPageImage.cpp
     CImageDocumentContainer* FindImageContainer() const;

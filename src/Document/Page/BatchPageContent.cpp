@@ -97,10 +97,12 @@ void CBatchPage::OnContentEdited(bool loadText, bool clearSynthesisHash) {
             record.synthesisEvent.hash = {};
         }
     });
+    isEditedSinceRead = true;
     UpdateRecognitionState();
 }
 
-/// Results that no block has any more go. What was edited stays: a host may be about to fill the page.
+/// Results that no block has any more go. What was edited stays: a host may be about to fill the page. One on which
+/// nothing was found counts as read until it is edited.
 void CBatchPage::UpdateRecognitionState() {
     const bool hasLayout = current->flags.Has(TPageFlag::HasLayout);
     auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout));
@@ -117,7 +119,8 @@ void CBatchPage::UpdateRecognitionState() {
     }
     // Without a recognition, the texts were put in by somebody: the page may be stored before its blocks say so.
     const bool wasRecognized = !record.recognitionEvent.event.IsEmpty();
-    if (isWorthKeeping ? wasRecognized && !HasResults(*layout) : wasWorthKeeping) {
+    const bool isEdited = std::exchange(isEditedSinceRead, false);
+    if (isEdited && (isWorthKeeping ? wasRecognized && !HasResults(*layout) : wasWorthKeeping)) {
         record.ResetResults(!isWorthKeeping);
         record.flags = record.flags | (current->flags & PageFlagsOf(WithNeeded(modified)));
     }
@@ -175,6 +178,16 @@ void CBatchPage::ApplyRecognitionResult(const CPageRecognitionResult& result, bo
     const bool isNews = !keepsPrevious || result.isRecognized != wasRecognized;
     VerifyLockHeld();
     Commit(std::move(record), isNews ? EUndo::Recorded : EUndo::None);
+    isEditedSinceRead = false;
+    if (!keepsPrevious && !result.isRecognized) {
+        ForgetRecognizedBlocks();
+    }
+}
+
+void CBatchPage::ForgetRecognizedBlocks() {
+    if (auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout))) {
+        ResetLayoutRecognition(*layout);
+    }
 }
 
 void CBatchPage::SetDocumentSynthesisHash(const CPageHash& hash) {

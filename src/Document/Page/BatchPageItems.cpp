@@ -518,9 +518,7 @@ void CBatchPage::DeleteText() {
     CBatchPagesLock lock(*this);
     CBatchPageBulkUpdate update(*this);
     Edit([](CBatchPageAttributes& record) { record.ResetResults(false); });
-    if (auto* const layout = dynamic_cast<ILayout*>(FindLive(Type::Layout))) {
-        ResetLayoutRecognition(*layout);  // a stored one is reset when it is loaded
-    }
+    ForgetRecognizedBlocks();
     update.Close();
     lock.Release();
 }

@@ -322,6 +322,7 @@ CPageItemObjects CDPLayoutProcessor::TakeResults() {
          FindBlocksOf(*translator->GetLayout(), {TBlockSearchFlags::Custom, TBlockSearchFlags::AutoAnalysis})) {
         kept.insert(block->GetId());
     }
+    translator->GetItem<TextLayout::ITextStorage>(Type::TextStorage);  // without texts no block counts as recognised
     return translator->TakeResults(processed, std::move(kept));
 }
 

@@ -88,14 +88,14 @@ struct ReadPages : testing::Test {
     CDPLayoutProcessor Process(CPageReadRequest request) {
         return {VObj::Make<CPageBasedProcessingData>(*page), *sessions, std::move(request)};
     }
-    void Store(CDPLayoutProcessor& processor) {
+    void Store(CDPLayoutProcessor& processor, bool isRecognition) {
         CBufferedPageItems items;
         for (const auto& [type, item] : processor.TakeResults()) {
             items[type] = VObj::Make<CBufferedObject>(item.Get());
         }
         page->SetBufferedData(items);
         CPageRecognitionResult result{.blockTypes = GetLayoutBlockTypes(*page->GetLayout())};
-        result.isRecognized = !page->GetTextStorage()->GetElements().empty();
+        result.isRecognized = isRecognition || !page->GetTextStorage()->GetElements().empty();
         result.firstValue[0] = result.isRecognized;
         page->ApplyRecognitionResult(result, false);
     }
@@ -108,7 +108,7 @@ struct ReadPages : testing::Test {
         reader.progress = 0;
         processor.Analyze(reader);
         EXPECT_FALSE(processor.IsCancelled());
-        Store(processor);
+        Store(processor, false);
         return true;
     }
     bool Recognize(CPageReadRequest request = {}) {
@@ -119,7 +119,7 @@ struct ReadPages : testing::Test {
         reader.progress = 0;
         processor.Recognize(reader);
         EXPECT_FALSE(processor.IsCancelled());
-        Store(processor);
+        Store(processor, true);
         return true;
     }
 
