@@ -143,11 +143,15 @@ void CBatchDocumentData::ResetGlobalData() {
     Verify(owner.IsLockedForWriting());
     EnsureLoaded();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = data.GetObject()->GetStyles();
+    const CBatchPagesArray& documentPages = document.Pages().GetPages();
     const std::set<VObj::CGuid> chosen =
-        HasFindings() ? FindChosenStyles(document.Pages().GetPages(), *styles) : std::set<VObj::CGuid>();
+        HasFindings() ? FindChosenStyles(documentPages, *styles) : std::set<VObj::CGuid>();
+    // Undo may bring back texts that have them.
+    const bool keepsAll =
+        std::ranges::any_of(documentPages, [](const auto& page) { return page->GetUndoManager() != nullptr; });
     VObj::CArray<TextLayout::CParagraphStyle> kept;
     for (int32_t i = 0; i < styles->GetCount(); ++i) {
-        if (!IsFound(styles->GetAt(i)) || chosen.contains(styles->GetAt(i).id)) {
+        if (keepsAll || !IsFound(styles->GetAt(i)) || chosen.contains(styles->GetAt(i).id)) {
             kept.push_back(styles->GetAt(i));
         }
     }
