@@ -308,6 +308,23 @@ TEST_F(Synthesizer, IsUndonePageByPage) {
     Tests::UnlockPages({page});
 }
 
+TEST_F(Synthesizer, KeepsStylesThatUndoMayBringBack) {
+    const auto page = AddRead(u"Foxes");
+    Synthesize({page});
+    Tests::LockPages({page});
+    const auto undo = VObj::Make<Undo::CUndoManager>();
+    page->SetUndoManager(undo.Get());
+    auto& blocks = page->GetLayout()->GetRootContainer();
+    blocks.DeleteAt(0);
+    Synthesize({page});
+    undo->Undo();
+    undo->Undo();
+    EXPECT_FALSE(page->GetTextStorage()->NeedsStyles());
+    page->ResetUndoManager();
+    Tests::UnlockPages({page});
+    EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);
+}
+
 TEST_F(Synthesizer, TakesTextsThatHostsBring) {
     class CSource final : public IPageTextSource {
     public:

@@ -544,6 +544,17 @@ TEST_F(UndoOfPageContent, OneEditIsOneStep) {
     EXPECT_EQ(TextsInNewSession(), "one");
 }
 
+TEST_F(UndoOfPageContent, TakesBackThatThePageNeedsASynthesis) {
+    Lock();
+    AddTextBlock(*page, 1, u"one");
+    page->SetDocumentSynthesisHash(ComputeSynthesisHash(page->GetDocument().GetOptions()));
+    page->SetUndoManager(undo.Get());
+    AddBlock(*page, 2);
+    EXPECT_TRUE(page->IsDocumentSynthesisRequired());
+    undo->Undo();
+    EXPECT_FALSE(page->IsDocumentSynthesisRequired());
+}
+
 /// A table with its text, which has the same cells and columns at half the distance.
 class TableOfPage : public UndoOfPageContent {
 protected:
