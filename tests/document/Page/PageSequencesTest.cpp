@@ -11,9 +11,11 @@
 #include <Kavari/IDocumentPageWarnings.h>
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImageOperationData.h>
+#include <Kavari/IOcrLanguage.h>
 #include <Kavari/IOcrOptions.h>
 #include <Kavari/IPageObjects.h>
 #include <Kavari/Layout/ITableBlock.h>
+#include <Kavari/Layout/ITextBlock.h>
 #include <TextLayout/IDocumentGlobalData.h>
 #include <TextLayout/IPageStructure.h>
 #include <TextLayout/ITextVariantsStorage.h>
@@ -195,6 +197,19 @@ std::string DescribeEvents(IDocumentPage& page) {
            (page.HasSignificantBlocks() ? " has blocks" : "");
 }
 
+/// What the block sets for itself.
+std::string DescribeOptions(IBlock& block) {
+    if (block.GetType() != Type::Text) {
+        return "";
+    }
+    ITextBlock& text = block.AsTextBlock();
+    const auto cells = text.GetOcrOptions().GetCellsCount();
+    const auto skew = text.GetTextBlockOptions().GetSkewCorrectionMode();
+    return (text.GetOcrOptions().GetLanguage() != nullptr ? " in a language of its own" : "") +
+           (cells ? " with " + std::to_string(*cells) + " cells" : "") +
+           (skew ? " straightened " + VObj::ToUtf8(VObj::EnumValueToName(*skew)) : "");
+}
+
 /// The page must be held. Its characters are counted as by a host that hears of changes.
 std::string Describe(IDocumentPage& page) {
     page.UpdateStatistics();
@@ -210,10 +225,10 @@ std::string Describe(IDocumentPage& page) {
     }
     const auto styles = page.GetDocument().GetEntireDocumentData().GetSynthesisData()->GetGlobalData()->GetStyles();
     std::set<VObj::CGuid> shown;
-    for (const IBlock* const block : GetBlocks(page)) {
+    for (IBlock* const block : GetBlocks(page)) {
         state << "  " << VObj::ToUtf8(VObj::EnumValueToName(block->GetType())) << " "
               << Describe(block->GetRegion().GetBoundingRect()) << (block->IsRecognized() ? " recognised" : "")
-              << (block->IsOutOfDate() ? " out of date" : "");
+              << (block->IsOutOfDate() ? " out of date" : "") << DescribeOptions(*block);
         shown.insert(block->GetId().Guid());
         if (const auto text = page.GetTextStorage()->FindElement(block->GetId().Guid())) {
             state << " " << Describe(*text, *styles);
@@ -627,6 +642,33 @@ const std::vector<Tests::COperation<CPageCopy>>& AllOperations() {
                      CLayoutSupport().ConvertBlock(*block, type);
                  }
              }),
+        Edit(
+            "set options of a block",
+            [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
+                IBlock* const block = ChooseBlock(*page, choices);
+                if (block == nullptr || block->GetType() != Type::Text) {
+                    return;
+                }
+                ITextBlock& text = block->AsTextBlock();
+                switch (choices.Below(4)) {
+                    case 0:
+                        text.GetOcrOptions().SetCellsCount(choices.Below(3));
+                        break;
+                    case 1: {
+                        const auto creator = VObj::CreateObject<IOcrLanguageCreator>(u"Kavari.OcrLanguageCreator");
+                        text.GetOcrOptions().SetLanguage(creator->CreateFromNames({u"German"}).Get());
+                        break;
+                    }
+                    case 2:
+                        text.GetTextBlockOptions().SetSkewCorrectionMode(
+                            static_cast<TSkewCorrectionMode>(choices.Below(3)));
+                        break;
+                    default:
+                        text.GetOcrOptions().Clear();
+                        text.GetTextBlockOptions().Clear();
+                }
+            },
+            2),
         Edit("delete a block",
              [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
                  if (const IBlock* const block = ChooseOuterBlock(*page, choices)) {
