@@ -178,12 +178,15 @@ CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage
                        const CSourceTextLayer& textLayer, const VObj::CArray<CQuadrangle>& quads,
                        bool forbidGeometryChanges) {
     IDocumentOptions& options = page.GetDocumentOptions();
-    const bool isTurnKnown =
-        IsOrientationCorrectionWanted(options) && LiesAsItsSource(page.GetAttributes().picture.history);
+    const bool isTurnKnown = !forbidGeometryChanges && IsOrientationCorrectionWanted(options) &&
+                             LiesAsItsSource(page.GetAttributes().picture.history);
     const TRotationType rotation = isTurnKnown ? textLayer.rotation : TRotationType::Unknown;
     const auto params =
         CImagePreprocessOptionsTranslator(VObj::CPtr<IDocumentOptions>(&options), quads, forbidGeometryChanges)
             .CreateDocumentCreationParams({}, textLayer.type, rotation, *source->GetInfo());
+    if (forbidGeometryChanges) {
+        params->values.turn = {};  // the engine does what is told here whatever else is forbidden
+    }
     if (const auto color = GetFillingColor(options)) {
         params->values.backgroundColor = color;
     }

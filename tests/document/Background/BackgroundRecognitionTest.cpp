@@ -3,6 +3,7 @@
 #include "Document/Pages/PageLocks.h"
 #include "Options/OcrLanguage.h"
 #include "engine/DrawnPages.h"
+#include "engine/PdfSamples.h"
 #include "support/Expect.h"
 #include "support/OperationListener.h"
 #include "support/OtherProcess.h"
@@ -183,6 +184,26 @@ TEST_P(Recognition, ReadsWhatItFindsInAMarkedArea) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("A title\n"));
     EXPECT_NE(page->GetLayout()->GetBlockById(first), nullptr);
     page->ResetUndoManager();
+}
+
+TEST_P(Recognition, LeavesPagesOfPdfFilesAsTheyLieUnderDrawnBlocks) {
+    const VObj::CUnicodeString path = folder / u"a.pdf";
+    Tests::WriteText(path,
+                     Tests::MakePdf({{"BT /F 24 Tf 20 30 Td (Some text) Tj ET", "/MediaBox [0 0 144 72] /Rotate 90"}}));
+    const auto page = VObj::As<CBatchPage>(document->GetProcessor().AddImageFiles({path}, {}).at(0));
+    const auto getSize = [&] {
+        const CBatchPagesLock lock(*page);
+        return Tests::GetPictureSize(*page);
+    };
+    const VObj::CSize size = getSize();
+    {
+        const CBatchPagesLock lock(*page);
+        Tests::AddBlock(*page, 1, TBlockType::Text).SetRegion({{0, 0, size.width, size.height}});
+    }
+    Read();
+    EXPECT_EQ(getSize(), size);
+    const CBatchPagesLock lock(*page);
+    EXPECT_EQ(page->GetLayout()->GetRootContainer().GetAt(0)->GetId().Guid(), Tests::IdOf(1));
 }
 
 TEST_P(Recognition, KeepsWhatWasSaidOfAPageThatNeedsNothing) {
