@@ -331,22 +331,28 @@ static void AddWordList(VObj::CUnicodeStringView path, std::set<VObj::CUnicodeSt
     });
 }
 
+/// One of another language has nothing to add. A damaged one is a warning, too: it must not keep pages from being read.
+static void AddDictionary(VObj::CUnicodeStringView path, uint16_t languageId, std::set<VObj::CUnicodeString>& words) {
+    VObj::WarnAndContinue([&] {
+        const auto morphology = VObj::CreateObject<Morphology::IEngine>(u"MorphologyEngine.5");
+        const VObj::CPtr<Morphology::IDictionary> dictionary = morphology->OpenDictionary(languageId, path);
+        const VObj::CPtr<Morphology::IEnumWordForms> forms = dictionary ? dictionary->GetWords() : nullptr;
+        VObj::CUnicodeString word;
+        for (int32_t weight = 0; forms && forms->Next(word, weight);) {
+            words.insert(word);
+        }
+    });
+}
+
 /// Those that were added, and those of the user's dictionaries and word lists.
 VObj::CString CRecognizerSession::JoinWords(const CParams& params) {
     std::set<VObj::CUnicodeString> words = params.words;
-    const auto morphology = VObj::CreateObject<Morphology::IEngine>(u"MorphologyEngine.5");
     for (const Kavari::CRecognitionLanguage& language : params.values->languages) {
         for (const Kavari::CLanguageDictionary& dictionary : language.dictionaries) {
             if (dictionary.kind == Kavari::TLanguageDictionaryKind::WordList && dictionary.isEnabled) {
                 AddWordList(dictionary.filePath, words);
-            }
-            const bool isUsed = dictionary.kind == Kavari::TLanguageDictionaryKind::User && dictionary.isEnabled;
-            const VObj::CPtr<Morphology::IDictionary> opened =
-                isUsed ? morphology->OpenDictionary(language.languageId, dictionary.filePath) : nullptr;
-            const VObj::CPtr<Morphology::IEnumWordForms> forms = opened ? opened->GetWords() : nullptr;
-            VObj::CUnicodeString word;
-            for (int32_t weight = 0; forms && forms->Next(word, weight);) {
-                words.insert(word);
+            } else if (dictionary.kind == Kavari::TLanguageDictionaryKind::User && dictionary.isEnabled) {
+                AddDictionary(dictionary.filePath, language.languageId, words);
             }
         }
     }

@@ -21,7 +21,7 @@ public:
     virtual Names GetLanguageNames() const = 0;
     virtual int32_t GetLanguageCount() const = 0;
 
-    /// The document's user dictionaries that are used with the language.
+    /// The document's user dictionaries that are used with the language. One that the document lacks is a warning.
     virtual const Names& GetDictionaries() const = 0;
     virtual Names& GetDictionariesRef() = 0;
     void ClearDictionaries() { GetDictionariesRef().clear(); }

@@ -15,6 +15,7 @@
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/IOcrOptions.h>
+#include <Kavari/IUserDictionaries.h>
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
 
@@ -107,7 +108,7 @@ TEST_P(Recognition, ReadsEachPageOnce) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n", "Another one\n"));
 }
 
-/// What somebody has deleted since he chose it doesn't keep pages from being read.
+/// A dictionary that has gone since, or is none, doesn't keep pages from being read.
 TEST_P(Recognition, SaysOnceWhatItDoesWithout) {
     AddDrawnPages(*document, {"The first page"});
     IOcrOptions& options = *document->GetOptions().GetOcrOptions();
@@ -119,6 +120,13 @@ TEST_P(Recognition, SaysOnceWhatItDoesWithout) {
     Read();
     EXPECT_THAT(listener->said, ElementsAre("1: The file \"chemistry\" does not exist.",
                                             "1: The user pattern \"typewriter\" has not been trained.", "1: finished"));
+    EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n"));
+
+    Tests::WriteText(folder / u"words.txt", "no compiled dictionary");
+    document->GetOptions().GetUserDictionaries()->ImportDictionary(u"chemistry", folder / u"words.txt");
+    listener->said.clear();
+    Read({.recognizesAnew = true});
+    EXPECT_THAT(listener->said, testing::Contains(testing::HasSubstr("chemistry.ukd\" is damaged")));
     EXPECT_THAT(GetTexts(*document), ElementsAre("The first page\n"));
 }
 
