@@ -219,12 +219,18 @@ void CDocumentOptions::AfterLoad(int32_t version, EStoredForm) {
     serializedVersion = version;
 }
 
-/// Until version 52 the extraction of objects had the switch that the page analysis has now.
+/// Until version 52 the extraction of objects had the switch that the page analysis has now. It doesn't stay there, or
+/// each copy of the options would turn it on again.
 void CDocumentOptions::FinishOldLoad(CDocumentOptionsParts parts) {
-    if (serializedVersion < 53 && parts.Has(EPart::ObjectsExtractionOptions) &&
-        objectsExtractionOptions->GetAttributes().Has(TObjectsExtractionOptions::DetectTextOnPictures)) {
-        auto attributes = pageAnalysisOptions->GetAttributes();
-        pageAnalysisOptions->SetAttributes(attributes.Add(TPageAnalysisOptions::DetectTextOnPictures));
+    const auto extraction = objectsExtractionOptions->GetAttributes();
+    if (!parts.Has(EPart::ObjectsExtractionOptions) ||
+        !extraction.Has(TObjectsExtractionOptions::DetectTextOnPictures)) {
+        return;
+    }
+    const auto analysis = pageAnalysisOptions->GetAttributes();
+    objectsExtractionOptions->SetAttributes(extraction);  // moves it
+    if (serializedVersion >= 53) {
+        pageAnalysisOptions->SetAttributes(analysis);
     }
 }
 

@@ -117,10 +117,16 @@ TEST_F(DocumentOptions, MoveTheSwitchForTextOnPicturesWhereOldRecordsHaveIt) {
             archive.Store(TObjectsExtractionXInfoMode::RasterAndXInfo);
         });
     };
+    const auto isSetByCopies = [&] {
+        other->GetPageAnalysisOptions()->SetAttributes({});
+        other->GetObjectsExtractionOptions()->CopyFrom(*options->GetObjectsExtractionOptions());
+        return !other->GetPageAnalysisOptions()->GetAttributes().IsEmpty();
+    };
     load(53);
-    EXPECT_FALSE(hasSwitch());
+    EXPECT_FALSE(hasSwitch() || isSetByCopies());
     load(52);
     EXPECT_TRUE(hasSwitch());
+    EXPECT_FALSE(isSetByCopies());
 }
 
 TEST_F(DocumentOptions, RefuseRecordsOfNewerParts) {
