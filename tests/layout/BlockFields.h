@@ -26,6 +26,16 @@ struct CBlockField {
     }
 };
 
+/// 0 stands for no value.
+template <class T>
+int NumberOf(const VObj::COptional<T>& value) {
+    return value ? static_cast<int>(*value) + 1 : 0;
+}
+template <class T>
+VObj::COptional<T> Numbered(int number) {
+    return number > 0 ? VObj::COptional<T>(static_cast<T>(number - 1)) : std::nullopt;
+}
+
 inline std::span<const CBlockField> GetBlockFields() {
     using namespace Kavari;
     using enum TBlockType;
@@ -72,8 +82,17 @@ inline std::span<const CBlockField> GetBlockFields() {
                     NUMBER(Text, 3, Text, TextBlockMode),
                     FIELD(Text, 2, "LegacyFlag", b.AsTextBlock().GetLegacyFlag(),
                           static_cast<CTextBlock&>(b).SetLegacyFlag(v != 0)),
-                    FIELD(Text, 4, "OcrOptions", b.AsTextBlock().GetOcrOptions().GetCellsCount().value_or(0),
-                          b.AsTextBlock().GetOcrOptions().SetCellsCount(v == 0 ? VObj::COptional<int32_t>() : v)),
+                    FIELD(Text, 4, "OcrOptions", NumberOf(b.AsTextBlock().GetOcrOptions().GetCellsCount()),
+                          b.AsTextBlock().GetOcrOptions().SetCellsCount(Numbered<int32_t>(v))),
+                    FIELD(
+                        Text, 4, "TextBlockOptions",
+                        NumberOf(b.AsTextBlock().GetTextBlockOptions().GetSkewCorrectionMode()),
+                        b.AsTextBlock().GetTextBlockOptions().SetSkewCorrectionMode(Numbered<TSkewCorrectionMode>(v))),
+                    FIELD(Text, 4, "ExtractionOptions",
+                          NumberOf(b.AsTextBlock().GetObjectsExtractionOptions().GetXInfoMode()),
+                          b.AsTextBlock()
+                              .GetObjectsExtractionOptions()
+                              .SetXInfoMode(Numbered<TObjectsExtractionXInfoMode>(v))),
                     FIELD(Text, 3, "Inversion", b.AsTextBlock().GetGraphicParams().GetInversion(),
                           b.AsTextBlock().GetGraphicParams().SetInversion(static_cast<TBlockTriState>(v))),
                     FIELD(
@@ -99,6 +118,9 @@ inline std::span<const CBlockField> GetBlockFields() {
                     FIELD(Barcode, 4, "BarcodeText", b.AsBarcodeBlock().GetText().size(),
                           static_cast<CBarcodeBlock&>(b).GetBarcodeText().SetValues(
                               CBarcodeText::CValues(static_cast<std::size_t>(v), {u'5', 99, true, false, true}))),
+                    FIELD(Barcode, 2, "BarcodeOptions",
+                          NumberOf(b.AsBarcodeBlock().GetBarcodeBlockOptions().GetTextCodePage()),
+                          b.AsBarcodeBlock().GetBarcodeBlockOptions().SetTextCodePage(Numbered<uint32_t>(v))),
                     FIELD(Barcode, 4, "ReportedValue", static_cast<CBarcodeBlock&>(b).GetReportedValue(),
                           static_cast<CBarcodeBlock&>(b).SetReportedValue(v)),
                     FIELD(Barcode, 4, "ReportedRegion",

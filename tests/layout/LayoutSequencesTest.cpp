@@ -60,7 +60,10 @@ public:
         return found == nullptr ? nullptr : &found->AsTableBlock();
     }
 
-    std::string GetState() override { return StateOf(layout->GetRootContainer(), ""); }
+    std::string GetState() override {
+        return "options " + std::to_string(layout->GetLayoutOptions().GetAttributes().values.GetWords().front()) +
+               "\n" + StateOf(layout->GetRootContainer(), "");
+    }
 
 private:
     static std::string StateOf(CBlockImpl& block, const std::string& indent) {
@@ -164,6 +167,12 @@ void SetField(CLayoutCopy& copy, CChoices& choices) {
     }
 }
 
+void SetOptions(CLayoutCopy& copy, CChoices& choices) {
+    COptionalEnumSet<TLayoutOptions> attributes;
+    copy.layout->GetLayoutOptions().SetAttributes(
+        attributes.Specify(TLayoutOptions::SaveUserBlocksOrder, choices.Maybe()));
+}
+
 void EditLines(CLayoutCopy& copy, CChoices& choices) {
     ITableBlock* const table = copy.SomeTable(choices);
     if (table == nullptr) {
@@ -223,6 +232,7 @@ TEST(LayoutSequences, AreTheSameStoredAndUndone) {
         {"resize a block", Resize, 2},
         {"convert a block", Convert, 2},
         {"set a field", SetField, 3},
+        {"set the layout's options", SetOptions},
         {"edit lines of a table", EditLines, 5},
         {"merge or split cells", EditCells, 3},
         {"dissolve groups", [](CLayoutCopy& copy, CChoices&) { copy.layout->FlattenContainers(); }},
