@@ -219,18 +219,11 @@ void CDocumentOptions::AfterLoad(int32_t version, EStoredForm) {
     serializedVersion = version;
 }
 
-/// Until version 52 the extraction of objects had the switch that the page analysis has now. It doesn't stay there, or
-/// each copy of the options would turn it on again.
+/// Until version 52 the extraction of objects had the switch that the page analysis has now. Its setter moves the
+/// switch; if that stayed, each copy of the options would turn it on again.
 void CDocumentOptions::FinishOldLoad(CDocumentOptionsParts parts) {
-    const auto extraction = objectsExtractionOptions->GetAttributes();
-    if (!parts.Has(EPart::ObjectsExtractionOptions) ||
-        !extraction.Has(TObjectsExtractionOptions::DetectTextOnPictures)) {
-        return;
-    }
-    const auto analysis = pageAnalysisOptions->GetAttributes();
-    objectsExtractionOptions->SetAttributes(extraction);  // moves it
-    if (serializedVersion >= 53) {
-        pageAnalysisOptions->SetAttributes(analysis);
+    if (serializedVersion < 53 && parts.Has(EPart::ObjectsExtractionOptions)) {
+        objectsExtractionOptions->SetAttributes(objectsExtractionOptions->GetAttributes());
     }
 }
 

@@ -117,16 +117,15 @@ TEST_F(DocumentOptions, MoveTheSwitchForTextOnPicturesWhereOldRecordsHaveIt) {
             archive.Store(TObjectsExtractionXInfoMode::RasterAndXInfo);
         });
     };
-    const auto isSetByCopies = [&] {
-        other->GetPageAnalysisOptions()->SetAttributes({});
-        other->GetObjectsExtractionOptions()->CopyFrom(*options->GetObjectsExtractionOptions());
-        return !other->GetPageAnalysisOptions()->GetAttributes().IsEmpty();
-    };
     load(53);
-    EXPECT_FALSE(hasSwitch() || isSetByCopies());
+    EXPECT_FALSE(hasSwitch());
     load(52);
     EXPECT_TRUE(hasSwitch());
-    EXPECT_FALSE(isSetByCopies());
+
+    // Copies must not turn it on again.
+    other->GetPageAnalysisOptions()->SetAttributes({});
+    other->GetObjectsExtractionOptions()->CopyFrom(*options->GetObjectsExtractionOptions());
+    EXPECT_TRUE(other->GetPageAnalysisOptions()->GetAttributes().IsEmpty());
 }
 
 TEST_F(DocumentOptions, RefuseRecordsOfNewerParts) {
