@@ -267,6 +267,8 @@ void CLayout::SerializeForUndo(VObj::CArchive& archive) {
     group.Close();
 }
 
+/// What was read stays as it is: with other options its blocks would count as changed, and the next reading would
+/// replace what people have typed since.
 void CLayout::CompleteBlockOptions() {
     const auto defaults = VObj::CreateObject<IDocumentOptions>(u"Kavari.DocumentOptions");
     const auto complete = [](auto& overrides, const auto& prototype) {
@@ -274,7 +276,8 @@ void CLayout::CompleteBlockOptions() {
             overrides.SetFromPrototype(prototype);
         }
     };
-    for (const auto& block : HoldBlocks(root->FindBlocks(GetTextAndBarcodeSearchMask()))) {
+    const auto isUnread = [](const IBlock& block) { return !block.IsRecognized(); };
+    for (const auto& block : HoldBlocks(root->FindBlocks(GetTextAndBarcodeSearchMask(), isUnread))) {
         if (block->GetType() == TBlockType::Text) {
             ITextBlock& text = block->AsTextBlock();
             complete(text.GetOcrOptions(), *defaults->GetOcrOptions());

@@ -221,6 +221,12 @@ TEST_F(Layouts, CompleteTheOptionsOfTheirBlocks) {
     using Options = COptionalEnumSet<TLayoutOptions>;
     layout->GetLayoutOptions().SetAttributes(Options().Specify(TLayoutOptions::TuneNullableBlockOptions, true));
     EXPECT_EQ(load(), defaults.GetOcrOptions()->GetWritingStyle());
+    for (IBlock* const block : root.FindBlocks(GetTextAndBarcodeSearchMask())) {
+        layout->SetBlockRecognized(*block, true);
+    }
+    EXPECT_EQ(load(), std::nullopt) << "what was read doesn't count as changed";
+    history->Undo();
+    history->Undo();
     history->Undo();
     EXPECT_TRUE(layout->GetLayoutOptions().IsEmpty());
 }
