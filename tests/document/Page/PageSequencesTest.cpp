@@ -21,6 +21,8 @@
 #include <TextLayout/ITextVariantsStorage.h>
 
 #include <filesystem>
+#include <numeric>
+#include <set>
 #include <sstream>
 
 /// What hosts do with pages gives the same whether they hold them all the time or let go of them after each step, and
@@ -355,22 +357,16 @@ protected:
             Tests::Fail(std::string(what) + ", the page is\n" + state + "and not\n" + expected);
         }
     }
-    /// The containers that pages share have any number of files.
+    /// Without those that all pages share: how many there are tells what was stored at any time.
     std::string DescribeFiles() const {
-        std::string names;
         const std::filesystem::path path(VObj::ToUtf8(folder / u"document"));
-        std::vector<std::string> found;
+        std::set<std::string> names;
         for (const auto& entry : std::filesystem::recursive_directory_iterator(path)) {
-            const std::string name = entry.path().lexically_relative(path).string();
-            if (!name.starts_with("data/") && !name.starts_with("header.")) {
-                found.push_back(name);
-            }
+            names.insert(entry.path().lexically_relative(path).string() + "\n");
         }
-        std::ranges::sort(found);
-        for (const std::string& name : found) {
-            names += name + "\n";
-        }
-        return names;
+        std::erase_if(names,
+                      [](const std::string& name) { return name.starts_with("data/") || name.starts_with("header."); });
+        return std::accumulate(names.begin(), names.end(), std::string());
     }
 
 private:
