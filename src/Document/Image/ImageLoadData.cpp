@@ -110,10 +110,17 @@ VObj::CPtr<Image::IImage> CImageLoadData::ReadSourceFile(const IDocumentOptions&
 }
 
 CImageLoadData::CSourceImage CImageLoadData::GetSourceImage(const IDocumentOptions& options) {
+    VObj::CPtr<CImageDocument> picture;
     if (CanUseSourceFileDirectly()) {
-        return {ReadSourceFile(options), nullptr};
+        const VObj::CPtr<Image::IImage> image = ReadSourceFile(options);
+        const VObj::CPtr<Image::IImageInfo> info = image->GetInfo();
+        if (info->GetHorizontalResolution() == info->GetVerticalResolution()) {
+            return {image, nullptr};
+        }
+        picture = MakeImageDocument(image);  // with square pixels, as the page has shown it
+    } else {
+        picture = GetImageDocument(options);
     }
-    const VObj::CPtr<CImageDocument> picture = GetImageDocument(options);
     return {picture->GetImageDocument()->GetImage(), picture->GetCoordinatesConverter()};
 }
 

@@ -31,7 +31,8 @@ public:
     /// Loads the picture, or makes the page's first one from its source image. That also helps, with a warning, when
     /// the stored picture is lost and showed no more than the source does. Later calls answer the same.
     VObj::CPtr<CImageDocument> GetImageDocument(const IDocumentOptions& options);
-    /// What a picture is made anew from: the page in its source file, or the page's picture once that was edited.
+    /// What a picture is made anew from: the page in its source file, or the page's picture once that was edited. Its
+    /// pixels are square.
     struct CSourceImage {
         VObj::CPtr<Image::IImage> image;
         /// From the source file's page to the image; null for that page itself.

@@ -3,7 +3,10 @@
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
 #include "support/KilledProcess.h"
+#include "support/PageTexts.h"
 #include "support/PicturePages.h"
+
+#include <Kavari/IImageOperationData.h>
 
 #include <VObj/Errors/ImageErrors.h>
 
@@ -172,6 +175,24 @@ TEST_F(AddFiles, AFolderWithAPictureIsAPage) {
     EXPECT_EQ(page->GetCreateEvent()->GetCreationKind(), TPageCreationKind::ImageDocument);
     Tests::LockPages({page});
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{50, 30}));
+    Tests::UnlockPages({page});
+}
+
+TEST_F(AddFiles, BlocksDrawnOnAFaxStayWhenItIsPrepared) {
+    const auto services = Tests::GetImageServices();
+    const auto writer = services->GetFormats()->FindFormat(EFileFormat::Tiff)->OpenWriter(folder / u"fax.tif");
+    Tests::CSampleRows rows({200, 100});
+    const auto info = services->MakeInfo({200, 100}, 204, 102);
+    writer->AddPage(*services->FromRows(*info, static_cast<Image::IGrayImageFetcher&>(rows)), nullptr);
+    writer->Close();
+    const auto page = VObj::As<CBatchPage>(Add({folder / u"fax.tif"}).at(0));
+    Tests::LockPages({page});
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{200, 200}));
+    Tests::AddBlock(*page, 1);
+    const CPreprocessImageOperationData wanted;
+    page->ModifyImage(TImageOperation::Preprocess, &wanted);
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{200, 200}));
+    EXPECT_EQ(page->GetLayout()->GetRootContainer().GetCount(), 1);
     Tests::UnlockPages({page});
 }
 
