@@ -178,12 +178,9 @@ CPictures MakePictures(IPageProcessingData& page, const VObj::CPtr<Image::IImage
                        const CSourceTextLayer& textLayer, const VObj::CArray<CQuadrangle>& quads,
                        bool forbidGeometryChanges) {
     IDocumentOptions& options = page.GetDocumentOptions();
-    const bool isTurnKnown = !forbidGeometryChanges && IsOrientationCorrectionWanted(options) &&
-                             LiesAsItsSource(page.GetAttributes().picture.history);
-    const TRotationType rotation = isTurnKnown ? textLayer.rotation : TRotationType::Unknown;
     const auto params =
         CImagePreprocessOptionsTranslator(VObj::CPtr<IDocumentOptions>(&options), quads, forbidGeometryChanges)
-            .CreateDocumentCreationParams({}, textLayer.type, rotation, *source->GetInfo());
+            .CreateDocumentCreationParams({}, textLayer.type, textLayer.rotation, *source->GetInfo());
     if (forbidGeometryChanges) {
         params->values.turn = {};  // the engine does what is told here whatever else is forbidden
     }
@@ -204,7 +201,11 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
         return {editor.Prepare(nullptr, {})};
     }
     const CImageLoadData::CSourceImage source = page.GetImageLoadData().GetSourceImage(page.GetDocumentOptions());
-    const CSourceTextLayer textLayer = DetectSourceTextLayer(page, editor.GetCallback());
+    CSourceTextLayer textLayer = DetectSourceTextLayer(page, editor.GetCallback());
+    if (forbidGeometryChanges || !LiesAsItsSource(before) ||
+        !IsOrientationCorrectionWanted(page.GetDocumentOptions())) {
+        textLayer.rotation = TRotationType::Unknown;  // the picture is not turned by it, now or later
+    }
     const CPictures pictures = MakePictures(page, source.image, textLayer, params.quads, forbidGeometryChanges);
     // Of a page without anything on it nothing is known afterwards either.
     const int32_t oldType = page.GetAttributes().createEvent.textLayerType;
