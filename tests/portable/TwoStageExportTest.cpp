@@ -79,7 +79,7 @@ TEST(TwoStageExport, PicturesAreMadeAnewWithoutWhatIsForbidden) {
     IPdfExportOptions& pdf = *document->GetOptions().GetExportOptions()->GetPdfOptions();
     pdf.SetExportMode(TPdfExportMode::ImageOnly);
     pdf.SetForbiddenPreprocessings({TImagePreprocessOperations::Invert});
-    const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
+    auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
     LockPages({page});
     const CPreprocessImageOperationData whole;
     page->ModifyImage(TImageOperation::Preprocess, &whole);
@@ -114,9 +114,16 @@ TEST(TwoStageExport, PicturesAreMadeAnewWithoutWhatIsForbidden) {
     EXPECT_TRUE(isBlackWhenExported());
     EXPECT_TRUE(isBlackWhenPrepared());
 
-    // What somebody has edited since is as he wants it.
+    // What somebody has edited, before or since, is as he wants it.
     LockPages({page});
     page->ModifyImage(TImageOperation::BackgroundWhiten, nullptr);
+    UnlockPages({page});
+    EXPECT_FALSE(isBlackWhenExported());
+    EXPECT_FALSE(isBlackWhenPrepared());
+    page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
+    LockPages({page});
+    page->ModifyImage(TImageOperation::FlipVerticalAxis, nullptr);
+    page->ModifyImage(TImageOperation::Preprocess, &whole);
     UnlockPages({page});
     EXPECT_FALSE(isBlackWhenExported());
     EXPECT_FALSE(isBlackWhenPrepared());

@@ -1,10 +1,10 @@
 #include "Document/Read/PageDataImpl.h"
 
 #include "Document/Batch/Batch.h"
+#include "Document/Image/PreprocessingHistory.h"
 #include "Document/Image/SafeImageDocumentCreationParams.h"
 #include "Document/Image/SourceImageFile.h"
 #include "Document/Read/PageSessionHolder.h"
-#include "Document/Records/ImageModifications.h"
 
 #include <AuxInfo/IDocumentAuxData.h>
 
@@ -42,19 +42,9 @@ VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::GetImageDocument() {
     return picture ? picture->GetImageDocument() : nullptr;
 }
 
-/// Whether preprocessing alone has made the picture from the page's source image.
-static bool IsAsPreprocessed(const CBatchPageImageModifications& history) {
-    using enum TImageModificationKind;
-    constexpr VObj::CEnumSet<TImageModificationKind> edits{PaintRegion, Erase,  ModifyRegions, RemoveColorObjects,
-                                                           SmoothImage, Rotate, Split,         OverrideImageSize};
-    const auto& entries = history.GetEntries();
-    const int32_t last = CBatchPageImageModificationsExpert(history).GetLastActiveIndex();
-    return last >= 0 && entries[static_cast<std::size_t>(last)].kind == Preprocess &&
-           std::ranges::none_of(entries, [&](const auto& entry) { return entry.isActive && edits.Has(entry.kind); });
-}
-
 VObj::CPtr<ImageDocument::IImageDocument> CPageDataImpl::ReadSourcePicture() const {
-    if (!IsAsPreprocessed(Attributes().picture.history)) {
+    const auto picture = LoadPicture();
+    if (!picture || !IsAsPreprocessed(Attributes().picture.history, *picture->GetImageDocument())) {
         return nullptr;
     }
     if (readSource) {
