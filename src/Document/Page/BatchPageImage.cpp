@@ -126,6 +126,7 @@ CPreparedImageInfo CBatchPage::KeepImage(VObj::CUnicodeStringView name) {
 
 void CBatchPage::ModifyImage(TImageOperation operation, const IImageOperationData* parameters) {
     const auto data = VObj::Make<CPageBasedProcessingData>(*this);
+    const CPdfDocumentCloseGuard closing(data->GetPdfDocumentHolder());
     const VObj::CArray<CPreparedImageInfo> edited = RunImageOperation(*data, operation, parameters, nullptr);
     Verify(edited.size() == 1);
     ApplyImageChange(edited.front(), false);

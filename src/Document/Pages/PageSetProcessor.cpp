@@ -3,6 +3,7 @@
 #include "Document/Pages/BatchPageProcessor.h"
 #include "Document/Pages/BatchPages.h"
 #include "Document/Pages/PageLocks.h"
+#include "Document/Pdf/SourcePdfs.h"
 #include "Foundation/ForeignCalls.h"
 #include "Library/ProcessingStepScope.h"
 
@@ -35,6 +36,7 @@ void CPageSetProcessor::GiveDocument() {
 }
 
 CPageSetResult CPageSetProcessor::Process() {
+    const CPdfDocumentCloseGuard closing(document.GetSourcePdfs().openFile);
     const CProcessingStepScope stage(callback);
     stage.ProcessMessages();
     Run();

@@ -8,7 +8,6 @@
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pages/PageSetProcessor.h"
 #include "Document/Pdf/PdfExportDataExtractor.h"
-#include "Document/Pdf/SourcePdfs.h"
 #include "Document/Processor/BatchProcessor.h"
 #include "Document/Processor/BlocksLoader.h"
 #include "Document/Processor/CheckmarkLearning.h"
@@ -184,7 +183,6 @@ TPagesAnswer<VObj::CPtr<IDetectedTextLanguagesStatistics>> CBatchProcessor::Calc
 /// Whether a page has a text is found out once. As soon as one page decides for all, no other is looked at.
 TPagesAnswer<bool> CBatchProcessor::CheckTextLayer(const CDocumentPagesArray& pages, TTextLayerCheck check,
                                                    IProcessingCallback* callback, IPageProcessingListener* listener) {
-    const CPdfDocumentCloseGuard guard(document.GetSourcePdfs().openFile);
     const bool isForEveryPage = check == TTextLayerCheck::EveryPage;
     bool answer = isForEveryPage;
     const CPageSetResult result =

@@ -132,6 +132,22 @@ TEST_F(AddPdf, AttachmentsCanBeRemovedByAnySession) {
     EXPECT_EQ(other->GetPdfAttachments(nullptr).GetCount(), 2);
 }
 
+/// The user may want to replace it while the document is open.
+TEST_F(AddPdf, NoCallKeepsTheFileOpen) {
+    CDocumentSettings settings = document->GetSettings();
+    settings.sourceImageMode = TSourceImageMode::ReferToAll;
+    document->SetSettings(settings);
+    const auto page = VObj::As<CBatchPage>(Add(path).at(0));
+    EXPECT_NO_THROW(VObj::CFile(path, VObj::EOpen::Update));
+    document->GetProcessor().CheckPdfDigitalSignature(*page, nullptr, nullptr);
+    EXPECT_NO_THROW(VObj::CFile(path, VObj::EOpen::Update));
+    Tests::LockPages({page});
+    const CPreprocessImageOperationData wanted;
+    page->ModifyImage(TImageOperation::Preprocess, &wanted);
+    EXPECT_NO_THROW(VObj::CFile(path, VObj::EOpen::Update));
+    Tests::UnlockPages({page});
+}
+
 TEST_F(AddPdf, AnnotationsCanBeLeftOut) {
     Tests::WriteText(path,
                      Tests::MakePdf({{"",
