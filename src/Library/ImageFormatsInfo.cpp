@@ -189,7 +189,7 @@ VObj::CPtr<Image::IImageSaveParams> CImageFormatsInfo::GetSaveFormatFor(TImageSa
     }
     VObj::CPtr<Image::IImageSaveParams> params = registry->FindFormat(format.kind)->CreateSaveParams(format.variant);
     if (format.kind == EFileFormat::Jpeg && options != nullptr) {
-        params->SetQuality(options->GetJpegOptions()->GetJpegQuality());
+        params->SetQuality(std::clamp(options->GetJpegOptions()->GetJpegQuality(), 1, 100));
     } else if (format.kind == EFileFormat::Jpeg2000) {
         params->SetQuality(75);
     }

@@ -3,6 +3,8 @@
 #include "support/Expect.h"
 #include "support/Warnings.h"
 
+#include <Kavari/Export/IExportOptions.h>
+#include <Kavari/Export/IJpegExportOptions.h>
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/IDocumentSupport.h>
 #include <Kavari/IImageFormatsInfo.h>
@@ -95,6 +97,15 @@ TEST(AddSupport, SaveFormatsSayHowTheEngineWritesThem) {
         const auto written = Tests::GetImageServices()->Open(path, nullptr)->GetPageImage(0);
         EXPECT_EQ(written->GetColorType(),
                   format == pdf ? Image::EColorType::Color : formats->GetSaveFormatColorType(format));
+    }
+}
+
+TEST(AddSupport, JpegFilesHaveTheNearestQuality) {
+    const auto formats = VObj::CreateObject<IImageFormatsInfo>(u"Kavari.ImageFormatsInfo");
+    const auto options = VObj::CreateObject<IExportOptions>(u"Kavari.ExportOptions");
+    for (const auto& [wanted, used] : {std::pair{-5, 1}, {0, 1}, {33, 33}, {1000, 100}}) {
+        options->GetJpegOptions()->SetJpegQuality(wanted);
+        EXPECT_EQ(formats->GetSaveFormatFor(TImageSaveFormat::JpegGray, options.Get())->GetQuality(), used);
     }
 }
 
