@@ -230,7 +230,12 @@ private:
     }
 };
 
-CPix TakeBack(const CPixels& gray, VObj::CPoint motion) {
+/// No place becomes lighter than the lightest one is now: around letters the inverse would make rims of light, and
+/// paper has none.
+CPix TakeBack(PIX* blurred, VObj::CPoint motion) {
+    l_int32 lightest = 255;
+    pixGetExtremeValue(blurred, 1, L_SELECT_MAX, nullptr, nullptr, nullptr, &lightest);
+    const CPixels gray = GetPixels(blurred);
     const float length = std::hypot(static_cast<float>(motion.x), static_cast<float>(motion.y));
     const VObj::CArray<float> weights = MakeInverse(length);
     const auto reach = static_cast<int32_t>(weights.size() / 2);
@@ -251,7 +256,7 @@ CPix TakeBack(const CPixels& gray, VObj::CPoint motion) {
         }
         uint32_t* const row = GetRow(sharp.get(), y);
         for (std::size_t x = 0; x < sums.size(); ++x) {
-            SET_DATA_BYTE(row, x, static_cast<int32_t>(std::clamp(sums[x], 0.F, 255.F)));
+            SET_DATA_BYTE(row, x, static_cast<int32_t>(std::clamp(sums[x], 0.F, static_cast<float>(lightest))));
         }
     }
     return sharp;
@@ -317,7 +322,7 @@ CPix RemoveMotionBlur(const PIX* pix, const IRegion& region) {
         return nullptr;
     }
     const CPix gray = Convert(part.get(), EColorType::Gray);
-    CPix sharp = TakeBack(GetPixels(gray.get()), *motion);
+    CPix sharp = TakeBack(gray.get(), *motion);
     if (GetType(pix) == EColorType::Gray) {
         part = std::move(sharp);
     } else {
