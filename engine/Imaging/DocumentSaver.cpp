@@ -10,10 +10,11 @@
 
 /// A document in an archive, and what "image.dat" begins with:
 ///
-///     version       small value, 0
+///     version       small value, 1; 0 without metadata
 ///     id            16 bytes
 ///     format        int32, the number that the document was saved with
 ///     description   as `CDescription` tells, from the id on
+///     metadata      version 1: what the image's file said of it, such as how the camera was held
 ///     pixels        as `SerializePacked` tells: the last part is a file of a common image format
 ///
 /// In the file the page's own bytes may follow, then their count and their checksum as uint32, and the mark "PAGE".
@@ -32,11 +33,12 @@ struct CPageTrailer {
 };
 
 struct CHead {
+    bool hasMetadata = false;
     VObj::CGuid id;
     int32_t format = 0;
 
     void Serialize(VObj::CArchive& archive) {
-        archive.SerializeVersion(0);
+        hasMetadata = archive.SerializeVersion(archive.IsLoading() || hasMetadata ? 1 : 0) == 1;
         archive.Serialize(id, format);
     }
 };
@@ -48,10 +50,15 @@ VObj::CUnicodeString GetPath(const IDocumentStorage& storage) {
 }
 
 void StoreDocument(const IImageDocument& document, int32_t format, VObj::CArchive& archive) {
-    CHead head{document.GetId(), format};
+    const VObj::CPtr<Image::IImage> image = document.GetImage();
+    const auto& metadata = image->GetInfo()->GetAllMetadata();
+    CHead head{!metadata.empty(), document.GetId(), format};
     CDescription description = Describe(document);
-    Image::CPackedPixels packed = Image::Pack(*document.GetImage());
+    Image::CPackedPixels packed = Image::Pack(*image);
     archive.Serialize(head, description);
+    if (head.hasMetadata) {
+        archive.Store(metadata);
+    }
     SerializePacked(archive, packed, description.size);
 }
 
@@ -61,8 +68,13 @@ VObj::CPtr<IImageDocument> LoadDocument(VObj::CArchive& archive, const VObj::CPt
     const auto packed = std::make_shared<Image::CPackedPixels>();
     archive.Serialize(head, description);
     archive.Check(head.id == description.id);
+    VObj::CMap<VObj::CUnicodeString, int32_t> metadata;
+    if (head.hasMetadata) {
+        archive.Serialize(metadata);
+    }
     SerializePacked(archive, *packed, description.size);
-    const auto info = Image::MakeInfo(description.size, description.resolution, description.resolution);
+    const auto info =
+        Image::MakeInfo(description.size, description.resolution, description.resolution, std::move(metadata));
     const auto image = VObj::Make<Image::CImage>(info, packed, packed->type);
     const auto link = storage ? VObj::Make<CStorageLink>(storage, head.format) : nullptr;
     return VObj::Make<CDocument>(std::move(description), image, link);

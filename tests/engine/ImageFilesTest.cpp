@@ -7,6 +7,7 @@
 #include "support/PeakMemory.h"
 #include "support/Warnings.h"
 
+#include <DocumentProcessing/IDocumentSaver.h>
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <Image/IImageTransformationServices.h>
 #include <ImageDocument/IImageDocument.h>
@@ -268,14 +269,21 @@ TEST_F(ImageFiles, CameraTellsHowItWasHeld) {
     WriteFile(path, bytes);
     const auto file = GetImageServices()->Open(path, nullptr);
     EXPECT_EQ(file->GetPageInfo(0)->GetMetadata(u"exifOrientation"), 6);
-    // Who changes the tones first still has a picture to set upright.
+    // Who changes the tones first still has a picture to set upright, also once it was stored.
     const auto document =
         VObj::CreateObject<ImageDocument::ILegacyDocumentTools>(u"DocumentProcessing.LegacyDocumentTools")
             ->Make(file->GetPageImage(0));
     const auto inverted =
         VObj::CreateObject<ImageDocument::IImageDocumentEditor>(u"DocumentProcessing.ImageDocumentEditor")
             ->Invert(document);
-    EXPECT_EQ(inverted->GetImage()->GetInfo()->GetMetadata(u"exifOrientation"), 6);
+    VObj::CMemoryFile stored;
+    VObj::CArchive storing(stored, VObj::CArchive::EDirection::Storing);
+    const auto saver = VObj::CreateObject<ImageDocument::IDocumentSaver>(u"DocumentProcessing.DocumentSaver");
+    saver->Store(*inverted, storing);
+    storing.Close();
+    stored.Seek(0);
+    VObj::CArchive loading(stored, VObj::CArchive::EDirection::Loading);
+    EXPECT_EQ(saver->Load(loading)->GetImage()->GetInfo()->GetMetadata(u"exifOrientation"), 6);
 }
 
 std::string MakeZip(const std::vector<std::pair<std::string, std::string>>& files) {
