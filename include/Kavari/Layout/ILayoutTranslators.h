@@ -42,6 +42,8 @@ public:
     virtual void SetTextBlockParams(VObj::CPtr<DocumentProcessing::ITextBlockParams> params) = 0;
     virtual void SetBarcodeParams(VObj::CPtr<Barcodes::IBarcodeParameters> params) = 0;
 
+    /// With parameters, the user's dictionaries and patterns that the texts are read with are files of this object:
+    /// they are there until its next translation.
     virtual VObj::CPtr<DocumentProcessing::ILayout> Translate(ILayout& source) = 0;
 
     virtual VObj::CPtr<DocumentProcessing::ILayout> GetResultLayout() const = 0;
