@@ -118,7 +118,7 @@ void CBatchOperation::Start(const CDocumentOperationSettings& newSettings) {
 void CBatchOperation::Stop() {
     if (callDepth > 0) {
         isStopWanted = true;
-    } else if (IsStarted()) {
+    } else if (IsStarted() || failure) {
         RunCall([this] { StopWork(); });
     }
 }
@@ -156,6 +156,16 @@ bool CBatchOperation::Process() {
         isIdle = !IsStarted() || RunStep();
     });
     return isIdle;
+}
+
+void CBatchOperation::GoOnForOthers() {
+    if (IsStarted()) {
+        try {
+            Process();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+    }
 }
 
 void CBatchOperation::PrioritizePage(IDocumentPage& page, bool dedicate) {

@@ -64,6 +64,8 @@ public:
 
     CBatch& GetDocument() const { return *document; }
     bool UsesWorkers() const noexcept { return settings.usesWorkers; }
+    /// One step, while the host waits for another operation. What fails is raised by the host's next call to this one.
+    void GoOnForOthers();
 
 protected:
     enum class EDocumentData { Needed, NotNeeded };
@@ -115,7 +117,7 @@ private:
 
     int32_t callDepth = 0;
     bool isStopWanted = false;
-    /// The first one that the host has yet to hear of.
+    /// The first one that the host has yet to hear of. Between two calls it has one only after `GoOnForOthers`.
     std::exception_ptr failure;
 
     template <class Work>

@@ -16,9 +16,10 @@ namespace {
 void LetOthersGoOn(IDocumentOperation& operation) {
     auto* const waiting = dynamic_cast<CBatchOperation*>(&operation);
     if (waiting != nullptr && waiting->UsesWorkers()) {
-        for (const auto& other : waiting->GetDocument().GetProcessor().GetOperations()) {
-            if (other != &operation && other->IsStarted()) {
-                other->Process();
+        for (const auto& each : waiting->GetDocument().GetProcessor().GetOperations()) {
+            const auto other = VObj::As<CBatchOperation>(each);
+            if (other && other.Get() != waiting) {
+                other->GoOnForOthers();
             }
         }
     }
@@ -36,6 +37,9 @@ void CDocumentOperationWaiter::WaitForCompletion(IDocumentOperation& operation) 
         }
     }
     while (operation.IsStarted() && !operation.Process()) {
+    }
+    if (!operation.IsStarted()) {
+        operation.Process();  // raises what has ended it while somebody waited for another one
     }
 }
 

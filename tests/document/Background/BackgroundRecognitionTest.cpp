@@ -533,6 +533,27 @@ TEST_P(RecognitionInWorkers, AddsOneForAnUrgentPageHoweverOftenItIsPaused) {
     EXPECT_THAT(GetTexts(*document), ElementsAre("First\n", "Urgent\n"));
 }
 
+/// Whoever waits for one has others go on, but what ends these is for those to hear who started them.
+TEST_P(RecognitionInWorkers, RaisesErrorsWhereTheyBelong) {
+    AddDrawnPages(*document, {"Read", "Damaged"});
+    const auto pages = document->GetPages().GetAllPages();
+    Tests::WriteText(document->Pages().GetPages()[1]->GetSourceImagePath(), "no picture");
+    const auto start = [&] {
+        auto failing = document->GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
+        failing->AddPages({pages[1]});
+        failing->Start({.usesWorkers = true});
+        return failing;
+    };
+    const auto waitedFor = start();
+    Read();
+    EXPECT_THAT(GetTexts(*document), ElementsAre("Read\n", ""));
+    EXPECT_RAISES(Finish(*waitedFor), ERR_KV_UNHANDLED_ERROR_WITHOUT_CALLBACK);
+    const auto stopped = start();
+    Read();
+    EXPECT_RAISES(stopped->Stop(), ERR_KV_UNHANDLED_ERROR_WITHOUT_CALLBACK);
+    stopped->Stop();
+}
+
 INSTANTIATE_TEST_SUITE_P(Always, RecognitionInWorkers, testing::Values(true));
 
 }  // namespace
