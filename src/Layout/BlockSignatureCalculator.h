@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Foundation/Tools/HashStream.h"
+#include "OptionKernel/SignatureArchive.h"
 
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/Layout/ILayout.h>
@@ -28,7 +29,7 @@ public:
     CBlockSignature Calculate(IBlock& block, EBlockSignature signature);
 
 private:
-    using CStream = VeskTools::CHashStream<VeskTools::CMD5Context>;
+    using CStream = VeskTools::CHashStream<VeskTools::CMD5Context, CSignatureArchive>;
 
     IDocumentOptions* const options;
     /// The area of all pictures, which text and tables lack.

@@ -145,14 +145,15 @@ private:
 template <class T>
 inline constexpr TValueField<T> TValueField<T>::Instance{};
 
-/// A value that older versions stored and this one reads over.
+/// A value that older versions stored and this one reads over. In signatures of these versions it is as in a new
+/// object.
 template <class T>
 class TDroppedField final : public IFieldKind {
 public:
     static const TDroppedField Instance;
 
     void Serialize(const COptionField&, VObj::CArchive& archive, const COptionTarget&, OptionParts) const override {
-        archive.Load<T>();
+        archive.IsStoring() ? archive.Store(T{}) : static_cast<void>(archive.Load<T>());
     }
     void Serialize(const COptionField&, CArchiveNode&, const COptionTarget&, OptionParts) const override {}
 };

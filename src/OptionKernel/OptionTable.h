@@ -308,6 +308,8 @@ struct COptionRules {
     std::span<const COptionField> fields;
     int32_t binaryVersion = 0;
     int32_t namedVersion = binaryVersion;
+    /// The binary version that stored digests are made of (SignatureArchive.h). It never changes.
+    int32_t signedVersion = binaryVersion;
     /// Binary records below this version are loaded over the defaults, and named ones where `resetsNamed` says so.
     int32_t resetBelow = 0;
     bool resetsNamed = false;
@@ -339,6 +341,9 @@ struct COptionTable : COptionRules {
                 }
 #endif
             }
+        }
+        if (signedVersion > binaryVersion) {
+            throw "signatures are made of a version that is yet to come";
         }
         if (resetBelow > binaryVersion) {
             throw "records are reset below a version that is yet to come";
@@ -396,10 +401,15 @@ private:
 struct CRecordVersion {
     int32_t stored;
     int32_t current;
+    /// For signatures, which hold only those newer fields that differ from it.
+    COptionSource newObject = {};
 };
 
 // For objects that are no option objects, but have a table.
 
+/// What a record begins with.
+CRecordVersion SerializeVersion(const COptionTable& table, VObj::CArchive& archive);
+CRecordVersion SerializeVersion(const COptionTable& table, CArchiveNode& node);
 /// Reads or writes one field as its row says; false when the stored version lacks it.
 bool SerializeField(const COptionField& field, VObj::CArchive& archive, const CRecordVersion& version,
                     const COptionTarget& target, OptionParts parts = AllParts);

@@ -1,5 +1,7 @@
 #include "OptionKernel/OptionsObject.h"
 
+#include "OptionKernel/SignatureArchive.h"
+
 namespace Kavari {
 
 namespace {
@@ -47,6 +49,20 @@ bool SerializeAs(const CStoredField& rules, const COptionField& field, Archive& 
         field.kind->Serialize(field, archive, target, parts);
     }
     return true;
+}
+
+/// A newer field has its name before it: two of them may have the same value.
+void StoreSigned(const COptionField& field, VObj::CArchive& archive, const CRecordVersion& version,
+                 const COptionTarget& target, OptionParts parts) {
+    const bool isNewer = version.stored < field.binary.since;
+    if (!field.binary.isStored || version.stored >= field.binary.until ||
+        (isNewer && field.kind->IsEqual(field, target.options, version.newObject))) {
+        return;
+    }
+    if (isNewer) {
+        archive.Store(field.ItemName());
+    }
+    field.kind->Serialize(field, archive, target, parts);
 }
 
 }  // namespace
@@ -101,8 +117,21 @@ bool CChildField::Process(const COptionField& field, const CDebugOptionRequest& 
     });
 }
 
+CRecordVersion SerializeVersion(const COptionTable& table, VObj::CArchive& archive) {
+    return {archive.SerializeVersion(IsForSignature(archive) ? table.signedVersion : table.binaryVersion),
+            table.binaryVersion};
+}
+
+CRecordVersion SerializeVersion(const COptionTable& table, CArchiveNode& node) {
+    return {node.SerializeVersion(table.namedVersion), table.namedVersion};
+}
+
 bool SerializeField(const COptionField& field, VObj::CArchive& archive, const CRecordVersion& version,
                     const COptionTarget& target, OptionParts parts) {
+    if (archive.IsStoring() && version.stored < version.current) {
+        StoreSigned(field, archive, version, target, parts);
+        return true;
+    }
     return SerializeAs(field.binary, field, archive, version, target, parts);
 }
 
@@ -156,27 +185,28 @@ template <class Archive>
 void COptionsObject::SerializeFields(Archive& archive, OptionParts parts, EStoredForm form) {
     const COptionTable& table = Table();
     const bool isBinary = form == EStoredForm::Binary;
-    const int32_t current = isBinary ? table.binaryVersion : table.namedVersion;
-    const int32_t version = archive.SerializeVersion(current);
-    const bool isOld = version < current;
-    const COptionSource defaults = isOld ? DefaultSource() : COptionSource();
-    if (isOld && version < table.resetBelow && (isBinary || table.resetsNamed)) {
+    CRecordVersion version = SerializeVersion(table, archive);
+    const bool isOld = version.stored < version.current;
+    const std::shared_ptr<const void> builtIn = isOld ? BuiltInValues() : nullptr;
+    version.newObject = {.values = builtIn.get()};
+    const COptionSource defaults = isOld && !archive.IsStoring() ? DefaultSource() : COptionSource();
+    if (isOld && !archive.IsStoring() && version.stored < table.resetBelow && (isBinary || table.resetsNamed)) {
         CopyParts(defaults, parts);
     }
     ForEachField(table, isBinary ? table.binaryOrder : std::span<const uint8_t>(), [&](const COptionField& field) {
         const OptionParts childParts = ChildParts(parts, field);
-        if (!HasPart(parts, field) || SerializeField(field, archive, {version, current}, Target(), childParts)) {
+        if (!HasPart(parts, field) || SerializeField(field, archive, version, Target(), childParts)) {
             return;
         }
         const EWhenAbsent whenAbsent = (isBinary ? field.binary : field.named).whenAbsent;
         if (whenAbsent == EWhenAbsent::Default) {
             field.kind->Copy(field, defaults, Target().options, childParts);
         } else if (whenAbsent == EWhenAbsent::BuiltIn) {
-            field.kind->Copy(field, {.values = BuiltInValues().get()}, Target().options, childParts);
+            field.kind->Copy(field, version.newObject, Target().options, childParts);
         }
     });
     if (!archive.IsStoring()) {
-        AfterLoad(version, form);
+        AfterLoad(version.stored, form);
     }
 }
 

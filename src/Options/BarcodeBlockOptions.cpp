@@ -22,7 +22,7 @@ const COptionTable& CBarcodeBlockOptions::Table() const {
         KAVARI_FIELD(AllowedTypes, allowedTypes),
         KAVARI_FIELD(AllowedSupplementTypes, allowedSupplementTypes),
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 2});
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 2, .signedVersion = 2});
     return table;
 }
 

@@ -12,6 +12,7 @@
 
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Library/DefaultOptions.h"
+#include "OptionKernel/SignatureArchive.h"
 #include "Options/DocumentOptionsFields.h"
 
 #include <VObj/Files/FileSystem.h>
@@ -25,6 +26,8 @@ namespace {
 /// The versions of the classes that write the parts. Whoever gives one of them a new version raises its number here, so
 /// that older programs refuse the record.
 constexpr int32_t PartVersions[] = {11, 16, 10, 10, 6, 0, 0, 1, 3, 2, 0, 0, 0, 0, 2, 0, 0, 2, 1, 9};
+/// What stands in their place in signatures. These stay.
+constexpr int32_t SignedPartVersions[] = {11, 16, 10, 10, 6, 0, 0, 1, 3, 2, 0, 0, 0, 0, 2, 0, 0, 2, 1, 9};
 
 // In one mask with the parts are those of the recognition options, and a last one for what stands in every record.
 constexpr int FirstOcrPart = VObj::EnumInfo<EPart>::Count;
@@ -38,7 +41,8 @@ OptionParts PartsMask(CDocumentOptionsParts parts, COcrOptionsParts ocrParts) {
 class CPartVersionsField final : public IFieldKind {
 public:
     void Serialize(const COptionField&, VObj::CArchive& archive, const COptionTarget&, OptionParts) const override {
-        SerializeVersions(archive, PartVersions);
+        IsForSignature(archive) ? SerializeVersions(archive, SignedPartVersions)
+                                : SerializeVersions(archive, PartVersions);
     }
     void Serialize(const COptionField&, CArchiveNode&, const COptionTarget&, OptionParts) const override {}
 };
@@ -134,7 +138,8 @@ const COptionTable& CDocumentOptions::Table() const {
     };
     // The attributes first.
     static constexpr uint8_t keyOrder[] = {18, 1, 2, 3, 4, 5, 6, 7, 8, 9, 14, 15, 16, 19, 20, 21};
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = CurrentVersion, .keyOrder = keyOrder});
+    static constexpr COptionTable table(
+        {.fields = fields, .binaryVersion = CurrentVersion, .signedVersion = 54, .keyOrder = keyOrder});
     return table;
 }
 

@@ -12,7 +12,7 @@ const COptionTable& CObjectsExtractionOptions::Table() const {
         KAVARI_FIELD(TextGraphicsType, textGraphicsType).Item(u"graphicsType"),
         KAVARI_FIELD(XInfoMode, xInfoMode),
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 1});
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 1, .signedVersion = 1});
     return table;
 }
 

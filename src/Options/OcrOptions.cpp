@@ -69,7 +69,8 @@ const COptionTable& COcrOptions::Table() const {
     };
     // The setter of the text types may change the recogniser for handwriting.
     static constexpr uint8_t copyOrder[] = {0, 1, 2, 3, 4, 6, 5, 7, 8, 9, 10, 11, 12, 13};
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 10, .copyOrder = copyOrder});
+    static constexpr COptionTable table(
+        {.fields = fields, .binaryVersion = 10, .signedVersion = 10, .copyOrder = copyOrder});
     return table;
 }
 

@@ -36,7 +36,7 @@ const COptionTable& CPageAnalysisOptions::Table() const {
     };
     static constexpr uint8_t binaryOrder[] = {0, 1, 2, 3, 5, 4, 6, 7, 8};
     static constexpr COptionTable table(
-        {.fields = fields, .binaryVersion = 16, .resetBelow = 16, .binaryOrder = binaryOrder});
+        {.fields = fields, .binaryVersion = 16, .signedVersion = 16, .resetBelow = 16, .binaryOrder = binaryOrder});
     return table;
 }
 

@@ -31,7 +31,7 @@ const COptionTable& CSynthesisOptions::Table() const {
         KAVARI_FIELD(FontDetectionMode, fontDetectionMode),
         KAVARI_FIELD(DetectWordBackgroundColor, detectWordBackgroundColor).Since(3),
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 6, .resetBelow = 6});
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 6, .signedVersion = 6, .resetBelow = 6});
     return table;
 }
 

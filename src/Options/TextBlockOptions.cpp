@@ -20,7 +20,8 @@ const COptionTable& CTextBlockOptions::Table() const {
         KAVARI_FIELD(AllowedParagraphTypes, allowedParagraphTypes).Item(u"paragraphTypes"),
         CFields::Dropped<int32_t>(0, 3),  // the kind of a business card's field
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 3, .namedStoreIsChange = true});
+    static constexpr COptionTable table(
+        {.fields = fields, .binaryVersion = 3, .signedVersion = 3, .namedStoreIsChange = true});
     return table;
 }
 

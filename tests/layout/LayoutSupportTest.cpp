@@ -170,5 +170,27 @@ TEST_F(BlockSignatures, ChangeWithWhatRecognitionDependsOn) {
     Tests::ResetDefaultDocumentOptions();
 }
 
+/// They are stored with the blocks. With others, pages that people have corrected would be read again.
+TEST_F(BlockSignatures, StayAsTheyWereWhenRecordsGetNewVersions) {
+    const auto creator = VObj::CreateObject<IOcrLanguageCreator>(u"Kavari.OcrLanguageCreator");
+    const auto language = VObj::CreateObject<ITextLanguage>(u"TextLanguage");
+    language->SetLanguages({{u"English", 0x0409, u"abc", {{TLanguageDictionaryKind::User, u"/one"}}}});
+    const auto startOf = [&](IBlock& block) {
+        const auto hash = Calculate(block, EBlockSignature::Secondary).bytes;
+        return hash[0] << 16 | hash[1] << 8 | hash[2];
+    };
+    ITextBlock& text = Add(root, Text).AsTextBlock();
+    EXPECT_EQ(startOf(text), 0xb0881e);
+    options.GetOcrOptions()->SetLanguage(*creator->CreateFromTextLanguage(language));
+    EXPECT_EQ(startOf(text), 0xe741cd);
+    text.GetOcrOptions().SetCellsCount(9);
+    text.GetObjectsExtractionOptions().SetXInfoMode(TObjectsExtractionXInfoMode::OnlyXInfo);
+    text.GetTextBlockOptions().SetSkewCorrectionMode(TSkewCorrectionMode::Never);
+    EXPECT_EQ(startOf(text), 0xfa7fdf);
+    EXPECT_EQ(startOf(Add(root, Barcode)), 0xfa0e82);
+    EXPECT_EQ(startOf(Add(root, Checkmark)), 0xd5e7d1);
+    Tests::ResetDefaultDocumentOptions();
+}
+
 }  // namespace
 }  // namespace Kavari

@@ -1,5 +1,6 @@
 #include "OptionKernel/OptionsObject.h"
 
+#include "OptionKernel/SignatureArchive.h"
 #include "Options/BarcodeBlockOptions.h"
 #include "Options/DocumentOptions.h"
 #include "Options/OldVersions/OldVersions.h"
@@ -279,7 +280,8 @@ private:
             KAVARI_CHILD(Text, text).Part(1).SinceBinary(1, EWhenAbsent::Default),
         };
         static constexpr uint8_t binaryOrder[] = {0, 3, 2, 4, 5, 6};
-        static constexpr COptionTable table({.fields = fields, .binaryVersion = 1, .binaryOrder = binaryOrder});
+        static constexpr COptionTable table(
+            {.fields = fields, .binaryVersion = 1, .signedVersion = 0, .binaryOrder = binaryOrder});
         return table;
     }
 };
@@ -350,6 +352,26 @@ TEST_F(OptionRows, RefuseValuesThatCannotBeRight) {
     CNamedValue named(u"sample");
     named.Add(u"count", int32_t{-1});
     EXPECT_RAISES(Load(*sample, named), VObj::ERR_BAD_ARCHIVE);
+}
+
+/// A digest that an older version has stored stays until somebody uses what is new.
+TEST_F(OptionRows, AreSignedAsAnOlderVersionWroteThem) {
+    const auto sign = [this] {
+        VObj::CMemoryFile file;
+        CSignatureArchive archive(file, VObj::CArchive::EDirection::Storing);
+        sample->Serialize(archive);
+        archive.Close();
+        return file.Bytes();
+    };
+    sample->SetNumber(9);
+    sample->SetCount(3);
+    const VObj::CBytes old = sign();
+    EXPECT_EQ(old, Record(0, 0, {0, 0, 0, 0}));
+    sample->SetCount(4);
+    const VObj::CBytes changed = sign();
+    EXPECT_NE(changed, old);
+    sample->GetText()->SetAlternativesQuality(1);
+    EXPECT_NE(sign(), changed);
 }
 
 TEST_F(OptionRows, DecideWhatIsDefault) {

@@ -22,6 +22,7 @@
 
 #include "Foundation/Serialization/ArchiveTools.h"
 #include "Foundation/Tools/HashStream.h"
+#include "OptionKernel/SignatureArchive.h"
 
 #include <Kavari/IDocumentOptions.h>
 #include <Kavari/ISynthesisOptions.h>
@@ -77,7 +78,7 @@ void CBatchPageCreateEvent::Serialize(VObj::CArchive& archive) {
 }
 
 CPageHash ComputeSynthesisHash(const IDocumentOptions& options) {
-    VeskTools::CHashStream<VeskTools::CMD5Context> stream;
+    VeskTools::CHashStream<VeskTools::CMD5Context, CSignatureArchive> stream;
     stream.Archive().Store(*options.GetSynthesisOptions());
     return stream.GetHash();
 }

@@ -36,7 +36,7 @@ private:
 };
 
 /// A storing archive over such a file.
-template <class Context>
+template <class Context, class ArchiveOfKind = VObj::CArchive>
 class CHashStream {
 public:
     VObj::CArchive& Archive() noexcept { return archive; }
@@ -48,7 +48,7 @@ public:
 
 private:
     CHashFileCalculator<Context> file;
-    VObj::CArchive archive{file, VObj::CArchive::EDirection::Storing};
+    ArchiveOfKind archive{file, VObj::CArchive::EDirection::Storing};
 };
 
 }  // namespace VeskTools

@@ -75,7 +75,7 @@ const COptionTable& CImageCorrectResolutionOptionsData::Table() {
         CFields::Dropped<VObj::COptional<VObj::CSize>>(0, 1),
         KAVARI_RECORD_FIELD(TrustedResolutions, trusted),
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 2, .namedVersion = 0});
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 2, .namedVersion = 0, .signedVersion = 2});
     return table;
 }
 
@@ -86,7 +86,7 @@ const COptionTable& CImageBinarizationOptionsData::Table() {
         KAVARI_RECORD_FIELD(Attributes, attributes),
         KAVARI_RECORD_FIELD(BinarizationThreshold, threshold),
     };
-    static constexpr COptionTable table({.fields = fields});
+    static constexpr COptionTable table({.fields = fields, .signedVersion = 0});
     return table;
 }
 
@@ -112,7 +112,7 @@ const COptionTable& CImagePreprocessOperationsData::Table() {
         KAVARI_RECORD_FIELD(MirrorImageType, mirrorType).Since(4),
         KAVARI_RECORD_FIELD(StraightenLinesMode, straightenLinesMode).Since(5),
     };
-    static constexpr COptionTable table({.fields = fields, .binaryVersion = 5});
+    static constexpr COptionTable table({.fields = fields, .binaryVersion = 5, .signedVersion = 5});
     return table;
 }
 

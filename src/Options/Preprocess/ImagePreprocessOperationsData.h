@@ -29,9 +29,9 @@ public:
         if (archive.IsLoading()) {
             Self() = {};
         }
-        SerializeFields(archive, Record::Table().binaryVersion);
+        SerializeFields(archive);
     }
-    void Serialize(CArchiveNode& node) { SerializeFields(node, Record::Table().namedVersion); }
+    void Serialize(CArchiveNode& node) { SerializeFields(node); }
 
     /// Lists whatever is specified, without regard to the host's defaults.
     bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output,
@@ -54,8 +54,10 @@ private:
     }
 
     template <class Archive>
-    void SerializeFields(Archive& archive, int32_t currentVersion) {
-        const CRecordVersion version{archive.SerializeVersion(currentVersion), currentVersion};
+    void SerializeFields(Archive& archive) {
+        const Record unspecified;
+        CRecordVersion version = SerializeVersion(Record::Table(), archive);
+        version.newObject = {.options = &unspecified};
         for (const COptionField& field : Record::Table().fields) {
             SerializeField(field, archive, version, {&Self(), &Self()});
         }

@@ -49,8 +49,12 @@ const COptionTable& CImagePreprocessOptions::Table() const {
         KAVARI_FIELD(TiffMaxBrokenLastLines, tiffMaxBrokenLastLines).Since(8).OnLoad<Clamp<0>>(),
     };
     static constexpr uint8_t keyOrder[] = {0, 4, 1, 2, 5, 7, 8, 3, 6};
-    static constexpr COptionTable table(
-        {.fields = fields, .binaryVersion = 10, .resetBelow = 10, .resetsNamed = true, .keyOrder = keyOrder});
+    static constexpr COptionTable table({.fields = fields,
+                                         .binaryVersion = 10,
+                                         .signedVersion = 10,
+                                         .resetBelow = 10,
+                                         .resetsNamed = true,
+                                         .keyOrder = keyOrder});
     return table;
 }
 
