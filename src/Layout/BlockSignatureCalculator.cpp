@@ -17,7 +17,7 @@ namespace Kavari {
 
 namespace {
 
-/// Without the places of user dictionaries, which may move.
+/// Without the places of dictionaries and word lists of the user, which may move.
 void WriteLanguage(VObj::CArchive& archive, const IOcrLanguage& language) {
     if (language.IsLanguageDatabaseLanguage()) {
         archive.Store(language);
@@ -26,7 +26,7 @@ void WriteLanguage(VObj::CArchive& archive, const IOcrLanguage& language) {
     auto languages = language.AsTextLanguageLanguage().GetTextLanguage().GetLanguages();
     for (CRecognitionLanguage& part : languages) {
         for (CLanguageDictionary& dictionary : part.dictionaries) {
-            if (dictionary.kind == TLanguageDictionaryKind::User) {
+            if (dictionary.kind != TLanguageDictionaryKind::Standard) {
                 dictionary.filePath.clear();
             }
         }

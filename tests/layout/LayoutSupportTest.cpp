@@ -166,6 +166,8 @@ TEST_F(BlockSignatures, ChangeWithWhatRecognitionDependsOn) {
     using enum TLanguageDictionaryKind;
     EXPECT_EQ(Changes(text, [&] { setDictionary(User, u"/one"); }), Pair(false, true));
     EXPECT_EQ(Changes(text, [&] { setDictionary(User, u"/other"); }), Pair(false, false));
+    EXPECT_EQ(Changes(text, [&] { setDictionary(WordList, u"/one"); }), Pair(false, true));
+    EXPECT_EQ(Changes(text, [&] { setDictionary(WordList, u"/other"); }), Pair(false, false));
     EXPECT_EQ(Changes(text, [&] { setDictionary(Standard, u""); }), Pair(false, true));
     Tests::ResetDefaultDocumentOptions();
 }
