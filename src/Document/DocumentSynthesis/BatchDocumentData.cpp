@@ -70,8 +70,10 @@ CDocumentGlobalData::CPageIds CBatchDocumentData::GetCurrentPageIds() const {
     return ids;
 }
 
-void CBatchDocumentData::UpdateGlobalDataPages() {
-    SetGlobalDataPages(GetCurrentPageIds());
+void CBatchDocumentData::UpdateGlobalDataPages(const std::set<CUniquePageId>& left) {
+    CDocumentGlobalData::CPageIds ids = GetCurrentPageIds();
+    std::erase_if(ids, [&](const CUniquePageId& id) { return left.contains(id); });
+    SetGlobalDataPages(std::move(ids));
 }
 
 void CBatchDocumentData::SetGlobalDataPages(CDocumentGlobalData::CPageIds pages) {

@@ -35,9 +35,9 @@ public:
 
     /// Goes up each time that somebody gets the data to write. Pages note which one their texts were made with.
     int32_t GetGlobalDataVersion();
-    /// The pages that the data were last made for are the document's pages now. To be called under the lock for
-    /// writing.
-    void UpdateGlobalDataPages();
+    /// The pages that the data were last made for are the document's pages now, without those `left` to be done. To be
+    /// called under the lock for writing.
+    void UpdateGlobalDataPages(const std::set<CUniquePageId>& left = {});
     /// The same for pages that the data were made for elsewhere.
     void SetGlobalDataPages(CDocumentGlobalData::CPageIds pages);
     const CDocumentGlobalData::CPageIds& GetGlobalDataPages();

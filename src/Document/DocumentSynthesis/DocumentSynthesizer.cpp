@@ -40,16 +40,26 @@ CBatchPagesArray LockFreePages(CBatch& document, const CDocumentPagesArray& page
     return free;
 }
 
-/// With the pages that follow another one than before: they may have gone on with its text.
-CDocumentPagesArray WithMovedPages(CBatch& document, CDocumentPagesArray pages) {
+/// Synthesised pages that follow another one than before: they may have gone on with its text. The fast mode leaves
+/// texts alone.
+CBatchPagesArray FindMovedPages(CBatch& document) {
     const auto attributes = document.GetOptions().GetSynthesisOptions()->GetAttributes();
-    if (!attributes.Has(TSynthesisOptions::DetectOverflowingParagraphs)) {
-        return pages;
+    if (!attributes.Has(TSynthesisOptions::DetectOverflowingParagraphs) ||
+        attributes.Has(TSynthesisOptions::FastMode)) {
+        return {};
     }
     const std::set<CUniquePageId> moved = document.EntireDocumentData().SynthesisData().FindMovedPages();
-    for (const VObj::CPtr<CBatchPage>& page : document.Pages().GetPages()) {
+    CBatchPagesArray found;
+    std::ranges::copy_if(document.Pages().GetPages(), std::back_inserter(found), [&](const auto& page) {
+        return !page->HasNoSynthesisEvent() && moved.contains(page->GetUniquePageId());
+    });
+    return found;
+}
+
+CDocumentPagesArray WithFreePages(CDocumentPagesArray pages, const CBatchPagesArray& added) {
+    for (const VObj::CPtr<CBatchPage>& page : added) {
         const bool isFree = !page->IsLocked() || page->IsLockHeld();
-        if (isFree && !page->HasNoSynthesisEvent() && moved.contains(page->GetUniquePageId()) &&
+        if (isFree &&
             std::ranges::find(pages, page.Get(), [](const auto& each) { return each.Get(); }) == pages.end()) {
             pages.push_back(page);
         }
@@ -88,6 +98,18 @@ private:
     VObj::CArray<TextLayout::CParagraphStyle> paragraphStyles;
     VObj::CArray<TextLayout::CCharacterStyle> characterStyles;
 };
+
+/// The document is one of these pages from now on. Moved ones that the run has not come to, or that somebody else has,
+/// are left out, so that the next run finds them.
+void NotePages(CBatchDocumentData& data, const CBatchPagesArray& moved) {
+    std::set<CUniquePageId> left;
+    for (const VObj::CPtr<CBatchPage>& page : moved) {
+        if (page->GetAttributes().documentDataVersion != data.GetGlobalDataVersion()) {
+            left.insert(page->GetUniquePageId());
+        }
+    }
+    data.UpdateGlobalDataPages(left);
+}
 
 }  // namespace
 
@@ -135,7 +157,8 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
     }
     CBatchPagesLock held;
     VObj::CArray<int32_t> lockedNumbers;
-    const CBatchPagesArray free = LockFreePages(document, WithMovedPages(document, pages), held, lockedNumbers);
+    const CBatchPagesArray moved = FindMovedPages(document);
+    const CBatchPagesArray free = LockFreePages(document, WithFreePages(pages, moved), held, lockedNumbers);
     if (!lockedNumbers.empty()) {
         CProcessingMessage message;
         message.text = MSG_KV_SOME_PAGES_ARE_LOCKED_SYNTHESIS.SubstParam(FormatPageRanges(std::move(lockedNumbers)));
@@ -147,7 +170,7 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
         undoGroups.Add(page->GetUndoManager());
     }
     tryTo([&] {
-        Run(free, stage);
+        Run(free, moved, stage);
         return true;
     });
     undoGroups.Close();
@@ -158,7 +181,7 @@ void CDocumentSynthesizer::Synthesize(const CDocumentPagesArray& pages, IProcess
 }
 
 /// In the fast mode pages keep the looks that recognition gave them; only the document counts as synthesised.
-void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, CSynthesisStage& stage) {
+void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, const CBatchPagesArray& moved, CSynthesisStage& stage) {
     IDocumentOptions& options = document.GetOptions();
     const auto attributes = options.GetSynthesisOptions()->GetAttributes();
     const bool isFast = attributes.Has(TSynthesisOptions::FastMode);
@@ -171,8 +194,7 @@ void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, CSynthesisStage& s
         VObj::Make<CDocumentSupplier>(document, isFast ? CBatchPagesArray() : pages, CDocumentSupplier::EAccess::Write,
                                       attributes.Has(TSynthesisOptions::KeepPagesInMemory));
     supplier->SetDocumentSynthesisHash(hash);
-    // Whatever becomes of the pages, the document is one of these from now on.
-    const VObj::CRollback finishing([&] { document.EntireDocumentData().SynthesisData().UpdateGlobalDataPages(); });
+    const VObj::CRollback finishing([&] { NotePages(document.EntireDocumentData().SynthesisData(), moved); });
     const auto fonts = creator.CreateFontParams(MakeDocumentPagesArray(pages), document.GetPdfFontNames());
     const VObj::CRollback releasingFonts(
         [] { VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")->ReleaseCache(); });

@@ -25,8 +25,8 @@ public:
 private:
     CBatch& document;
 
-    /// The pages are held, and the document-wide data locked for writing.
-    void Run(const CBatchPagesArray& pages, CSynthesisStage& stage);
+    /// The pages are held, and the document-wide data locked for writing. `moved` are all that need it for their place.
+    void Run(const CBatchPagesArray& pages, const CBatchPagesArray& moved, CSynthesisStage& stage);
 };
 
 }  // namespace Kavari

@@ -17,6 +17,7 @@
 #include <Kavari/IDocumentProcessor.h>
 #include <Kavari/IIncrementalPdfExporter.h>
 #include <Kavari/IPageTextSource.h>
+#include <Kavari/ISynthesisOptions.h>
 
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Undo/UndoManager.h>
@@ -121,6 +122,24 @@ TEST_F(Synthesizer, LeavesOutWhatOthersHold) {
     EXPECT_EQ(RoleOf(1, 1), EStyleRole::Heading);
     EXPECT_EQ(RoleOf(2, 1), std::nullopt);
     EXPECT_EQ(RoleOf(3, 1), EStyleRole::Heading);
+}
+
+/// A page that follows another one than before may have gone on with its text.
+TEST_F(Synthesizer, ComesBackToMovedPagesThatOthersHeld) {
+    const CBatchPagesArray pages{AddRead(u"Foxes"), AddRead(u"Dogs"), AddRead(u"Owls")};
+    ISynthesisOptions& options = *document->GetOptions().GetSynthesisOptions();
+    options.SetAttributes(options.GetAttributes().Add(TSynthesisOptions::DetectOverflowingParagraphs));
+    Synthesize(pages);
+    EXPECT_TRUE(document->IsDocumentSynthesisCurrent());
+    document->GetPages().MovePages({pages[2]}, nullptr);
+    const auto other = Tests::OpenDocument(folder / u"document");
+    const CBatchPagesArray held{VObj::CPtr<CBatchPage>(&AsBatchPage(*other->GetPages().FindPage(2)))};
+    Tests::LockPages(held);
+    Synthesize({});
+    EXPECT_FALSE(document->IsDocumentSynthesisCurrent());
+    Tests::UnlockPages(held);
+    Synthesize({});
+    EXPECT_TRUE(document->IsDocumentSynthesisCurrent());
 }
 
 TEST_F(Synthesizer, WaitsForWhoeverHasTheStyles) {
