@@ -41,17 +41,19 @@ void SerializeSet(VObj::CArchive& archive, std::set<T>& values) {
 
 // What hosts see
 
-template <class Sources, class Visit>
-bool CPdfAttachments::VisitLists(Sources& visitedSources, Visit&& visit) {
-    return std::ranges::any_of(visitedSources, [&](auto& entry) {
-        return visit(entry.second.attachments) ||
-               std::ranges::any_of(entry.second.pages, [&](auto& page) { return visit(page.second); });
+template <class Self, class Visit>
+bool CPdfAttachments::VisitLists(Self& self, Visit&& visit) {
+    return std::ranges::any_of(self.sourceOrder, [&](const VObj::CGuid& id) {
+        const auto source = self.sources.find(id);
+        return source != self.sources.end() &&
+               (visit(source->second.attachments) ||
+                std::ranges::any_of(source->second.pages, [&](auto& page) { return visit(page.second); }));
     });
 }
 
 int32_t CPdfAttachments::GetExtractedCount() const {
     std::size_t count = 0;
-    VisitLists(sources, [&](const CPdfAttachmentsList& list) {
+    VisitLists(*this, [&](const CPdfAttachmentsList& list) {
         count += list.size();
         return false;
     });
@@ -66,7 +68,7 @@ const IPdfAttachment* CPdfAttachments::GetAt(int32_t index) const {
     Verify(index >= 0 && index < GetCount());
     auto rest = static_cast<std::size_t>(index);
     const IPdfAttachment* found = nullptr;
-    VisitLists(sources, [&](const CPdfAttachmentsList& list) {
+    VisitLists(*this, [&](const CPdfAttachmentsList& list) {
         found = rest < list.size() ? list[rest].Get() : nullptr;
         rest -= found == nullptr ? list.size() : 0;
         return found != nullptr;
@@ -95,7 +97,7 @@ void CPdfAttachments::RemoveAt(int32_t index) {
     const VObj::CPtr<const IPdfAttachment> removed(GetAt(index));
     CBatchLock lock(document);
     const bool isExtracted =
-        VisitLists(sources, [&](CPdfAttachmentsList& list) { return std::erase(list, removed) > 0; });
+        VisitLists(*this, [&](CPdfAttachmentsList& list) { return std::erase(list, removed) > 0; });
     if (!isExtracted) {
         std::erase_if(addedByUser, [&](const auto& attachment) { return attachment.Get() == removed.Get(); });
     }
@@ -132,14 +134,19 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
     }
     const auto holder = VObj::Make<CPdfDocumentHolder>();
     std::set<VObj::CGuid> wanted;
-    for (const auto& page : document.Pages().GetPages()) {
+    VObj::CArray<VObj::CGuid> order;
+    CBatchPagesArray pages = document.Pages().GetPages();
+    SortPagesByNumber(pages);
+    for (const auto& page : pages) {
         const CBatchPageSourceImageRef& reference = page->GetAttributes().sourceImage;
         const bool isPageWanted = examinedPages.contains(page->GetId());
         const bool isWanted = isPageWanted || examinedSources.contains(reference.id);
         if (!isWanted || reference.IsEmpty()) {
             continue;
         }
-        wanted.insert(reference.id);
+        if (wanted.insert(reference.id).second) {
+            order.push_back(reference.id);
+        }
         const CPdfAttachmentPlace place{.path = page->GetSourceImagePath(), .password = reference.password};
         auto known = sources.find(reference.id);
         if (known != sources.end() && known->second.path != place.path) {
@@ -163,6 +170,7 @@ void CPdfAttachments::Synchronize(const VObj::CPtr<IProcessingCallback>& callbac
             sources[reference.id].pages[page->GetId()] = extract(reference.pageIndex);
         }
     }
+    sourceOrder = std::move(order);
     std::erase_if(sources, [&](const auto& source) { return !wanted.contains(source.first); });
     for (auto& [id, source] : sources) {  // another session may have deleted pages
         std::erase_if(source.pages, [&](const auto& page) { return !examinedPages.contains(page.first); });

@@ -55,10 +55,12 @@ private:
     std::set<VObj::CGuid> examinedSources;
     /// What was read in this session.
     std::map<VObj::CGuid, CSource> sources;
+    /// Theirs is that of their first pages.
+    VObj::CArray<VObj::CGuid> sourceOrder;
 
     /// Calls the function for each list of extracted ones, in the order of the indexes, until it answers true.
-    template <class Sources, class Visit>
-    static bool VisitLists(Sources& visitedSources, Visit&& visit);
+    template <class Self, class Visit>
+    static bool VisitLists(Self& self, Visit&& visit);
     int32_t GetExtractedCount() const;
     const CSource* FindSource(const IDocumentPage& page) const;
 };

@@ -99,6 +99,20 @@ TEST_F(AddPdf, AttachmentsAreFoundAgainAndGoWithTheirPages) {
     EXPECT_TRUE(document->GetPdfFontNames().empty());
 }
 
+TEST_F(AddPdf, AttachmentsAreListedInTheOrderOfTheirPages) {
+    std::string expected;
+    for (const char16_t name : std::u16string(u"fedcab")) {
+        std::string pdf = Tests::MakePdfWithFiles();
+        for (std::size_t at = pdf.find("b.txt"); at != pdf.npos; at = pdf.find("b.txt", at + 1)) {
+            pdf.at(at) = static_cast<char>(name);
+        }
+        Tests::WriteText(folder / VObj::CUnicodeString{name}, pdf);
+        Add(folder / VObj::CUnicodeString{name});
+        expected += std::string(1, static_cast<char>(name)) + ".txt a ";
+    }
+    EXPECT_EQ(GetAttachments(), expected);
+}
+
 TEST_F(AddPdf, AttachmentsAreReadFromWhereverTheFileIsByNow) {
     CDocumentSettings settings = document->GetSettings();
     settings.sourceImageMode = TSourceImageMode::ReferToAll;
