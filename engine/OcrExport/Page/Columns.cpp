@@ -1,6 +1,7 @@
 #include "OcrExport/Page/Columns.h"
 
-#include <TextLayout/Letters.h>
+#include "OcrExport/Page/FlowingText.h"
+#include "OcrExport/Page/Lists.h"
 
 #include <algorithm>
 
@@ -85,27 +86,40 @@ VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
     return above;
 }
 
-/// The text of lines alone, without addresses.
-VObj::CArray<CRun> JoinLines(const VObj::CArray<CLine>& lines, bool keepsLines) {
-    VObj::CArray<CRun> runs;
+/// Takes the text of lines off the beginning of their paragraph's runs. Its two forms differ in blanks and hyphens
+/// only.
+VObj::CArray<CRun> TakeLines(VObj::CArray<CRun>& runs, const VObj::CArray<CLine>& lines) {
+    constexpr VObj::CUnicodeStringView blanks = u" \n";
+    const auto isHyphen = [](char16_t c) { return c == u'-' || c == u'\u00AD' || c == LineHyphen; };
+    const auto isLetter = [&](char16_t c) { return !isHyphen(c) && blanks.find(c) == blanks.npos; };
+    std::ptrdiff_t left = 0;
     for (const CLine& line : lines) {
-        for (const auto& run : line.params.GetRuns()) {
-            runs.push_back(
-                {line.text.substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin)),
-                 run.value});
-        }
-        if (&line != &lines.back() && !runs.empty()) {
-            VObj::CUnicodeString& end = runs.back().text;
-            if (keepsLines) {
-                end += u'\n';
-            } else if (line.breaksWord) {
-                end.pop_back();
-            } else if (!end.empty() && !TextLayout::IsWithoutBlanks(end.back())) {
-                end += u' ';
-            }
-        }
+        left += std::ranges::count_if(line.text, isLetter);
     }
-    return runs;
+    VObj::CArray<CRun> taken;
+    while (!runs.empty()) {
+        CRun& run = runs.front();
+        std::size_t end = 0;
+        for (; end < run.text.size() && (left > 0 || isHyphen(run.text[end])); ++end) {
+            left -= isLetter(run.text[end]) ? 1 : 0;
+        }
+        if (end > 0) {
+            taken.push_back(run);
+            taken.back().text.resize(end);
+        }
+        if (end < run.text.size()) {
+            const std::size_t next = std::min(run.text.find_first_not_of(blanks, end), run.text.size());
+            RemoveBeginning(runs, static_cast<int32_t>(next));
+            break;
+        }
+        runs.erase(runs.begin());
+    }
+    if (lines.back().breaksWord && !taken.empty()) {
+        VObj::CUnicodeString& end = taken.back().text;
+        end.resize(isHyphen(end.back()) ? end.size() - 1 : end.size());
+        end += u'-';
+    }
+    return taken;
 }
 
 /// Of all blocks the one that a line of another one stands beside; null without one.
@@ -204,7 +218,7 @@ void SeparateBlocks(CPage& page) {
     MoveHeadings(page);
 }
 
-VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, bool keepsLines) {
+VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block) {
     VObj::CArray<CParagraph> divided;
     for (const CParagraph& paragraph : block.paragraphs) {
         const std::size_t first = divided.size();
@@ -224,8 +238,9 @@ VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& blo
             divided.resize(first);
             divided.push_back(paragraph);
         }
+        VObj::CArray<CRun> runs = paragraph.runs;
         for (std::size_t i = first; divided.size() > first + 1 && i < divided.size(); ++i) {
-            divided[i].runs = JoinLines(divided[i].lines, keepsLines);
+            divided[i].runs = TakeLines(runs, divided[i].lines);
         }
     }
     return divided;

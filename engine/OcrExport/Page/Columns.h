@@ -26,6 +26,6 @@ void SeparateBlocks(CPage& page);
 
 /// The paragraphs of a block, for formats that give each a place. One that runs around another block is cut where that
 /// begins or ends, unless it shows changes.
-VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block, bool keepsLines);
+VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block);
 
 }  // namespace OcrExport

@@ -114,7 +114,7 @@ void CSlide::AddPicture(const CPackedPicture& picture, const CRect& place) {
 
 /// The first heading becomes the slide's title, which programs list.
 void CSlide::AddTexts(const CBlock& block) {
-    const VObj::CArray<CParagraph> paragraphs = DivideBesideBlocks(page, block, Has(TPptExportOptions::KeepLines));
+    const VObj::CArray<CParagraph> paragraphs = DivideBesideBlocks(page, block);
     const bool isDivided = paragraphs.size() > block.paragraphs.size();
     const auto add = [&](std::span<const CParagraph> texts) {
         const std::size_t count = isDivided ? 1 : texts.size();

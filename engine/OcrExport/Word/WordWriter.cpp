@@ -489,7 +489,6 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
 
 void CWordWriter::AddPlaces(const CPage& page) {
     constexpr int32_t margin = 360;
-    const bool keepsLines = GetReadingRules(params).keepsLines;
     EnterSection({page.paper, {margin, margin, margin, margin}, {}, true});
     for (const CBlock* const block : GetFromBelow(page)) {
         if (IsSideways(*block)) {
@@ -499,7 +498,7 @@ void CWordWriter::AddPlaces(const CPage& page) {
         if (block->content != EContent::Text) {
             AddNonText(page, *block, 0, {page.ToTwips(block->rect)});
         }
-        for (const CParagraph& own : DivideBesideBlocks(page, *block, keepsLines)) {
+        for (const CParagraph& own : DivideBesideBlocks(page, *block)) {
             CParagraph paragraph = Condense(page, own);
             const CMeasures measures = Measure(page, paragraph);
             VObj::CArray<CTabStop> tabs = AddTabs(page, paragraph, measures.rect.left);
