@@ -71,8 +71,9 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
-/// Against the middle and the right edge of its column; lines that begin at the left one are stretched or not.
-EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) {
+/// Against the middle and the right edge of its column; lines that begin at the left one are stretched or not. In a
+/// cell the longest numbers of a column leave little room beside them.
+EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const {
     const double em = paragraph.GetSize();
     const double middle = (column.left + column.right) / 2;
     const double width = column.right - column.left;
@@ -80,8 +81,9 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
         return std::abs((line.left + line.right) / 2 - middle) < std::max(0.6 * em, 0.015 * width);
     };
     const auto isInside = [&](const CLineFacts& line) { return line.left - column.left > 1.5 * em; };
+    const double leastRoom = facts.TextOf(paragraph).place == ETextPlace::Flow ? 0.3 * width : em;
     const auto isAtRight = [&](const CLineFacts& line) {
-        return column.right - line.right < 0.5 * em && line.left - column.left > 0.3 * width;
+        return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);

@@ -189,6 +189,26 @@ TEST_F(Synthesis, KnowsContentsAndItemsByTheirSigns) {
     EXPECT_EQ(Paragraph(1, 3, 1).format.alignment, EAlignment::Left);
 }
 
+TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
+    Tests::CComposedPage& page = document->AddPage();
+    const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};
+    page.AddBlock(1, u"12", setting);
+    page.AddBlock(2, u"1,234,567", setting);
+    const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
+    table->region->SetRect({300, 400, 550, 500});
+    table->AddRowLine(450);
+    auto& blocks = page.layout->root->children;
+    for (int32_t row = 0; row < 2; ++row) {
+        const auto& cell = blocks[static_cast<std::size_t>(row)];
+        cell->region->SetRect(table->GetCellRect(table->GetCell(0, row)));
+        table->GetCell(0, row).content = cell;
+    }
+    blocks = {table};
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
+    EXPECT_EQ(Paragraph(1, 2).format.alignment, EAlignment::Right);
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();
