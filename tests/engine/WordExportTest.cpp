@@ -166,7 +166,7 @@ TEST(WordExport, PlacedTextsRunAroundPictures) {
     auto& page = document->AddPage();
     page.picture = MakePicture(page.size);
     page.AddParagraph(1, {{u"a text as wide as the page is, above the picture that", 200, 300},
-                          {u"it runs", 200, 350},
+                          {u"www.it.runs", 200, 350},
                           {u"around", 200, 400}});
     page.AddPicture(2, {400, 340, 670, 600});
     const CXmlElement docx =
@@ -174,7 +174,8 @@ TEST(WordExport, PlacedTextsRunAroundPictures) {
     const auto frames = docx.FindAll("w:framePr");
     ASSERT_EQ(frames.size(), 2u);
     EXPECT_LT(std::stoi(frames[1]->Get("w:w")), 1000);
-    EXPECT_THAT(docx.text, HasSubstr("it runsaround"));
+    EXPECT_THAT(docx.text, HasSubstr("thatwww.it.runsaround"));
+    EXPECT_EQ(docx.FindAll("w:hyperlink").size(), 1u);
     const auto params = MakeParams<Export::CSlideParams>();
     EXPECT_EQ(Tests::ReadXml(Write(EFormat::Pptx, params, *document)["ppt/slides/slide1.xml"]).FindAll("p:sp").size(),
               2u);
@@ -190,6 +191,18 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
     EXPECT_EQ(
         Tests::ReadXml(Write(EFormat::Odt, params(), *document)["styles.xml"]).FindAll("style:footer").at(0)->text,
         "41");
+}
+
+TEST(WordExport, TypedTextAloneHasTheUsualSize) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto text = page.AddText(1, {{u"x", 200, 300}});
+    TextLayout::CParagraph typed;
+    typed.Append(u"typed", {});
+    text->SetParagraphs({std::make_shared<const TextLayout::CParagraph>(std::move(typed))});
+    page.layout->root->children.front()->region->SetRect({200, 300, 2000, 1500});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_THAT(docx, HasSubstr("<w:sz w:val='22'/>"));
 }
 
 TEST(WordExport, TextRunsAroundPicturesBesideIt) {

@@ -307,7 +307,8 @@ private:
             const auto entries = asides.find(id);
             for (const auto& paragraph : text->GetParagraphs()) {
                 ++place.paragraph;
-                if (CParagraph own = ReadParagraph(*paragraph, read, place); !own.lines.empty()) {
+                if (CParagraph own = ReadParagraph(*paragraph, read, FindRoom(*paragraph, read), place);
+                    !own.lines.empty()) {
                     own.isAside = entries != asides.end() &&
                                   std::ranges::any_of(entries->second,
                                                       [&](const auto& entry) { return entry.Includes(*paragraph); });
@@ -369,24 +370,30 @@ private:
     void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {
         TextLayout::CParagraph paragraph;
         paragraph.Append(text, {});
-        if (CParagraph own = ReadParagraph(paragraph, read, {}); !own.lines.empty() && !IsHidden(read.rect)) {
+        if (CParagraph own = ReadParagraph(paragraph, read, read.rect, {});
+            !own.lines.empty() && !IsHidden(read.rect)) {
             read.paragraphs.push_back(std::move(own));
         }
     }
 
-    /// A paragraph that somebody has typed stands below the one before it, in letters of the size that it has.
+    /// A paragraph that somebody has typed stands below the one before it, in letters of the size that it has, or of
+    /// the usual one.
     CRect FindRoom(const TextLayout::CParagraph& source, const CBlock& block) const {
-        const int32_t size = source.text.empty() ? 0 : source.params.At(0).size * resolution / 1440;
-        if (size == 0 || block.turn > DocumentProcessing::ETurn::None || TextLayout::FindFirstRect(source)) {
+        if (source.text.empty() || block.turn > DocumentProcessing::ETurn::None || TextLayout::FindFirstRect(source)) {
             return block.rect;
         }
+        constexpr int32_t usualSize = 210;
+        const int32_t own = source.params.At(0).size;
+        const int32_t size = own > 0 ? own * resolution / 1440
+                                     : std::min(usualSize * resolution / 1440, block.rect.bottom - block.rect.top);
         const int32_t top =
             block.paragraphs.empty() ? block.rect.top : block.paragraphs.back().lines.back().rect.bottom;
         const int32_t right = std::min(block.rect.right, block.rect.left + source.GetLength() * size / 2);
         return {block.rect.left, top + size / 4, right, top + size};
     }
 
-    CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block,
+    /// What somebody has typed stands in the room.
+    CParagraph ReadParagraph(const TextLayout::CParagraph& source, const CBlock& block, const CRect& room,
                              const Export::CTextPosition& place) const {
         CParagraph read;
         read.format = source.format;
@@ -396,7 +403,7 @@ private:
                 read.format.alignment = TextLayout::EAlignment::Right;
             }
         }
-        const CPlacedText visible = FindVisible(PlaceText(source, FindRoom(source, block)));
+        const CPlacedText visible = FindVisible(PlaceText(source, room));
         const VObj::CUnicodeString& text = visible.paragraph.text;
         VObj::CArray<std::pair<int32_t, int32_t>> places;
         for (int32_t from = 0; from < visible.paragraph.GetLength();) {
