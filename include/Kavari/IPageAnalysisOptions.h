@@ -38,8 +38,8 @@ struct CPageDescription {
 /// How the blocks of a page are found. `DoublePageModel` is for pictures of two pages, and needs the mode `Accurate`.
 /// These have no effect: the switches `FindHandwrittenTexts`, `DetectCellsInversion`, `ProhibitShadowModel`,
 /// `DetectSeals`, `AnalyzePageWithExtraTables`, `ExtractUncoveredXText`, `EnableTableLogicalSegmentation` and
-/// `FavorFinancialReportsTableStructure`, `EuropeanBroadcastVerticalTexts`, and the last two fields with
-/// `PaperSizeDetectionMode`.
+/// `FavorFinancialReportsTableStructure`, `EuropeanBroadcastVerticalTexts`, and the fields `PaperSizeDetectionMode`,
+/// `AdditionalThreadsCount` and `PageDescription`.
 class IPageAnalysisOptions : public IOptionsBase<TPageAnalysisOptions> {
 public:
     KAVARI_OPTION(TMixedDirectionTextMode, MixedDirectionTextMode);

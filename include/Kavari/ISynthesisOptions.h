@@ -5,13 +5,12 @@
 
 namespace Kavari {
 
-/// How the recognised pages are put together into a document: its structure and fonts. The size of the page pool has no
-/// effect.
+/// How the recognised pages are put together into a document: its structure, fonts and colours. These have no effect:
+/// the size of the page pool, and the switches `SingleDocumentMode`, `DetectGarbageBlocks`, `ClassifySeparators`,
+/// `DetectColumns`, `DetectDocumentLinks`, `SaveMemory`, `SaveWordRecognitionVariantRects`,
+/// `ReextractParagraphsOnDocumentLevel` and `KeepBlocksOrder`: blocks keep their order in any case.
 class ISynthesisOptions : public IOptionsBase<TSynthesisOptions> {
 public:
-    // These switches have no effect: `SingleDocumentMode`, `DetectGarbageBlocks`, `ClassifySeparators`,
-    // `DetectColumns`, `DetectDocumentLinks`, `SaveMemory`, `SaveWordRecognitionVariantRects`,
-    // `ReextractParagraphsOnDocumentLevel` and `KeepBlocksOrder`: blocks keep their order in any case.
     KAVARI_OPTION(int32_t, PagePoolSize);
     /// `RoughExtraction` and `NlpNormalExtraction` are the same as `NormalExtraction`.
     KAVARI_OPTION(TParagraphExtractionMode, ParagraphExtractionMode);

@@ -5,8 +5,8 @@
 
 namespace Kavari {
 
-/// What is assumed of the texts in text blocks. `ForceDetectInversion` has no effect, as light letters are always read,
-/// and `Never` is the same as `AccordingToPage`.
+/// What is assumed of the texts in text blocks. `ForceDetectInversion` has no effect, as light letters are always read.
+/// Of the skew correction modes `Never` is the same as `AccordingToPage`.
 class ITextBlockOptions : public IOptionsBase<TTextBlockOptions> {
 public:
     KAVARI_OPTION(TSkewCorrectionMode, SkewCorrectionMode);
