@@ -5,6 +5,8 @@
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Modules/ModuleClasses.h>
 
+#include <cstdio>
+
 namespace Host {
 
 using namespace VObj;
@@ -31,14 +33,22 @@ CUnicodeString GetSettingsPath() {
     return FileSystem::ReplaceExt(FileSystem::GetEXEFileName(), u"settings");
 }
 
+/// None are in a damaged file: it must not keep anybody from his work. The next change writes it anew.
 CPtr<IPropertySet> LoadSettings() {
-    auto properties = CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet");
-    if (FileSystem::AccessFile(GetSettingsPath())) {
-        CFile file(GetSettingsPath(), EOpen::Read);
+    const auto make = [] { return CreateObject<IPropertySet>(u"Kavari.CreatablePropertySet"); };
+    const CPtr<IPropertySet> properties = make();
+    if (!FileSystem::AccessFile(GetSettingsPath())) {
+        return properties;
+    }
+    CFile file(GetSettingsPath(), EOpen::Read);
+    try {
         CArchive archive(file, CArchive::EDirection::Loading);
         properties->Serialize(archive);
+        return properties;
+    } catch (const CCheckException& exception) {
+        std::fprintf(stderr, "%s The settings that it had are left out.\n", exception.what());
+        return make();
     }
-    return properties;
 }
 
 /// Whatever happens meanwhile, the file holds the old properties or the new.

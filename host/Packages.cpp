@@ -145,14 +145,18 @@ private:
 /// Reads each part when it is asked for.
 class CUnpacker final : public IPortableDocumentPartsProvider {
 public:
+    /// Packages of all versions end alike, so that no other file is taken for one of a newer version.
     explicit CUnpacker(const VObj::CUnicodeString& path) : file(path, VObj::EOpen::Read) {
-        archive.SerializeVersion(1, 1);
         CPlace place = 0;
         archive.Check(end > static_cast<CPlace>(sizeof(place)));
         archive.Seek(end - static_cast<CPlace>(sizeof(place)));
         archive.Serialize(place);
         Seek(place);
-        ReadChecked(archive, [&](CArchive& inner) { inner.Serialize(contents); });
+        ReadChecked(archive, [&](CArchive& inner) {
+            archive.Seek(0);
+            archive.SerializeVersion(1, 1);
+            inner.Serialize(contents);
+        });
     }
 
     /// All but the parts that can be asked for.

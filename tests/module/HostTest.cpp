@@ -17,6 +17,11 @@ TEST(ExampleHost, KeepsSettingsBetweenRuns) {
     OutputOf(document + " add " + scan);
     EXPECT_THAT(OutputOf(document + " hold 1 < /dev/null"), HasSubstr(", held by Ann"));
     EXPECT_THAT(OutputOf("kavari-host Kavari.Library.UserName="), testing::Not(HasSubstr("Ann")));
+
+    OutputOf("sh -c 'echo damaged > kavari-host.settings'");
+    EXPECT_THAT(OutputOf("kavari-host options 2>&1"), HasSubstr("left out"));
+    OutputOf("kavari-host Kavari.Library.UserName= 2> /dev/null");
+    EXPECT_THAT(OutputOf("kavari-host options 2>&1"), testing::Not(HasSubstr("left out")));
 }
 
 /// Files are changed step by step and then compared.
