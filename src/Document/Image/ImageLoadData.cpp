@@ -19,6 +19,45 @@ namespace Kavari {
 
 using VObj::Verify;
 
+namespace {
+
+bool ShowSame(const Image::IImage& one, const Image::IImage& other) {
+    const Image::CPixels a = one.GetPixels();
+    const Image::CPixels b = other.GetPixels();
+    if (a.type != b.type || a.size != b.size) {
+        return false;
+    }
+    constexpr int32_t wordBits = 32;
+    const int32_t pixelBits = a.type == Image::EColorType::BlackAndWhite ? 1
+                              : a.type == Image::EColorType::Gray        ? 8
+                                                                         : wordBits;
+    const uint32_t used = a.type == Image::EColorType::Color ? 0xFFFFFF00 : ~0U;
+    const int32_t wholeWords = a.size.width / (wordBits / pixelBits);
+    const int32_t restBits = a.size.width * pixelBits - wholeWords * wordBits;
+    const auto isSame = [used](uint32_t word, uint32_t otherWord) { return ((word ^ otherWord) & used) == 0; };
+    for (int32_t y = 0; y < a.size.height; ++y) {
+        const uint32_t* const row = a.Row(y);
+        const uint32_t* const otherRow = b.Row(y);
+        if (!std::equal(row, row + wholeWords, otherRow, isSame) ||
+            (restBits > 0 && (row[wholeWords] ^ otherRow[wholeWords]) >> (wordBits - restBits) != 0)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// As pages show it: the pixels of many faxes aren't square.
+CImageLoadData::CSourceImage WithSquarePixels(const VObj::CPtr<Image::IImage>& image) {
+    const VObj::CPtr<Image::IImageInfo> info = image->GetInfo();
+    if (info->GetHorizontalResolution() == info->GetVerticalResolution()) {
+        return {image, nullptr};
+    }
+    const VObj::CPtr<CImageDocument> made = MakeImageDocument(image);
+    return {made->GetImageDocument()->GetImage(), made->GetCoordinatesConverter()};
+}
+
+}  // namespace
+
 CImageLoadData::CImageLoadData(CBatchPage& page, bool forgetsPictureStorage)
     : folder(page.GetDocument().GetFolder()),
       pageId(page.GetId()),
@@ -110,18 +149,20 @@ VObj::CPtr<Image::IImage> CImageLoadData::ReadSourceFile(const IDocumentOptions&
 }
 
 CImageLoadData::CSourceImage CImageLoadData::GetSourceImage(const IDocumentOptions& options) {
-    VObj::CPtr<CImageDocument> picture;
-    if (CanUseSourceFileDirectly()) {
-        const VObj::CPtr<Image::IImage> image = ReadSourceFile(options);
-        const VObj::CPtr<Image::IImageInfo> info = image->GetInfo();
-        if (info->GetHorizontalResolution() == info->GetVerticalResolution()) {
-            return {image, nullptr};
-        }
-        picture = MakeImageDocument(image);  // with square pixels, as the page has shown it
-    } else {
-        picture = GetImageDocument(options);
+    const bool canUseSource = CanUseSourceFileDirectly();
+    const bool isCopy = VObj::FileSystem::CmpNames(VObj::FileSystem::GetDrivePath(sourceImagePath), folder) == 0;
+    if (canUseSource && (isCopy || !HasImageWithoutSource())) {
+        return WithSquarePixels(ReadSourceFile(options));
     }
-    return {picture->GetImageDocument()->GetImage(), picture->GetCoordinatesConverter()};
+    const VObj::CPtr<CImageDocument> picture = GetImageDocument(options);
+    const VObj::CPtr<Image::IImage> shown = picture->GetImageDocument()->GetImage();
+    // A file that the document only refers to may be gone by now, or hold the next scan. What the page has shown stays.
+    CSourceImage source;
+    if (canUseSource && VObj::Swallow<VObj::CException>([&] { source = WithSquarePixels(ReadSourceFile(options)); }) &&
+        ShowSame(*source.image, *shown)) {
+        return source;
+    }
+    return {shown, picture->GetCoordinatesConverter()};
 }
 
 void CImageLoadData::Serialize(VObj::CArchive& archive) {

@@ -5,6 +5,7 @@
 #include "support/KilledProcess.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IImageOperationData.h>
 
@@ -194,6 +195,29 @@ TEST_F(AddFiles, BlocksDrawnOnAFaxStayWhenItIsPrepared) {
     EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{200, 200}));
     EXPECT_EQ(page->GetLayout()->GetRootContainer().GetCount(), 1);
     Tests::UnlockPages({page});
+}
+
+TEST_F(AddFiles, WhatAPageHasShownStaysWhenItsFileIsReplacedOrGone) {
+    const auto page = VObj::As<CBatchPage>(Add({a}).at(0));
+    const auto other = VObj::As<CBatchPage>(Add({a}).at(0));
+    Tests::LockPages({page, other});
+    EXPECT_EQ(Tests::GetPictureSize(*page), Tests::GetPictureSize(*other));
+    Tests::UnlockPages({page, other});
+    const auto prepare = [](const VObj::CPtr<CBatchPage>& prepared) {
+        Tests::LockPages({prepared});
+        const CPreprocessImageOperationData wanted;
+        prepared->ModifyImage(TImageOperation::Preprocess, &wanted);
+        EXPECT_EQ(Tests::GetPictureSize(*prepared), (VObj::CSize{60, 40}));
+        Tests::UnlockPages({prepared});
+    };
+    const auto writer = Tests::GetImageServices()->GetFormats()->FindFormat(EFileFormat::Png)->OpenWriter(a);
+    writer->AddPage(*Tests::MakeSample(Image::EColorType::Gray, {90, 50}), nullptr);
+    writer->Close();
+    const Tests::CWarnings warnings;
+    prepare(page);
+    VObj::FileSystem::Remove(a);
+    prepare(other);
+    EXPECT_TRUE(warnings.texts.empty());
 }
 
 TEST_F(AddFiles, PixelsInMemoryBecomePages) {
