@@ -77,7 +77,9 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
         return {editor.Prepare(nullptr, {})};
     }
     const CImageLoadData::CSourceImage source = page.GetImageLoadData().GetSourceImage(page.GetDocumentOptions());
-    CSourceTextLayer textLayer = DetectSourceTextLayer(page, editor.GetCallback());
+    // A PDF file that is gone, or shows something else by now, says nothing of this page.
+    const bool isSourceLost = source.converter && page.GetImageLoadData().CanUseSourceFileDirectly();
+    CSourceTextLayer textLayer = isSourceLost ? CSourceTextLayer() : DetectSourceTextLayer(page, editor.GetCallback());
     if (forbidGeometryChanges || !LiesAsItsSource(before) ||
         !IsOrientationCorrectionWanted(page.GetDocumentOptions())) {
         textLayer.rotation = TRotationType::Unknown;  // the picture is not turned by it, now or later
@@ -96,6 +98,9 @@ CImageResults PreprocessImage(CImageEditor& editor, const CPreprocessImageOperat
                 RecordPreprocessing(history, *picture, *source.image->GetInfo(), pictures.size(), isStraight);
             });
         results.back().facts.content = GetImageContent(*picture);
+        if (isSourceLost) {
+            results.back().facts.auxData = {};
+        }
         if (auto& info = results.back().facts.sourceInfo; info && newType != oldType) {
             info->flagB = textLayer.isPortfolio;
             info->value = static_cast<uint32_t>(textLayer.rotation);

@@ -197,6 +197,29 @@ TEST_F(AddPdf, APictureThatWasTurnedIsSetUprightByWhatItShows) {
     Tests::UnlockPages({page});
 }
 
+TEST_F(AddPdf, AFileThatIsReplacedSaysNothingOfThePageThatWasShown) {
+    CDocumentSettings settings = document->GetSettings();
+    settings.sourceImageMode = TSourceImageMode::ReferToAll;
+    document->SetSettings(settings);
+    for (const bool isReplaced : {true, false}) {
+        const VObj::CUnicodeString file = folder / (isReplaced ? u"replaced.pdf" : u"same.pdf");
+        Tests::WriteText(file, MakePdfWithFiles());
+        const auto page = VObj::As<CBatchPage>(Add(file).at(0));
+        Tests::LockPages({page});
+        const VObj::CSize size = Tests::GetPictureSize(*page);
+        Tests::UnlockPages({page});
+        if (isReplaced) {
+            Tests::WriteText(file, Tests::MakePdf({{"BT /F 12 Tf (other) Tj ET", "/MediaBox [0 0 72 72]"}}));
+        }
+        Tests::LockPages({page});
+        const CPreprocessImageOperationData wanted;
+        page->ModifyImage(TImageOperation::Preprocess, &wanted);
+        EXPECT_EQ(Tests::GetPictureSize(*page), size);
+        EXPECT_EQ(page->GetAuxDataPageIndex(), isReplaced ? -1 : 0);
+        Tests::UnlockPages({page});
+    }
+}
+
 TEST_F(AddPdf, ProtectedFilesAskForTheirPassword) {
     const VObj::CUnicodeString secret = folder / u"secret.pdf";
     Tests::WriteText(secret, Tests::MakeProtectedPdf());
