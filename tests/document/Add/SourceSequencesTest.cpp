@@ -8,7 +8,7 @@
 #include <Kavari/IImagePreprocessOptions.h>
 #include <Kavari/IPdfAttachments.h>
 
-/// Pages and the files that they were made from, in one session and in one after the other.
+/// Pages and the files that they were made from: in one session, in one after the other, and in two by turns.
 namespace Kavari {
 namespace {
 
@@ -16,7 +16,9 @@ using Tests::CChoices;
 
 class CSourcesCopy final : public Tests::CSequenceCopy {
 public:
-    explicit CSourcesCopy(bool isOpenedAnew) : opensAnew(isOpenedAnew) {
+    enum class EWay { OneSession, OneAfterTheOther, TwoByTurns };
+
+    explicit CSourcesCopy(EWay itsWay) : way(itsWay) {
         Tests::WriteImageFile(folder / u"a.png", Image::EFileFormat::Png);
         Tests::WriteImageFile(folder / u"b.tif", Image::EFileFormat::Tiff, 3);
         Tests::WriteText(folder / u"mine.txt", "mine");
@@ -25,6 +27,7 @@ public:
         options.Add(TImagePreprocessOptions::ExtractPdfFontNames);
         options.Add(TImagePreprocessOptions::ExtractPdfAttachments);
         document->GetOptions().GetPreprocessOptions()->SetAttributes(options);
+        OpenAnew();
     }
 
     CBatch& Document() { return *document; }
@@ -43,6 +46,12 @@ public:
         document->SetSettings(settings);
     }
     void AddAttachment() { document->GetPdfAttachments(nullptr).AddUserAttachment(folder / u"mine.txt", {}, {}); }
+    void TakeAttachmentBack() {
+        IPdfAttachments& attachments = document->GetPdfAttachments(nullptr);
+        if (!attachments.GetUserAttachments().empty()) {
+            attachments.RemoveAt(attachments.GetCount() - 1);
+        }
+    }
     void GoOnWithCopy() {
         const VObj::CUnicodeString copy = path + u"+";
         document->SaveCopyAs(copy, nullptr, nullptr, nullptr);
@@ -85,8 +94,12 @@ public:
         return state;
     }
     void AfterStep() override {
-        if (opensAnew) {
+        if (way == EWay::OneAfterTheOther) {
             OpenAnew();
+        } else if (way == EWay::TwoByTurns) {
+            std::swap(document, other);
+            document->Synchronize();
+            SetMode(mode);
         }
     }
     /// The pictures are there, and no file that no page comes from.
@@ -107,17 +120,25 @@ public:
     }
 
 private:
-    const bool opensAnew;
+    const EWay way;
     TSourceImageMode mode = TSourceImageMode::CopyPdfOnly;
     const Tests::CTestFolder folder;
     VObj::CUnicodeString path = folder / u"document";
     VObj::CPtr<CBatch> document = Tests::CreateDocument(path);
+    /// Of the session whose turn is next, if there are two.
+    VObj::CPtr<CBatch> other;
 
     /// How sources are kept is no part of the document.
     void OpenAnew() {
+        if (other) {
+            other->Close();
+        }
         document->Close();
         document = Tests::OpenDocument(path);
         SetMode(mode);
+        if (way == EWay::TwoByTurns) {
+            other = Tests::OpenDocument(path);
+        }
     }
 };
 
@@ -146,6 +167,7 @@ TEST(SourceSequences, AreTheSameInOneSessionAndInMany) {
         {"keep sources another way",
          [](CSourcesCopy& copy, CChoices& choices) { copy.SetMode(TSourceImageMode{choices.Below(5)}); }, 2},
         {"attach a file", [](CSourcesCopy& copy, CChoices&) { copy.AddAttachment(); }},
+        {"take it back", [](CSourcesCopy& copy, CChoices&) { copy.TakeAttachmentBack(); }},
         {"copy the document", [](CSourcesCopy& copy, CChoices&) { copy.GoOnWithCopy(); }},
         {"copy sources", [](CSourcesCopy& copy, CChoices&) { copy.Document().CopyReferencedSourceImages(); }},
         {"move pages",
@@ -153,8 +175,12 @@ TEST(SourceSequences, AreTheSameInOneSessionAndInMany) {
              copy.Document().GetPages().MovePages(MakeDocumentPagesArray(choices.Some(copy.Pages())), nullptr);
          }},
     };
-    Tests::ExpectSameBothWays<CSourcesCopy>(
-        operations, [](bool isSecond) { return std::make_unique<CSourcesCopy>(isSecond); }, {.count = 2, .steps = 10});
+    using enum CSourcesCopy::EWay;
+    for (const auto way : {OneAfterTheOther, TwoByTurns}) {
+        Tests::ExpectSameBothWays<CSourcesCopy>(
+            operations, [way](bool isSecond) { return std::make_unique<CSourcesCopy>(isSecond ? way : OneSession); },
+            {.count = 2, .steps = 10});
+    }
 }
 
 }  // namespace
