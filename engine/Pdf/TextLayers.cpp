@@ -138,7 +138,7 @@ void CPdfTextLayers::Inject(IPdfDocument& source, IPdfDocument& texts, const CTe
     for (const int32_t index : rules.pages) {
         file.Read([&] {
             QPDFPageObjectHelper page(file.GetPage(index));
-            if (!rules.keepsHiddenText) {
+            if (std::ranges::find(rules.pagesKeepingTexts, index) == rules.pagesKeepingTexts.end()) {
                 RemoveHiddenText(page);
             }
             const std::string operators = AddTexts(page, textFile.GetPage(done), rules.fitsPages);

@@ -58,7 +58,8 @@ struct CInjectTextLayerSettings {
     /// Otherwise its upper left corner lies in the page's, and texts keep their size.
     bool placesByImage = false;
     bool usesWorkers = false;
-    /// Text of these pages that was there before and can't be seen stays. What can be seen stays always.
+    /// Text of these pages that was there before and can't be seen stays. What can be seen stays always, and so does
+    /// that of pages that were never recognised.
     bool keepsSourceText = false;
     /// Pages of the file that get no text go.
     bool deletesOtherPages = false;

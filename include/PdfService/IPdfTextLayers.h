@@ -12,8 +12,8 @@ struct CTextLayerRules {
     /// Each page of the texts covers the whole page. Otherwise it keeps its size, and its upper left corner lies in the
     /// page's.
     bool fitsPages = true;
-    /// Otherwise texts go from these pages that were there and could not be seen.
-    bool keepsHiddenText = false;
+    /// Texts that were there and can't be seen stay on these pages, and go from the others.
+    VObj::CArray<int32_t> pagesKeepingTexts;
     bool deletesOtherPages = false;
 };
 

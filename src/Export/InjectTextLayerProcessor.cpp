@@ -233,7 +233,7 @@ TExportResult CInjectTextLayerProcessor::Run(const CBatchPagesArray& pages, cons
         return result;
     }
     if (!VObj::Swallow<VObj::CUserException>(
-            [&] { Inject(*sourcePdf->GetDocument(), source, texts.path, target.GetWorkPath()); })) {
+            [&] { Inject(*sourcePdf->GetDocument(), pages, source, texts.path, target.GetWorkPath()); })) {
         return TExportResult::Stopped;
     }
     sourcePdf->Close();  // it may be what is replaced
@@ -270,12 +270,17 @@ TExportResult CInjectTextLayerProcessor::ExportTexts(const CBatchPagesArray& pag
     return CDocumentExport(document, std::move(request), {}).Run(pages, *MakeSingleFile(), path);
 }
 
-void CInjectTextLayerProcessor::Inject(PdfService::IPdfDocument& pdf, const CSource& source,
-                                       VObj::CUnicodeStringView texts, VObj::CUnicodeStringView path) const {
+void CInjectTextLayerProcessor::Inject(PdfService::IPdfDocument& pdf, const CBatchPagesArray& pages,
+                                       const CSource& source, VObj::CUnicodeStringView texts,
+                                       VObj::CUnicodeStringView path) const {
     const auto textsPdf = VObj::Make<CPdfDocumentHolder>();
     VObj::Verify(textsPdf->OpenWithPassword(texts, {}, nullptr));
-    PdfService::CTextLayerRules rules{source.pages, source.isOfPages};
-    rules.keepsHiddenText = settings.keepsSourceText;
+    PdfService::CTextLayerRules rules{source.pages, source.isOfPages, {}};
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (settings.keepsSourceText || !pages[i]->HasTexts()) {  // nothing takes the place of what was there
+            rules.pagesKeepingTexts.push_back(source.pages[i]);
+        }
+    }
     rules.deletesOtherPages = settings.deletesOtherPages;
     VObj::CFile target(path, VObj::EOpen::Create);
     const auto progress = VObj::Make<CStepCallback>(VObj::CPtr(callback), TextsShare, 100);

@@ -51,8 +51,8 @@ private:
     VObj::CPtr<CPdfDocumentHolder> Open(const CSource& source) const;
     TExportResult ExportTexts(const CBatchPagesArray& pages, const CSource& source,
                               VObj::CUnicodeStringView path) const;
-    void Inject(PdfService::IPdfDocument& pdf, const CSource& source, VObj::CUnicodeStringView texts,
-                VObj::CUnicodeStringView path) const;
+    void Inject(PdfService::IPdfDocument& pdf, const CBatchPagesArray& pages, const CSource& source,
+                VObj::CUnicodeStringView texts, VObj::CUnicodeStringView path) const;
 };
 
 }  // namespace Kavari

@@ -119,8 +119,11 @@ TEST_F(PdfTextLayers, OnlyHiddenTextIsReplaced) {
             EXPECT_EQ(count(text, seen), 1) << seen;
         }
     }
-    rules.keepsHiddenText = true;
-    EXPECT_EQ(count(Tests::Unpack(Inject(file)), "(old)"), 5);
+    const int all = 5;
+    rules.pagesKeepingTexts = {rules.pages.front()};
+    EXPECT_THAT(count(Tests::Unpack(Inject(file)), "(old)"), testing::AllOf(testing::Gt(1), testing::Lt(all)));
+    rules.pagesKeepingTexts = rules.pages;
+    EXPECT_EQ(count(Tests::Unpack(Inject(file)), "(old)"), all);
 }
 
 TEST_F(PdfTextLayers, TaggedFilesTellOfTheTexts) {

@@ -1,3 +1,4 @@
+#include "engine/ExportedPdf.h"
 #include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
@@ -15,6 +16,7 @@ namespace Kavari {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 class CInjectHost final : public IProcessingCallback {
 public:
@@ -96,6 +98,19 @@ TEST_F(TextLayer, LeavesOutWhatThePageShowsAsText) {
     };
     EXPECT_TRUE(hasNewText(u"beside.pdf", Tests::MakePdf({{"BT /F 9 Tf 0 9 Td (old) Tj ET"}})));
     EXPECT_FALSE(hasNewText(u"there.pdf", Tests::MakePdf({{"BT /F 9 Tf 0 65 Td (old) Tj ET"}})));
+}
+
+TEST_F(TextLayer, APageWithoutNewTextKeepsTheOldOne) {
+    const std::string hidden = "BT 3 Tr /F 9 Tf 0 9 Td (old) Tj ET";
+    const auto pages = AddFile(u"two.pdf", Tests::MakePdf({{hidden}, {hidden}}));
+    EXPECT_EQ(Inject(pages, target), TExportResult::Exported);
+    EXPECT_THAT(Tests::Unpack(target), Not(HasSubstr("(old)")));
+    {
+        const CDocumentPageLock lock(pages[1]);
+        AsBatchPage(*pages[1]).DeleteText();
+    }
+    EXPECT_EQ(Inject(pages, target), TExportResult::Exported);
+    EXPECT_THAT(Tests::Unpack(target), HasSubstr("(old)"));
 }
 
 TEST_F(TextLayer, WhatCannotBeDoneLeavesEverythingAsItWas) {
