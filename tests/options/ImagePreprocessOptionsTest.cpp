@@ -179,7 +179,9 @@ TEST_F(ImagePreprocessOptions, SurvivesBothStoredForms) {
     VObj::CopyObject(*options, *fromBytes);
     EXPECT_TRUE(fromBytes->IsEqual(*options));
 
-    options->GetOperations(BookScan)->SetRotationType(TRotationType::UpsideDown);
+    IImagePreprocessOperations& bookScan = *options->GetOperations(BookScan);
+    bookScan.SetRotationType(TRotationType::UpsideDown);
+    bookScan.SetAttributes(bookScan.GetAttributes().Specify(Invert, true).Unspecify(Invert));
     CNamedValue tree(u"options");
     CArchiveNode writer = CArchiveNode::Storing(tree);
     options->Serialize(writer);

@@ -25,11 +25,15 @@ public:
         });
     }
 
+    /// Blocks are signed with these bytes, so they must be the same after the way through the named form. That form has
+    /// only the switches that are specified.
     void Serialize(VObj::CArchive& archive) {
+        Record exchanged = archive.IsStoring() ? Self() : Record();
+        exchanged.attributes.values = exchanged.attributes.values & exchanged.attributes.specified;
+        exchanged.SerializeFields(archive);
         if (archive.IsLoading()) {
-            Self() = {};
+            Self() = std::move(exchanged);
         }
-        SerializeFields(archive);
     }
     void Serialize(CArchiveNode& node) { SerializeFields(node); }
 
