@@ -1,3 +1,7 @@
+#include "Layout/BlockFactory.h"
+#include "Layout/BlockSignatureCalculator.h"
+#include "Layout/Layout.h"
+#include "OptionKernel/DebugOption/DebugOptionParser.h"
 #include "Options/DocumentOptions.h"
 #include "options/DescribedSettings.h"
 #include "support/DocumentOptions.h"
@@ -21,8 +25,14 @@ VObj::CPtr<CDocumentOptions> MakeOptions() {
     return options;
 }
 
+/// Without the one that the binary form never had.
 const VObj::CArray<Tests::CDescribedSetting>& AllSettings() {
-    static const auto& settings = *new auto(Tests::DescribeSettings(*MakeOptions()));
+    static const auto& settings = *new auto([] {
+        auto described = Tests::DescribeSettings(*MakeOptions());
+        std::erase_if(described,
+                      [](const auto& setting) { return setting.key.ends_with(u"Pdf.PictureOptions.Attributes"); });
+        return described;
+    }());
     return settings;
 }
 
@@ -31,7 +41,12 @@ public:
     VObj::CPtr<CDocumentOptions> options = MakeOptions();
 
     std::string GetState() override {
-        std::string state;
+        std::string state = "blocks are signed";
+        CBlockSignatureCalculator calculator(*layout, options.Get());
+        for (const uint8_t byte : calculator.Calculate(block, EBlockSignature::Secondary).bytes) {
+            state += " " + std::to_string(byte);
+        }
+        state += "\n";
         for (const auto& [key, value] : options->GetChangedKeyValues()) {
             state += VObj::ToUtf8(key) + " = " + VObj::ToUtf8(value) + "\n";
         }
@@ -48,6 +63,10 @@ public:
                std::to_string(metadata.GetAuthors()->GetCount()) + "\n" +
                (options->IsDefault() ? "as by default\n" : "");
     }
+
+private:
+    const VObj::CPtr<CLayout> layout = VObj::Make<CLayout>();
+    IBlock& block = layout->GetRootContainer().Add(*CreateBlockImpl(TBlockType::Text, CGuidBasedIdentifier::Create()));
 };
 
 /// Goes through one form after the other.
@@ -79,8 +98,11 @@ private:
 /// Sets what a key says. A setter may find fault with a value that no user would choose.
 void SetSome(COptionsCopy& copy, Tests::CChoices& choices) {
     const Tests::CDescribedSetting& setting = choices.Of(AllSettings());
-    const CKeyValues pairs{{setting.key, choices.Of(setting.texts)}};
-    VObj::Swallow<VObj::CInternalError>([&] { copy.options->ApplyKeyValues(pairs); });
+    const VObj::CUnicodeString text = choices.Of(setting.texts);
+    const VObj::CUnicodeString action = choices.Of(std::vector<VObj::CUnicodeString>{u"true", u"false", u"null"});
+    const CKeyValues pairs{choices.Maybe() ? CKeyValue{setting.key, text}
+                                           : CKeyValue{setting.key + u"[" + text + u"]", action}};
+    VObj::Swallow<VObj::CInternalError>([&] { CDebugOptionParser(*copy.options, u"Tested").ApplyKeyValues(pairs); });
 }
 
 void MergeOthers(COptionsCopy& copy, Tests::CChoices& choices) {
