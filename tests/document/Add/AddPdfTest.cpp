@@ -203,7 +203,7 @@ TEST_F(AddPdf, AFileThatIsReplacedSaysNothingOfThePageThatWasShown) {
     document->SetSettings(settings);
     for (const bool isReplaced : {true, false}) {
         const VObj::CUnicodeString file = folder / (isReplaced ? u"replaced.pdf" : u"same.pdf");
-        Tests::WriteText(file, MakePdfWithFiles());
+        Tests::WriteText(file, Tests::MakePdfWithFiles());
         const auto page = VObj::As<CBatchPage>(Add(file).at(0));
         Tests::LockPages({page});
         const VObj::CSize size = Tests::GetPictureSize(*page);
