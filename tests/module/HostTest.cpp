@@ -127,7 +127,10 @@ TEST(ExampleHost, PacksTheFilesThatPagesWereMadeFrom) {
     // A damaged package, or a run that is killed, leaves no document that lacks pages.
     const std::string unpack = "kavari-host document " + folder + "half unpack " + folder;
     OutputOf("head -c -100 " + folder + "package > " + folder + "damaged");
-    EXPECT_THAT(OutputOf(unpack + "damaged 2>&1 || true"), HasSubstr("damaged"));
+    OutputOf("sh -c 'seq 99 > " + folder + "numbers'");
+    for (const std::string& package : {std::string("damaged"), std::string("numbers")}) {
+        EXPECT_THAT(OutputOf(unpack + package + " 2>&1 || true"), HasSubstr("is damaged."));
+    }
     OutputOf("sh -c 'ulimit -f 40; " + unpack + "package' > /dev/null 2>&1 || true");
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"half"));
     EXPECT_EQ(OutputOf(unpack + "package"), OutputOf(host + "document"));
