@@ -28,13 +28,16 @@ VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
 }
 
+VeskTools::CMD5Context::Hash HashOf(IDocumentOptions& options, TDocumentOptionsPart part) {
+    VeskTools::CHashStream<VeskTools::CMD5Context> stream;
+    SerializeOptionsForCopy(options, {part}, COcrOptionsParts::All(), stream.Archive());
+    return stream.GetHash();
+}
+
 auto HashesOfParts(IDocumentOptions& options) {
     std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> hashes;
-    CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
-        VeskTools::CHashStream<VeskTools::CMD5Context> stream;
-        SerializeOptionsForCopy(options, {part}, COcrOptionsParts::All(), stream.Archive());
-        hashes.at(static_cast<std::size_t>(part)) = stream.GetHash();
-    });
+    CDocumentOptionsParts::All().ForEach(
+        [&](TDocumentOptionsPart part) { hashes.at(static_cast<std::size_t>(part)) = HashOf(options, part); });
     return hashes;
 }
 
@@ -60,6 +63,14 @@ bool WarnOfDamage(Load&& load) {
         VObj::Warning(exception);
         return false;
     }
+}
+
+/// Null where there are none, or damaged ones.
+VObj::CPtr<CDocumentOptions> LoadStoredOptions(const COptionsFileSerializer& files) {
+    const auto options = VObj::Make<CDocumentOptions>();
+    bool areThere = false;
+    WarnOfDamage([&] { areThere = files.LoadByName(*options, OptionsName); });
+    return areThere ? options : nullptr;
 }
 
 /// Without a file there are none.
@@ -108,13 +119,12 @@ void CBatch::SaveOptions() {
 void CBatch::StoreOptions() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     const auto hashes = HashesOfParts(*parts->options);
-    const auto stored = VObj::Make<CDocumentOptions>();
-    bool areThere = false;
-    WarnOfDamage([&] { areThere = files.LoadByName(*stored, OptionsName); });
+    const VObj::CPtr<CDocumentOptions> found = LoadStoredOptions(files);
+    const VObj::CPtr<CDocumentOptions> stored = found ? found : VObj::Make<CDocumentOptions>();
     CDocumentOptionsParts changed;
     CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
         const auto index = static_cast<std::size_t>(part);
-        changed.Set(part, !areThere || hashes.at(index) != parts->storedOptions.at(index));
+        changed.Set(part, !found || hashes.at(index) != parts->storedOptions.at(index));
     });
     parts->options->CopyTo(*stored, changed, COcrOptionsParts::All());
     files.SaveByName(*stored, OptionsName);
@@ -123,15 +133,14 @@ void CBatch::StoreOptions() {
 
 void CBatch::FollowStoredMetadata() {
     constexpr auto part = TDocumentOptionsPart::DocumentMetadata;
-    const auto hash = [this] { return HashesOfParts(*parts->options).at(static_cast<std::size_t>(part)); };
     auto& knownHash = parts->storedOptions.at(static_cast<std::size_t>(part));
+    if (HashOf(*parts->options, part) != knownHash) {
+        return;
+    }
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
-    const auto stored = VObj::Make<CDocumentOptions>();
-    bool areThere = false;
-    WarnOfDamage([&] { areThere = files.LoadByName(*stored, OptionsName); });
-    if (areThere && hash() == knownHash) {
+    if (const VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files)) {
         stored->CopyTo(*parts->options, {part}, COcrOptionsParts::All());
-        knownHash = hash();
+        knownHash = HashOf(*parts->options, part);
     }
 }
 
