@@ -145,12 +145,9 @@ void CBatchDocumentData::ResetGlobalData() {
     Verify(owner.IsLockedForWriting());
     EnsureLoaded();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = data.GetObject()->GetStyles();
-    const CBatchPagesArray& documentPages = document.Pages().GetPages();
+    const bool keepsAll = MustKeepStyles();
     const std::set<VObj::CGuid> chosen =
-        HasFindings() ? FindChosenStyles(documentPages, *styles) : std::set<VObj::CGuid>();
-    // Undo may bring back texts that have them.
-    const bool keepsAll =
-        std::ranges::any_of(documentPages, [](const auto& page) { return page->GetUndoManager() != nullptr; });
+        !keepsAll && HasFindings() ? FindChosenStyles(document.Pages().GetPages(), *styles) : std::set<VObj::CGuid>();
     VObj::CArray<TextLayout::CParagraphStyle> kept;
     for (int32_t i = 0; i < styles->GetCount(); ++i) {
         if (keepsAll || !IsFound(styles->GetAt(i)) || chosen.contains(styles->GetAt(i).id)) {
@@ -171,6 +168,11 @@ void CBatchDocumentData::ResetGlobalData() {
     if (cache.IsOpen() || VObj::FileSystem::AccessFile(GetPath(u"synCache.hdr"))) {
         GetSynthesisCache().Clear();
     }
+}
+
+bool CBatchDocumentData::MustKeepStyles() const {
+    return std::ranges::any_of(document.Pages().GetPages(),
+                               [](const auto& page) { return page->GetUndoManager() != nullptr; });
 }
 
 bool CBatchDocumentData::HasFindings() {

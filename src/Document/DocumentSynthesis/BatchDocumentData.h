@@ -44,9 +44,11 @@ public:
     bool AreGlobalDataPagesCurrent();
     /// Those that follow another page now than they did then.
     std::set<CUniquePageId> FindMovedPages();
-    /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay. To
-    /// be called under the lock for writing.
+    /// Begins the data anew, for the same pages, and clears the cache. Styles that somebody has named or added stay,
+    /// and all where `MustKeepStyles` says so. To be called under the lock for writing.
     void ResetGlobalData();
+    /// Whether undo may bring back texts, with styles that no text has at the moment.
+    bool MustKeepStyles() const;
     /// Whether synthesis has left anything there.
     bool HasFindings();
     /// Open as long as the data are locked.

@@ -67,34 +67,32 @@ CDocumentPagesArray WithFreePages(CDocumentPagesArray pages, const CBatchPagesAr
     return pages;
 }
 
-/// A synthesis of the whole document drops the styles that no text has any more. Texts that somebody may bring back by
-/// undo still have them.
-class CStylesOfUndoableTexts {
+/// The styles that must not go, though a synthesis of the whole document drops those that no text has any more.
+class CKeptStyles {
 public:
-    CStylesOfUndoableTexts(TextLayout::IStyleCollection& documentStyles, const CBatchPagesArray& pages)
-        : styles(documentStyles) {
-        if (std::ranges::any_of(pages, [](const auto& page) { return page->GetUndoManager() != nullptr; })) {
-            for (int32_t i = 0; i < styles.GetCount(); ++i) {
-                paragraphStyles.push_back(styles.GetAt(i));
+    explicit CKeptStyles(CBatchDocumentData& data) : styles(data.GetGlobalData()->GetStyles()) {
+        if (data.MustKeepStyles()) {
+            for (int32_t i = 0; i < styles->GetCount(); ++i) {
+                paragraphStyles.push_back(styles->GetAt(i));
             }
-            characterStyles = styles.GetCharacterStyles();
+            characterStyles = styles->GetCharacterStyles();
         }
     }
     void AddDropped() {
         for (const TextLayout::CParagraphStyle& style : paragraphStyles) {
-            if (!styles.FindParagraphStyle(style.id)) {
-                styles.AddParagraphStyle(style);
+            if (!styles->FindParagraphStyle(style.id)) {
+                styles->AddParagraphStyle(style);
             }
         }
         for (const TextLayout::CCharacterStyle& style : characterStyles) {
-            if (!styles.FindCharacterStyle(style.id)) {
-                styles.AddCharacterStyle(style);
+            if (!styles->FindCharacterStyle(style.id)) {
+                styles->AddCharacterStyle(style);
             }
         }
     }
 
 private:
-    TextLayout::IStyleCollection& styles;
+    const VObj::CPtr<TextLayout::IStyleCollection> styles;
     VObj::CArray<TextLayout::CParagraphStyle> paragraphStyles;
     VObj::CArray<TextLayout::CCharacterStyle> characterStyles;
 };
@@ -198,13 +196,12 @@ void CDocumentSynthesizer::Run(const CBatchPagesArray& pages, const CBatchPagesA
     const auto fonts = creator.CreateFontParams(MakeDocumentPagesArray(pages), document.GetPdfFontNames());
     const VObj::CRollback releasingFonts(
         [] { VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")->ReleaseCache(); });
-    const auto styles = supplier->GetGlobalData()->GetStyles();
-    CStylesOfUndoableTexts undoable(*styles, pages);
+    CKeptStyles kept(document.EntireDocumentData().SynthesisData());
     // Exported files have the fonts that are found here, so they are looked for whoever asks.
     VObj::CreateObject<Synthesis::ITextSynthezer>(u"Synthesis.TextSynthezer")
         ->Synthesize(*supplier, creator.CreateSynthesisParams(), *fonts,
                      [&](int32_t percent) { return stage.OnProgress(percent); });
-    undoable.AddDropped();
+    kept.AddDropped();
     if (isFast) {
         std::ranges::for_each(pages, [&](const auto& page) { page->SetDocumentSynthesisHash(hash); });
     }
