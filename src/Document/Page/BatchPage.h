@@ -340,7 +340,7 @@ private:
     mutable int32_t cachedIndex = 0;
     int32_t lockCount = 0;
     int32_t bulkUpdateCount = 0;
-    /// Until the record says what follows from it.
+    /// Whether the layout has changed in a way that the record is yet to follow.
     bool isEditedSinceRead = false;
     bool isLockRequired = false;
     bool isRestoreDataOutdated = false;

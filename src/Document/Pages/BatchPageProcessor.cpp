@@ -161,7 +161,7 @@ void CBatchPageProcessor::WorkOnNeededPage() {
     }
 }
 
-/// The remark on a corrected resolution stays in any case. As in operations, that is no step of undo.
+/// The remark on a corrected resolution stays in any case. What was only said of a page is no step of undo.
 void CBatchPageProcessor::StoreMessages() {
     if (!StoresWarnings()) {
         return;
