@@ -258,16 +258,6 @@ VObj::CRect Clip(const VObj::CRect& rect, VObj::CSize size) {
             std::clamp(rect.right, 0, size.width), std::clamp(rect.bottom, 0, size.height)};
 }
 
-VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit) {
-    VObj::Verify(size.width > 0 && size.height > 0 && limit.width > 0 && limit.height > 0);
-    const int64_t width = size.width;
-    const int64_t height = size.height;
-    const bool isTall = height * limit.width >= width * limit.height;
-    const VObj::CSize fitted = isTall ? VObj::CSize{static_cast<int32_t>(limit.height * width / height), limit.height}
-                                      : VObj::CSize{limit.width, static_cast<int32_t>(limit.width * height / width)};
-    return {std::max(fitted.width, 1), std::max(fitted.height, 1)};
-}
-
 VObj::CPtr<ICoordinatesConverter> MakeConverter(VObj::CSize sourceSize, const CMatrix& fromSource) {
     return VObj::CreateObject<ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
         ->CreateProjection(sourceSize, fromSource);

@@ -31,8 +31,6 @@ CMoved Project(const PIX* pix, const CQuad& quad);
 
 /// What of the rectangle lies on an image of that size.
 VObj::CRect Clip(const VObj::CRect& rect, VObj::CSize size);
-/// The largest size of the same proportions that fits.
-VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit);
 
 /// As a pixel of that type.
 uint32_t ToPixel(Kavari::CBlockColor color, EColorType type);

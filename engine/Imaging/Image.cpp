@@ -4,6 +4,8 @@
 #include "Imaging/Geometry.h"
 #include "Imaging/TiffFile.h"
 
+#include <Image/IImageTransformationServices.h>
+
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>

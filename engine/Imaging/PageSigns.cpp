@@ -2,6 +2,8 @@
 
 #include "Imaging/Geometry.h"
 
+#include <Image/IImageTransformationServices.h>
+
 #include <algorithm>
 #include <cmath>
 

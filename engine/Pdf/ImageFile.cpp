@@ -45,6 +45,11 @@ int32_t ToPixels(double length) {
     return std::max(1, static_cast<int32_t>(std::lround(std::min(length, MostPixels))));
 }
 
+double GetScaleToFit(VObj::CSize whole, VObj::CSize limit) {
+    VObj::Verify(limit.width > 0 && limit.height > 0);
+    return std::min(double(limit.width) / whole.width, double(limit.height) / whole.height);
+}
+
 /// In inches, as shown.
 struct CPageSize {
     double width = 0;
@@ -229,19 +234,24 @@ VObj::CPtr<Image::IImage> CPdfImageFile::Show(const CPageView& view, const VObj:
 }
 
 VObj::CPtr<Image::IImage> CPdfImageFile::RenderToFit(int32_t page, VObj::CSize size) {
-    VObj::Verify(size.width > 0 && size.height > 0);
     const CPageView& view = GetView(page);
     if (view.picture) {
         const auto services =
             VObj::CreateObject<Image::IImageTransformationServices>(u"Image.ImageTransformationServices");
         return services->Fit(GetPageImage(page), size).image;
     }
+    const double scale = GetScaleToFit(view.info->GetSize(), size);
+    return Show(view, MakeInfo(GetSizeToFit(page, size), ToPixels(scale * view.info->GetHorizontalResolution())));
+}
+
+VObj::CSize CPdfImageFile::GetSizeToFit(int32_t page, VObj::CSize size) {
+    const CPageView& view = GetView(page);
     const VObj::CSize whole = view.info->GetSize();
-    const double scale = std::min(double(size.width) / whole.width, double(size.height) / whole.height);
-    const int32_t resolution = ToPixels(scale * view.info->GetHorizontalResolution());
-    const VObj::CSize fitting{std::min(size.width, ToPixels(scale * whole.width)),
-                              std::min(size.height, ToPixels(scale * whole.height))};
-    return Show(view, MakeInfo(fitting, resolution));
+    if (view.picture) {  // it is never enlarged
+        return whole.width <= size.width && whole.height <= size.height ? whole : Image::FitSize(whole, size);
+    }
+    const double scale = GetScaleToFit(whole, size);
+    return {std::min(size.width, ToPixels(scale * whole.width)), std::min(size.height, ToPixels(scale * whole.height))};
 }
 
 VObj::CPtr<Image::IImage> CPdfImageFile::Render(int32_t page, int32_t resolution) {

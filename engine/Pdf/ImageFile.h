@@ -36,6 +36,7 @@ public:
     VObj::CPtr<Image::IImage> GetPageImage(int32_t page) override;
     void SetWithoutAnnotations(bool areLeftOut) override;
     VObj::CPtr<Image::IImage> RenderToFit(int32_t page, VObj::CSize size) override;
+    VObj::CSize GetSizeToFit(int32_t page, VObj::CSize size) override;
     VObj::CPtr<Image::IImage> Render(int32_t page, int32_t resolution) override;
 
 private:

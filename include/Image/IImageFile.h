@@ -40,6 +40,8 @@ public:
     virtual void SetWithoutAnnotations(bool areLeftOut) = 0;
     /// As large as fits into the size.
     virtual VObj::CPtr<IImage> RenderToFit(int32_t page, VObj::CSize size) = 0;
+    /// How large that image is.
+    virtual VObj::CSize GetSizeToFit(int32_t page, VObj::CSize size) = 0;
     virtual VObj::CPtr<IImage> Render(int32_t page, int32_t resolution) = 0;
 };
 

@@ -3,6 +3,10 @@
 #include <Image/IAlgorithm.h>
 #include <Image/TransformationParams.h>
 
+#include <VObj/Errors/Exceptions.h>
+
+#include <algorithm>
+
 namespace Image {
 
 /// An image taken apart by colours; nothing at all when this engine can't do it.
@@ -14,6 +18,17 @@ struct CColorLayers {
     /// The image without them.
     VObj::CPtr<IImage> second;
 };
+
+/// The largest size of the same proportions that fits, at least 1 by 1.
+inline VObj::CSize FitSize(VObj::CSize size, VObj::CSize limit) {
+    VObj::Verify(size.width > 0 && size.height > 0 && limit.width > 0 && limit.height > 0);
+    const int64_t width = size.width;
+    const int64_t height = size.height;
+    const bool isTall = height * limit.width >= width * limit.height;
+    const VObj::CSize fitted = isTall ? VObj::CSize{static_cast<int32_t>(limit.height * width / height), limit.height}
+                                      : VObj::CSize{limit.width, static_cast<int32_t>(limit.width * height / width)};
+    return {std::max(fitted.width, 1), std::max(fitted.height, 1)};
+}
 
 /// "Image.ImageTransformationServices"
 class IImageTransformationServices : public virtual VObj::IObject {

@@ -153,10 +153,14 @@ TEST_F(PdfPages, RowsAreUnpackedHoweverTheyWerePrepared) {
 TEST_F(PdfPages, PixelsOfFaxesBecomeSquare) {
     auto page = MakeScan("/CropBox [0 0 144 36]");
     page.content = "144 0 0 36 0 0 cm /I Do";
-    const auto image = Open(page)->GetPageImage(0);
+    const auto file = Open(page);
+    const auto image = file->GetPageImage(0);
     EXPECT_EQ(image->GetSize(), (VObj::CSize{32, 8}));
     EXPECT_EQ(image->GetInfo()->GetHorizontalResolution(), 16);
     EXPECT_EQ(image->GetInfo()->GetVerticalResolution(), 16);
+    for (const VObj::CSize limit : {VObj::CSize{50, 50}, VObj::CSize{15, 15}}) {
+        EXPECT_EQ(file->GetSizeToFit(0, limit), file->RenderToFit(0, limit)->GetSize());
+    }
 }
 
 TEST_F(PdfPages, OtherPagesAreShown) {

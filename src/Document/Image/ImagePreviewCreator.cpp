@@ -37,16 +37,6 @@ VObj::CSize GetPictureSize(const Image::IImageInfo& page) {
 
 }  // namespace
 
-VObj::CSize FitSize(const VObj::CSize& image, const VObj::CSize& box) {
-    Verify(image.width >= 1 && image.height >= 1 && box.width >= 1 && box.height >= 1);
-    const auto scale = [](int64_t side, int64_t to, int64_t from) {
-        return static_cast<int32_t>(std::max<int64_t>(side * to / from, 1));
-    };
-    const bool isTall = int64_t{image.height} * box.width >= int64_t{image.width} * box.height;
-    return isTall ? VObj::CSize{scale(image.width, box.height, image.height), box.height}
-                  : VObj::CSize{box.width, scale(image.height, box.width, image.width)};
-}
-
 CPagePreview CImagePreviewCreator::CreatePreviewOf(const ImageDocument::IImageDocument& document,
                                                    const VObj::CSize& size) {
     return MakePreviewImage(document.GetImage(), size);
@@ -83,11 +73,11 @@ CPagePreview CImagePreviewCreator::CreatePagePreview(int32_t page, const VObj::C
 VObj::CSize CImagePreviewCreator::GetPagePreviewSize(int32_t page, const VObj::CSize& size) {
     CheckPage(page);
     if (const auto pdf = VObj::As<Image::IPdfImageFile>(file)) {
-        return pdf->RenderToFit(page, size)->GetSize();  // how it rounds is its own business
+        return pdf->GetSizeToFit(page, size);
     }
     const VObj::CSize image = GetPictureSize(*file->GetPageInfo(page));
     const bool isSmall = image.width <= size.width && image.height <= size.height;
-    return isSmall ? image : FitSize(image, size);
+    return isSmall ? image : Image::FitSize(image, size);
 }
 
 }  // namespace Kavari

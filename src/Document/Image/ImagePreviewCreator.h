@@ -22,7 +22,4 @@ private:
     void CheckPage(int32_t page);
 };
 
-/// The largest size with the image's proportions that fits into the box, at least 1 by 1.
-VObj::CSize FitSize(const VObj::CSize& image, const VObj::CSize& box);
-
 }  // namespace Kavari

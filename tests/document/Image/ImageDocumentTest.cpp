@@ -5,6 +5,8 @@
 #include "support/FailingFiles.h"
 #include "support/PicturePages.h"
 
+#include <Image/IImageTransformationServices.h>
+
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/MemoryFile.h>
 #include <VObj/Undo/UndoManager.h>
@@ -155,7 +157,7 @@ TEST_F(CImageDocuments, PreviewsFitTheirSize) {
          {CCase{{400, 300}, {200, 200}, {200, 150}}, CCase{{300, 400}, {200, 200}, {150, 200}},
           CCase{{300, 300}, {200, 100}, {100, 100}}, CCase{{100, 50}, {200, 200}, {200, 100}},
           CCase{{100000, 3}, {200, 200}, {200, 1}}}) {
-        EXPECT_EQ(FitSize(image, box), expected);
+        EXPECT_EQ(Image::FitSize(image, box), expected);
     }
     const auto creator = VObj::CreateObject<IImagePreviewCreator>(u"Kavari.ImagePreviewCreator");
     const CPagePreview preview = creator->CreatePreviewOf(*MakePicture({700, 400})->GetImageDocument(), {70, 70});
