@@ -7,6 +7,7 @@
 
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IIncrementalPdfExporter.h>
+#include <Kavari/ISynthesisOptions.h>
 
 /// Pages are exported again and again while they are edited: in this process, and by workers or as files that grow page
 /// by page.
@@ -27,7 +28,12 @@ std::string ReadPdf(VObj::CUnicodeStringView path) {
 
 class CExportCopy final : public Tests::CSequenceCopy {
 public:
-    explicit CExportCopy(bool worksInStages) : inStages(worksInStages) { VObj::FileSystem::MakeDir(out); }
+    explicit CExportCopy(bool worksInStages) : inStages(worksInStages) {
+        VObj::FileSystem::MakeDir(out);
+        // A file that grows page by page can't tell what comes again on each of them.
+        const auto synthesis = document->GetOptions().GetSynthesisOptions();
+        synthesis->SetAttributes(synthesis->GetAttributes().Remove(TSynthesisOptions::DetectRunningTitles));
+    }
 
     void AddPage(CChoices& choices) {
         const auto page = Tests::AddPicturePage(*document, nullptr, Tests::MakePicture({600, 400}));
