@@ -8,7 +8,7 @@ namespace Kavari {
 using CDocumentPagesArray = VObj::CArray<VObj::CPtr<IDocumentPage>>;
 
 /// Hears of the changes in a document's pages, also of those that others make. The notices come when the
-/// document is in order: for each kind of change one, with all its pages.
+/// document is in order: for each kind of change one, with all its pages. What a listener throws is a warning.
 class IDocumentPagesNotification {
 public:
     /// The pages are deleted; all one can ask them is what they say of themselves.

@@ -209,7 +209,7 @@ void CBatchPages::OnPageChanged(CBatchPage& page, CPageChanges kinds) {
     }
     notifications.OnChanged(page);
     if (document.GetLockCount() == 0) {
-        notifications.Flush();
+        VObj::WarnAndContinue([this] { notifications.Flush(); });  // the edit is made, whatever a listener throws
     }
 }
 

@@ -5,7 +5,9 @@
 #include "support/Documents.h"
 #include "support/Expect.h"
 #include "support/Files.h"
+#include "support/PageTexts.h"
 #include "support/PagesOwner.h"
+#include "support/Warnings.h"
 
 namespace {
 
@@ -93,6 +95,24 @@ TEST_F(PageNotifications, LoseNothingWhenAListenerThrows) {
     listener.reaction = [] { VObj::GenerateInternalError(); };
     EXPECT_INTERNAL_ERROR(Flush());
     EXPECT_THAT(Flush(), ElementsAre("added 1", "changed 2"));
+}
+
+/// What a listener throws is a warning: the edit is made all the same, and the page comes free.
+TEST_F(PageNotifications, NeverSpoilAnEdit) {
+    const Tests::CTestFolder folder;
+    const auto document = Tests::CreateDocument(folder.Path());
+    const auto page = Tests::AddPage(*document);
+    document->GetPages().AddListener(listener, 0);
+    const Tests::CWarnings warnings;
+    Tests::LockPages({page});
+    listener.reaction = [] { throw std::runtime_error("host"); };
+    page->SetLabel(u"new");
+    Tests::AddBlock(*page, 1);
+    listener.reaction = [] { throw std::runtime_error("host"); };
+    Tests::UnlockPages({page});
+    EXPECT_FALSE(page->IsLocked());
+    EXPECT_EQ(page->GetLabel(), u"new");
+    EXPECT_THAT(warnings.texts, ElementsAre("host", "host"));
 }
 
 TEST_F(PageNotifications, ListenersMayChangeThings) {
