@@ -27,6 +27,22 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
 }
 
+/// Takes away the lines around a cell where they reach into it, as on a page that was scanned askew.
+void ClearSides(PIX* pix, const VObj::CRect& cell) {
+    const int32_t reach = std::min(Width(cell), Height(cell)) / 4;
+    const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance) {
+        return length * 4 > side * 3 && thickness * 8 < length && distance < reach;
+    };
+    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pix, 128)).get())) {
+        if (isAlong(Height(shape), Width(shape), Height(cell),
+                    std::min(shape.left - cell.left, cell.right - shape.right)) ||
+            isAlong(Width(shape), Height(shape), Width(cell),
+                    std::min(shape.top - cell.top, cell.bottom - shape.bottom))) {
+            Fill(pix, Widened(shape, 2, 2), pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
+        }
+    }
+}
+
 /// Takes away lines that cross, as those of a table: the engine takes them for a picture, with all that they surround.
 void ClearGrid(PIX* pix) {
     const CPix ink = Checked(pixConvertTo1(pix, 128));
@@ -77,6 +93,9 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
         }
     }
     ClearMargins(covered.pix.get(), own);
+    if (isCell && own.size() == 1) {
+        ClearSides(covered.pix.get(), own.front());
+    }
     ClearGrid(covered.pix.get());
     return covered;
 }
