@@ -88,7 +88,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
                std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
     };
     if (CanHaveTables()) {
-        for (CTableGrid& grid : FindLinedTables(straight.pix.binary.get(), straight.resolution, params.tables)) {
+        for (CTableGrid& grid : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
             if (isFree(grid.GetRect())) {
                 solids.push_back({grid.GetRect(), false, std::move(grid), false});
             }

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Tables.h"
 
+#include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -70,10 +71,23 @@ bool HasLine(PIX* lines, const VObj::CRect& side) {
     return crossed * 2 > std::max(Width(side), Height(side));
 }
 
-/// Joins the cells between which no line is drawn.
+/// The ends of what is written between two places across.
+VObj::CInterval FindText(PIX* text, const VObj::CRect& place) {
+    const CPix part = Cut(text, place);
+    BOX* found = nullptr;
+    if (part == nullptr || pixClipToForeground(part.get(), nullptr, &found) != 0 || found == nullptr) {
+        return {};
+    }
+    const VObj::CRect rect = ToRect(*found);
+    boxDestroy(&found);
+    return {place.left + rect.left, place.left + rect.right};
+}
+
+/// Joins the cells between which no line is drawn, unless they have texts that stand apart.
 class CSpanFinder {
 public:
-    CSpanFinder(const CTableGrid& tableGrid, PIX* drawnLines) : grid(tableGrid), lines(drawnLines) {}
+    CSpanFinder(const CTableGrid& tableGrid, PIX* drawnLines, PIX* writtenText, int32_t leastGap)
+        : grid(tableGrid), lines(drawnLines), text(writtenText), gap(leastGap) {}
 
     VObj::CArray<VObj::CRect> Find() {
         const auto columnCount = static_cast<int32_t>(grid.columns.size()) - 1;
@@ -101,6 +115,8 @@ public:
 private:
     const CTableGrid& grid;
     PIX* const lines;
+    PIX* const text;
+    const int32_t gap;
     VObj::CArray<VObj::CRect> spans;
 
     int32_t X(int32_t line) const { return grid.columns[static_cast<std::size_t>(line)]; }
@@ -108,11 +124,19 @@ private:
     bool IsTaken(const VObj::CRect& cell) const {
         return std::ranges::any_of(spans, [&](const VObj::CRect& span) { return !Common(span, cell).IsEmpty(); });
     }
+    /// Whether a column ends there though no line tells it, as in the dark head of a table.
+    bool AreApart(const VObj::CRect& cell, int32_t line) const {
+        const int32_t top = Y(cell.top) + gap / 4;
+        const int32_t bottom = Y(cell.bottom) - gap / 4;
+        const VObj::CInterval left = FindText(text, {X(line - 1), top, X(line), bottom});
+        const VObj::CInterval right = FindText(text, {X(line), top, X(line + 1), bottom});
+        return left.begin != left.end && right.begin != right.end && right.begin - left.end >= gap;
+    }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
         if (way == EWay::Down) {
             return !IsTaken({line, cell.top, line + 1, cell.bottom}) &&
-                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)});
+                   !HasLine(lines, {X(line), Y(cell.top), X(line), Y(cell.bottom)}) && !AreApart(cell, line);
         }
         for (int32_t column = cell.left; column < cell.right; ++column) {
             if (HasLine(lines, {X(column), Y(line), X(column + 1), Y(line)}) ||
@@ -143,12 +167,15 @@ void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
     lines.erase(second.begin(), second.end());
 }
 
-/// The words of a region, without its lines.
-VObj::CArray<VObj::CRect> FindWords(PIX* region, PIX* across, PIX* down) {
-    const CPix text = Checked(pixSubtract(nullptr, region, across));
+CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
+    CPix text = Checked(pixSubtract(nullptr, region, across));
     pixSubtract(text.get(), text.get(), down);
-    const int32_t letter = std::max(MeasureLetters(FindShapes(text.get())), 4);
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text.get(), letter * 2 / 3, letter / 2));
+    return text;
+}
+
+VObj::CArray<VObj::CRect> FindWords(PIX* text) {
+    const int32_t letter = std::max(MeasureLetters(FindShapes(text)), 4);
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text, letter * 2 / 3, letter / 2));
     VObj::CArray<VObj::CRect> words = FindShapes(joined.get());
     std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < letter / 2; });
     return words;
@@ -181,9 +208,47 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     grid.spans = std::move(spans);
 }
 
+/// What is long and thin on a page of half the size, also where it is lighter than any ink.
+CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
+    constexpr int32_t ground = 200;
+    constexpr int32_t faintest = ground - 12;
+    constexpr int32_t leastLetter = 4;
+    // Many files tell a wrong resolution, at which the strokes of letters would be lines.
+    const int32_t inch = std::max(resolution, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter));
+    const CPix rules = Checked(pixThresholdToBinary(EvenGround(gray, ground, inch).get(), faintest));
+    const CPix areas = Checked(pixOpenBrick(nullptr, rules.get(), inch / 25, inch / 25));
+    pixSubtract(rules.get(), rules.get(), Checked(pixDilateBrick(nullptr, areas.get(), 5, 5)).get());
+    pixOr(rules.get(), rules.get(), ink);
+    // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one.
+    const CPix thick = Checked(pixSelectBySize(ink, 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
+    const CPix letters =
+        Checked(pixSelectBySize(thick.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    pixSubtract(rules.get(), rules.get(), Checked(pixDilateBrick(nullptr, letters.get(), 5, 5)).get());
+    CPix across = Checked(pixCloseSafeBrick(nullptr, rules.get(), 5, 3));
+    const CPix down = Checked(pixCloseSafeBrick(nullptr, rules.get(), 3, 5));
+    pixOpenBrick(across.get(), across.get(), inch / 5, 1);
+    pixOpenBrick(down.get(), down.get(), 1, inch / 5);
+    pixOr(across.get(), across.get(), down.get());
+    return across;
+}
+
+CPix AddRules(const CPagePix& page, int32_t resolution) {
+    CPix all = Checked(pixCopy(nullptr, page.binary.get()));
+    const CPix gray(pixScaleAreaMap2(page.gray.get()));
+    const CPix ink(pixReduceRankBinary2(page.binary.get(), 1, nullptr));
+    if (gray != nullptr && ink != nullptr) {  // too small a page has none
+        const CPix rules = FindRules(gray.get(), ink.get(), resolution / 2);
+        pixOr(all.get(), all.get(), Checked(pixExpandReplicate(rules.get(), 2)).get());
+    }
+    return all;
+}
+
 }  // namespace
 
-VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params) {
+VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
+                                         const Lorvane::CTableAnalysisParams& params) {
+    const CPix withRules = AddRules(page, resolution);
+    PIX* const binary = withRules.get();
     const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, resolution * 2 / 5, 1));
     const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, resolution / 5));
     pixOr(lines.get(), lines.get(), down.get());
@@ -206,9 +271,10 @@ VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const 
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             continue;
         }
-        grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
+        grid.spans = CSpanFinder(grid, drawn.get(), text.get(), resolution / 12).Find();
         if (params.singleLineTables) {
-            DivideRows(grid, FindWords(Cut(binary, place).get(), linesAcross.get(), linesDown.get()));
+            DivideRows(grid, FindWords(text.get()));
         }
         Move(grid, place.left, place.top);
         tables.push_back(std::move(grid));
@@ -229,16 +295,17 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
     CTableGrid grid{Framed(FindLines(down.get(), EWay::Down), Width(place), least),
                     Framed(FindLines(across.get(), EWay::Across), Height(place), least),
                     {}};
+    const CPix text = WithoutLines(region.get(), across.get(), down.get());
     const bool isLined = grid.columns.size() > 2 && grid.rows.size() > 2;
     grid.hasLines = grid.columns.size() > 2 || grid.rows.size() > 2;
     if (isLined || params.splitBySeparators) {
         const CPix drawn = Checked(pixOr(nullptr, across.get(), down.get()));
-        grid.spans = CSpanFinder(grid, drawn.get()).Find();
+        grid.spans = CSpanFinder(grid, drawn.get(), text.get(), resolution / 12).Find();
         if (params.singleLineTables) {
-            DivideRows(grid, FindWords(region.get(), across.get(), down.get()));
+            DivideRows(grid, FindWords(text.get()));
         }
     } else {
-        const VObj::CArray<VObj::CRect> words = FindWords(region.get(), across.get(), down.get());
+        const VObj::CArray<VObj::CRect> words = FindWords(text.get());
         VObj::CArray<VObj::CInterval> columns;
         VObj::CArray<VObj::CInterval> rows;
         for (const VObj::CRect& word : words) {

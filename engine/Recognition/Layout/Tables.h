@@ -18,9 +18,10 @@ struct CTableGrid {
     VObj::CRect GetRect() const { return {columns.front(), rows.front(), columns.back(), rows.back()}; }
 };
 
-/// Tables that are drawn with lines. They are taken out of the page before its layout is analysed, which may else take
-/// the text below a table for a part of it.
-VObj::CArray<CTableGrid> FindLinedTables(PIX* binary, int32_t resolution, const Lorvane::CTableAnalysisParams& params);
+/// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
+/// analysed, which may else take the text below a table for a part of it.
+VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
+                                         const Lorvane::CTableAnalysisParams& params);
 
 /// The grid of a table whose place is known, told by its lines, or else by the gaps between its words, unless only
 /// lines are to divide it.

@@ -115,6 +115,14 @@ bool AreLetters(PIX* letters, int32_t resolution) {
     return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
 }
 
+/// The outermost pixels of dark areas; their letters are holes.
+CPix FindEdge(PIX* dark) {
+    CPix areas = Checked(pixHolesByFilling(dark, 4));
+    pixOr(areas.get(), areas.get(), dark);
+    pixXor(areas.get(), areas.get(), Checked(pixErodeBrick(nullptr, areas.get(), 7, 7)).get());
+    return areas;
+}
+
 void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
     const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
     const CPix part = Cut(gray, zone);
@@ -122,6 +130,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     if (GetBlackShare(Cut(light.get(), Moved(dark, -zone.left, -zone.top)).get()) < 0.55f) {
         return;
     }
+    const CPix edge = FindEdge(light.get());
     pixInvert(light.get(), light.get());
     const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
     if (!AreLetters(letters.get(), resolution)) {
@@ -131,6 +140,8 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     pixInvert(ground.get(), ground.get());
     pixInvert(part.get(), part.get());
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
+    // Too faint for ink, but it tells the head of a table.
+    pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
     pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
 }
 

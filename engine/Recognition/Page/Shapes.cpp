@@ -74,4 +74,11 @@ int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes) {
     return middle == shapes.end() ? 0 : Height(*middle);
 }
 
+int32_t MeasureUsualLetters(VObj::CArray<VObj::CRect> shapes, int32_t least) {
+    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < least; });
+    const auto middle = shapes.begin() + std::ssize(shapes) / 2;
+    std::ranges::nth_element(shapes, middle, {}, Height);
+    return middle == shapes.end() ? 0 : Height(*middle);
+}
+
 }  // namespace Recognition

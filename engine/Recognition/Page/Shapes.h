@@ -22,4 +22,8 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes);
 /// The height that divides the inked area into halves: that of the letters, whatever the number of specks.
 int32_t MeasureLetters(VObj::CArray<VObj::CRect> shapes);
 
+/// The same told by their number, whatever the size of headings, frames and covered pictures. Less than that is no
+/// letter.
+int32_t MeasureUsualLetters(VObj::CArray<VObj::CRect> shapes, int32_t least);
+
 }  // namespace Recognition

@@ -19,21 +19,13 @@ bool GoesOn(const CLeader& leader, const VObj::CRect& dot, int32_t letter) {
            (leader.size() == 1 || std::abs(step - (last.left - leader[leader.size() - 2].left)) <= tolerance);
 }
 
-/// Told by their number, so that a large heading or a covered picture doesn't make letters of the text seem to be dots.
-int32_t MeasureUsualLetters(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
-    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < resolution / 30; });
-    const auto middle = shapes.begin() + std::ssize(shapes) / 2;
-    std::ranges::nth_element(shapes, middle, {}, Height);
-    return middle == shapes.end() ? 0 : Height(*middle);
-}
-
 }  // namespace
 
 VObj::CArray<CLeader> FindLeaders(PIX* ink, int32_t resolution) {
     constexpr std::size_t fewest = 6;
     constexpr std::size_t most = 8'000;  // more are a pattern
     VObj::CArray<VObj::CRect> dots = FindShapes(ink);
-    const int32_t letter = MeasureUsualLetters(dots, resolution);
+    const int32_t letter = MeasureUsualLetters(dots, resolution / 30);
     std::erase_if(dots, [=](const VObj::CRect& shape) {
         return std::max(Width(shape), Height(shape)) * 3 > letter || std::min(Width(shape), Height(shape)) < 2;
     });
