@@ -216,9 +216,10 @@ CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     // Many files tell a wrong resolution, at which the strokes of letters would be lines.
     const int32_t inch = std::max(resolution, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter));
     const CPix rules = Checked(pixThresholdToBinary(EvenGround(gray, ground, inch).get(), faintest));
+    pixOr(rules.get(), rules.get(), ink);
+    // Pictures, dark bars, and the frames of stamps, whose edges would be many short lines.
     const CPix areas = Checked(pixOpenBrick(nullptr, rules.get(), inch / 25, inch / 25));
     pixSubtract(rules.get(), rules.get(), Checked(pixDilateBrick(nullptr, areas.get(), 5, 5)).get());
-    pixOr(rules.get(), rules.get(), ink);
     // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one.
     const CPix thick = Checked(pixSelectBySize(ink, 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
     const CPix letters =
