@@ -14,6 +14,11 @@ inline constexpr bool IsOptionalEnum = false;
 template <class T>
 inline constexpr bool IsOptionalEnum<VObj::COptional<T>> = std::is_enum_v<T>;
 
+template <class T>
+inline constexpr bool IsEnumSet = false;
+template <class T>
+inline constexpr bool IsEnumSet<VObj::CEnumSet<T>> = true;
+
 /// A value in its record. What is loaded replaces it only when it is whole and can be right. Several threads may store
 /// the same record, as they do the defaults.
 template <class T>
@@ -112,6 +117,19 @@ public:
         T sourceBuffer{};
         return Get(field, {.options = options}, buffer) == Get(field, source, sourceBuffer);
     }
+    /// Each member of a set is a switch that counts by itself.
+    void CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source, void* options,
+                     OptionParts parts) const override {
+        if constexpr (Detail::IsEnumSet<T>) {
+            T buffers[3];
+            const T& old = Get(field, before, buffers[0]);
+            const T& changed = Get(field, source, buffers[1]);
+            const T value = (Get(field, {.options = options}, buffers[2]) - (old - changed)) | (changed - old);
+            field.set(options, &value);
+        } else {
+            IFieldKind::CopyChanges(field, before, source, options, parts);
+        }
+    }
     bool Process(const COptionField& field, const CDebugOptionRequest& request, std::size_t depth,
                  CDebugOptionOutput& output, void* options, const COptionSource& defaults) const override {
         if constexpr (HasSettingForm<T> || HasInnerSettings<T>) {
@@ -167,6 +185,8 @@ public:
 
     void Copy(const COptionField& field, const COptionSource& source, void* options, OptionParts parts) const override;
     bool IsEqual(const COptionField& field, const void* options, const COptionSource& source) const override;
+    void CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source, void* options,
+                     OptionParts parts) const override;
     void Serialize(const COptionField& field, VObj::CArchive& archive, const COptionTarget& target,
                    OptionParts parts) const override;
     void Serialize(const COptionField& field, CArchiveNode& node, const COptionTarget& target,

@@ -81,6 +81,13 @@ public:
     /// Through the setter. `parts` are those of a child object.
     virtual void Copy(const COptionField&, const COptionSource&, void* /*options*/, OptionParts /*parts*/) const {}
     virtual bool IsEqual(const COptionField&, const void* /*options*/, const COptionSource&) const { return true; }
+    /// Copies what the source has changed since it was like `before`; all else stays.
+    virtual void CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source,
+                             void* options, OptionParts parts) const {
+        if (!IsEqual(field, source.options, before)) {
+            Copy(field, source, options, parts);
+        }
+    }
     // Both read and write the record itself.
     virtual void Serialize(const COptionField&, VObj::CArchive&, const COptionTarget&, OptionParts parts) const = 0;
     virtual void Serialize(const COptionField&, CArchiveNode&, const COptionTarget&, OptionParts parts) const = 0;

@@ -91,6 +91,11 @@ bool CChildField::IsEqual(const COptionField& field, const void* options, const 
     return source.options != nullptr ? child.IsLike(ChildSource(field, source)) : child.IsDefault();
 }
 
+void CChildField::CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source,
+                              void* options, OptionParts parts) const {
+    field.child(options)->CopyChanges(ChildSource(field, before), ChildSource(field, source), parts);
+}
+
 void CChildField::Serialize(const COptionField& field, VObj::CArchive& archive, const COptionTarget& target,
                             OptionParts parts) const {
     field.child(target.options)->SerializeParts(archive, parts);
@@ -159,6 +164,15 @@ void COptionsObject::CopyParts(const COptionSource& source, OptionParts parts) {
     ForEachField(Table(), Table().copyOrder, [&](const COptionField& field) {
         if (HasPart(parts, field)) {
             field.kind->Copy(field, source, Target().options, ChildParts(parts, field));
+        }
+    });
+}
+
+void COptionsObject::CopyChanges(const COptionSource& before, const COptionSource& source, OptionParts parts) {
+    const COptionsNotifySender change(*this);
+    ForEachField(Table(), Table().copyOrder, [&](const COptionField& field) {
+        if (HasPart(parts, field)) {
+            field.kind->CopyChanges(field, before, source, Target().options, ChildParts(parts, field));
         }
     });
 }

@@ -26,6 +26,8 @@ public:
     bool Process(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output) final;
 
     void CopyParts(const COptionSource& source, OptionParts parts);
+    /// Takes over what `source` has changed since it was like `before`. Both are objects.
+    void CopyChanges(const COptionSource& before, const COptionSource& source, OptionParts parts);
     void SerializeParts(VObj::CArchive& archive, OptionParts parts);
     void SerializeParts(CArchiveNode& node, OptionParts parts);
     /// Compares with the defaults, each field as its row says.

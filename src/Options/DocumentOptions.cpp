@@ -179,6 +179,11 @@ void CDocumentOptions::CopyTo(IDocumentOptions& target, CDocumentOptionsParts pa
     SerializeOptionsForCopy(target, copied, ocrParts, loaded);
 }
 
+void CDocumentOptions::CopyChanges(const IDocumentOptions& before, const IDocumentOptions& source) {
+    COptionsObject::CopyChanges({.options = &before}, {.options = &source},
+                                PartsMask(CDocumentOptionsParts::All() - WholeParts, COcrOptionsParts::All()));
+}
+
 bool CDocumentOptions::IsLike(const COptionSource& defaults) const {
     const auto& other = *static_cast<const IDocumentOptions*>(defaults.options);
     return TOptions::IsLike(defaults) &&

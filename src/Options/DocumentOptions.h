@@ -76,6 +76,13 @@ public:
     void SerializeNamed(CDocumentOptionsParts parts, CArchiveNode& node, COcrOptionsParts ocrParts) override;
     void SerializeBinary(CDocumentOptionsParts parts, VObj::CArchive& archive, COcrOptionsParts ocrParts) override;
     void CopyTo(IDocumentOptions& target, CDocumentOptionsParts parts, COcrOptionsParts ocrParts) const override;
+    /// The parts that are no option objects.
+    static constexpr CDocumentOptionsParts WholeParts{
+        TDocumentOptionsPart::DocumentMetadata, TDocumentOptionsPart::Properties, TDocumentOptionsPart::UserPatterns,
+        TDocumentOptionsPart::UserDictionaries, TDocumentOptionsPart::LanguageDatabase};
+    /// Takes over what `source` has changed in the other parts since they were like those of `before`. Each option
+    /// counts by itself, and so does each switch in a set of them.
+    void CopyChanges(const IDocumentOptions& before, const IDocumentOptions& source);
     int32_t GetSerializedVersion() const override { return serializedVersion; }
 
     void Serialize(VObj::CArchive& archive) override;

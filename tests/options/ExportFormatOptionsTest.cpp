@@ -69,6 +69,11 @@ TEST_F(ExportFormatOptions, HandleRunningTitlesInSpreadsheetsAsTheirSwitchSays) 
     options->SetRunningTitleMode(None);
     loaded->CopyFrom(*options);
     EXPECT_EQ(loaded->GetRunningTitleMode(), None);
+    const auto before = VObj::Make<CExcelExportOptions>();
+    loaded->CopyFrom(*before);
+    const auto source = [](const IExcelExportOptions& from) { return COptionSource{.options = &from}; };
+    loaded->CopyChanges(source(*before), source(*options), AllParts);
+    EXPECT_EQ(loaded->GetRunningTitleMode(), None);
     loaded->ResetToDefaults();
     const CDebugOptionParser target(*loaded, u"Excel");
     EXPECT_TRUE(target.ApplyKeyValues(CDebugOptionParser(*options, u"Excel").GetChangedKeyValues()).empty());

@@ -74,12 +74,16 @@ class CStoredOptionsCopy final : public COptionsCopy {
 public:
     void AfterStep() override {
         const VObj::CPtr<CDocumentOptions> loaded = MakeOptions();
-        switch (turn++ % 5) {
+        switch (turn++ % 6) {
             case 0:
                 VObj::CopyObject(*options, *loaded);
                 break;
             case 1:
                 options->CopyTo(*loaded, CDocumentOptionsParts::All(), COcrOptionsParts::All());
+                break;
+            case 2:
+                options->CopyTo(*loaded, CDocumentOptions::WholeParts, COcrOptionsParts::All());
+                loaded->CopyChanges(*MakeOptions(), *options);
                 break;
             default:
                 const auto format = static_cast<TOptionsFileFormat>(turn % 3);

@@ -2,8 +2,9 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile: each part of the options and each user property counts by itself. Whoever stores them has the document's
-/// lock. A file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
+/// meanwhile: each option and each user property counts by itself, but the metadata, the host's properties among the
+/// options, the patterns, dictionaries and languages each as a whole. Whoever stores them has the document's lock. A
+/// file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr int32_t BusyTimeout = 1000;
 constexpr VObj::CUnicodeStringView OptionsName = u"options";
+constexpr CDocumentOptionsParts SingleOptions = CDocumentOptionsParts::All() - CDocumentOptions::WholeParts;
 
 VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
@@ -39,6 +41,12 @@ auto HashesOfParts(IDocumentOptions& options) {
     CDocumentOptionsParts::All().ForEach(
         [&](TDocumentOptionsPart part) { hashes.at(static_cast<std::size_t>(part)) = HashOf(options, part); });
     return hashes;
+}
+
+VObj::CPtr<CDocumentOptions> CopyOf(const CDocumentOptions& options, CDocumentOptionsParts parts) {
+    auto copy = VObj::Make<CDocumentOptions>();
+    options.CopyTo(*copy, parts, COcrOptionsParts::All());
+    return copy;
 }
 
 template <class Access>
@@ -92,7 +100,8 @@ bool LoadUserProperties(const CBatchPlace& place, CLazyPropertySet& properties) 
 void CBatch::LoadUserData() {
     const COptionsFileSerializer optionsFiles(place.settings.optionsFileFormat, place.workingFolder);
     WarnOfDamage([&] { optionsFiles.LoadByName(*parts->options, OptionsName); });
-    parts->storedOptions = HashesOfParts(*parts->options);
+    parts->storedParts = HashesOfParts(*parts->options);
+    parts->storedOptions = CopyOf(*parts->options, SingleOptions);
     LoadUserProperties(place, *parts->userProperties);
     parts->storedUserProperties.CopyFrom(*parts->userProperties);
 }
@@ -100,7 +109,7 @@ void CBatch::LoadUserData() {
 void CBatch::SaveUserData() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     // Their metadata, patterns, dictionaries and languages don't announce changes.
-    if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedOptions) {
+    if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedParts) {
         StoreOptions();
     }
     if (!VObj::IsEqualBySerialization(*parts->userProperties, parts->storedUserProperties)) {
@@ -119,21 +128,26 @@ void CBatch::SaveOptions() {
 void CBatch::StoreOptions() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     const auto hashes = HashesOfParts(*parts->options);
-    const VObj::CPtr<CDocumentOptions> found = LoadStoredOptions(files);
-    const VObj::CPtr<CDocumentOptions> stored = found ? found : VObj::Make<CDocumentOptions>();
-    CDocumentOptionsParts changed;
-    CDocumentOptionsParts::All().ForEach([&](TDocumentOptionsPart part) {
-        const auto index = static_cast<std::size_t>(part);
-        changed.Set(part, !found || hashes.at(index) != parts->storedOptions.at(index));
-    });
-    parts->options->CopyTo(*stored, changed, COcrOptionsParts::All());
+    VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files);
+    if (stored) {
+        CDocumentOptionsParts changed;
+        CDocumentOptions::WholeParts.ForEach([&](TDocumentOptionsPart part) {
+            const auto index = static_cast<std::size_t>(part);
+            changed.Set(part, hashes.at(index) != parts->storedParts.at(index));
+        });
+        parts->options->CopyTo(*stored, changed, COcrOptionsParts::All());
+        stored->CopyChanges(*parts->storedOptions, *parts->options);
+    } else {
+        stored = CopyOf(*parts->options, CDocumentOptionsParts::All());
+    }
     files.SaveByName(*stored, OptionsName);
-    parts->storedOptions = hashes;
+    parts->storedParts = hashes;
+    parts->storedOptions = CopyOf(*parts->options, SingleOptions);
 }
 
 void CBatch::FollowStoredMetadata() {
     constexpr auto part = TDocumentOptionsPart::DocumentMetadata;
-    auto& knownHash = parts->storedOptions.at(static_cast<std::size_t>(part));
+    auto& knownHash = parts->storedParts.at(static_cast<std::size_t>(part));
     if (HashOf(*parts->options, part) != knownHash) {
         return;
     }

@@ -13,7 +13,7 @@ TExcelRunningTitleMode GetExcelRunningTitleMode(VObj::CEnumSet<TExcelExportOptio
 }
 
 /// Where the switch is among the changed settings, applying them sets the mode as well. One that differs from that
-/// must be listed, also when it is the default.
+/// must be listed, also when it is the default, and copied, also when it has not changed.
 class CRunningTitleModeField final : public TValueField<TExcelRunningTitleMode> {
 public:
     static const CRunningTitleModeField Instance;
@@ -30,6 +30,14 @@ public:
             }
         }
         return TValueField::Process(field, request, depth, output, options, defaults);
+    }
+    void CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source, void* options,
+                     OptionParts parts) const override {
+        const auto implied = [](const COptionSource& from) {
+            return GetExcelRunningTitleMode(static_cast<const IExcelExportOptions*>(from.options)->GetAttributes());
+        };
+        implied(before) != implied(source) ? Copy(field, source, options, parts)
+                                           : TValueField::CopyChanges(field, before, source, options, parts);
     }
 };
 constexpr CRunningTitleModeField CRunningTitleModeField::Instance{};

@@ -14,17 +14,22 @@ void Wipe(VObj::CUnicodeString& password) noexcept {
     password.clear();
 }
 
-// Passwords are copied first, so that one that isn't there only has to be cleared.
+// Passwords are copied first. One that isn't there is then cleared; an empty one counts as unchanged where there was
+// none, and is still to be set.
 
 void KeepOwnerPassword(IPdfSecuritySettings& settings, bool hasPassword) {
     if (!hasPassword) {
         settings.ClearOwnerPassword();
+    } else if (!settings.HasOwnerPassword()) {
+        settings.SetOwnerPassword({});
     }
 }
 
 void KeepUserPassword(IPdfSecuritySettings& settings, bool hasPassword) {
     if (!hasPassword) {
         settings.ClearUserPassword();
+    } else if (!settings.HasUserPassword()) {
+        settings.SetUserPassword({});
     }
 }
 

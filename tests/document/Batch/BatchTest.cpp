@@ -8,6 +8,7 @@
 
 #include "Library/KavariOptions.h"
 
+#include <Kavari/Export/ICsvExportOptions.h>
 #include <Kavari/Export/IExportOptions.h>
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentMetadata.h>
@@ -125,14 +126,31 @@ TEST(Batch, KeepsWhatTheHostLeaves) {
     const CTestFolder folder;
     const auto first = CreateDocument(folder.Path());
     const auto second = OpenDocument(folder.Path());
+    const auto exportOf = [](CBatch& document) { return document.GetOptions().GetExportOptions(); };
+    const auto setPdf = [&](CBatch& document, TPdfExportOptions attribute) {
+        IPdfExportOptions& pdf = *exportOf(document)->GetPdfOptions();
+        pdf.SetAttributes(pdf.GetAttributes().Add(attribute));
+    };
     first->GetOptions().SetRecognizerThreadsCount(3);
+    exportOf(*first)->GetPdfOptions()->SetExportMode(TPdfExportMode::ImageOnly);
+    exportOf(*first)->GetPdfOptions()->GetSecuritySettings()->SetUserPassword(u"secret");
+    setPdf(*first, TPdfExportOptions::SaveToPdfA);
     first->GetUserProperties().SetProperty(u"who", VObj::Make<Tests::CStoredNumber>(7));
     first->Close();
     second->GetOptions().GetDocumentMetadata()->SetTitle(u"Letters");
+    exportOf(*second)->GetCsvOptions()->SetTabSeparator(u';');
+    exportOf(*second)->GetPdfOptions()->GetSecuritySettings()->SetOwnerPassword(u"");
+    setPdf(*second, TPdfExportOptions::EmbedFonts);
     second->Close();  // and doesn't take back what it has not changed
     const auto document = OpenDocument(folder.Path());
     EXPECT_EQ(document->GetOptions().GetDocumentMetadata()->GetTitle(), u"Letters");
     EXPECT_EQ(document->GetOptions().GetRecognizerThreadsCount(), 3);
+    const IPdfExportOptions& pdf = *exportOf(*document)->GetPdfOptions();
+    EXPECT_EQ(pdf.GetExportMode(), TPdfExportMode::ImageOnly);
+    EXPECT_EQ(pdf.GetSecuritySettings()->GetUserPassword(), u"secret");
+    EXPECT_TRUE(pdf.GetSecuritySettings()->HasOwnerPassword());
+    EXPECT_TRUE(pdf.GetAttributes().Includes({TPdfExportOptions::SaveToPdfA, TPdfExportOptions::EmbedFonts}));
+    EXPECT_EQ(exportOf(*document)->GetCsvOptions()->GetTabSeparator(), u';');
     EXPECT_TRUE(document->GetUserProperties().HasProperties());
 
     CDocumentSettings settings = document->GetSettings();
