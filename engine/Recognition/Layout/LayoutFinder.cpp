@@ -1,6 +1,7 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
 #include "Recognition/Layout/Checkmarks.h"
+#include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Layout/Findings.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"

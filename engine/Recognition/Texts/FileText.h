@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Brisca/PdfText.h"
-#include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Page/StraightPage.h"
+#include "Recognition/Texts/FileItem.h"
 
 #include <Recognizer/Params.h>
 

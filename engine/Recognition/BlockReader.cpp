@@ -1,4 +1,4 @@
-#include "Recognition/Texts/BlockReader.h"
+#include "Recognition/BlockReader.h"
 
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Layout/Findings.h"
