@@ -43,12 +43,12 @@ bool IsMostlyOfDigits(VObj::CUnicodeStringView text) {
 CTextRows::CTextRows(VObj::CArray<CFoundBlock>& foundBlocks, const VObj::CArray<VObj::CRect>& lostLetters, PIX* binary)
     : blocks(foundBlocks) {
     for (const CShapeRow& row : FindRows(lostLetters)) {
-        pieces.push_back({row.rect, {}});
+        pieces.push_back({row.rect, {}, {}});
     }
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         if (blocks[i].kind == CFoundBlock::EKind::Text || blocks[i].kind == CFoundBlock::EKind::VerticalText) {
             for (const VObj::CRect& line : GetPieces(blocks[i], binary)) {
-                pieces.push_back({line, i});
+                pieces.push_back({line, i, {}});
             }
         }
     }
@@ -62,12 +62,12 @@ void CTextRows::JoinNumbers(const VObj::CArray<VObj::CRect>& obstacles, const CR
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         if (!IsMostlyInRows(i)) {
             for (CPiece& piece : pieces) {
-                piece.row = piece.block == i ? nullptr : piece.row;
+                piece.row = piece.block == i ? std::nullopt : piece.row;
             }
         }
     }
     for (std::size_t i = 0; i < blocks.size(); ++i) {
-        const VObj::CArray<VObj::CRect> ends = GetEnds(blocks[i]);
+        const VObj::CArray<VObj::CRect> ends = GetEnds(i);
         if (!ends.empty() && IsMostlyOfDigits(read(ends))) {
             Join(i);
         }
@@ -80,25 +80,25 @@ void CTextRows::FindRowOf(CPiece& piece, const VObj::CArray<VObj::CRect>& obstac
     VObj::CRect nearest;
     const auto isNearest = [&](const VObj::CRect& rect) {
         return rect.right <= piece.rect.left && StandBeside(rect, piece.rect) &&
-               (piece.row == nullptr || rect.right >= nearest.right);
+               (!piece.row || rect.right >= nearest.right);
     };
-    for (CFoundBlock& block : blocks) {
-        for (VObj::CRect& line : block.lines) {
-            if (IsText(block) && isNearest(line)) {
-                nearest = line;
-                piece.row = &line;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        for (std::size_t line = 0; IsText(blocks[i]) && line < blocks[i].lines.size(); ++line) {
+            if (isNearest(blocks[i].lines[line])) {
+                nearest = blocks[i].lines[line];
+                piece.row = CRow{i, line};
             }
         }
     }
     for (const CPiece& other : pieces) {
-        if (other.row != nullptr && isNearest(other.rect)) {
+        if (other.row && isNearest(other.rect)) {
             nearest = other.rect;
             piece.row = other.row;
         }
     }
     const VObj::CRect gap{nearest.right, piece.rect.top, piece.rect.left, piece.rect.bottom};
     if (std::ranges::any_of(obstacles, [&](const VObj::CRect& rect) { return !Common(rect, gap).IsEmpty(); })) {
-        piece.row = nullptr;
+        piece.row.reset();
     }
 }
 
@@ -107,20 +107,20 @@ bool CTextRows::IsMostlyInRows(std::size_t block) const {
     std::size_t inRows = 0;
     for (const CPiece& piece : pieces) {
         all += piece.block == block ? 1 : 0;
-        inRows += piece.block == block && piece.row != nullptr ? 1 : 0;
+        inRows += piece.block == block && piece.row ? 1 : 0;
     }
     return inRows * 5 >= all * 4;
 }
 
 /// What belongs to the lines of a text. None when most lines have nothing: then it only numbers some of them.
-VObj::CArray<VObj::CRect> CTextRows::GetEnds(const CFoundBlock& text) const {
+VObj::CArray<VObj::CRect> CTextRows::GetEnds(std::size_t text) const {
     VObj::CArray<VObj::CRect> ends;
-    std::size_t first = text.lines.size();
+    std::size_t first = blocks[text].lines.size();
     std::size_t last = 0;
-    for (std::size_t i = 0; i < text.lines.size(); ++i) {
+    for (std::size_t i = 0; i < blocks[text].lines.size(); ++i) {
         VObj::COptional<VObj::CRect> end;
         for (const CPiece& piece : pieces) {
-            if (piece.row == &text.lines[i]) {
+            if (piece.row == CRow{text, i}) {
                 end = end ? Joined(*end, piece.rect) : piece.rect;
             }
         }
@@ -135,9 +135,10 @@ VObj::CArray<VObj::CRect> CTextRows::GetEnds(const CFoundBlock& text) const {
 
 void CTextRows::Join(std::size_t text) {
     changed.insert(text);
-    for (VObj::CRect& line : blocks[text].lines) {
+    for (std::size_t i = 0; i < blocks[text].lines.size(); ++i) {
+        VObj::CRect& line = blocks[text].lines[i];
         for (const CPiece& piece : pieces) {
-            if (piece.row == &line) {
+            if (piece.row == CRow{text, i}) {
                 line = Joined(line, piece.rect);
                 if (piece.block) {
                     joined.emplace(*piece.block, text);
@@ -151,7 +152,7 @@ void CTextRows::Join(std::size_t text) {
 /// A sum may stand below the others without a word.
 void CTextRows::KeepLoneNumbers() {
     for (const CPiece& piece : pieces) {
-        const auto text = piece.block && piece.row == nullptr ? joined.find(*piece.block) : joined.end();
+        const auto text = piece.block && !piece.row ? joined.find(*piece.block) : joined.end();
         if (text != joined.end()) {
             VObj::CArray<VObj::CRect>& lines = blocks[text->second].lines;
             lines.insert(std::ranges::upper_bound(lines, piece.rect.top, {}, &VObj::CRect::top), piece.rect);

@@ -27,12 +27,18 @@ public:
     bool IsJoined(std::size_t block) const { return joined.contains(block); }
 
 private:
+    /// A line of one of the blocks.
+    struct CRow {
+        std::size_t block = 0;
+        std::size_t line = 0;
+        bool operator==(const CRow&) const = default;
+    };
     struct CPiece {
         VObj::CRect rect;
         /// None for lost letters.
         VObj::COptional<std::size_t> block;
-        /// The line that it may belong to.
-        VObj::CRect* row = nullptr;
+        /// The one that it may belong to.
+        VObj::COptional<CRow> row;
     };
     VObj::CArray<Ocr::CFoundBlock>& blocks;
     VObj::CArray<CPiece> pieces;
@@ -42,7 +48,7 @@ private:
 
     void FindRowOf(CPiece& piece, const VObj::CArray<VObj::CRect>& obstacles);
     bool IsMostlyInRows(std::size_t block) const;
-    VObj::CArray<VObj::CRect> GetEnds(const Ocr::CFoundBlock& text) const;
+    VObj::CArray<VObj::CRect> GetEnds(std::size_t text) const;
     void Join(std::size_t text);
     void KeepLoneNumbers();
 };
