@@ -212,9 +212,10 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
 CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     constexpr int32_t ground = 200;
     constexpr int32_t faintest = ground - 12;
+    constexpr int32_t leastInch = 50;
     constexpr int32_t leastLetter = 4;
     // Many files tell a wrong resolution, at which the strokes of letters would be lines.
-    const int32_t inch = std::max(resolution, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter));
+    const int32_t inch = std::max({resolution, leastInch, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter)});
     const CPix rules = Checked(pixThresholdToBinary(EvenGround(gray, ground, inch).get(), faintest));
     pixOr(rules.get(), rules.get(), ink);
     // Pictures, dark bars, and the frames of stamps, whose edges would be many short lines.
