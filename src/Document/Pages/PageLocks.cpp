@@ -36,11 +36,10 @@ void CBatchPagesLock::AddPages(const CBatchPagesArray& pages) {
     if (held.empty()) {
         collection = VObj::CPtr<IDocumentPages>(&CollectionOf(pages));
     }
-    CBatchPagesArray all = held;
-    all.insert(all.end(), pages.begin(), pages.end());
-    SortPagesByIdentity(all);
+    held.reserve(held.size() + pages.size());
     dynamic_cast<CBatchPages&>(*collection).LockAndUnlockPages(pages, CBatchPagesArray());
-    held.swap(all);
+    held.insert(held.end(), pages.begin(), pages.end());  // a listener may have given others back
+    SortPagesByIdentity(held);
 }
 
 void CBatchPagesLock::ReleasePages(const CBatchPagesArray& pages) {

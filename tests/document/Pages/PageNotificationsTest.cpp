@@ -1,6 +1,7 @@
 #include "Document/Pages/PageNotifications.h"
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Pages/PageLocks.h"
 #include "Document/Storage/BatchPageFileDataStorage.h"
 #include "support/Documents.h"
 #include "support/Expect.h"
@@ -113,6 +114,20 @@ TEST_F(PageNotifications, NeverSpoilAnEdit) {
     EXPECT_FALSE(page->IsLocked());
     EXPECT_EQ(page->GetLabel(), u"new");
     EXPECT_THAT(warnings.texts, ElementsAre("host", "host"));
+}
+
+TEST_F(PageNotifications, ListenersMayGivePagesBack) {
+    const Tests::CTestFolder folder;
+    const auto document = Tests::CreateDocument(folder.Path());
+    const auto held = Tests::AddPage(*document);
+    const auto next = Tests::AddPage(*document);
+    CBatchPagesLock lock(*held);
+    document->GetPages().AddListener(listener, 0);
+    listener.reaction = [&] { lock.ReleasePages({held}); };
+    lock.AddPages({next});
+    EXPECT_FALSE(lock.Contains(*held));
+    lock.Release();
+    EXPECT_FALSE(next->IsLocked());
 }
 
 TEST_F(PageNotifications, ListenersMayChangeThings) {
