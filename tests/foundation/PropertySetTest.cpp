@@ -135,28 +135,29 @@ TYPED_TEST(PropertySets, KeepTheirValuesWhenLoadingFails) {
     EXPECT_EQ(NumberIn(set, u"number"), 1);
 }
 
-TEST(PropertySet, FormIsFrozen) {
-    CPropertySetImpl set;
-    EXPECT_EQ(VObj::StoredBytes(set), (CBytes{1, 0}));
-    set.SetProperty(u"a", Make<CStoredNumber>(1));
-    EXPECT_EQ(VObj::StoredBytes(set),
-              (CBytes{1, 1, 'a', 0, 11, 'T', 'e', 's', 't', '.', 'N', 'u', 'm', 'b', 'e', 'r', 4, 1, 0, 0, 0, 0}));
-}
-
-TEST(PropertySet, KeepsValuesOfNewerVersions) {
+TYPED_TEST(PropertySets, KeepValuesOfNewerVersions) {
     const Tests::CRegisteredClass versioned(VObj::Creatable<CVersioned>(u"Test.Versioned"));
-    CPropertySetImpl set;
+    TypeParam set;
     set.SetProperty(u"newer", Make<CVersioned>());
     set.SetProperty(u"number", Make<CStoredNumber>(1));
     CVersioned::version = 1;
     const CBytes stored = VObj::StoredBytes(set);
     CVersioned::version = 0;
 
-    CPropertySetImpl loaded;
+    TypeParam loaded;
     VObj::LoadStoredBytes(loaded, stored, u"file");
     EXPECT_EQ(NumberIn(loaded, u"number"), 1);
     EXPECT_EQ(loaded.GetProperty(u"newer"), nullptr);
+    EXPECT_TRUE(loaded.GetPropertyData(u"newer"));
     EXPECT_EQ(VObj::StoredBytes(loaded), stored);
+}
+
+TEST(PropertySet, FormIsFrozen) {
+    CPropertySetImpl set;
+    EXPECT_EQ(VObj::StoredBytes(set), (CBytes{1, 0}));
+    set.SetProperty(u"a", Make<CStoredNumber>(1));
+    EXPECT_EQ(VObj::StoredBytes(set),
+              (CBytes{1, 1, 'a', 0, 11, 'T', 'e', 's', 't', '.', 'N', 'u', 'm', 'b', 'e', 'r', 4, 1, 0, 0, 0, 0}));
 }
 
 TEST(PropertySet, ReadsClassNumbersOfVersion0) {

@@ -31,6 +31,7 @@ VObj::CPtr<CBufferedObject> StoreValue(CAbsentClassValue value) {
 
 }  // namespace
 
+/// A value of a newer version stays as it is stored.
 VObj::CPtr<VObj::IObject> CLazyPropertySet::MakeLive(VObj::CUnicodeStringView name) const {
     const auto found = values.find(name);
     if (found == values.end()) {
@@ -38,20 +39,23 @@ VObj::CPtr<VObj::IObject> CLazyPropertySet::MakeLive(VObj::CUnicodeStringView na
     }
     CValue& value = found->second;
     if (value.stored && VObj::IsStorableClassName(value.stored->GetClassName())) {
-        value = {nullptr, value.stored->CreateObject()};
+        try {
+            value = {nullptr, value.stored->CreateObject()};
+        } catch (const VObj::CCheckException& exception) {
+            if (!exception.Is(VObj::ERR_BAD_ARCHIVE_VERSION)) {
+                throw;
+            }
+        }
     }
     return value.live;
 }
 
 VObj::COptional<CAbsentClassValue> CLazyPropertySet::GetPropertyData(VObj::CUnicodeStringView name) const {
     const auto found = values.find(name);
-    if (found == values.end() || !found->second.stored) {
+    if (found == values.end() || MakeLive(name)) {
         return std::nullopt;
     }
     const CBufferedObject& stored = *found->second.stored;
-    if (VObj::IsStorableClassName(stored.GetClassName())) {
-        return std::nullopt;
-    }
     return CAbsentClassValue{stored.GetClassName(), *stored.GetData()};
 }
 
