@@ -23,6 +23,11 @@ TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& 
 bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     constexpr int32_t fewestLetters = 3;
     constexpr int32_t sure = 97;
+    constexpr std::ptrdiff_t few = 4;
+    // The first lines of a long text nearly always have one, and reading all of them takes as long as the page.
+    if (std::ssize(lines) > 2 * few && HasSureWord({lines.begin(), lines.begin() + few})) {
+        return true;
+    }
     const TextLayout::CRecognizedText text = Read(lines);
     return std::ranges::any_of(text.words, [&](const TextLayout::CRecognizedWord& word) {
         const int32_t length = word.end - word.begin;
