@@ -8,14 +8,14 @@ namespace PdfService {
 CTextTags::CTextTags(CPdfFile& taggedFile)
     : file(taggedFile),
       structure(file.GetStructure().getRoot().getKey("/StructTreeRoot")),
-      nextElements(static_cast<std::size_t>(file.GetPageCount()), QPDFObjectHandle::newNull()) {
+      nextMembers(static_cast<std::size_t>(file.GetPageCount())) {
     if (!structure.isDictionary() || !structure.getKey("/ParentTree").isDictionary()) {
         structure = QPDFObjectHandle::newNull();
         return;
     }
     try {
         elementsOfPages.emplace(structure.getKey("/ParentTree"), file.GetStructure());
-        FindNextElements();
+        FindNextMembers();
         for (int32_t page = 0; page < file.GetPageCount(); ++page) {  // a damaged tree shows itself before it is needed
             FindElements(file.GetPage(page));
         }
@@ -25,13 +25,13 @@ CTextTags::CTextTags(CPdfFile& taggedFile)
 }
 
 /// Goes through the whole structure, in its order. Not every program tells where the elements of a page are.
-void CTextTags::FindNextElements() {
+void CTextTags::FindNextMembers() {
     struct CPlace {
         QPDFObjectHandle element;
         /// The element or the nearest part around it that stands among paragraphs.
-        QPDFObjectHandle member;
+        CMember member;
     };
-    std::vector<CPlace> places{{structure, structure}};
+    std::vector<CPlace> places{{structure, {}}};
     std::set<QPDFObjGen> known;
     while (!places.empty()) {
         auto [element, member] = std::move(places.back());
@@ -41,17 +41,17 @@ void CTextTags::FindNextElements() {
         }
         const bool isGroup = IsGroup(element);
         const int32_t page = isGroup ? -1 : file.FindPage(element.getKey("/Pg"));
-        if (page >= 0 && nextElements[static_cast<std::size_t>(page)].isNull()) {
-            nextElements[static_cast<std::size_t>(page)] = member;
+        if (page >= 0 && nextMembers[static_cast<std::size_t>(page)].element.isNull()) {
+            nextMembers[static_cast<std::size_t>(page)] = member;
         }
         QPDFObjectHandle parts = element.getKey("/K");
         for (int i = parts.isArray() ? parts.getArrayNItems() : 1; i-- > 0;) {
             QPDFObjectHandle part = parts.isArray() ? parts.getArrayItem(i) : parts;
-            places.push_back({part, isGroup ? part : member});
+            places.push_back({part, isGroup ? CMember{part, element} : member});
         }
     }
-    for (std::size_t i = nextElements.size(); i-- > 1;) {
-        nextElements[i - 1] = nextElements[i - 1].isNull() ? nextElements[i] : nextElements[i - 1];
+    for (std::size_t i = nextMembers.size(); i-- > 1;) {
+        nextMembers[i - 1] = nextMembers[i - 1].element.isNull() ? nextMembers[i] : nextMembers[i - 1];
     }
 }
 
@@ -72,7 +72,7 @@ std::string CTextTags::Mark(int32_t pageIndex, const std::string& operators) {
     elementsOfPages->insert(page.getKey("/StructParents").getIntValue(), elements);
     element.replaceKey("/Pg", page);
     element.replaceKey("/K", QPDFObjectHandle::newInteger(mark));
-    Insert(element, nextElements[static_cast<std::size_t>(pageIndex)]);
+    Insert(element, nextMembers[static_cast<std::size_t>(pageIndex)]);
     return "/P <</MCID " + std::to_string(mark) + ">> BDC " + operators + " EMC\n";
 }
 
@@ -93,7 +93,7 @@ bool CTextTags::IsGroup(QPDFObjectHandle element) const {
     return role.isName() && std::ranges::find(groups, role.getName()) != std::end(groups);
 }
 
-void CTextTags::Insert(QPDFObjectHandle element, QPDFObjectHandle next) {
+void CTextTags::Insert(QPDFObjectHandle element, CMember next) {
     const auto getMembers = [](QPDFObjectHandle parent) {
         QPDFObjectHandle members = parent.getKey("/K");
         return members.isArray()  ? members
@@ -102,14 +102,14 @@ void CTextTags::Insert(QPDFObjectHandle element, QPDFObjectHandle next) {
     };
     QPDFObjectHandle parent = structure;
     QPDFObjectHandle members = getMembers(structure);
-    if (!next.isNull()) {
-        parent = next.getKey("/P");
+    if (!next.element.isNull()) {
+        parent = next.parent;
     } else if (members.getArrayNItems() == 1 && IsGroup(members.getArrayItem(0))) {  // the document
         parent = members.getArrayItem(0);
     }
     members = getMembers(parent);
     int place = 0;
-    while (place < members.getArrayNItems() && !members.getArrayItem(place).isSameObjectAs(next)) {
+    while (place < members.getArrayNItems() && !members.getArrayItem(place).isSameObjectAs(next.element)) {
         ++place;
     }
     members.insertItem(place, element);

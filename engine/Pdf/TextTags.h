@@ -16,17 +16,22 @@ public:
     std::string Mark(int32_t pageIndex, const std::string& operators);
 
 private:
+    struct CMember {
+        QPDFObjectHandle element = QPDFObjectHandle::newNull();
+        /// The group that has it. Marks that stand among elements don't name theirs.
+        QPDFObjectHandle parent;
+    };
     CPdfFile& file;
     /// Null for a file without tags.
     QPDFObjectHandle structure;
     std::optional<QPDFNumberTreeObjectHelper> elementsOfPages;
-    /// For each page, the element that its texts go before; null behind the last one.
-    std::vector<QPDFObjectHandle> nextElements;
+    /// For each page, what its texts go before; null behind the last one.
+    std::vector<CMember> nextMembers;
 
-    void FindNextElements();
+    void FindNextMembers();
     QPDFObjectHandle FindElements(QPDFObjectHandle page);
     bool IsGroup(QPDFObjectHandle element) const;
-    void Insert(QPDFObjectHandle element, QPDFObjectHandle next);
+    void Insert(QPDFObjectHandle element, CMember next);
 };
 
 }  // namespace PdfService

@@ -157,6 +157,18 @@ TEST_F(PdfTextLayers, TaggedFilesTellOfTheTexts) {
     find("/Nums \\[ 5 \\[ " + figure + " 0 R " + own + "\\] 6 \\[ " + own + own + "\\] 7 \\[ " + own + "\\]");
 }
 
+TEST_F(PdfTextLayers, TagsMayStandBesideMarks) {
+    AddScan(u"word", {100, 100}, MakeTurn(0));
+    const std::vector<Tests::CSamplePage> source{
+        {"/Span <</MCID 0>> BDC EMC", "/MediaBox [0 0 144 72] /StructParents 5"}};
+    const std::vector<std::string> structure{"null",
+                                             "<< /Type /StructTreeRoot /K 5 0 R /ParentTree << /Nums [5 [5 0 R]] >> >>",
+                                             "<< /S /Document /P 4 0 R /K << /Type /MCR /Pg 10 0 R /MCID 0 >> >>"};
+    const std::string text = Tests::Unpack(Inject(Tests::MakePdf(source, "/StructTreeRoot 4 0 R", structure)));
+    const std::regex both("/K \\[ \\d+ 0 R << /MCID 0 /Pg \\d+ 0 R /Type /MCR >> \\]");
+    EXPECT_TRUE(std::regex_search(text, both));
+}
+
 TEST_F(PdfTextLayers, OtherPagesGoWithAllThatLeadsToThem) {
     AddScan(u"new", {100, 100}, MakeTurn(0));
     AddScan(u"new", {100, 100}, MakeTurn(0));
