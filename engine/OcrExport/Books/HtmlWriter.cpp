@@ -49,7 +49,6 @@ std::string GetCharset(Kavari::TExportTextEncodingType encoding, uint32_t codePa
 
 /// The name as a part of an address, where "#", "?" and "%" would mean something else.
 std::string EscapeName(VObj::CUnicodeStringView name) {
-    constexpr std::string_view digits = "0123456789ABCDEF";
     constexpr std::string_view plainMarks = "-._~";
     std::string escaped;
     for (const char letter : VObj::SystemCalls::NativePath(name)) {
@@ -57,7 +56,7 @@ std::string EscapeName(VObj::CUnicodeStringView name) {
         if (byte < 128 && (std::isalnum(byte) != 0 || plainMarks.find(letter) != plainMarks.npos)) {
             escaped += letter;
         } else {
-            escaped += {'%', digits[byte / 16], digits[byte % 16]};
+            escaped += "%" + MakeHex(byte);
         }
     }
     return escaped;

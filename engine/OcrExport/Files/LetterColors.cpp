@@ -112,17 +112,18 @@ private:
         }
         const Kavari::CBlockColor usual =
             words.empty() ? FindColor(picture, letters.get(), rect) : FindUsualColor(words);
+        const std::size_t own = FindGroup(usual);  // first of all: what lies outside lines joins the first group
         for (const auto& [part, color] : words) {
             constexpr double mostOfWord = 0.7;
             const CStranger stranger = FindStranger(part, usual);
             if (stranger.share > 0 && stranger.share < mostOfWord) {
-                pieces.push_back({part, FindGroup(usual), FindGroup(stranger.color)});
+                pieces.push_back({part, own, FindGroup(stranger.color)});
             } else if (GetTintDistance(color, usual) >= alike) {
                 // Short words have too few pixels to tell how light they are.
                 pieces.push_back({part, FindGroup(color), {}});
             }
         }
-        CPiece& whole = pieces.emplace_back(CPiece{rect, FindGroup(usual), {}});
+        CPiece& whole = pieces.emplace_back(CPiece{rect, own, {}});
         if (const CStranger stranger = FindStranger(rect, usual); stranger.share > 0) {
             whole.stranger = FindGroup(stranger.color);
         }

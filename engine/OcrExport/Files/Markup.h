@@ -97,15 +97,15 @@ inline std::string MakeOptional(std::string_view element, VObj::CUnicodeStringVi
     return text.empty() ? std::string() : Markup("<", element, ">", text, "</", element, ">");
 }
 
+/// Two digits, as in "0F".
+inline std::string MakeHex(uint8_t byte) {
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    return {digits[byte >> 4], digits[byte & 15]};
+}
+
 /// As in "FF8000".
 inline std::string MakeColor(Kavari::CBlockColor color) {
-    constexpr std::string_view digits = "0123456789ABCDEF";
-    std::string hex;
-    for (const uint8_t channel : {color.Red(), color.Green(), color.Blue()}) {
-        hex += digits[channel >> 4];
-        hex += digits[channel & 15];
-    }
-    return hex;
+    return MakeHex(color.Red()) + MakeHex(color.Green()) + MakeHex(color.Blue());
 }
 
 }  // namespace OcrExport

@@ -221,6 +221,10 @@ void SeparateBlocks(CPage& page) {
 VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& block) {
     VObj::CArray<CParagraph> divided;
     for (const CParagraph& paragraph : block.paragraphs) {
+        if (std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; })) {
+            divided.push_back(paragraph);
+            continue;
+        }
         const std::size_t first = divided.size();
         const CBlock* last = nullptr;
         for (const CLine& line : paragraph.lines) {
@@ -231,12 +235,6 @@ VObj::CArray<CParagraph> DivideBesideBlocks(const CPage& page, const CBlock& blo
             }
             last = beside;
             divided.back().lines.push_back(line);
-        }
-        const bool isChanged =
-            std::ranges::any_of(paragraph.runs, [](const CRun& run) { return run.change != EChange::None; });
-        if (isChanged) {
-            divided.resize(first);
-            divided.push_back(paragraph);
         }
         VObj::CArray<CRun> runs = paragraph.runs;
         for (std::size_t i = first; divided.size() > first + 1 && i < divided.size(); ++i) {
