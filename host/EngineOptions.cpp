@@ -45,7 +45,7 @@ CPtr<IPropertySet> LoadSettings() {
         CArchive archive(file, CArchive::EDirection::Loading);
         properties->Serialize(archive);
         return properties;
-    } catch (const CCheckException& exception) {
+    } catch (const CException& exception) {  // one that was cut off is a failure of the file
         std::fprintf(stderr, "%s The settings that it had are left out.\n", exception.what());
         return make();
     }

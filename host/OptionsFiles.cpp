@@ -9,8 +9,8 @@
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Modules/ClassRegistry.h>
 
+#include <algorithm>
 #include <cstdio>
-#include <map>
 #include <numeric>
 
 namespace Host {
