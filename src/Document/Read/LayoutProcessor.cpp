@@ -293,10 +293,12 @@ CDPLayoutProcessor::CPeerBlocks CDPLayoutProcessor::CollectBlocksToRecognize() {
     CPeerBlocks blocks;
     for (IBlock* const block : wanted) {
         auto* const peer = translator->GetLayoutTranslator().FindTranslatedBlock(*block);
-        const bool isCell = block->GetParentBlock()->GetType() == TBlockType::Table;
-        if (isCell && (block->GetType() != TBlockType::Barcode || params.recognizeBarcodes)) {
+        if (peer == nullptr || (block->GetType() == TBlockType::Barcode && !params.recognizeBarcodes)) {
+            continue;
+        }
+        if (block->GetParentBlock()->GetType() == TBlockType::Table) {
             blocks.emplace_back(peer);  // also a picture, with which its table is up to date again
-        } else if (!isCell && peer != nullptr) {
+        } else {
             const CPeerBlocks leaves = CDocumentProcessingSession::CollectLeafBlocks(*peer, params.recognizeBarcodes);
             blocks.insert(blocks.end(), leaves.begin(), leaves.end());
         }
