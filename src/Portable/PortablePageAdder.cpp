@@ -267,6 +267,9 @@ void LookIntoPdfFiles(CBatch& document, const CBatchPagesArray& pages) {
             VObj::WarnAndContinue([&, &names = file->second] { names = ReadFontNames(*page); });
         }
     }
+    if (pdfPages.empty()) {
+        return;
+    }
     CBatchLock lock(document);
     CSourcePdfs& pdfs = document.ChangeSourcePdfs();
     for (const auto& page : pdfPages) {

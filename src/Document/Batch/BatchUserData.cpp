@@ -112,15 +112,13 @@ void CBatch::SaveUserData() {
     if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedParts) {
         StoreOptions();
     }
-    if (!VObj::IsEqualBySerialization(*parts->userProperties, parts->storedUserProperties)) {
-        StoreUserProperties();
-    }
+    StoreUserProperties();
 }
 
 void CBatch::SaveOptions() {
     CBatchLock lock(*this);
     StoreOptions();
-    SaveUserData();
+    StoreUserProperties();
     lock.Unlock();
 }
 
@@ -161,6 +159,9 @@ void CBatch::FollowStoredMetadata() {
 /// What this session has changed or removed goes into the set that is there by now, or into the one that it knew where
 /// that is damaged.
 void CBatch::StoreUserProperties() {
+    if (VObj::IsEqualBySerialization(*parts->userProperties, parts->storedUserProperties)) {
+        return;
+    }
     CLazyPropertySet properties;
     if (!LoadUserProperties(place, properties)) {
         properties.CopyFrom(parts->storedUserProperties);
