@@ -59,6 +59,16 @@ bool IsHyphen(const CParagraph& paragraph, std::size_t index) {
            place.text->text[static_cast<std::size_t>(place.position)] == u'-';
 }
 
+/// Only numbers stand above or below their line, and only where the text may have them.
+std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& text) {
+    std::vector<ELevel> levels = FindShiftedNumbers(paragraph);
+    std::ranges::replace_if(
+        levels,
+        [&](ELevel level) { return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden; },
+        ELevel::OnLine);
+    return levels;
+}
+
 }  // namespace
 
 void CPageWriter::Write(std::size_t index, IPageData& data) {
@@ -144,31 +154,23 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
 
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
-    const TRuns<CWordColors> letterColors =
-        colors.Find(old, facts.pages[static_cast<std::size_t>(paragraph.page)], hasFileFonts);
+    const CTextFacts& text = facts.TextOf(paragraph);
+    const CPageFacts& page = facts.pages[static_cast<std::size_t>(paragraph.page)];
+    const TRuns<CWordColors> letterColors = colors.Find(old, page, hasFileFonts);
     const CParagraphStyle& style = styles.GetStyleOf(index);
     const int32_t letterClass = plan.GetClasses().GetClassOf(index);
     const CCharParams usual = letterClass >= 0 ? looks.Get(letterClass, paragraph.letters.script) : style.params;
     const EStyleRole role = plan.Get(index).role;
     const bool isOfOneLook =
         role == EStyleRole::Heading || role == EStyleRole::TableHeading || role == EStyleRole::RunningTitle;
-    const bool isTurned = facts.TextOf(paragraph).place == ETextPlace::Turned;  // words are as high as they are long
+    const bool isTurned = text.place == ETextPlace::Turned;  // words are as high as they are long
     const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook && !isTurned;
-    const CWordLooks words = hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass,
-                                                      facts.pages[static_cast<std::size_t>(paragraph.page)].scale)
-                                      : CWordLooks();
-    const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !facts.TextOf(paragraph).isItalicForbidden;
-    std::vector<ELevel> levels(old.text.size());
-    if (looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned) {
-        levels = FindShiftedNumbers(old);
-        const CTextFacts& text = facts.TextOf(paragraph);
-        std::ranges::replace_if(
-            levels,
-            [&](ELevel level) {
-                return level == ELevel::Raised ? text.isSuperscriptForbidden : text.isSubscriptForbidden;
-            },
-            ELevel::OnLine);
-    }
+    const CWordLooks words =
+        hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale) : CWordLooks();
+    const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !text.isItalicForbidden;
+    const std::vector<ELevel> levels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
+                                           ? FindLevels(old, text)
+                                           : std::vector<ELevel>(old.text.size());
     TRuns<CCharParams> letters;
     for (const auto& run : old.params.GetRuns()) {
         for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {

@@ -29,6 +29,11 @@ void ExpectEffects(EFormat format, CExportedDocument& document, const TChange<Re
     }
 }
 
+/// Two files of the same are then equal.
+constexpr auto SetDates = [](auto& params) {
+    params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
+};
+
 /// Turns a switch over.
 template <class Record>
 TChange<Record> Turn(auto attribute) {
@@ -100,9 +105,6 @@ TEST(ExportOptions, EachOptionChangesTheFile) {
         paragraph.params.Append(paragraph.GetLength(), looks);
     });
     document->AddPage({2000, 2000}).AddParagraph(1, {{u"The end", 200, 200}});
-    const auto setDates = [](auto& params) {
-        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
-    };
 
     using Html = Export::CHtmlParams;
     using EHtml = Kavari::THtmlExportOptions;
@@ -136,13 +138,13 @@ TEST(ExportOptions, EachOptionChangesTheFile) {
                                                    [](auto& params) { params.information.subject = u"Subject"; },
                                                    [](auto& params) { params.information.keywords = u"Words"; },
                                                    [](auto& params) { params.information.producer = u"Maker"; }};
-    ExpectEffects<Book>(EFormat::FictionBook, *document, setDates, ofAllBooks);
-    ExpectEffects<Book>(EFormat::Epub, *document, setDates, ofAllBooks);
+    ExpectEffects<Book>(EFormat::FictionBook, *document, SetDates, ofAllBooks);
+    ExpectEffects<Book>(EFormat::Epub, *document, SetDates, ofAllBooks);
     const auto fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices");
     ExpectEffects<Book>(
         EFormat::Epub, *document,
-        [&](auto& params) {
-            setDates(params);
+        [](auto& params) {
+            SetDates(params);
             params.fonts = TFontMode::Full;
         },
         {[](auto& params) { params.fonts = TFontMode::Restricted; },
@@ -152,7 +154,7 @@ TEST(ExportOptions, EachOptionChangesTheFile) {
 
     using Slides = Export::CSlideParams;
     using ESlides = Kavari::TPptExportOptions;
-    ExpectEffects<Slides>(EFormat::Pptx, *document, setDates,
+    ExpectEffects<Slides>(EFormat::Pptx, *document, SetDates,
                           {Turn<Slides>(ESlides::KeepLines), Turn<Slides>(ESlides::WrapTextInBlock),
                            Turn<Slides>(ESlides::KeepRunningTitles), Turn<Slides>(ESlides::KeepTextColor),
                            Turn<Slides>(ESlides::UsePageStructure), Turn<Slides>(ESlides::ImageOnly),
@@ -169,9 +171,6 @@ TEST(ExportOptions, EachOptionOfOfficeFilesChangesThem) {
     using Words = Export::CWordParams;
     using Kavari::TFontFlagSaveMode;
     using Kavari::TRtfExportOptions;
-    const auto setDates = [](auto& params) {
-        params.information.creationDate = params.information.modificationDate = u"D:20240131120000Z";
-    };
     auto ofWords = TurnEach<Words>(VObj::CEnumSet<TRtfExportOptions>{
         TRtfExportOptions::HighlightHyperlinks, TRtfExportOptions::KeepPictures,
         TRtfExportOptions::KeepLineNumbersEditableCopy, TRtfExportOptions::UseCustomMargins,
@@ -196,8 +195,8 @@ TEST(ExportOptions, EachOptionOfOfficeFilesChangesThem) {
     for (const EFormat format : {EFormat::Docx, EFormat::Odt, EFormat::Rtf}) {
         ExpectEffects<Words>(
             format, *document,
-            [&](auto& params) {
-                setDates(params);
+            [](auto& params) {
+                SetDates(params);
                 params.layout = Word::FormattedStream;
             },
             ofWords);
@@ -217,16 +216,16 @@ TEST(ExportOptions, EachOptionOfOfficeFilesChangesThem) {
         [](auto& params) { params.information.title = u"Title"; }};
     ofSheets.insert(ofSheets.end(), ofBothSheets.begin(), ofBothSheets.end());
     for (const EFormat format : {EFormat::Xlsx, EFormat::Xls}) {
-        ExpectEffects<Sheets>(format, *document, setDates, ofSheets);
-        const auto keepLooks = [&](auto& params) {
-            setDates(params);
+        ExpectEffects<Sheets>(format, *document, SetDates, ofSheets);
+        const auto keepLooks = [](auto& params) {
+            SetDates(params);
             params.attributes.Add(TExcelExportOptions::RetainLayout).Add(TExcelExportOptions::KeepTextColor);
         };
         ExpectEffects<Sheets>(format, *document, keepLooks,
                               {Turn<Sheets>(TExcelExportOptions::ReduceGrid),
                                [](auto& params) { params.backgroundColors = Kavari::TBackgroundColorMode::DontSave; }});
     }
-    ExpectEffects<Sheets>(EFormat::Xlsx, *document, setDates, {[](auto& params) { params.pictures.reset(); }});
+    ExpectEffects<Sheets>(EFormat::Xlsx, *document, SetDates, {[](auto& params) { params.pictures.reset(); }});
 }
 
 }  // namespace

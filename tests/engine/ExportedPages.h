@@ -167,4 +167,12 @@ private:
     uint32_t last = 0;
 };
 
+/// For the whole paragraph.
+inline void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
+    TextLayout::CCharParams looks = paragraph.params.At(0);
+    looks.style = style;
+    paragraph.params = {};
+    paragraph.params.Append(paragraph.GetLength(), looks);
+}
+
 }  // namespace Tests

@@ -528,10 +528,7 @@ TEST(PdfExport, WritesWhatTheOptionsAskFor) {
         style.role = role;
         style.level = 2;
         document->global->GetStyles()->AddParagraphStyle(style);
-        TextLayout::CCharParams looks = paragraph.params.At(0);
-        looks.style = style.id;
-        paragraph.params = {};
-        paragraph.params.Append(paragraph.GetLength(), looks);
+        Tests::SetStyle(paragraph, style.id);
     };
     const auto addStyled = [&](int number, TextLayout::EStyleRole role, const Tests::CSampleLine& line) {
         document->pages[1]->AddParagraph(number, {line}, [&](auto& paragraph) { setRole(number, role, paragraph); });

@@ -668,7 +668,6 @@ TEST(Recognition, TellsTextsTablesAndPicturesApart) {
     page.Write("It is the last one on the whole page.", 150, 1510);
 
     CWork work(page);
-    work.params.page.suppressTextOnPictures = true;
     work.Analyze();
     VObj::CArray<EBlockKind> kinds;
     for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {

@@ -79,14 +79,6 @@ inline VObj::CPtr<ImageDocument::IImageDocument> MakePicture(VObj::CSize size) {
         .front();
 }
 
-/// A style of that role for the whole paragraph.
-inline void SetStyle(TextLayout::CParagraph& paragraph, const VObj::CGuid& style) {
-    TextLayout::CCharParams looks = paragraph.params.At(0);
-    looks.style = style;
-    paragraph.params = {};
-    paragraph.params.Append(paragraph.GetLength(), looks);
-}
-
 /// Three chapters of a heading and a text; the second one is called "Two & more".
 inline VObj::CPtr<CExportedDocument> MakeChapters() {
     auto document = VObj::Make<CExportedDocument>();

@@ -4,11 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <numeric>
 #include <stdexcept>
+#include <utility>
 
 namespace Tests {
 
@@ -88,14 +89,8 @@ CResult Run(const CSequencePlan& plan, const CSteps& steps) {
             result.steps += std::string("\n    ") + step.operation->name;
             compare([&](CSequenceCopy& copy, bool isSecond) {
                 CChoices choices(step.seed);
-                const auto note = [&] { result.steps += isSecond ? "" : choices.GetText(); };
-                try {
-                    step.operation->perform(copy, choices);
-                } catch (...) {
-                    note();
-                    throw;
-                }
-                note();
+                const VObj::CRollback noting([&] { result.steps += isSecond ? "" : choices.GetText(); });
+                step.operation->perform(copy, choices);
             });
             if (!result.fault.empty()) {
                 return result;

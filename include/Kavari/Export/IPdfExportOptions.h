@@ -59,7 +59,8 @@ public:
 /// Colours, qualities, layers and the resolutions of each kind count only while the switch
 /// `OverloadProfileByPictureOptions` of the PDF options is on; otherwise the profile decides on them. The resolutions
 /// of each kind are for pictures that a page shows, not for that of the whole page. The switch `NewImageProcessor` has
-/// no effect, nor has the resolution of black-and-white pictures: they keep their own. No stored form has the switches.
+/// no effect, nor has the resolution of black-and-white pictures: they keep their own. Of the stored forms only the
+/// named one has the switches.
 class IPdfExportPictureOptions : public IOptionsBase<TPdfExportPictureOptions> {
 public:
     virtual IExportPictureOptions* GetPictureOptions() const = 0;

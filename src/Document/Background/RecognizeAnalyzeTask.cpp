@@ -38,13 +38,12 @@ VObj::CPtr<IPageProcessingData> MakeReadPage(IPageProcessingData& page, CPageIte
         .processingValue = page.GetProcessingValue()});
 }
 
-CBlockIds FindBlockIds(IPageProcessingData& page, const std::function<bool(const IBlock&)>& isWanted) {
+CBlockIds FindBlockIds(IPageProcessingData& page, const CBlockPredicate& isWanted = {}) {
     CBlockIds ids;
     if (const auto layout = page.GetItem<ILayout>(Type::Layout)) {
-        for (const IBlock* const block : layout->GetRootContainer().FindBlocks(GetAllBlockTypesAndSearchFlags())) {
-            if (isWanted(*block)) {
-                ids.insert(block->GetId());
-            }
+        IContainerBlock& root = layout->GetRootContainer();
+        for (const IBlock* const block : root.FindBlocks(GetAllBlockTypesAndSearchFlags(), isWanted)) {
+            ids.insert(block->GetId());
         }
     }
     return ids;
@@ -219,7 +218,7 @@ CRecognizeAnalyzeTask::CData CRecognizeAnalyzeTask::Read(const CData& page,
                                                          CProgress& progress) {
     CData current = page;
     CPageReadRequest meant = request;
-    const CBlockIds known = FindBlockIds(*page, [](const IBlock&) { return true; });
+    const CBlockIds known = FindBlockIds(*page);
     CBlockIds readBlocks;
     progress.NextStage();
     CDPLayoutProcessor analysis(current, GetContext().GetSessions(), request, GetContext().GetDocumentData());

@@ -286,8 +286,7 @@ void CBatchPage::FollowStoredImage() {
             record.ResetResults(true);
         }
         record.flags.Remove(TPageFlag::HasPageStoredData);  // where the page lay in the old picture
-        record.picture.format = description->format;
-        record.picture.history = description->history;
+        description->ApplyTo(record);
         Commit(std::move(record), EUndo::None);
     }
 }

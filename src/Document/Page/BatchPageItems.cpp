@@ -445,7 +445,9 @@ void CBatchPage::MarkItemChanged(Type type) {
 /// layout in any case: the stored one may still call blocks recognised whose texts were deleted.
 CPageDataTypes CBatchPage::LoadNeededItems(CPageDataTypes edited) {
     CPageDataTypes missing = WithNeeded(edited) - PageDataTypesOf(current->flags);
-    missing.Set(Type::Layout, missing.Has(Type::TextStorage) || missing.Has(Type::Layout));
+    if (missing.Has(Type::TextStorage)) {
+        missing.Add(Type::Layout);
+    }
     (missing - edited).ForEach([this](Type type) { LoadItem(type); });
     return edited | missing;
 }

@@ -116,7 +116,9 @@ CBlocks ReplaceTexts(const CBlocks& regions, const CBlocks& found, IPeerLayout& 
     RemoveBlocks(*layout.root, [&](const auto& block) {
         const bool isReplaced = IsTextOrTable(block) && std::ranges::find(found, block) == found.end() &&
                                 GetShareInside(*block->region, *area) > 0.5;
-        isReplaced ? replaced.push_back(block) : void();
+        if (isReplaced) {
+            replaced.push_back(block);
+        }
         return isReplaced;
     });
     return replaced;
