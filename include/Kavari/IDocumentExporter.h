@@ -84,7 +84,8 @@ public:
 ///
 /// Pages are exported in the order of their numbers, each once. No pages raise ERR_KV_NO_VALID_PAGES_SELECTED, deleted
 /// ones ERR_KV_SOME_PAGES_ARE_DELETED, pages of several documents are an internal error. Callbacks may be null unless
-/// it is said; without one, errors are raised.
+/// it is said; without one, errors are raised. What `paintedOver` names can neither be seen in the files nor read
+/// (Export/IExporter.h).
 class IDocumentExporter : public virtual VObj::IObject {
 public:
     // Images. The formats are those of `IImageFormatsInfo`, which tells how images are saved.
@@ -127,9 +128,9 @@ public:
                                        IProcessingCallback* callback) = 0;
     /// Puts the text of the pages into a copy of the PDF file that they come from; with that file's own path, into the
     /// file itself. What its pages show as text already, letters that can be copied, is left out, or it would be found
-    /// twice. All else in it stays: pictures, bookmarks, passwords and permissions. A signature no longer holds, which
-    /// is a warning. No pages are no error here, and no file is made. ERR_KV_INJECTTEXTPROC_* say what can't be done,
-    /// before anything is written.
+    /// twice. All else in it stays: pictures, also where the pages' own were painted over, bookmarks, passwords and
+    /// permissions. A signature no longer holds, which is a warning. No pages are no error here, and no file is made.
+    /// ERR_KV_INJECTTEXTPROC_* say what can't be done, before anything is written.
     virtual TExportResult InjectTextLayer(const CDocumentPagesArray& pages, VObj::CUnicodeStringView path,
                                           const CInjectTextLayerSettings& settings, IProcessingCallback* callback) = 0;
     /// The same for any PDF file that opens without a password: the text of each page gets onto the page with its

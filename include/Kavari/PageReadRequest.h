@@ -23,8 +23,7 @@ struct CPageReadRequest {
     TPageReadMode mode = TPageReadMode::Recognize;
     /// Drops the blocks that the page has. Not for single blocks.
     bool analyzesAnew = false;
-    /// Also what was recognised with the same options. Texts outlive edits of the picture that leave the blocks in
-    /// place, so what was erased there is still in them until they are recognised anew.
+    /// Also what was recognised with the same options, over all that was corrected in it.
     bool recognizesAnew = false;
     /// The blocks that are meant; none for the whole page. What is in a table is read with the table.
     CBlockIds blockIds = {};

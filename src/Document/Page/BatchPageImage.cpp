@@ -13,6 +13,7 @@
 #include "Document/Image/PreviewCache.h"
 #include "Document/Page/BatchPageImageUndoEvent.h"
 #include "Document/Page/BatchPageObjectsTracer.h"
+#include "Document/Page/ErasedWords.h"
 #include "Document/Records/PageImage.h"
 #include "Document/Storage/DocumentPageStoredData.h"
 #include "Foundation/Damage.h"
@@ -148,6 +149,11 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     // A picture that is lost can be replaced, but it won't come back.
     const bool isUndoable = manager != nullptr && !withoutUndo && CImageLoadData(*this, false).HasImage() &&
                             VObj::WarnAndContinue([this] { GetImageDocument(); });
+    const auto erased = FindErased(GetAttributes().picture.history, image.facts.history);
+    VObj::CPtr<TextLayout::ITextStorage> texts;
+    if (!IsReplaying() && !erased.IsEmpty() && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        texts = GetTextStorage();
+    }
     CBatchPageAttributes record = GetAttributes();
     CBufferedPageItems otherItems;
     if (!IsReplaying()) {  // what is done here comes back by itself
@@ -175,6 +181,9 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     }
     CommitImage(std::move(record), image.imageDocument, isUndoable ? EUndo::Recorded : EUndo::None,
                 std::move(otherItems));
+    if (texts && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        RemoveErasedWords(*GetLayout(), *texts, erased);
+    }
     GetOwner().ReleasePageSession(GetId());
     if (image.preview.image) {
         StorePreview(image.preview);
@@ -286,8 +295,12 @@ void CBatchPage::FollowStoredImage() {
             record.ResetResults(true);
         }
         record.flags.Remove(TPageFlag::HasPageStoredData);  // where the page lay in the old picture
+        const auto erased = FindErased(record.picture.history, description->history);
         description->ApplyTo(record);
         Commit(std::move(record), EUndo::None);
+        if (!erased.IsEmpty() && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+            RemoveErasedWords(*GetLayout(), *GetTextStorage(), erased);
+        }
     }
 }
 

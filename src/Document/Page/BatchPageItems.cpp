@@ -228,14 +228,14 @@ bool CBatchPage::RecordsItself(Type type) const {
 VObj::CPtr<VObj::IObject> CBatchPage::LoadItem(Type type) {
     const CPageItem& item = GetObjectItem(type);
     VerifyLockHeld();
+    if (LayoutDataTypes.Has(type) && FindLive(type) == nullptr) {
+        FollowStoredImage();  // which may load it
+    }
     if (VObj::IObject* const live = FindLive(type)) {
         return VObj::CPtr<VObj::IObject>(live);
     }
     if (!VObj::IsRegisteredClassName(item.className)) {
         RaiseUnavailable(u"class " + VObj::CUnicodeString(item.className));
-    }
-    if (LayoutDataTypes.Has(type)) {
-        FollowStoredImage();
     }
     if (type == Type::TextStorage || type == Type::PageStructure) {
         EnsureEntireDocumentDataVersion();

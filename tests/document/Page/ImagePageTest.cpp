@@ -1,6 +1,7 @@
 #include "Document/Image/PageProcessingData.h"
 #include "Document/Records/ImageModifications.h"
 #include "Document/Storage/FolderCopy.h"
+#include "Layout/Regions.h"
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/KilledProcess.h"
@@ -10,6 +11,8 @@
 
 #include <Kavari/IDocumentDebugOptions.h>
 #include <Kavari/IImageDocumentSnapshot.h>
+#include <Kavari/IImageOperationData.h>
+#include <Kavari/Layout/IBarcodeBlock.h>
 
 #include <filesystem>
 
@@ -461,6 +464,138 @@ TEST_F(CPagePictures, FullDiskLeavesOnePictureWithItsRecord) {
             EXPECT_EQ(page->GetAttributes().flags.Has(TPageFlag::HasLayout), !hasSucceeded);
             UnlockPages({page});
         });
+}
+
+/// Whoever blacks out a name sends it nowhere, whatever he makes of the page next.
+TEST_F(CPagePictures, WordsThatArePaintedOverLeaveTheTexts) {
+    const auto painted = [](auto list, CBlockColor color) {
+        CModifyRegionsImageOperationData record;
+        record.modification = VObj::CreateObject<Image::IImageModification>(u"Image.ImageModification");
+        (record.modification->values.*list).push_back({CreateRegion({55, 20, 90, 40}), color});
+        return record;
+    };
+    const auto erased = [](const VObj::CRect& rect) {
+        CEraseImageOperationData record;
+        record.rect = rect;
+        return record;
+    };
+    const CEraseImageOperationData name = erased({55, 20, 90, 40});
+    const CEraseImageOperationData line = erased({0, 28, 300, 31});
+    const CModifyRegionsImageOperationData bar = painted(&Image::CImageModification::fills, BlackColor);
+    const CModifyRegionsImageOperationData paper = painted(&Image::CImageModification::inkFills, WhiteColor);
+    const CModifyRegionsImageOperationData red = painted(&Image::CImageModification::inkFills, CBlockColor{0x0000FF});
+    const struct {
+        const IImageOperationData& edit;
+        const char* text;
+    } cases[] = {{name, "Ms liked it+Smith"},
+                 {bar, "Ms liked it+Smith"},
+                 {paper, "Ms liked it+Smith"},
+                 {red, "Ms Smyth liked it+Smith"},
+                 {line, "Ms Smyth liked it+Smith"}};
+    for (const auto& [edit, text] : cases) {
+        const auto letter =
+            Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}, Image::EColorType::Color));
+        LockPages({letter});
+        letter->SetUndoManager(undo.Get());
+        Tests::AddTextBlock(*letter, 1, u"Ms Smith likes it");
+        Tests::AddTextBlock(*letter, 2, u"Smith");
+        const auto corrected = VObj::As<TextLayout::IText>(letter->GetTextStorage()->FindElement(Tests::IdOf(1)));
+        corrected->Replace(0, 5, 6, u"y");
+        corrected->Replace(0, 12, 14, u"ed");
+
+        letter->ModifyImage(edit.GetOperationType(), &edit);
+        EXPECT_EQ(Tests::TextsOf(*letter), text);
+        const bool isHidden = std::string_view(text).find("Smyth") == std::string_view::npos;
+        EXPECT_EQ(letter->GetTextStorage()->GetRecognizedText(Tests::IdOf(1))->text,
+                  isHidden ? u"Ms       likes it" : u"Ms Smith likes it");
+        undo->Undo();
+        EXPECT_EQ(Tests::TextsOf(*letter), "Ms Smyth liked it+Smith");
+        undo->Redo();
+        UnlockPages({letter});
+        EXPECT_EQ(Tests::TextsOf(*letter), text);
+    }
+}
+
+/// A brush needs several strokes for a name, each of which leaves most of it to be seen. This one was typed anew.
+TEST_F(CPagePictures, WordsLeaveTheTextsWhenAllStrokesTogetherHideThem) {
+    page = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
+    LockPages({page});
+    Tests::AddTextBlock(*page, 1, u"Ms Smiht and Smith");
+    const auto text = VObj::As<TextLayout::IText>(page->GetTextStorage()->FindElement(Tests::IdOf(1)));
+    text->Replace(0, 3, 8, u"");
+    text->Replace(0, 3, 3, u"Smith");
+    page->SetUndoManager(undo.Get());
+    const auto paint = [&](int32_t top, int32_t bottom) {
+        CEraseImageOperationData stroke;
+        stroke.rect = {40, top, 90, bottom};
+        page->ModifyImage(TImageOperation::Erase, &stroke);
+        return Tests::TextsOf(*page);
+    };
+    EXPECT_EQ(paint(20, 28), "Ms Smith and Smith");
+    EXPECT_EQ(paint(28, 36), "Ms and Smith");
+    undo->Undo();
+    undo->Undo();
+    EXPECT_EQ(paint(28, 36), "Ms Smith and Smith");
+    page->ModifyImage(TImageOperation::Invert, nullptr);
+    EXPECT_EQ(paint(20, 28), "Ms and Smith");
+    UnlockPages({page});
+}
+
+TEST_F(CPagePictures, BarcodesThatArePaintedOverAreNotReadAnyMore) {
+    const auto letter = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
+    LockPages({letter});
+    letter->SetUndoManager(undo.Get());
+    for (const int number : {1, 3}) {
+        IBarcodeBlock& barcode = Tests::AddBlock(*letter, number, TBlockType::Barcode).AsBarcodeBlock();
+        barcode.GetBarcodeText().AddNew().SetCharacter(u'7');
+        letter->GetTextStorage()->SetBarcodeText(Tests::IdOf(number), u"7");
+    }
+    const auto read = [&] {
+        std::string texts;
+        for (const int number : {1, 3}) {
+            const auto element = letter->GetTextStorage()->FindElement(Tests::IdOf(number));
+            texts += VObj::ToUtf8(Tests::BlockOf(*letter, number).AsBarcodeBlock().GetText()) + "/" +
+                     VObj::ToUtf8(VObj::As<TextLayout::ITextBarcode>(element)->GetText()) + " ";
+        }
+        return texts;
+    };
+    CEraseImageOperationData bar;
+    bar.rect = {0, 15, 400, 45};
+    letter->ModifyImage(TImageOperation::Erase, &bar);
+    EXPECT_EQ(read(), "/ 7/7 ");
+    undo->Undo();
+    EXPECT_EQ(read(), "7/7 7/7 ");
+    UnlockPages({letter});
+}
+
+/// The picture is stored before the texts.
+TEST_F(CPagePictures, NameStaysBlackedOutAfterAKill) {
+    page = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
+    LockPages({page});
+    Tests::AddTextBlock(*page, 1, u"Ms Smith likes it");
+    UnlockPages({page});
+    page = nullptr;
+    document->Close();
+    const VObj::CUnicodeString older = folder / u"older";
+    CopyFolder(folder / u"document", older);
+    document = Tests::OpenDocument(folder / u"document");
+    page = document->Pages().GetPages().back();
+    LockPages({page});
+    CEraseImageOperationData name;
+    name.rect = {40, 20, 90, 40};
+    page->ModifyImage(TImageOperation::Erase, &name);
+    UnlockPages({page});
+    constexpr VObj::CUnicodeStringView picture = u"0002/Image/image.dat";
+    VObj::FileSystem::Copy(VObj::FileSystem::MergePath(folder / u"document", picture),
+                           VObj::FileSystem::MergePath(older, picture));
+
+    const auto left = Tests::OpenDocument(older);
+    const auto found = left->Pages().GetPages().back();
+    LockPages({found});
+    found->GetTextStorage();
+    EXPECT_EQ(Tests::TextsOf(*found), "Ms likes it");
+    UnlockPages({found});
+    left->Close();
 }
 
 }  // namespace
