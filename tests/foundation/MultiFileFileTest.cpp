@@ -9,6 +9,8 @@
 #include "support/StoredNumber.h"
 #include "support/Warnings.h"
 
+#include <VObj/Files/SystemCalls.h>
+
 #include <filesystem>
 #include <fstream>
 #include <list>
@@ -213,56 +215,73 @@ TEST_F(MultiFileFile, FailuresLeaveTheOldStreamsOrTheNew) {
         });
 }
 
-TEST_F(MultiFileFile, LostPowerCostsOnlyStreamsWrittenSinceTheLastRest) {
+TEST_F(MultiFileFile, LostPowerLeavesAStateSinceTheLastRest) {
     static int seed = 0;  // other cuts in each repetition
     std::mt19937 random(static_cast<unsigned>(++seed));
-    Streams atRest;
-    Streams current;
-    std::set<uint32_t> writtenSince;
-    const Tests::CWarnings warnings;
+    std::vector<Streams> states{{}};
+    std::size_t lasting = 0;
+    const Tests::CWarnings ignored;
     const Tests::CLostPower power(seed, 3, [&](const Tests::CTestFolder& left) {
-        if (atRest.empty()) {
-            return;
+        if (lasting == 0) {
+            return;  // there may be no files yet
         }
-        const VObj::CUnicodeString leftHeader = left / u"item.hdr";
-        const bool hasLog = VObj::FileSystem::AccessFile(leftHeader + u".changes");
         CMultiFileFile file;
-        file.Open(leftHeader, left / u"item.dat", EOpen::Update, VeskTools::CBusyFileAccessSettings(0));
-        Streams found;
-        for (uint32_t id = 0; id < 5; ++id) {
-            if (!writtenSince.contains(id)) {
-                EXPECT_EQ(Read(file, id), atRest.at(id));
+        const auto load = [&](EOpen mode) {
+            file.Open(left / u"item.hdr", left / u"item.dat", mode, VeskTools::CBusyFileAccessSettings(0));
+            Streams streams;
+            for (const uint32_t id : file.GetIds()) {
+                streams[id] = Read(file, id);
             }
-            if (!hasLog) {
-                found[id] = Read(file, id);
-            }
-        }
-        if (!hasLog) {
-            EXPECT_TRUE(found == atRest || found == current);
-        }
+            return streams;
+        };
+        const Streams found = load(EOpen::Read);
+        EXPECT_TRUE(std::find(states.begin() + static_cast<std::ptrdiff_t>(lasting), states.end(), found) !=
+                    states.end());
+        file.Close();
+        EXPECT_EQ(load(EOpen::Update), found);
         Write(file, 5, "more");
         file.Close();
+        file.Rest();
+        EXPECT_EQ(load(EOpen::Read).size(), found.size() + 1);
     });
     for (int round = 0; round < 6 && !HasFailure(); ++round) {
-        {
-            CMultiFileFile file;
-            for (int i = 0; i < 6; ++i) {
-                Streams changes;
-                for (uint32_t id = round == 0 ? 0 : random() % 3; id < 5; id += 1 + random() % 4 * (round != 0)) {
-                    changes[id] = "stream " + std::to_string(id) +
-                                  std::string(random() % 2000, static_cast<char>('a' + random() % 26));
-                }
-                for (const auto& [id, text] : changes) {
-                    writtenSince.insert(id);
-                    current[id] = text;
-                }
-                Store(file, changes);
+        CMultiFileFile file;
+        for (int i = 0; i < 6; ++i) {
+            Streams changes;
+            for (uint32_t id = round == 0 ? 0 : random() % 3; id < 5; id += 1 + random() % 4 * (round != 0)) {
+                changes[id] = "stream " + std::to_string(id) +
+                              std::string(random() % 2000, static_cast<char>('a' + random() % 26));
             }
+            Streams next = changes;
+            next.merge(Streams(states.back()));
+            states.push_back(next);
+            Store(file, changes);
         }
-        atRest = current;
-        writtenSince.clear();
+        file.Rest();
+        lasting = states.size() - 1;
     }
     EXPECT_GT(power.Cuts(), 100);
+}
+
+TEST_F(MultiFileFile, WhatAnotherMachineWritesMayBeLate) {
+    Store({{1, "at rest"}});
+    CMultiFileFile writer;
+    Store(writer, {{1, "on its way"}});
+    std::string late = Tests::ReadText(data);
+    late.replace(late.find("on its way"), 10, 10, ' ');
+    Tests::WriteText(data, late);
+
+    const VObj::CRollback back([] {
+        VObj::SystemCalls::SetMachine(0);
+        VObj::SystemCalls::SetSystemStart(0);
+    });
+    VObj::SystemCalls::SetSystemStart(1);
+    for (const auto& [machine, expected] : {std::pair(1, std::string(10, ' ')), std::pair(0, std::string("at rest"))}) {
+        const Tests::CWarnings ignored;
+        VObj::SystemCalls::SetMachine(static_cast<uint64_t>(machine));
+        CMultiFileFile reader;
+        EXPECT_EQ(Load(reader)[1], expected);
+    }
 }
 
 TEST_F(MultiFileFile, SurvivesDamage) {

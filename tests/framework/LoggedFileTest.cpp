@@ -334,6 +334,31 @@ TEST(LoggedFile, GoesBackToAWholeCommitWhenItsLogIsDamaged) {
     EXPECT_EQ(warnings.texts.size(), 1U);
 }
 
+TEST(LoggedFile, EndsBeforeACommitOfWhichOtherFilesHaveLostSomething) {
+    const CTestFolder folder;
+    const CUnicodeString path = folder / u"file";
+    const Tests::CWarnings ignored;
+    const CArray<CBytes> notes{{1}, CBytes(5000, 2), CBytes(4096, 0)};
+    CLoggedFile writer(path);
+    for (const CBytes& note : notes) {
+        writer.Lock(EOpen::UpdateOrCreate);
+        WriteAt(writer, writer.GetLength(), "x");
+        writer.Commit(note);
+        writer.Unlock();
+    }
+    for (std::size_t lost = 0; lost <= notes.size(); ++lost) {
+        std::size_t asked = 0;
+        CLoggedFile reader(path, {}, [&](const CBytes& note) {
+            EXPECT_EQ(note, notes.at(asked));
+            return asked++ != lost;
+        });
+        reader.Lock(EOpen::Read);
+        EXPECT_EQ(ReadAll(reader), std::string(lost, 'x'));
+    }
+    CLoggedFile(path, {}, [&](const CBytes& note) { return note == notes[0]; }).Lock(EOpen::Update);
+    EXPECT_EQ(ReadLogged(path), "x");
+}
+
 TEST(LoggedFile, IsReadWhereNothingCanBeWritten) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";

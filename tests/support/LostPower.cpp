@@ -26,7 +26,9 @@ void CLostPower::Witness(const CChange& change) {
     for (int i = 0; i < current->cutsPerChange && !testing::Test::HasFailure(); ++i, ++current->cuts) {
         const CTestFolder folder(VObj::FileSystem::GetVirtualRootDir());
         current->Leave(folder);
+        VObj::SystemCalls::SetSystemStart(1);
         EXPECT_NO_THROW(current->check(folder));
+        VObj::SystemCalls::SetSystemStart(0);
     }
     VObj::SystemCalls::SetWitness(Witness);
 }

@@ -7,6 +7,9 @@
 ///     state     COptional of {length int64, checksum uint64}
 ///     changes   CArray of {position int64, bytes CBytes}
 ///
+/// The last changes may write a note behind the end of the content and cut it off again. Whoever knows nothing of notes
+/// does just that.
+///
 /// Records are only added. What a killed writer left behind the last whole one, a record without its end, is
 /// overwritten. Anything else there is damage.
 
@@ -14,6 +17,7 @@
 
 #include <VObj/Files/Checksum.h>
 #include <VObj/Files/FileSystem.h>
+#include <VObj/Files/PatchedContent.h>
 #include <VObj/Files/ReplacedFile.h>
 
 #include <algorithm>
@@ -89,6 +93,31 @@ CChangeLog::CState CChangeLog::CState::Of(CBaseFile& file) {
     return state;
 }
 
+void CChangeLog::CRecord::AddNote(std::span<const uint8_t> note, int64_t length) {
+    constexpr int64_t blockSize = CPatchedContent::BlockSize;
+    int64_t position = (length + blockSize - 1) / blockSize * blockSize;
+    changes.push_back({position + std::ssize(note), {}});
+    while (!note.empty()) {
+        const auto part = note.first(std::min(note.size(), static_cast<std::size_t>(blockSize)));
+        changes.push_back({position, {part.begin(), part.end()}});
+        position += blockSize;
+        note = note.subspan(part.size());
+    }
+    changes.push_back({length, {}});
+}
+
+CBytes CChangeLog::CRecord::FindNote() const {
+    CBytes note;
+    if (!changes.empty() && changes.back().bytes.empty()) {
+        for (const CChange& change : changes) {
+            if (change.position >= changes.back().position) {
+                note.insert(note.end(), change.bytes.begin(), change.bytes.end());
+            }
+        }
+    }
+    return note;
+}
+
 void CChangeLog::Open(CUnicodeStringView path, EOpen mode) {
     file.Open(path, mode, EBelongs::ToFolder);
     file.Unlock();
@@ -143,12 +172,20 @@ CArray<CChangeLog::CRecord> CChangeLog::ReadNew() {
         }
         id = log;
         ++nextNumber;
+        record.start = end;
         end += archive.Position() - start;
         rest = rest.subspan(static_cast<std::size_t>(archive.Position() - start));
         records.push_back(std::move(record));
     }
     isDamaged = !BeginsWithTornRecord(rest) || IsWholeButForItsSize(rest) || HasWholeRecordBehind(rest);
     return records;
+}
+
+void CChangeLog::Refuse(CArray<CRecord>& records, CArray<CRecord>::iterator first) {
+    end = first->start;
+    nextNumber -= static_cast<int32_t>(records.end() - first);
+    isDamaged = true;
+    records.erase(first, records.end());
 }
 
 /// The log becomes another file: whoever has it open may know records that nobody else can read any more, and must not

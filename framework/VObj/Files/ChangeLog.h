@@ -3,6 +3,8 @@
 #include <VObj/Archive/Archive.h>
 #include <VObj/Files/File.h>
 
+#include <span>
+
 namespace VObj {
 
 /// The log beside a file that is changed in place (`CLoggedFile`): a row of records, each of which is
@@ -11,8 +13,9 @@ class CChangeLog {
 public:
     /// What the file holds, in short.
     struct CState {
-        int64_t length = 0;
-        uint64_t checksum = 0;
+        // Clang could not make one for `CRecord` if they had initial values here.
+        int64_t length;
+        uint64_t checksum;
 
         static CState Of(CBaseFile& file);
         void Serialize(CArchive& archive) { archive.Serialize(length, checksum); }
@@ -29,8 +32,13 @@ public:
         /// Before the changes; the first record and each checkpoint have one.
         COptional<CState> state;
         CArray<CChange> changes;
+        /// Where it was read.
+        int64_t start = 0;
 
         void Serialize(CArchive& archive) { archive.Serialize(state, changes); }
+        /// Adds bytes that don't change the content, which has that length after the changes.
+        void AddNote(std::span<const uint8_t> note, int64_t length);
+        CBytes FindNote() const;
     };
 
     bool IsOpen() const noexcept { return file.IsOpen(); }
@@ -45,6 +53,8 @@ public:
     /// The records that others have added since the last time. There are none behind a damaged one, as each is a
     /// change on top of those before.
     CArray<CRecord> ReadNew();
+    /// Takes those that were just read for damaged, from this one on.
+    void Refuse(CArray<CRecord>& records, CArray<CRecord>::iterator first);
     /// Whether a damaged record has ended the reading, and not just the end of the log, whole or torn.
     bool IsDamaged() const noexcept { return isDamaged; }
     /// Whether there is more behind the last record, until the next one replaces it.

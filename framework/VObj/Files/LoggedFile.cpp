@@ -41,10 +41,18 @@ void RemoveIfThere(CUnicodeStringView path) {
     }
 }
 
+bool HasState(const CChangeLog::CRecord& record) {
+    return record.state.has_value();
+}
+
 }  // namespace
 
-CLoggedFile::CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint)
-    : path(filePath), onCheckpoint(std::move(atCheckpoint)), logPath(path + u".changes") {}
+CLoggedFile::CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint,
+                         std::function<bool(const CBytes& note)> isCommitWhole)
+    : path(filePath),
+      onCheckpoint(std::move(atCheckpoint)),
+      isWhole(std::move(isCommitWhole)),
+      logPath(path + u".changes") {}
 
 CLoggedFile::~CLoggedFile() {
     WarnAndContinue([this] { Close(); });
@@ -198,7 +206,10 @@ void CLoggedFile::Forget() {
 void CLoggedFile::ReadLog() {
     const bool isFirstTime = log.IsEmpty();
     const bool isDamageKnown = log.IsDamaged();
-    const CArray<CRecord> records = log.ReadNew();
+    CArray<CRecord> records = log.ReadNew();
+    if (isWhole) {
+        EndBeforeLoss(records);
+    }
     if (log.IsDamaged() && !isDamageKnown) {
         Warning(CCheckException(DamagedLog, logPath, {}, {}));
         if (isWritable) {
@@ -211,8 +222,7 @@ void CLoggedFile::ReadLog() {
             DropLog();  // its writer was killed before the first record was whole
             return;
         }
-        const auto hasState = [](const CRecord& record) { return record.state.has_value(); };
-        const auto last = std::find_if(records.rbegin(), records.rend(), hasState).base() - 1;
+        const auto last = std::find_if(records.rbegin(), records.rend(), HasState).base() - 1;
         if (next != last) {
             content.Restart(next->state->length);  // a checkpoint may have changed the file's own
         }
@@ -227,6 +237,20 @@ void CLoggedFile::ReadLog() {
     }
     for (; next != records.end(); ++next) {
         Apply(*next);
+    }
+}
+
+/// Takes the log for damaged from the first commit on of which other files have lost something. What those before a
+/// checkpoint rely on was on the disk by then, and may have been given up since.
+void CLoggedFile::EndBeforeLoss(CArray<CRecord>& records) {
+    const auto checkpoint = std::find_if(records.rbegin(), records.rend(), HasState);
+    const auto first = checkpoint == records.rend() ? records.begin() : checkpoint.base() - 1;
+    const auto lost = std::find_if(first, records.end(), [this](const CRecord& record) {
+        const CBytes note = record.FindNote();
+        return !note.empty() && !isWhole(note);
+    });
+    if (lost != records.end()) {
+        log.Refuse(records, lost);
     }
 }
 
@@ -256,7 +280,7 @@ void CLoggedFile::Apply(const CRecord& record) {
     }
 }
 
-void CLoggedFile::Commit() {
+void CLoggedFile::Commit(std::span<const uint8_t> note) {
     LeaveToParent();
     Verify(isLocked && isWritable);
     if (changes.empty()) {
@@ -268,8 +292,15 @@ void CLoggedFile::Commit() {
         log.Begin(logPath, file);
     }
     const int64_t lastEnd = log.GetEnd();
+    const std::size_t count = changes.size();
     record.changes.swap(changes);
-    CRollback keeping([&] { record.changes.swap(changes); });
+    CRollback keeping([&] {
+        record.changes.resize(count);
+        record.changes.swap(changes);
+    });
+    if (!note.empty()) {
+        record.AddNote(note, content.GetLength());
+    }
     log.Append(record);
     keeping.Commit();
     ++revision;

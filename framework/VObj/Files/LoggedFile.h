@@ -23,7 +23,8 @@ namespace VObj {
 ///   content, or the new if even its traces cannot be removed.
 /// - When the system crashes or loses power: every commit before the last checkpoint, whoever made it.
 ///   Of the later ones the newest may be missing. So what other files hold for the content of the last
-///   checkpoint must stay there until the next.
+///   checkpoint must stay there until the next. What they hold for a later commit may be missing though the commit is
+///   there. A note that comes with it lets its readers find out, and then the log ends before it.
 /// - When the log is damaged: every commit before the damage, with a warning. Whoever writes next keeps the log as
 ///   `DamagedLogPath`, for the file's owner to see that something may be missing.
 ///
@@ -40,7 +41,11 @@ public:
     /// The function is called at the start of each checkpoint that this object makes, while the file
     /// can be read: to bring other files that it relies on to the disk, or to keep a copy. When it
     /// raises, the checkpoint fails.
-    explicit CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint = {});
+    ///
+    /// The other function tells by the note of a commit whether other files hold what it relies on. `Lock` asks it
+    /// about commits that others made.
+    explicit CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint = {},
+                         std::function<bool(const CBytes& note)> isCommitWhole = {});
     /// Closes; failures are warnings.
     ~CLoggedFile() override;
 
@@ -52,8 +57,8 @@ public:
     void Unlock();
     bool IsLocked() const noexcept { return isLocked; }
     /// Makes all writes since the last commit permanent together. After a failure it may be called
-    /// again.
-    void Commit();
+    /// again. The note is kept until the next checkpoint.
+    void Commit(std::span<const uint8_t> note = {});
     /// Brings the file itself up to date now and removes the log. It must be locked for writing, which it stays, with
     /// nothing left to commit. After a failure nothing committed is lost.
     void BringToRest();
@@ -93,6 +98,7 @@ private:
 
     const CUnicodeString path;
     const std::function<void()> onCheckpoint;
+    const std::function<bool(const CBytes&)> isWhole;
     const CUnicodeString logPath;
     CFile file;
     CChangeLog log;
@@ -116,6 +122,7 @@ private:
     void Refresh();
     void Forget();
     void ReadLog();
+    void EndBeforeLoss(CArray<CRecord>& records);
     void DropLog();
     void Apply(const CRecord& record);
     std::span<const uint8_t> FindChanged(std::span<const uint8_t> bytes);

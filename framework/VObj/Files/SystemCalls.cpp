@@ -1,12 +1,14 @@
 #include <VObj/Files/SystemCalls.h>
 
 #include <VObj/Errors/Exceptions.h>
+#include <VObj/Files/Checksum.h>
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 
@@ -16,6 +18,8 @@ namespace {
 
 constinit std::atomic<FaultFunction> currentFaults = nullptr;
 constinit std::atomic<WitnessFunction> currentWitness = nullptr;
+constinit std::atomic<uint64_t> machine = 0;
+constinit std::atomic<uint64_t> systemStart = 0;
 
 void Tell(const CChange& change) {
     if (const WitnessFunction witness = currentWitness.load(std::memory_order_relaxed)) {
@@ -92,6 +96,17 @@ void CallForFolderOf(CUnicodeStringView path, int (*call)(int)) {
     }
 }
 
+/// Of what the system says there; 0 when it says nothing.
+uint64_t ReadIdentity(const char* path) noexcept {
+    std::array<uint8_t, 64> text{};
+    const int file = open(path, O_RDONLY | O_CLOEXEC);
+    const ssize_t length = file < 0 ? 0 : read(file, text.data(), text.size());
+    if (file >= 0) {
+        close(file);
+    }
+    return length > 0 ? Checksum(std::span(text).first(static_cast<std::size_t>(length))) : 0;
+}
+
 }  // namespace
 
 void SetFaults(FaultFunction faults) noexcept {
@@ -100,6 +115,28 @@ void SetFaults(FaultFunction faults) noexcept {
 
 void SetWitness(WitnessFunction witness) noexcept {
     currentWitness.store(witness);
+}
+
+uint64_t GetMachine() noexcept {
+    if (machine == 0) {
+        machine = ReadIdentity("/etc/machine-id");
+    }
+    return machine;
+}
+
+void SetMachine(uint64_t identity) noexcept {
+    machine = identity;
+}
+
+uint64_t GetSystemStart() noexcept {
+    if (systemStart == 0) {
+        systemStart = ReadIdentity("/proc/sys/kernel/random/boot_id");
+    }
+    return systemStart;
+}
+
+void SetSystemStart(uint64_t start) noexcept {
+    systemStart = start;
 }
 
 /// Stands for the byte 0x80, the next ones for those behind it.

@@ -29,6 +29,13 @@ struct CChange {
 using WitnessFunction = void (*)(const CChange& change);
 VOBJ_API void SetWitness(WitnessFunction witness) noexcept;
 
+/// Tell this machine from others, and the time since it was last started from all earlier ones; 0 when nobody can tell.
+VOBJ_API uint64_t GetMachine() noexcept;
+VOBJ_API uint64_t GetSystemStart() noexcept;
+/// For tests on another machine, or one that starts anew; with 0 they are looked up again.
+VOBJ_API void SetMachine(uint64_t machine) noexcept;
+VOBJ_API void SetSystemStart(uint64_t start) noexcept;
+
 /// The path as the system takes it, and back. Bytes of a name that are no UTF-8, as in names from old systems, stand in
 /// the text as U+DC80 to U+DCFF, which are no characters.
 VOBJ_API CString NativePath(CUnicodeStringView path);

@@ -5,16 +5,23 @@
 ///
 /// A stream is always written to a free region, and the one it leaves stays as it is until the header
 /// file is at rest. So whichever of its states the header file returns to after a failure, the data
-/// file still has the streams. Only a loss of power can cost some, of those written since the rest.
+/// file still has the streams. Only a loss of power can cost some, of those written since the rest, and then the header
+/// file returns to the state before the first of them. That is found out by the note that each commit of the table has:
+///
+///     machine  uint64, VObj::SystemCalls::GetMachine
+///     start    uint64, VObj::SystemCalls::GetSystemStart
+///     written  CArray of {offset int64, length int64, checksum uint64}, the streams that came with it
 
 #include "Foundation/Serialization/MultiFileFile.h"
 
 #include "Foundation/Damage.h"
 
+#include <VObj/Files/Checksum.h>
 #include <VObj/Files/FileSystem.h>
 #include <VObj/Files/SystemCalls.h>
 #include <Zlib/ZlibFile.h>
 
+#include <algorithm>
 #include <atomic>
 
 namespace Kavari {
@@ -113,7 +120,8 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
                           VeskTools::CBusyFileAccessSettings settings) {
     Verify(!IsOpen() && (mode == EOpen::Read || mode == EOpen::Update || mode == EOpen::UpdateOrCreate));
     if (!header || header->GetFileName() != headerPath) {
-        header.emplace(headerPath, [this] { FlushData(); });
+        header.emplace(
+            headerPath, [this] { FlushData(); }, [this](const VObj::CBytes& note) { return HasWritten(note); });
         tableIdentity.reset();
     }
     while (!TakeFiles(dataPath, mode, settings)) {
@@ -235,8 +243,51 @@ void CMultiFileFile::SaveTable() {
     archive.SerializeVersion(0);
     table.Serialize(archive);
     archive.Close();
-    header->Commit();
+    header->Commit(NoteWritten());
     tableIdentity = header->Identity();
+}
+
+VObj::CBytes CMultiFileFile::NoteWritten() const {
+    VObj::CMemoryFile note;
+    if (!written.empty()) {
+        CArchive archive(note, CArchive::EDirection::Storing);
+        archive.Store(VObj::SystemCalls::GetMachine());
+        archive.Store(VObj::SystemCalls::GetSystemStart());
+        archive.Store(written);
+        archive.Close();
+    }
+    return note.Detach();
+}
+
+/// Whether the data file has what was written for a commit. While the system runs, nothing gets lost. What another
+/// machine writes on a network share may only be late.
+bool CMultiFileFile::HasWritten(const VObj::CBytes& note) {
+    VObj::CMemoryFile memory(note, header->GetFileName());
+    CArchive archive(memory, CArchive::EDirection::Loading);
+    const auto machine = archive.Load<uint64_t>();
+    const auto start = archive.Load<uint64_t>();
+    if (machine != VObj::SystemCalls::GetMachine() ||
+        (start != 0 && start == VObj::SystemCalls::GetSystemStart())) {
+        return true;
+    }
+    VObj::CFile opened;
+    if (!data.IsOpen()) {
+        opened.Open(data.GetFileName(), EOpen::Read, VObj::EBelongs::ToFolder);
+    }
+    VObj::CFile& file = data.IsOpen() ? data : opened;
+    return std::ranges::all_of(archive.Load<VObj::CArray<CWritten>>(),
+                               [&](const CWritten& stream) { return stream.IsIn(file); });
+}
+
+bool CMultiFileFile::CWritten::IsIn(VObj::CFile& file) const {
+    if (offset < 0 || length < 0 || offset > file.GetLength() - length) {
+        return false;
+    }
+    VObj::CBytes bytes(static_cast<std::size_t>(length));
+    file.Seek(offset);
+    // What a bad disk can't read is there. It only fails whoever asks for it.
+    return !VObj::Swallow<VObj::CFileException>([&] { file.ReadExactly(bytes.data(), bytes.size()); }) ||
+           VObj::Checksum(bytes) == checksum;
 }
 
 /// Keeps the two files beside an empty container that takes their place.
@@ -317,6 +368,7 @@ void CMultiFileFile::FlushData() {
 
 void CMultiFileFile::Unlock() {
     isOpen = false;
+    written.clear();
     if (header->IsLocked()) {
         header->Unlock();
     }
@@ -398,6 +450,7 @@ void CMultiFileFile::Write(const VObj::CBytes& bytes, uint32_t id, bool mayCreat
     const int index = Allocate(id, std::ssize(stored));
     data.Seek(table.GetEntry(index).offset);
     data.Write(stored.data(), stored.size());
+    written.push_back({table.GetEntry(index).offset, std::ssize(stored), VObj::Checksum(stored)});
     table.AssignId(index, id, std::ssize(stored));
 }
 

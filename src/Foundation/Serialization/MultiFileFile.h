@@ -78,6 +78,16 @@ private:
         bool isTaken = false;
     };
 
+    /// What was written to the data file, in short.
+    struct CWritten {
+        int64_t offset = 0;
+        int64_t length = 0;
+        uint64_t checksum = 0;
+
+        void Serialize(VObj::CArchive& archive) { archive.Serialize(offset, length, checksum); }
+        bool IsIn(VObj::CFile& file) const;
+    };
+
     const bool isCompressed;
     bool isOpen = false;
     bool isWritable = false;
@@ -88,6 +98,8 @@ private:
     CMultiFileFileHeader table;
     /// The header file's, as long as the table is what that file holds.
     VObj::COptional<int64_t> tableIdentity;
+    /// Since the container was opened.
+    VObj::CArray<CWritten> written;
 
     bool TakeFiles(VObj::CUnicodeStringView dataPath, VObj::EOpen mode, VeskTools::CBusyFileAccessSettings& settings);
     bool TryToPass(VObj::CUnicodeStringView dataPath);
@@ -100,6 +112,8 @@ private:
     void ReclaimSpace();
     void RemoveLostStreams();
     void SaveTable();
+    VObj::CBytes NoteWritten() const;
+    bool HasWritten(const VObj::CBytes& note);
     void FlushData();
     void Unlock();
     int Allocate(uint32_t id, int64_t size);
