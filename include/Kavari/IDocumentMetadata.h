@@ -4,8 +4,8 @@
 #include <Kavari/ExportEnums.h>
 #include <Kavari/Options.h>
 
-/// What a document says about itself, as exported files show it. Changes are not announced, and any
-/// text is taken.
+/// What a document says about itself, as exported files show it. One that says nothing takes over what the first PDF
+/// file says that is added. Changes are not announced, and any text is taken.
 namespace Kavari {
 
 class IDocumentMetadataAuthor : public virtual VObj::IObject {

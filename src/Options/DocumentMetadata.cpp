@@ -17,6 +17,28 @@
 
 namespace Kavari {
 
+namespace {
+
+/// The texts, with their names in the information dictionary of PDF files.
+struct CMetadataText {
+    const char* pdfName;
+    const VObj::CUnicodeString& (IDocumentMetadata::*get)() const;
+    void (IDocumentMetadata::*set)(const VObj::CUnicodeString&);
+};
+using I = IDocumentMetadata;
+constexpr CMetadataText Texts[] = {
+    {"Author", &I::GetAuthor, &I::SetAuthor},
+    {"Keywords", &I::GetKeywords, &I::SetKeywords},
+    {"Subject", &I::GetSubject, &I::SetSubject},
+    {"Title", &I::GetTitle, &I::SetTitle},
+    {"Producer", &I::GetProducer, &I::SetProducer},
+    {"Creator", &I::GetCreator, &I::SetCreator},
+    {"CreationDate", &I::GetCreationDate, &I::SetCreationDate},
+    {"ModDate", &I::GetModificationDate, &I::SetModificationDate},
+};
+
+}  // namespace
+
 void CDocumentMetadataAuthorNames::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
     archive.Serialize(firstName, middleName, lastName, nickName);
@@ -134,6 +156,28 @@ void CDocumentMetadata::Serialize(CArchiveNode& node) {
     }
 }
 
+void CDocumentMetadata::CopyChanges(const IDocumentMetadata& before, const IDocumentMetadata& source) {
+    for (const CMetadataText& text : Texts) {
+        if (const VObj::CUnicodeString& changed = (source.*text.get)(); changed != (before.*text.get)()) {
+            (this->*text.set)(changed);
+        }
+    }
+    if (!VObj::IsEqualBySerialization(*before.GetAuthors(), *source.GetAuthors())) {
+        VObj::CopyObject(*source.GetAuthors(), *authors);
+    }
+    Dictionary removed = before.GetDictionary();
+    for (const auto& [name, text] : source.GetDictionary()) {
+        const auto old = removed.find(name);
+        if (old == removed.end() || old->second != text) {
+            values.dictionary.insert_or_assign(name, text);
+        }
+        removed.erase(name);
+    }
+    for (const auto& [name, text] : removed) {
+        values.dictionary.erase(name);
+    }
+}
+
 VObj::CUnicodeString GetDisplayName(const IDocumentMetadataAuthor& author) {
     VObj::CUnicodeString name = author.GetFirstName();
     for (const VObj::CUnicodeString& next : {author.GetMiddleName(), author.GetLastName()}) {
@@ -154,26 +198,10 @@ VObj::CUnicodeString CDocumentMetadata::GetAuthorText(const IDocumentMetadata& m
 }
 
 void CDocumentMetadata::FillFromPdfInfo(IDocumentMetadata& metadata, const Dictionary& pdfInfo) {
-    struct CEntry {
-        const char* name;
-        const VObj::CUnicodeString& (IDocumentMetadata::*get)() const;
-        void (IDocumentMetadata::*set)(const VObj::CUnicodeString&);
-    };
-    using I = IDocumentMetadata;
-    static constexpr CEntry entries[] = {
-        {"Author", &I::GetAuthor, &I::SetAuthor},
-        {"Keywords", &I::GetKeywords, &I::SetKeywords},
-        {"Subject", &I::GetSubject, &I::SetSubject},
-        {"Title", &I::GetTitle, &I::SetTitle},
-        {"Producer", &I::GetProducer, &I::SetProducer},
-        {"Creator", &I::GetCreator, &I::SetCreator},
-        {"CreationDate", &I::GetCreationDate, &I::SetCreationDate},
-        {"ModDate", &I::GetModificationDate, &I::SetModificationDate},
-    };
-    for (const CEntry& entry : entries) {
-        const auto found = pdfInfo.find(entry.name);
-        if (found != pdfInfo.end() && (metadata.*entry.get)().empty()) {
-            (metadata.*entry.set)(found->second);
+    for (const CMetadataText& text : Texts) {
+        const auto found = pdfInfo.find(text.pdfName);
+        if (found != pdfInfo.end() && (metadata.*text.get)().empty()) {
+            (metadata.*text.set)(found->second);
         }
     }
     if (metadata.GetDictionary().empty()) {

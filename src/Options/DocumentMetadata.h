@@ -104,6 +104,10 @@ public:
     void Serialize(VObj::CArchive& archive) override;
     void Serialize(CArchiveNode& node) override;
 
+    /// Takes over what `source` has changed since it was like `before`: each text and each further entry counts by
+    /// itself, the authors together.
+    void CopyChanges(const IDocumentMetadata& before, const IDocumentMetadata& source);
+
     /// The authors as exported files show them, "Ann Lee; Bo". Where the list names none it is the author's text.
     static VObj::CUnicodeString GetAuthorText(const IDocumentMetadata& metadata);
     /// Takes what the metadata does not say yet from the information dictionary of a PDF file.

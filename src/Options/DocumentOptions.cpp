@@ -94,9 +94,10 @@ void SerializeOptionsForCopy(IDocumentOptions& options, CDocumentOptionsParts pa
 }
 
 const COptionTable& CDocumentOptions::Table() const {
-    using CMetadata = TObjectField<&IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;
-    using CPatterns = TObjectField<&IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
-    using CDictionaries = TObjectField<&IDocumentOptions::GetUserDictionaries, &IUserDictionaries::RemoveAll>;
+    using CMetadata = TObjectField<CDocumentMetadata, &IDocumentOptions::GetDocumentMetadata, &ResetMetadata>;
+    using CPatterns = TObjectField<CUserPatterns, &IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
+    using CDictionaries =
+        TObjectField<CUserDictionaries, &IDocumentOptions::GetUserDictionaries, &IUserDictionaries::RemoveAll>;
     using CLanguages = TOwnField<CDocumentOptions, &CDocumentOptions::ResetLanguageDatabase,
                                  &CDocumentOptions::SerializeLanguages, &CDocumentOptions::SerializeNamedLanguages>;
     using CProperties = TOwnField<CDocumentOptions, &CDocumentOptions::RemoveAll,

@@ -76,12 +76,11 @@ public:
     void SerializeNamed(CDocumentOptionsParts parts, CArchiveNode& node, COcrOptionsParts ocrParts) override;
     void SerializeBinary(CDocumentOptionsParts parts, VObj::CArchive& archive, COcrOptionsParts ocrParts) override;
     void CopyTo(IDocumentOptions& target, CDocumentOptionsParts parts, COcrOptionsParts ocrParts) const override;
-    /// The parts that are no option objects.
-    static constexpr CDocumentOptionsParts WholeParts{
-        TDocumentOptionsPart::DocumentMetadata, TDocumentOptionsPart::Properties, TDocumentOptionsPart::UserPatterns,
-        TDocumentOptionsPart::UserDictionaries, TDocumentOptionsPart::LanguageDatabase};
+    /// The parts that change as a whole.
+    static constexpr CDocumentOptionsParts WholeParts{TDocumentOptionsPart::Properties,
+                                                      TDocumentOptionsPart::LanguageDatabase};
     /// Takes over what `source` has changed in the other parts since they were like those of `before`. Each option
-    /// counts by itself, and so does each switch in a set of them.
+    /// counts by itself, and so does each switch in a set of them, each text of the metadata, and each dictionary.
     void CopyChanges(const IDocumentOptions& before, const IDocumentOptions& source);
     int32_t GetSerializedVersion() const override { return serializedVersion; }
 

@@ -8,9 +8,9 @@
 /// The kinds of fields for those parts of the document options that are no option objects. None has settings.
 namespace Kavari {
 
-/// An object that is copied and compared as it is stored. `Get` gives it out, `Clear` is what a reset does to it. Its
-/// named form is its own, if it has one, or else its record in Base64.
-template <auto Get, auto Clear>
+/// An object of the class `Own` that is copied and compared as it is stored. `Get` gives it out, `Clear` is what a
+/// reset does to it. Its named form is its own, if it has one, or else its record in Base64.
+template <class Own, auto Get, auto Clear>
 class TObjectField final : public IFieldKind {
 public:
     void Copy(const COptionField&, const COptionSource& source, void* options, OptionParts) const override {
@@ -22,6 +22,11 @@ public:
     }
     bool IsEqual(const COptionField&, const void* options, const COptionSource& source) const override {
         return VObj::IsEqualBySerialization(Object(options), Object(source.options));
+    }
+    void CopyChanges(const COptionField&, const COptionSource& before, const COptionSource& source, void* options,
+                     OptionParts) const override {
+        const auto own = [](const void* from) -> Own& { return dynamic_cast<Own&>(Object(from)); };
+        own(options).CopyChanges(own(before.options), own(source.options));
     }
     void Serialize(const COptionField&, VObj::CArchive& archive, const COptionTarget& target,
                    OptionParts) const override {

@@ -43,7 +43,7 @@ struct CBatch::CParts {
     VObj::CPtr<CEntireDocumentData> entireDocumentData;
     VObj::CPtr<CLazyPropertySet> userProperties;
     // As this session last read or wrote them: a hash of each part of the options, the options without
-    // `CDocumentOptions::WholeParts`, which may be large, and the user properties.
+    // `CDocumentOptions::WholeParts`, and the user properties.
     std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> storedParts{};
     VObj::CPtr<CDocumentOptions> storedOptions;
     CLazyPropertySet storedUserProperties;

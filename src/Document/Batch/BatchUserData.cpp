@@ -2,9 +2,9 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile: each option and each user property counts by itself, but the metadata, the host's properties among the
-/// options, the patterns, dictionaries and languages each as a whole. Whoever stores them has the document's lock. A
-/// file that is damaged, or of a newer version, costs what it held, with a warning, and stays until then.
+/// meanwhile: each option, dictionary and user property counts by itself, but the host's properties among the options
+/// and the user's languages each as a whole. Whoever stores them has the document's lock. A file that is damaged, or of
+/// a newer version, costs what it held, with a warning, and stays until then.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
@@ -152,6 +152,7 @@ void CBatch::FollowStoredMetadata() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     if (const VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files)) {
         stored->CopyTo(*parts->options, {part}, COcrOptionsParts::All());
+        stored->CopyTo(*parts->storedOptions, {part}, COcrOptionsParts::All());
         knownHash = HashOf(*parts->options, part);
     }
 }

@@ -67,6 +67,32 @@ void CFileSet::RemoveAll() const {
     Replace([](const VObj::CUnicodeString&) {});
 }
 
+void CFileSet::Repeat(const CFileSet& before, const CFileSet& after) const {
+    const auto read = [](const CFileSet& set, const VObj::CUnicodeString& name) {
+        const VObj::CUnicodeString path = set.GetPath(name);
+        return FileSystem::AccessFile(path)
+                   ? VObj::COptional(VObj::CFile(path, VObj::EOpen::Read).ReadToEnd<VObj::CBytes>())
+                   : std::nullopt;
+    };
+    const auto remove = [this](const VObj::CUnicodeString& name) {
+        if (const VObj::CUnicodeString path = GetPath(name); FileSystem::AccessFile(path)) {
+            FileSystem::Remove(path);
+        }
+    };
+    for (const VObj::CUnicodeString& name : before.GetNames()) {
+        if (!read(after, name)) {
+            remove(name);
+        }
+    }
+    for (const VObj::CUnicodeString& name : after.GetNames()) {
+        if (read(before, name) != read(after, name)) {
+            remove(name);
+            Add(name, EWhenTaken::Refuse,
+                [&](const VObj::CUnicodeString& path) { FileSystem::Copy(after.GetPath(name), path); });
+        }
+    }
+}
+
 void CFileSet::Replace(const CFill& fill) const {
     // Beside the folder: there a file is moved by changing its name.
     const VObj::CUnicodeString sideFolder = folder + u"." + VObj::CGuid::Create().UnicodeStr();

@@ -37,6 +37,8 @@ public:
     /// else it leaves there raises ERR_BAD_ARCHIVE. After a failure the set is as it was.
     void Load(VObj::CArchive& archive, const CFill& read) const;
     void RemoveAll() const;
+    /// Does to these files, name by name, what made `after` out of `before`.
+    void Repeat(const CFileSet& before, const CFileSet& after) const;
 
 private:
     VObj::CUnicodeString folder;

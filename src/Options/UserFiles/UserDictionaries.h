@@ -19,6 +19,9 @@ public:
     VObj::CUnicodeString GetDictionaryPath(VObj::CUnicodeStringView name) const override;
     bool HasDictionaries() const override { return !files.GetNames().empty(); }
     void RemoveAll() override { files.RemoveAll(); }
+    void CopyChanges(const CUserDictionaries& before, const CUserDictionaries& source) {
+        files.Repeat(before.files, source.files);
+    }
 
     void Serialize(VObj::CArchive& archive) override;
 

@@ -24,6 +24,10 @@ public:
     void Delete(VObj::CUnicodeStringView name) override;
     void RemoveAll() override;
     bool LoadPattern(VObj::IObject& trainer, VObj::CUnicodeStringView name) override;
+    void CopyChanges(const CUserPatterns& before, const CUserPatterns& source) {
+        files.Repeat(before.files, source.files);
+        Refresh();
+    }
 
     void Serialize(VObj::CArchive& archive) override;
 

@@ -13,6 +13,7 @@
 #include <Kavari/Export/IPdfExportOptions.h>
 #include <Kavari/IDocumentMetadata.h>
 #include <Kavari/IDocumentOptionsSupport.h>
+#include <Kavari/IUserDictionaries.h>
 #include <Kavari/IUserPatterns.h>
 #include <Kavari/PropertySet.h>
 
@@ -201,6 +202,39 @@ TEST(Batch, EachUserPropertyCountsByItself) {
     }
     document = OpenDocument(folder.Path());
     EXPECT_EQ(document->GetUserProperties().GetPropertyNames().size(), sessions.size());
+}
+
+TEST(Batch, SessionsAddToWhatOthersSayOfIt) {
+    const CTestFolder folder;
+    Tests::WriteText(folder / u"words", "word");
+    const auto path = folder / u"document";
+    const auto describe = [&](CBatch& document, VObj::CUnicodeStringView name) {
+        document.GetOptions().GetUserDictionaries()->ImportDictionary(name, folder / u"words");
+        document.GetOptions().GetUserPatterns()->Add(name);
+        document.GetOptions().GetDocumentMetadata()->GetDictionary()[VObj::ToUtf8(name)] = u"said";
+    };
+    auto document = CreateDocument(path);
+    describe(*document, u"old");
+    document->GetOptions().GetDocumentMetadata()->SetKeywords(u"old");
+    document->Close();
+    const auto first = OpenDocument(path);
+    const auto second = OpenDocument(path);
+    first->GetOptions().GetDocumentMetadata()->SetTitle(u"Letters");
+    first->GetOptions().GetDocumentMetadata()->SetKeywords({});
+    describe(*first, u"first");
+    second->GetOptions().GetDocumentMetadata()->SetSubject(u"Trade");
+    second->GetOptions().GetDocumentMetadata()->GetDictionary().clear();
+    second->GetOptions().GetUserPatterns()->Delete(u"old");
+    describe(*second, u"second");
+    first->Close();
+    second->Close();
+    document = OpenDocument(path);
+    const IDocumentMetadata& metadata = *document->GetOptions().GetDocumentMetadata();
+    EXPECT_EQ(metadata.GetTitle() + metadata.GetSubject() + metadata.GetKeywords(), u"LettersTrade");
+    EXPECT_THAT(metadata.GetDictionary(), testing::ElementsAre(testing::Key("first"), testing::Key("second")));
+    EXPECT_THAT(document->GetOptions().GetUserDictionaries()->GetDictionaryNames(),
+                testing::UnorderedElementsAre(u"old", u"first", u"second"));
+    EXPECT_EQ(document->GetOptions().GetUserPatterns()->GetCount(), 2);
 }
 
 TEST(Batch, KeepsWhatItsOptionsDoNotAnnounce) {
