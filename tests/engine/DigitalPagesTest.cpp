@@ -136,6 +136,20 @@ TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
               "\u2022 Please pay soon\n\u2022 Come again");
 }
 
+TEST_F(DigitalPages, KeepTheLinesOfLettersInOrder) {
+    // The frames of a date and of the line below it touch.
+    const VObj::CString letter = "Your order of apple trees\nDear Mrs Smith,";
+    EXPECT_EQ(Read({.content = Write("Oxford, 14 March", 330, 270) + Write(letter, 60, 259) + Write(Story, 60, 223),
+                    .entries = Page}),
+              "Oxford, 14 March\n" + letter + "\n" + Story);
+}
+
+TEST_F(DigitalPages, HaveTitlesAndNumbersApartFromTheirText) {
+    Read({.content = Write("Annual report", 200, 270, 10) + Write(Story, 60, 240) + Write("Page 12", 220, 156, 10),
+          .entries = Page});
+    EXPECT_EQ(layout->root->children.size(), 3u);
+}
+
 TEST_F(DigitalPages, AreReadColumnByColumn) {
     // Two columns that stand hardly further apart than words.
     const VObj::CString other =
@@ -185,6 +199,41 @@ TEST_F(DigitalPages, KeepPricesBesideTheirDishes) {
               .entries = Page}),
         "Onion soup 7.50\nwith bread from the old mill\nFish of the harbour 8.00\nwith small potatoes\n"
         "Apple cake 6.50");
+}
+
+TEST_F(DigitalPages, KeepTimesBeforeWhatHappens) {
+    const VObj::CString visit = "Opening of the mill\nby the oldest miller\nof the whole valley";
+    EXPECT_EQ(Read({.content = Write("09:30", 60, 260) + Write(visit, 140, 260) + Write("11:00", 60, 200) +
+                               Write("Lunch\nin the garden", 140, 200),
+                    .entries = Page}),
+              "09:30 " + visit + "\n11:00 Lunch\nin the garden");
+}
+
+TEST_F(DigitalPages, KeepSumsInTheirTables) {
+    // Its name stands as close to the sum as words do.
+    EXPECT_EQ(Read({.content = Write("Hammer\nSaw\nNails", 60, 260) + Write("2\n1\n90", 200, 260) +
+                               Write("12.90", 310, 260) + Write("113.50", 303, 242) + Write("9.20", 317, 224) +
+                               Write("Total", 268, 206) + Write("135.60", 303, 206),
+                    .entries = Page}),
+              "Hammer\n2\n12.90\nSaw\n1\n113.50\nNails\n90\n9.20\nTotal\n135.60");
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
+TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
+    // An address beside what a letter is about: only some of their lines stand at one height.
+    const VObj::CString address = "Julia Brandt\nLime Street 14\n22307 Hamburg";
+    EXPECT_EQ(
+        Read({.content = Write(address, 40, 260) + Write("Telephone", 250, 260, 10) + Write("040 555", 330, 260, 10) +
+                         Write("Writer", 250, 237, 10) + Write("Tim Berger", 330, 237, 10) +
+                         Write("Date", 250, 214, 10) + Write("4 March", 330, 214, 10),
+              .entries = Page}),
+        address + "\nTelephone 040 555\nWriter Tim Berger\nDate 4 March");
+
+    // A table in the second column of a text.
+    const VObj::CString table = Write("North\nSouth\nEast", 270, 242, 8) + Write("120\n88\n240", 330, 242, 8) +
+                                Write("3.4\n2.9\n5.1", 390, 242, 8);
+    EXPECT_EQ(Read({.content = Write(Story + "\n" + Story, 40, 266, 8) + table, .entries = Page}),
+              Story + "\n" + Story + "\nNorth\n120\n3.4\nSouth\n88\n2.9\nEast\n240\n5.1");
 }
 
 TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
@@ -243,6 +292,12 @@ TEST_F(PagesWithLetterMaps, HaveNoControlCharacters) {
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " +
                                Write("white words", 60, 100),
+                    .entries = Page}),
+              Story);
+}
+
+TEST_F(DigitalPages, HaveNoStampsInTheirText) {
+    EXPECT_EQ(Read({.content = ".8 g BT /F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj ET 0 g " + Write(Story, 60, 260),
                     .entries = Page}),
               Story);
 }

@@ -12,6 +12,12 @@ int32_t MiddleOf(const CPiece& piece) {
     return (piece.rect.top + piece.rect.bottom) / 2;
 }
 
+/// The frames of lines below each other may touch.
+bool AreBeside(const CPiece& left, const CPiece& right) {
+    const int32_t common = std::min(left.rect.bottom, right.rect.bottom) - std::max(left.rect.top, right.rect.top);
+    return right.rect.left >= left.rect.right && common * 3 > std::min(Height(left.rect), Height(right.rect));
+}
+
 /// Free room between two columns.
 struct CGap {
     int32_t x = 0;
@@ -76,7 +82,7 @@ class CFileLayout {
 public:
     explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
 
-    void Divide(CPieces pieces);
+    void DividePage(CPieces pieces);
     VObj::CArray<CFileBlock> Take() { return std::move(blocks); }
 
 private:
@@ -87,6 +93,7 @@ private:
     std::size_t effort = 0;
     VObj::CArray<CFileBlock> blocks;
 
+    void Divide(CPieces pieces);
     bool DivideAtRoom(CPieces& pieces);
     bool DivideAtTable(CPieces& pieces);
     bool DivideAtColumns(const CPieces& pieces);
@@ -119,8 +126,8 @@ bool CFileLayout::DivideAtTable(CPieces& pieces) {
     const auto isInside = [&](const CPiece& piece) {
         const CRow& first = table->cells.front();
         const CRow& last = table->cells.back();
-        return IsText(piece) && piece.baseline >= first.front().baseline - 0.12 * piece.size &&
-               piece.baseline <= last.back().baseline + 0.12 * piece.size;
+        return IsText(piece) && piece.baseline >= first.front().baseline - SameLine * piece.size &&
+               piece.baseline <= last.back().baseline + SameLine * piece.size;
     };
     while (table && IsList(*table)) {
         std::erase_if(pieces, isInside);
@@ -158,6 +165,13 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
             }) != line.front().words.end());
 }
 
+/// Whether both begin with a number before a text, as a programme's times and a life's years do.
+bool BeginsLike(const CRow& line, const CRow& pair) {
+    const auto areClose = [&](int32_t edge, int32_t other) { return std::abs(edge - other) < 0.3 * pair[0].size; };
+    return line.size() == 2 && IsNumber(line[0]) && IsNumber(pair[0]) && !IsNumber(pair[1]) &&
+           areClose(line[0].rect.left, pair[0].rect.left) && areClose(line[1].rect.left, pair[1].rect.left);
+}
+
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
@@ -178,8 +192,9 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
                           (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
     // On a menu there may be a line between them.
     const auto isBeside = [&](const CRow& other) {
-        return std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
-               HoldsPairLike(other, run.front());
+        return (std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
+                HoldsPairLike(other, run.front())) ||
+               BeginsLike(other, run.front());
     };
     const bool areBesidePairs =
         std::any_of(rows.begin(), rows.begin() + static_cast<std::ptrdiff_t>(begin), isBeside) ||
@@ -187,7 +202,7 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     // Both sides of two addresses have numbers.
     const auto isPair = [](const CRow& row) {
         return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
-               (IsNumber(row[1]) && !IsNumber(row[0]));
+               IsNumber(row[1]) != IsNumber(row[0]);
     };
     return (areApart || areBesidePairs) &&
            std::ranges::none_of(run, [](const CRow& row) { return row[1].beginsItem; }) &&
@@ -228,8 +243,7 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces) {
     for (const CPiece& one : pieces) {
         const CPiece* next = nullptr;
         for (const CPiece& other : pieces) {
-            if (!other.isRule && other.rect.left >= one.rect.right && other.rect.top < one.rect.bottom &&
-                one.rect.top < other.rect.bottom && (next == nullptr || other.rect.left < next->rect.left)) {
+            if (!other.isRule && AreBeside(one, other) && (next == nullptr || other.rect.left < next->rect.left)) {
                 next = &other;
             }
         }
@@ -295,11 +309,48 @@ void CFileLayout::Divide(CPieces pieces) {
     }
 }
 
+/// A page's title or number may stand closer to the text than other things that have nothing to do with it, but not as
+/// close as the lines of the text do to each other.
+CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
+    constexpr std::size_t fewest = 4;
+    constexpr double apart = 1.6;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
+    if (rows.size() < fewest) {
+        return {};
+    }
+    VObj::CArray<double> steps;
+    std::ranges::transform(rows.begin(), rows.end() - 1, rows.begin() + 1, rows.end(), std::back_inserter(steps),
+                           GetStep);
+    const double own = isFirst ? steps.front() : steps.back();
+    const auto middle = steps.begin() + std::ssize(steps) / 2;
+    std::ranges::nth_element(steps, middle);
+    const CRow& row = isFirst ? rows.front() : rows.back();
+    const CPiece line = row.front();
+    const auto isLine = [&](const CPiece& piece) { return IsText(piece) && piece.rect == line.rect; };
+    const auto isBeyond = [&](const CPiece& piece) {
+        return isFirst ? piece.rect.top >= line.rect.bottom : piece.rect.bottom <= line.rect.top;
+    };
+    if (row.size() > 1 || own <= apart * *middle ||
+        !std::ranges::all_of(pieces, [&](const CPiece& piece) { return isLine(piece) || isBeyond(piece); })) {
+        return {};
+    }
+    std::erase_if(pieces, isLine);
+    return {line};
+}
+
+void CFileLayout::DividePage(CPieces pieces) {
+    CPieces above = TakeOuterLine(pieces, true);
+    CPieces below = TakeOuterLine(pieces, false);
+    Divide(std::move(above));
+    Divide(std::move(pieces));
+    Divide(std::move(below));
+}
+
 }  // namespace
 
 VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft) {
     CFileLayout layout(isRightToLeft);
-    layout.Divide(FindPieces(items));
+    layout.DividePage(FindPieces(items));
     return layout.Take();
 }
 

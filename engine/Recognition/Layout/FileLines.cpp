@@ -23,9 +23,9 @@ namespace {
 
 /// A frame is higher than its font's size, and the line lies a third of that below its middle.
 CPiece MakePiece(const CFileItem& item) {
-    constexpr double frame = 1.117;
+    constexpr double usualFrame = 1.117;
     CPiece piece;
-    piece.size = Height(item.rect) / frame;
+    piece.size = item.size > 0 ? item.size : Height(item.rect) / usualFrame;
     piece.baseline = (item.rect.top + item.rect.bottom) / 2.0 + 0.35 * piece.size;
     piece.rect = {item.rect.left, static_cast<int32_t>(piece.baseline - 0.75 * piece.size), item.rect.right,
                   static_cast<int32_t>(piece.baseline + 0.25 * piece.size)};
@@ -41,8 +41,8 @@ bool AreInLine(const CPiece& one, const CPiece& other, double gap) {
     const auto& [small, large] =
         std::minmax(one, other, [](const CPiece& a, const CPiece& b) { return a.size < b.size; });
     const double raised = large.baseline - small.baseline;
-    return std::abs(raised) < 0.12 * large.size || (large.size > 1.2 * small.size && gap < 0.4 * large.size &&
-                                                    raised > -0.4 * large.size && raised < 0.65 * large.size);
+    return std::abs(raised) < SameLine * large.size || (large.size > 1.2 * small.size && gap < 0.4 * large.size &&
+                                                        raised > -0.4 * large.size && raised < 0.65 * large.size);
 }
 
 /// Where the lines of a column begin, close behind those of another.
@@ -188,7 +188,7 @@ VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces) {
     VObj::CArray<CRow> rows;
     for (const CPiece& piece : texts) {
         if (rows.empty() ||
-            piece.baseline - rows.back().front().baseline > 0.12 * std::max(piece.size, rows.back().front().size)) {
+            piece.baseline - rows.back().front().baseline > SameLine * std::max(piece.size, rows.back().front().size)) {
             rows.emplace_back();
         }
         rows.back().push_back(piece);

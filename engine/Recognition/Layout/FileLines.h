@@ -40,7 +40,9 @@ inline double RoomBetween(const CPiece& word, const CPiece& next) {
     return (next.rect.left - word.rect.right) / std::max(word.size, next.size);
 }
 /// Columns of a page may stand as close as this, which is also the room between some words.
-constexpr double WideRoom = 0.8;
+constexpr double WideRoom = 0.7;
+/// How far apart the baselines of one line lie at most, in parts of the letters' size.
+constexpr double SameLine = 0.12;
 
 /// Lines are divided where columns of a page stand side by side, and where there is much room.
 CPieces FindPieces(const VObj::CArray<CFileItem>& items);

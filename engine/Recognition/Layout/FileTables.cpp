@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <set>
+#include <map>
 
 namespace Recognition {
 
@@ -205,9 +205,27 @@ int32_t ColumnOf(const CTableGrid& grid, int32_t x) {
     return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
 }
 
+/// The first and the last line of each cell of a row, by their columns.
+using CCellLines = std::map<int32_t, std::pair<double, double>>;
+
+/// Whether three cells at least begin, end or have their middles at one height. The lines of texts that only stand side
+/// by side don't.
+bool StandTogether(const CCellLines& cells, double size) {
+    const auto isShared = [&](const auto& heightOf) {
+        return std::ranges::any_of(cells, [&](const auto& cell) {
+            return std::ranges::count_if(cells, [&](const auto& other) {
+                       return std::abs(heightOf(other.second) - heightOf(cell.second)) < SameLine * size;
+                   }) >= 3;
+        });
+    };
+    return isShared([](const auto& lines) { return lines.first; }) ||
+           isShared([](const auto& lines) { return lines.second; }) ||
+           isShared([](const auto& lines) { return (lines.first + lines.second) / 2; });
+}
+
 /// Adds the rows and the cells that span several columns. Answers how many rows have three cells at least.
 std::size_t AddRowsOfCells(std::span<const CRow> rows, const CRowBegins& begins, CTableGrid& grid) {
-    VObj::CArray<std::set<int32_t>> filled;
+    VObj::CArray<CCellLines> filled;
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const VObj::CRect frame = GetFrame(rows.subspan(i, 1));
         if (begins.Is(i)) {
@@ -222,12 +240,13 @@ std::size_t AddRowsOfCells(std::span<const CRow> rows, const CRowBegins& begins,
             if (last > first && isFree) {
                 grid.spans.push_back({first, index, last + 1, index + 1});
             }
-            filled.back().insert(first);
+            filled.back().try_emplace(first, piece.baseline, 0).first->second.second = piece.baseline;
         }
     }
     grid.rows.push_back(GetFrame(rows).bottom + 2);
+    const double size = rows.front().front().size;
     return static_cast<std::size_t>(
-        std::ranges::count_if(filled, [](const std::set<int32_t>& cells) { return cells.size() >= 3; }));
+        std::ranges::count_if(filled, [&](const CCellLines& cells) { return StandTogether(cells, size); }));
 }
 
 /// None when the texts stand in no rows and columns, but anywhere, as on a map.
@@ -250,14 +269,16 @@ VObj::COptional<CTableGrid> MakeGrid(std::span<const CRow> rows, const VObj::CAr
     return isTable ? VObj::COptional<CTableGrid>(std::move(grid)) : std::nullopt;
 }
 
+/// From a line to the next one of the same cell at most, in parts of the letters' size.
+constexpr double NextLine = 1.45;
+
 /// Whether a line alone belongs to a cell, and doesn't follow the table or stand between two.
 bool IsInCell(const VObj::CArray<CRow>& rows, std::size_t index, const CFoundTable& table) {
-    constexpr double near = 1.45;
     const CPiece& line = rows[index].front();
-    const double below = index + 1 < rows.size() ? GetStep(rows[index], rows[index + 1]) / line.size : near + 1;
+    const double below = index + 1 < rows.size() ? GetStep(rows[index], rows[index + 1]) / line.size : NextLine + 1;
     const int32_t left = GetFrame(std::span(rows).subspan(table.begin, table.end - table.begin)).left;
-    return GetStep(rows[index - 1], rows[index]) <= near * line.size || below < 0.9 ||
-           (below <= near && line.rect.left > left + line.size);
+    return GetStep(rows[index - 1], rows[index]) <= NextLine * line.size || below < 0.9 ||
+           (below <= NextLine && line.rect.left > left + line.size);
 }
 
 /// Whether a line alone stands hardly above a row, as the first one of a text beside which others are centred.
@@ -270,12 +291,15 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     for (std::size_t end = table.begin + 1; end < rows.size(); ++end) {
         const double step = GetStep(rows[end - 1], rows[end]);
         auto strips = FindStrips(std::span(rows).subspan(table.begin, end + 1 - table.begin));
-        const bool isFull = DivideAtStrips(rows[end], strips).size() >= 3;
+        const CRow cells = DivideAtStrips(rows[end], strips);
+        const bool isFull = cells.size() >= 3;
+        // A sum may stand close to its name.
+        const bool isRow = rows[end].size() > 1 || (cells.size() == 2 && IsNumber(cells.back()));
         if (step > 3.2 * rows[end].front().size || strips.size() < 2 ||
-            (!isFull && strips.size() < table.strips.size()) || (rows[end].size() < 2 && !IsInCell(rows, end, table))) {
+            (!isFull && strips.size() < table.strips.size()) || (!isRow && !IsInCell(rows, end, table))) {
             break;
         }
-        if (rows[end].size() > 1) {
+        if (isRow) {
             table.end = end + 1;
             table.strips = std::move(strips);
         }
@@ -288,7 +312,7 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     while (table.end < rows.size() && rows[table.end].size() == 1 &&
            rows[table.end].front().rect.left >= table.strips.front().begin &&
            std::ranges::none_of(table.strips, crosses) &&
-           GetStep(rows[table.end - 1], rows[table.end]) < 1.45 * rows[table.end].front().size) {
+           GetStep(rows[table.end - 1], rows[table.end]) < NextLine * rows[table.end].front().size) {
         ++table.end;
     }
     while (table.begin > 0 && IsCloseRow(rows, table.begin)) {
@@ -296,8 +320,38 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
     }
 }
 
+constexpr int32_t longText = 24;
+
+/// Whether the lines of a text run past one end of a table: it only stands beside that.
+bool IsBesideText(const VObj::CArray<CRow>& rows, const CFoundTable& table) {
+    constexpr double mostStep = 2;
+    const auto findNext = [&](std::size_t& row, const CPiece& line) -> const CPiece* {
+        while (++row < rows.size() && GetStep({line}, rows[row]) <= mostStep * line.size) {
+            const auto next = std::ranges::find_if(rows[row], [&](const CPiece& piece) {
+                return piece.letterCount > longText && std::abs(piece.rect.left - line.rect.left) < 0.3 * line.size;
+            });
+            if (next != rows[row].end()) {
+                return &*next;
+            }
+        }
+        return nullptr;
+    };
+    for (std::size_t first = 0; first < table.end; ++first) {
+        for (const CPiece& line : rows[first]) {
+            std::size_t last = first;
+            const CPiece* const second = line.letterCount > longText ? findNext(last, line) : nullptr;
+            const CPiece* const third = second != nullptr ? findNext(last, *second) : nullptr;
+            const bool isText = third != nullptr &&
+                                std::abs(third->baseline - 2 * second->baseline + line.baseline) < SameLine * line.size;
+            if (isText && ((first < table.begin && last >= table.begin) || last >= table.end)) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 bool HasShortTexts(std::span<const CRow> rows) {
-    constexpr int32_t longText = 24;
     std::ptrdiff_t count = 0;
     std::ptrdiff_t longOnes = 0;
     for (const CRow& row : rows) {
@@ -402,7 +456,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
         }
         AddRows(rows, table);
         const std::span own = std::span(rows).subspan(table.begin, table.end - table.begin);
-        if (HasShortTexts(own)) {
+        if (HasShortTexts(own) && !IsBesideText(rows, table)) {
             std::ranges::transform(own, std::back_inserter(table.cells),
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {

@@ -17,6 +17,8 @@ struct CFileItem {
     /// That of a word reaches from the highest to the lowest letter of its font, as files have it.
     VObj::CRect rect;
     EKind kind = EKind::Word;
+    /// Of its font, in pixels; 0 if that is not known.
+    double size = 0;
     /// Of all kinds, and those that are digits.
     int32_t letterCount = 0;
     int32_t digitCount = 0;

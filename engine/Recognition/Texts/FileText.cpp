@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 namespace Recognition {
 
@@ -46,6 +47,25 @@ bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
            gap * 8 > size && gap < 2 * size;
 }
 
+/// Files divide a word that is written across the page into its letters.
+bool AreAcross(VObj::CArray<AuxInfo::CPdfWord> letters) {
+    constexpr std::size_t fewest = 4;
+    if (letters.size() < fewest ||
+        !std::ranges::all_of(letters, [](const auto& word) { return word.end - word.begin == 1; })) {
+        return false;
+    }
+    std::ranges::sort(letters, {}, [](const auto& letter) { return MiddleOf(letter.rect).x; });
+    const VObj::CPoint first = MiddleOf(letters.front().rect);
+    const VObj::CPoint last = MiddleOf(letters.back().rect);
+    const int32_t size = Height(letters.front().rect);
+    const double rise = static_cast<double>(last.y - first.y) / std::max(last.x - first.x, 1);
+    return last.x - first.x > size && std::abs(last.y - first.y) > size &&
+           std::ranges::all_of(letters, [&](const auto& letter) {
+               const VObj::CPoint middle = MiddleOf(letter.rect);
+               return std::abs(first.y + rise * (middle.x - first.x) - middle.y) * 3 < size;
+           });
+}
+
 }  // namespace
 
 VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
@@ -78,6 +98,7 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     words = AuxInfo::DivideIntoWords(text, [this](std::size_t letter) { return places[letter]; });
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !IsSeen(word); });
     FindStrays();
+    RemoveStamps();
 }
 
 bool CFileText::IsWanted(const Recognizer::CRecognizerParams& params) const {
@@ -91,6 +112,16 @@ bool CFileText::IsSeen(const AuxInfo::CPdfWord& word) const {
     const VObj::CPoint last = MiddleOf(places[word.end - 1]);
     const bool isLevel = last.x - first.x >= std::abs(last.y - first.y);
     return isLevel && HasInk(page.pix, word.rect);
+}
+
+void CFileText::RemoveStamps() {
+    const auto fontOf = [this](const AuxInfo::CPdfWord& word) { return layer->GetText().letters[word.begin].font; };
+    std::map<int32_t, VObj::CArray<AuxInfo::CPdfWord>> wordsOfFonts;
+    for (const AuxInfo::CPdfWord& word : words) {
+        wordsOfFonts[fontOf(word)].push_back(word);
+    }
+    std::erase_if(wordsOfFonts, [](const auto& font) { return !AreAcross(font.second); });
+    std::erase_if(words, [&](const AuxInfo::CPdfWord& word) { return wordsOfFonts.contains(fontOf(word)); });
 }
 
 void CFileText::FindStrays() {
@@ -214,15 +245,34 @@ VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
     return rects;
 }
 
+VObj::CArray<VObj::CRect> CFileText::GetLetterPlaces() const {
+    VObj::CArray<VObj::CRect> letters;
+    for (const AuxInfo::CPdfWord& word : words) {
+        letters.insert(letters.end(), places.begin() + static_cast<std::ptrdiff_t>(word.begin),
+                       places.begin() + static_cast<std::ptrdiff_t>(word.end));
+    }
+    return letters;
+}
+
+/// 0 where the file's own figure can't be true.
+double CFileText::GetFontSize(const AuxInfo::CPdfWord& word) const {
+    constexpr double mostFrame = 1.5;
+    const AuxInfo::CPdfText& text = layer->GetText();
+    const auto font = static_cast<std::size_t>(text.letters[word.begin].font);
+    const double size = font < text.fonts.size() ? text.fonts[font].size * page.resolution / 1440.0 : 0;
+    return size <= Height(word.rect) && size * mostFrame >= Height(word.rect) ? size : 0;
+}
+
 VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>& others,
                                                   const VObj::CRect& part) const {
     VObj::CArray<CFileItem> items;
-    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text) {
+    const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size) {
         const auto isOver = [&](const CFileItem& other) {
             return other.kind == CFileItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
         };
         if (Holds(part, MiddleOf(rect)) && std::ranges::none_of(others, isOver)) {
             CFileItem& word = items.emplace_back(CFileItem{rect});
+            word.size = size;
             word.letterCount = static_cast<int32_t>(text.size());
             word.isMarker = TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(
@@ -235,10 +285,11 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
         for (std::size_t i = word.begin; i < word.end; ++i) {
             text += static_cast<char16_t>(layer->GetText().letters[i].code);
         }
-        add(word.rect, std::move(text));
+        add(word.rect, std::move(text), GetFontSize(word));
     }
     for (const CBullet& bullet : bullets) {
-        add({bullet.rect.left, bullet.word.top, bullet.rect.right, bullet.word.bottom}, u"\u2022");
+        add({bullet.rect.left, bullet.word.top, bullet.rect.right, bullet.word.bottom}, u"\u2022",
+            GetFontSize({bullet.letter, bullet.letter + 1, bullet.word}));
     }
     return items;
 }

@@ -32,6 +32,7 @@ public:
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
+    VObj::CArray<VObj::CRect> GetLetterPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout.
     VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
     bool IsRightToLeft() const;
@@ -62,8 +63,11 @@ private:
     VObj::CArray<CBullet> bullets;
 
     bool IsSeen(const AuxInfo::CPdfWord& word) const;
+    double GetFontSize(const AuxInfo::CPdfWord& word) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
+    /// "Draft" across a page is none of its text.
+    void RemoveStamps();
 };
 
 }  // namespace Recognition
