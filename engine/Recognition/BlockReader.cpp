@@ -1,7 +1,7 @@
 #include "Recognition/BlockReader.h"
 
+#include "Recognition/Layout/Barcodes.h"
 #include "Recognition/Layout/Checkmarks.h"
-#include "Recognition/Layout/Findings.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -424,17 +424,6 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             job.block->text->textId = job.block->id;
         }
     }
-}
-
-void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientationDetectionParams&,
-                                   const Synthesis::CSynthesisParams& synthesis, TextLayout::IPageData& pageData,
-                                   const VObj::CArray<VObj::CPtr<IBlock>>& blocks, IProcessingCallback* callback) {
-    CReport report(callback);
-    CBlockReader reader(page, report);
-    reader.Add(blocks);
-    reader.TakeFileText();
-    reader.Read(found);
-    reader.Store(pageData, synthesis.paragraphExtraction);
 }
 
 }  // namespace Recognition

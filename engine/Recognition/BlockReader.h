@@ -1,7 +1,9 @@
 #pragma once
 
-#include "Recognition/ProcessingSession.h"
+#include "Recognition/Report.h"
+#include "Recognition/SessionPage.h"
 
+#include <DocumentProcessing/Blocks.h>
 #include <TextLayout/IPageData.h>
 #include <TextLayout/ITextStorage.h>
 

@@ -37,6 +37,8 @@ public:
     }
     /// What is black there gets a colour.
     void Color(const VObj::CRect& rect, Kavari::CBlockColor color) { colors.emplace_back(rect, color); }
+    /// Ink of a stamp or a pen, through which black letters show.
+    void Stamp(const VObj::CRect& rect, Kavari::CBlockColor color) { stamps.emplace_back(rect, color); }
     void Fill(const VObj::CRect& rect, uint8_t light) {
         BOX box{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, 0};
         pixSetInRectArbitrary(pix, &box, light);
@@ -83,8 +85,8 @@ public:
         CRows rows(*this);
         const auto services = GetImageServices();
         const auto info = services->MakeInfo({pixGetWidth(pix), pixGetHeight(pix)}, resolution, resolution);
-        const auto image = colors.empty() ? services->FromRows(*info, static_cast<Image::IGrayImageFetcher&>(rows))
-                                          : services->FromRows(*info, static_cast<Image::IRGBImageFetcher&>(rows));
+        const auto image = IsColored() ? services->FromRows(*info, static_cast<Image::IRGBImageFetcher&>(rows))
+                                       : services->FromRows(*info, static_cast<Image::IGrayImageFetcher&>(rows));
         return VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
             ->Create(image, nullptr)
             .front();
@@ -96,13 +98,18 @@ private:
         explicit CRows(const CDrawnPage& drawnPage) : page(drawnPage) {}
         void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
             const std::span<uint8_t> buffer = sink.GetRowBuffer(row);
-            const std::size_t channels = page.colors.empty() ? 1 : 3;
+            const std::size_t channels = page.IsColored() ? 3 : 1;
             for (std::size_t i = 0; i < buffer.size(); ++i) {
                 const auto x = static_cast<int32_t>(i / channels);
                 l_uint32 light = 0;
                 pixGetPixel(page.pix, x, row, &light);
-                const uint32_t ink = page.GetInk({x, row}).value >> (i % channels * 8) & 0xFF;
-                buffer[i] = static_cast<uint8_t>(channels == 1 ? 255 - light : ink + (255 - ink) * light / 255);
+                const auto channelOf = [&](Kavari::CBlockColor color) {
+                    return color.value >> (i % channels * 8) & 0xFF;
+                };
+                const uint32_t ink = channelOf(Find(page.colors, {x, row}, Kavari::BlackColor));
+                const uint32_t stamp = channelOf(Find(page.stamps, {x, row}, Kavari::WhiteColor));
+                buffer[i] =
+                    static_cast<uint8_t>(channels == 1 ? 255 - light : (ink + (255 - ink) * light / 255) * stamp / 255);
             }
         }
 
@@ -112,15 +119,18 @@ private:
 
     PIX* pix;
     L_BMF* font;
-    std::vector<std::pair<VObj::CRect, Kavari::CBlockColor>> colors;
+    using CColors = std::vector<std::pair<VObj::CRect, Kavari::CBlockColor>>;
+    CColors colors;
+    CColors stamps;
 
-    Kavari::CBlockColor GetInk(VObj::CPoint place) const {
+    bool IsColored() const { return !colors.empty() || !stamps.empty(); }
+    static Kavari::CBlockColor Find(const CColors& colors, VObj::CPoint place, Kavari::CBlockColor usual) {
         for (const auto& [rect, color] : colors) {
             if (rect.IncludesRect({place.x, place.y, place.x + 1, place.y + 1})) {
                 return color;
             }
         }
-        return Kavari::BlackColor;
+        return usual;
     }
 
     void Replace(PIX* changed) {

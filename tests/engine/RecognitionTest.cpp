@@ -218,6 +218,39 @@ TEST(Recognition, ReadsLightColors) {
               VObj::CString("Letters from the village\n") + Story + "\nSeen from the church tower\nSALE");
 }
 
+TEST(Recognition, ReadsBoldHeadings) {
+    Tests::CDrawnPage page({500, 330});
+    for (const int bold : {0, 1, 2, 3}) {
+        for (const int tall : {0, 1, 2, 3}) {
+            page.Write("BREAD", 50 + bold, 60 + tall);
+        }
+    }
+    page.Scale(3);
+    page.Write(Story, 150, 400);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("BREAD\n") + Story);
+}
+
+TEST(Recognition, ReadsTextsUnderStamps) {
+    constexpr Kavari::CBlockColor blue{0xC04020};
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    for (const int y : {215, 335, 455}) {
+        page.Stamp({300, y, 900, y + 8}, blue);
+    }
+    for (const int x : {300, 500, 700, 892}) {
+        page.Stamp({x, 223, x + 8, 455}, blue);
+    }
+    page.Write("Paid", 150, 800);
+    page.Color({150, 700, 400, 900}, blue);  // over nothing, so it is a text
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nPaid");
+}
+
 TEST(Recognition, ReadsSigns) {
     for (const float times : {1.0f, 6.0f}) {
         SCOPED_TRACE(times);
@@ -401,6 +434,24 @@ TEST(Recognition, LosesNoFiguresOfPrices) {
     EXPECT_EQ(text, rows);
 }
 
+TEST(Recognition, KeepsTheHeadsOfColumnsWithFigures) {
+    const char* const rows[][4] = {{"", "Budget", "Actual", "Rest"},
+                                   {"Heating", "14,200", "15,870", "1,670"},
+                                   {"Power", "8,900", "8,415", "485"},
+                                   {"Cleaning", "21,000", "21,000", "1,200"},
+                                   {"Repairs", "6,500", "11,320", "4,820"}};
+    Tests::CDrawnPage page({1800, 1000});
+    for (int row = 0; row < 5; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            page.Write(rows[row][column], 150 + 400 * column, 200 + 80 * row);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
+}
+
 TEST(Recognition, TellsFivesFromNines) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
@@ -470,6 +521,7 @@ TEST(Recognition, ReadsTitlesInsideDrawings) {
 TEST(Recognition, TakesSignaturesForPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
+    page.Write("Yours sincerely,", 150, 552);  // the signature reaches up to it
     page.Write("John Berg", 150, 750);
     for (int i = 0; i < 2000; ++i) {
         const double x = i / 2000.0;
@@ -480,7 +532,7 @@ TEST(Recognition, TakesSignaturesForPictures) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nJohn Berg");
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nYours sincerely,\nJohn Berg");
     const auto signature = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(signature);
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
@@ -608,6 +660,59 @@ TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     const auto picture = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(picture);
     EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
+}
+
+TEST(Recognition, KeepsPicturesWithManySmallEdgesAndTextsOnTintedGround) {
+    Tests::CDrawnPage page({1800, 1900});
+    page.Write(Story, 150, 150);
+    // A circuit board: parts, lines between them that look like tables, and labels.
+    page.Fill({150, 600, 1650, 1400}, 110);
+    uint32_t random = 7;
+    const auto next = [&](uint32_t end) {
+        random = random * 1664525 + 1013904223;
+        return static_cast<int>((random >> 8) % end);
+    };
+    for (int i = 0; i < 700; ++i) {
+        const int x = 150 + next(1400);
+        const int y = 600 + next(740);
+        page.Fill({x, y, x + 10 + next(90), y + 10 + next(50)}, static_cast<uint8_t>(next(256)));
+    }
+    for (int i = 0; i < 6; ++i) {
+        page.Fill({300, 800 + 60 * i, 900, 804 + 60 * i}, 0);
+        page.Fill({300 + 120 * i, 800, 304 + 120 * i, 1100}, 0);
+    }
+    page.Write("Discovery", 1100, 1000);
+    page.Fill({150, 1500, 850, 1640}, 200);
+    page.Write("Room 4", 200, 1590);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nRoom 4");
+    ASSERT_EQ(work.layout->root->children.size(), 3u);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    const VObj::CRect found = picture->region->GetBoundingRect();
+    EXPECT_NEAR(found.left, 150, 12);
+    EXPECT_NEAR(found.top, 600, 12);
+    EXPECT_NEAR(found.right, 1650, 12);
+    EXPECT_NEAR(found.bottom, 1400, 12);
+}
+
+TEST(Recognition, KeepsTablesOnTintedGround) {
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(Story, 150, 150);
+    page.Fill({150, 600, 1350, 1200}, 200);
+    for (int i = 0; i < 4; ++i) {
+        page.Fill({150, 600 + 198 * i, 1350, 604 + 198 * i}, 0);
+        page.Fill({150 + 398 * i, 600, 154 + 398 * i, 1200}, 0);
+    }
+    page.Write("Monday", 200, 710);
+    page.Write("Ann", 600, 710);
+    page.Write("Tom", 1000, 710);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ITableBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
 }
 
 TEST(Recognition, ReadsNothingInPhotos) {

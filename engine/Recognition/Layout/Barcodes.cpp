@@ -1,4 +1,4 @@
-#include "Recognition/Layout/Findings.h"
+#include "Recognition/Layout/Barcodes.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>

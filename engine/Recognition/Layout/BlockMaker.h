@@ -3,6 +3,8 @@
 #include "Recognition/Layout/PlaceReader.h"
 #include "Recognition/Layout/Tables.h"
 
+#include <DocumentProcessing/IProcessingSession.h>
+
 namespace Recognition {
 
 /// Makes blocks of places on the straight page. Those of the blocks are on the picture.

@@ -2,7 +2,7 @@
 
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Layout/FileLayout.h"
-#include "Recognition/Layout/Findings.h"
+#include "Recognition/Layout/Pictures.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -29,6 +29,14 @@ VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& lines) {
         }
     }
     return rects;
+}
+
+/// Takes a shape off the page, with the grey edges of its strokes.
+void Erase(PIX* page, PIX* binary, const VObj::CRect& shape) {
+    constexpr int32_t edge = 3;
+    const CPix strokes = Checked(pixAddBorder(CutShape(binary, shape).get(), edge, 0));
+    pixDilateBrick(strokes.get(), strokes.get(), 2 * edge + 1, 2 * edge + 1);
+    pixPaintThroughMask(page, strokes.get(), shape.left - edge, shape.top - edge, 255);
 }
 
 }  // namespace
@@ -79,7 +87,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
 
 void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* excluded) {
     for (const VObj::CRect& rect : excluded != nullptr ? excluded->GetRects() : VObj::CArray<VObj::CRect>()) {
-        solids.push_back({straight.placement.FromPicture(rect), true, {}, false});
+        solids.push_back({straight.placement.FromPicture(rect), CSolid::EKind::Excluded});
     }
     if (IsForTextsOnly()) {
         return;
@@ -88,36 +96,51 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         return CoversMost(part, place) &&
                std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
     };
+    VObj::CArray<CSolid> candidates;
     if (CanHaveTables()) {
         for (CTableGrid& grid : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
-            if (isFree(grid.GetRect())) {
-                solids.push_back({grid.GetRect(), false, std::move(grid), false});
-            }
+            candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
-    for (const VObj::CRect& picture : FindPictures(straight)) {
-        if (isFree(picture)) {
-            solids.push_back({picture, false, {}, false});
+    for (const VObj::CRect& picture : FindPictures(straight, GetKnownLetters())) {
+        candidates.push_back({picture, CSolid::EKind::Picture});
+    }
+    // Pictures have lines that look like tables, and tables have dark cells: the larger one counts. A table that fills
+    // what looks like a picture is the larger one, as that is only its tinted ground.
+    std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) {
+        return solid.kind == CSolid::EKind::Table ? Area(solid.place) * 9 / 8 : Area(solid.place);
+    });
+    for (CSolid& candidate : candidates) {
+        if (isFree(candidate.place)) {
+            solids.push_back(std::move(candidate));
         }
     }
     for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
         if (isFree(scribble)) {
-            solids.push_back({scribble, false, {}, false});
+            solids.push_back({scribble, CSolid::EKind::Scribble});
         }
     }
     if (!params.page.suppressCheckmarks) {
         for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
             if (isFree(frame)) {
-                solids.push_back({.place = frame, .table = {}, .isCheckmark = true});
+                solids.push_back({frame, CSolid::EKind::Checkmark});
             }
         }
     }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
 }
 
+/// Those that one sees on a digital page.
+VObj::CArray<VObj::CRect> CLayoutFinder::GetKnownLetters() const {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    return file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden()
+               ? file->GetLetterPlaces()
+               : VObj::CArray<VObj::CRect>();
+}
+
 /// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
-/// order, and what lies outside the part is white. So are checkmarks, which would be taken for letters, and the words
-/// that a file tells.
+/// order, and what lies outside the part is white. So are checkmarks and the strokes of signatures, which would be
+/// taken for letters, and the words that a file tells.
 CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) const {
     CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
     VObj::CArray<VObj::CRect> words = file != nullptr ? file->GetWordPlaces() : VObj::CArray<VObj::CRect>();
@@ -128,8 +151,10 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
         Fill(covered.get(), Widened(word, 2, 2), PIX_SET);
     }
     for (const CSolid& solid : solids) {
-        if (!solid.IsPicture() || !WantsTextsOnPictures()) {
-            Fill(covered.get(), solid.place, solid.isCheckmark ? PIX_SET : PIX_CLR);
+        if (solid.kind == CSolid::EKind::Scribble) {
+            Erase(covered.get(), straight.pix.binary.get(), solid.place);
+        } else if (solid.kind != CSolid::EKind::Picture || !WantsTextsOnPictures()) {
+            Fill(covered.get(), solid.place, solid.kind == CSolid::EKind::Checkmark ? PIX_SET : PIX_CLR);
         }
     }
     if (part != nullptr) {
@@ -157,11 +182,13 @@ void CLayoutFinder::FindBlocks(const VObj::CRect& searched, const Image::IRegion
 
 /// In photos there seem to be letters too, but hardly any word.
 bool CLayoutFinder::IsPhoto() const {
-    return MayBePhoto(straight) && std::ranges::none_of(solids, &CSolid::isExcluded) &&
+    const auto isReadTable = [&](const CSolid& solid) {
+        return solid.kind == CSolid::EKind::Table && reader.HasSureWord({solid.place});
+    };
+    return MayBePhoto(straight) && std::ranges::find(solids, CSolid::EKind::Excluded, &CSolid::kind) == solids.end() &&
            std::ranges::none_of(found.blocks->blocks,
                                 [&](const CFoundBlock& block) { return reader.HasSureWord(block.lines); }) &&
-           std::ranges::none_of(solids,
-                                [&](const CSolid& solid) { return solid.table && reader.HasSureWord({solid.place}); });
+           std::ranges::none_of(solids, isReadTable);
 }
 
 /// Texts side by side whose lines stand at the same heights become the columns of a table. Columns of a page are wider.
@@ -188,7 +215,7 @@ void CLayoutFinder::FindTablesOfTexts() {
         }
         CTableGrid grid = FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables);
         if (IsTable(straight.pix.binary.get(), grid, straight.resolution)) {
-            solids.push_back({grid.GetRect(), false, std::move(grid), false});
+            solids.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
 }
@@ -259,17 +286,17 @@ void CLayoutFinder::AddFound(std::size_t index) {
         return CoversMost(solid.place, block.rect) || CoversMost(block.rect, solid.place);
     };
     const auto isInside = [&](const CSolid& solid) { return CoversMost(solid.place, block.rect); };
+    const auto isInsideOf = [&](CSolid::EKind kind) {
+        return std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.kind == kind && isInside(solid); });
+    };
     const bool isOnSolid = std::ranges::any_of(solids, isSolid);
     switch (block.kind) {
         case CFoundBlock::EKind::Text:
         case CFoundBlock::EKind::VerticalText:
-            if (WantsTextsOnPictures() && std::ranges::any_of(solids, [&](const CSolid& solid) {
-                    return solid.IsPicture() && isInside(solid);
-                })) {
+            if (WantsTextsOnPictures() && isInsideOf(CSolid::EKind::Picture)) {
                 return AddTextOnPicture(index);
             }
-            if (params.page.aggressiveTableDetection &&
-                std::ranges::any_of(solids, [&](const CSolid& solid) { return solid.table && isInside(solid); })) {
+            if (params.page.aggressiveTableDetection && isInsideOf(CSolid::EKind::Table)) {
                 return AddSolids(isInside);  // a column of one that was made of texts
             }
             return AddText(index);
@@ -314,11 +341,11 @@ void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) 
             continue;
         }
         solid.isDone = true;
-        if (solid.table) {
-            blocks.push_back(maker.MakeTable(*solid.table));
-        } else if (solid.isCheckmark) {
+        if (solid.kind == CSolid::EKind::Table) {
+            blocks.push_back(maker.MakeTable(solid.table));
+        } else if (solid.kind == CSolid::EKind::Checkmark) {
             blocks.push_back(maker.MakeCheckmark(solid.place));
-        } else if (!solid.isExcluded && !params.page.suppressPictures) {
+        } else if (solid.kind != CSolid::EKind::Excluded && !params.page.suppressPictures) {
             blocks.push_back(maker.MakePicture(solid.place));
         }
     }
@@ -368,7 +395,7 @@ void CLayoutFinder::PutLeftPageFirst() {
 }
 
 /// A date or a page number with nothing below it comes back as the last column of the page, though it stands above all
-/// the others.
+/// the others, and so may a heading that stands straight above the first text.
 void CLayoutFinder::PutHeadsFirst() {
     const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
         return straight.placement.FromPicture(block->region->GetBoundingRect());
@@ -380,9 +407,12 @@ void CLayoutFinder::PutHeadsFirst() {
     if (first == blocks.end()) {
         return;
     }
-    const int32_t top = placeOf(*first).top;
+    const VObj::CRect begin = placeOf(*first);
     const auto isHead = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
-        return !isLine(block) && placeOf(block).bottom <= top;
+        return !isLine(block) && placeOf(block).bottom <= begin.top;
+    };
+    const auto isStraightAbove = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
+        return placeOf(head).left < begin.right && begin.left < placeOf(head).right;
     };
     const auto isApart = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
         const VObj::CRect place = placeOf(head);
@@ -392,7 +422,8 @@ void CLayoutFinder::PutHeadsFirst() {
                    (other.top >= place.bottom && (other.right <= place.left || place.right <= other.left));
         });
     };
-    if (std::ranges::all_of(blocks, [&](const auto& block) { return !isHead(block) || isApart(block); })) {
+    if (std::ranges::all_of(
+            blocks, [&](const auto& block) { return !isHead(block) || isStraightAbove(block) || isApart(block); })) {
         std::ranges::stable_partition(blocks, isHead);
     }
 }
@@ -486,9 +517,40 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
                : nullptr;
 }
 
+/// Beside the words of the file there are mostly logos and drawings, parts of which look like letters.
+void CLayoutFinder::FindDrawings(const CFileText& file) {
+    using DocumentProcessing::EBlockKind;
+    if (params.page.suppressPictures || IsForTextsOnly()) {
+        return;
+    }
+    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        return straight.placement.FromPicture(block->region->GetBoundingRect());
+    };
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        if (blocks[i] == nullptr || blocks[i]->GetKind() != EBlockKind::Text) {
+            continue;
+        }
+        VObj::CRect whole = placeOf(blocks[i]);
+        if (std::min(Width(whole), Height(whole)) <= straight.resolution / 8 || file.Knows(whole, {}) ||
+            reader.HasSureWord({whole})) {
+            continue;
+        }
+        for (VObj::CPtr<DocumentProcessing::IBlock>& other : blocks) {
+            if (other != nullptr && other->GetKind() == EBlockKind::RasterPicture &&
+                !Common(placeOf(other), whole).IsEmpty()) {
+                whole = Joined(whole, placeOf(other));
+                other = nullptr;
+            }
+        }
+        blocks[i] = maker.MakePicture(whole);
+    }
+    std::erase(blocks, nullptr);
+}
+
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
+    FindDrawings(file);
     CBlocks others;
     VObj::CArray<CFileItem> items;
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {

@@ -3,6 +3,7 @@
 #include "Recognition/Layout/BlockMaker.h"
 #include "Recognition/Layout/TextRows.h"
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Report.h"
 
 namespace Recognition {
 
@@ -21,14 +22,14 @@ public:
 private:
     /// What is found before the texts and covered while these are looked for.
     struct CSolid {
+        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark };
+
         VObj::CRect place;
-        bool isExcluded = false;
-        VObj::COptional<CTableGrid> table;
+        EKind kind = EKind::Picture;
+        /// Only for a table.
+        CTableGrid table = {};
         /// Whether its place in the reading order was found.
         bool isDone = false;
-        bool isCheckmark = false;
-
-        bool IsPicture() const { return !isExcluded && !table && !isCheckmark; }
     };
 
     CPage& page;
@@ -48,6 +49,7 @@ private:
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
+    VObj::CArray<VObj::CRect> GetKnownLetters() const;
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;
     void FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file);
     bool IsPhoto() const;
@@ -67,6 +69,7 @@ private:
     bool IsTitle(const CShapeRow& row) const;
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
+    void FindDrawings(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddFileLines(const VObj::CRect& part);
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;

@@ -1,4 +1,4 @@
-#include "Recognition/Layout/Findings.h"
+#include "Recognition/Layout/Pictures.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -47,33 +47,95 @@ bool MayBePhoto(const CStraightPage& page) {
     return GetBlackShare(FindDark(gray, MeasurePaper(gray)).get()) > 1.0f / 3;
 }
 
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
-    constexpr int32_t scale = 8;
+namespace {
+
+/// The page many times smaller, without its letters. The ground of text is even, also where it is tinted or lies in a
+/// shadow; that of pictures is not.
+struct CGround {
+    static constexpr int32_t Scale = 4;
+    CPix levels;
+    /// Where it changes from one level to another.
+    CPix steps;
+};
+
+CGround FindGround(PIX* gray, int32_t paper, int32_t resolution) {
+    const int32_t inch = resolution / CGround::Scale;
+    const int32_t letter = std::max(inch / 10, 5) | 1;
+    const int32_t step = std::max(inch / 15, 3) | 1;
+    const CPix small(pixScaleAreaMap(gray, 1.0f / CGround::Scale, 1.0f / CGround::Scale));
+    CGround ground{CPix(small ? pixCloseGray(small.get(), letter, letter) : nullptr), nullptr};
+    if (ground.levels != nullptr) {
+        const CPix lightest = Checked(pixDilateGray(ground.levels.get(), step, step));
+        const CPix darkest = Checked(pixErodeGray(ground.levels.get(), step, step));
+        const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
+        ground.steps = Checked(pixThresholdToBinary(contrast.get(), paper / 12));
+        pixInvert(ground.steps.get(), ground.steps.get());
+    }
+    return ground;
+}
+
+/// How many letters stand in lines on even ground. Much in pictures looks like letters, but not so.
+int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const VObj::CRect& place) {
+    constexpr int32_t shortestLine = 3;
+    VObj::CArray<VObj::CRect> letters = FindShapes(Cut(page.pix.binary.get(), place).get());
+    std::erase_if(letters, [&](const VObj::CRect& shape) {
+        const VObj::CRect found = Moved(shape, place.left, place.top);
+        const VObj::CRect below{found.left / CGround::Scale, found.top / CGround::Scale,
+                                found.right / CGround::Scale + 1, found.bottom / CGround::Scale + 1};
+        return Height(shape) < page.resolution / 30 || Height(shape) > page.resolution / 2 ||
+               Width(shape) > page.resolution ||
+               GetBlackShare(Cut(ground.steps.get(), Widened(below, 1, 1)).get()) > 0.15f;
+    });
+    int32_t count = 0;
+    for (const CShapeRow& row : FindRows(std::move(letters))) {
+        count += row.count >= shortestLine ? row.count : 0;
+    }
+    return count;
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& knownLetters) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
-    const CPix dark = FindDark(gray, paper);
-    const CPix small(pixReduceRankBinaryCascade(dark.get(), 2, 3, 4, 0));  // what is solid stays, letters go
-    if (small == nullptr) {
+    const CGround ground = FindGround(gray, paper, resolution);
+    if (ground.levels == nullptr) {
         return {};
     }
-    const CPix solid = Checked(pixOpenBrick(nullptr, small.get(), 3, 3));
-    const CPix whole = Checked(pixCloseSafeBrick(nullptr, solid.get(), 9, 9));
+    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
+    const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
+    const CPix solid = Checked(pixOpenBrick(nullptr, joined.get(), thinnest, thinnest));
+    pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
+    pixAnd(solid.get(), solid.get(), joined.get());
     // Light parts of pictures.
-    const CPix filled = Checked(pixHolesByFilling(whole.get(), 4));
-    pixOr(filled.get(), filled.get(), whole.get());
-    VObj::CArray<VObj::CRect> pictures;
-    for (const VObj::CRect& shape : FindShapes(whole.get())) {
-        const VObj::CRect place = Enlarged(shape, scale);
-        if (std::min(Width(place), Height(place)) < resolution / 4 || Width(place) + 2 * scale > pixGetWidth(gray)) {
-            continue;
+    const CPix filled = Checked(pixHolesByFilling(solid.get(), 4));
+    pixOr(filled.get(), filled.get(), solid.get());
+
+    const auto isPicture = [&](const VObj::CRect& shape, const VObj::CRect& place) {
+        if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
+            GetBlackShare(Cut(solid.get(), shape).get()) < 0.6f ||
+            GetBlackShare(Cut(filled.get(), shape).get()) < 0.7f) {
+            return false;
         }
-        const CPix ink = Cut(page.pix.binary.get(), place);
-        const int64_t letterPlaces = Area(place) * 64 / (int64_t{resolution} * resolution);
-        if (ink != nullptr && GetBlackShare(Cut(whole.get(), shape).get()) > 0.6f &&
-            GetBlackShare(Cut(filled.get(), shape).get()) > 0.8f &&
-            CountLetters(ink.get(), resolution) * 8 < letterPlaces) {
-            pictures.push_back(WithLightEdges(gray, paper, Common(place, BoundsOf(gray))));
+        const auto isInside = [&](const VObj::CRect& letter) { return Area(Common(place, letter)) * 2 > Area(letter); };
+        const auto known = static_cast<int32_t>(std::ranges::count_if(knownLetters, isInside));
+        const int32_t letters = std::max(known, CountTextLetters(page, ground, place));
+        const CPix inside = Cut(ground.steps.get(), Widened(shape, -thinnest, -thinnest));
+        const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
+        const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
+        // On even ground there may be a title, but on a small one it is a label, or the cell of a table.
+        constexpr float longestTitle = 40;
+        const bool mayHaveTitle = std::min(Width(place), Height(place)) >= resolution;
+        const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
+        return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
+    };
+    VObj::CArray<VObj::CRect> pictures;
+    for (const VObj::CRect& shape : FindShapes(solid.get())) {
+        const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
+        if (isPicture(shape, place)) {
+            pictures.push_back(WithLightEdges(gray, paper, place));
         }
     }
     return pictures;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/ProcessingSession.h"
+#include "Recognition/SessionPage.h"
 
 namespace Recognition {
 

@@ -149,13 +149,20 @@ void CTextRows::Join(std::size_t text) {
     }
 }
 
-/// A sum may stand below the others without a word.
+/// A sum may stand below the others without a word, and the heads of several columns above them.
 void CTextRows::KeepLoneNumbers() {
     for (const CPiece& piece : pieces) {
-        const auto text = piece.block && !piece.row ? joined.find(*piece.block) : joined.end();
+        const bool isLone = !piece.row || IsJoined(piece.row->block);  // or only beside another one
+        const auto text = piece.block && isLone ? joined.find(*piece.block) : joined.end();
         if (text != joined.end()) {
             VObj::CArray<VObj::CRect>& lines = blocks[text->second].lines;
-            lines.insert(std::ranges::upper_bound(lines, piece.rect.top, {}, &VObj::CRect::top), piece.rect);
+            const auto beside =
+                std::ranges::find_if(lines, [&](const VObj::CRect& line) { return StandBeside(line, piece.rect); });
+            if (beside != lines.end()) {
+                *beside = Joined(*beside, piece.rect);
+            } else {
+                lines.insert(std::ranges::upper_bound(lines, piece.rect.top, {}, &VObj::CRect::top), piece.rect);
+            }
             blocks[text->second].rect = Joined(blocks[text->second].rect, piece.rect);
         }
     }

@@ -115,22 +115,17 @@ bool AreLetters(PIX* letters, int32_t resolution) {
     return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
 }
 
-/// The outermost pixels of dark areas; their letters are holes.
-CPix FindEdge(PIX* dark) {
-    CPix areas = Checked(pixHolesByFilling(dark, 4));
-    pixOr(areas.get(), areas.get(), dark);
-    pixXor(areas.get(), areas.get(), Checked(pixErodeBrick(nullptr, areas.get(), 7, 7)).get());
-    return areas;
-}
-
 void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
     const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
     const CPix part = Cut(gray, zone);
     const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
-    if (GetBlackShare(Cut(light.get(), Moved(dark, -zone.left, -zone.top)).get()) < 0.55f) {
-        return;
+    const CPix bar = Checked(pixHolesByFilling(light.get(), 4));  // the letters are holes
+    pixOr(bar.get(), bar.get(), light.get());
+    const VObj::CRect inside = Widened(Moved(dark, -zone.left, -zone.top), -SmallScale / 2, -SmallScale / 2);
+    if (GetBlackShare(Cut(bar.get(), inside).get()) < 0.87f) {
+        return;  // bold letters are dark too, but the paper between them is open
     }
-    const CPix edge = FindEdge(light.get());
+    pixXor(bar.get(), bar.get(), Checked(pixErodeBrick(nullptr, bar.get(), 7, 7)).get());
     pixInvert(light.get(), light.get());
     const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
     if (!AreLetters(letters.get(), resolution)) {
@@ -141,7 +136,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     pixInvert(part.get(), part.get());
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
     // Too faint for ink, but it tells the head of a table.
-    pixSetMasked(part.get(), edge.get(), static_cast<l_uint32>(paper * 85 / 100));
+    pixSetMasked(part.get(), bar.get(), static_cast<l_uint32>(paper * 85 / 100));
     pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
 }
 
@@ -251,7 +246,7 @@ void Normalize(CPagePix& pix, int32_t resolution) {
 namespace {
 
 /// Whatever the size of the letters.
-CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
+CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isDigital) {
     CCleanPage page;
     const int32_t joined = FindScale(picture.size);
     page.scale.joined = joined;
@@ -279,7 +274,9 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
     }
     // Before the surroundings go, as a dark bar at the page's edge looks like them.
     TurnInvertedZones(gray, page.resolution);
-    ClearSurroundings(gray);
+    if (!isDigital) {
+        ClearSurroundings(gray);
+    }
     Normalize(page.pix, page.resolution);
     page.isEmpty = CountSignLetters(page.pix.binary.get(), page.resolution) == 0;
     return page;
@@ -287,15 +284,15 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution) {
 
 }  // namespace
 
-CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution) {
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital) {
     constexpr int32_t parts = 2;
     constexpr int32_t usual = 300;  // what files tell of small letters is often too much
-    CCleanPage page = CleanOnce(picture, resolution);
+    CCleanPage page = CleanOnce(picture, resolution, isDigital);
     if (FindScale({parts * picture.size.width, parts * picture.size.height}) == 1 &&
         AreLettersSmall(page.pix.binary.get())) {
         const CPixView view(picture);
         const CPix large = Checked(pixScale(view, parts, parts));
-        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual));
+        page = CleanOnce(GetPixels(large.get()), std::min(parts * resolution, usual), isDigital);
         page.scale.parts = parts;
     }
     return page;

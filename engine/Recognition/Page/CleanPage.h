@@ -33,8 +33,8 @@ struct CCleanPage {
 };
 
 /// Takes away what disturbs reading: uneven light, stains, letters that show through, inverted zones, specks. The
-/// picture is grey.
-CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution);
+/// picture is grey. Around a digital page there is nothing: what is dark at its edge are pictures.
+CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital);
 
 /// The other two forms of a grey page that was cleaned and then changed.
 void Normalize(CPagePix& pix, int32_t resolution);

@@ -51,6 +51,22 @@ VObj::CArray<CWordInk> FindLightWords(PIX* even, int32_t ground, int32_t usualIn
     return light;
 }
 
+/// What is half as light as the paper close around it is no shadow, but a thick letter of a headline. What is longer
+/// is the edge of a sheet.
+void CoverHeadlines(PIX* paper, int32_t resolution) {
+    const int32_t thickest = resolution / 5 | 1;
+    const int32_t longest = resolution * 4 / 5;
+    const CPix around = Checked(pixCloseGray(paper, thickest, thickest));
+    const CPix difference = Checked(pixCopy(nullptr, around.get()));
+    pixMultConstantGray(difference.get(), 0.5f);
+    pixSubtractGray(difference.get(), difference.get(), paper);
+    const CPix dark = Checked(pixThresholdToBinary(difference.get(), 1));
+    pixInvert(dark.get(), dark.get());
+    const CPix letters =
+        Checked(pixSelectBySize(dark.get(), longest, longest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    pixCombineMasked(paper, around.get(), Checked(pixDilateBrick(nullptr, letters.get(), 3, 3)).get());
+}
+
 }  // namespace
 
 CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution) {
@@ -64,6 +80,7 @@ CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution) {
     const CPix paper(small ? pixCloseGray(small.get(), stroke, stroke) : nullptr);
     PIX* levels = nullptr;
     if (paper != nullptr) {
+        CoverHeadlines(paper.get(), resolution / scale);
         pixGetBackgroundGrayMap(paper.get(), nullptr, tile, tile, darkest, tile * tile / 4, &levels);
     }
     const CPix map(levels);

@@ -1,0 +1,121 @@
+#include "Recognition/SessionPage.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <DocumentProcessing/ILanguageServices.h>
+
+#include <VObj/Modules/ClassRegistry.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// Whether the shapes of the letters tell which way up they stand.
+static bool AreLettersKnown(const Recognizer::CRecognizerParams& params) {
+    using Kavari::TTextGraphicsType;
+    const VObj::CArray<int32_t> scripts =
+        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+            ->GetTextGraphicsTypes(params);
+    return std::ranges::all_of(scripts, [](int32_t script) {
+        const auto type = static_cast<TTextGraphicsType>(script);
+        return type == TTextGraphicsType::Latin || type == TTextGraphicsType::Greek ||
+               type == TTextGraphicsType::Vietnamese;
+    });
+}
+
+const CCleanPage& CPage::GetClean() {
+    if (!clean) {
+        const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
+        // Files tell all kinds of resolutions; beyond these letters would have no size.
+        const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
+        const CPix cleared = document->GetColorType() == Image::EColorType::Color
+                                 ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
+                                 : nullptr;
+        const Image::CPixels pixels = cleared ? Image::GetPixels(cleared.get()) : gray->GetPixels();
+        constexpr std::size_t longestStamp = 200;  // on a scan
+        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        const bool isDigital = layer && !layer->IsHidden() && layer->GetText().letters.size() > longestStamp;
+        clean = CleanPage(pixels, told, isDigital);
+        constexpr int32_t usual = 300;
+        constexpr int32_t leastInches = 3;  // of a page
+        const VObj::CSize size = document->GetSize();
+        constexpr int32_t fewLetters = 5;
+        if (told > usual && std::max(size.width, size.height) < leastInches * told &&
+            CountLetters(clean->pix.binary.get(), clean->resolution) < fewLetters) {
+            clean = CleanPage(pixels, usual, isDigital);
+        }
+    }
+    return *clean;
+}
+
+int32_t CPage::FindTurn(const Recognizer::CRecognizerParams& params) {
+    if (!quarters && !GetClean().isEmpty) {
+        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        if (layer && !params.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
+            quarters = FindQuartersOfFile(*layer, CountLetters(clean->pix.binary.get(), clean->resolution));
+        }
+        if (!quarters && AreLettersKnown(params)) {
+            quarters = FindQuarters(*clean);
+        }
+        // It takes ten times as long. But to the letters' measure figures seem to stand on their head.
+        if (quarters != 0 && GetOrientation() && GetOrientation()->quarters) {
+            quarters = GetOrientation()->quarters;
+        }
+    }
+    return *(quarters = quarters.value_or(0));
+}
+
+const CStraightPage& CPage::GetStraight(const Recognizer::CRecognizerParams& params) {
+    if (!straight) {
+        const int32_t turn = document->GetReport().isUpright ? 0 : FindTurn(params);
+        GetClean();
+        straight = StraightenPage(*clean, turn);
+    }
+    return *straight;
+}
+
+VObj::CPtr<AuxInfo::IPdfTextContent> CPage::GetTextLayer() const {
+    const auto page = VObj::As<AuxInfo::IPageAuxData>(source);
+    return VObj::As<AuxInfo::IPdfTextContent>(page ? page->GetTextLayer() : nullptr);
+}
+
+const CFileText* CPage::GetFileText(const Recognizer::CRecognizerParams& params) {
+    if (!fileText) {
+        const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
+        fileText = layer ? std::make_unique<const CFileText>(layer, GetStraight(params)) : nullptr;
+    }
+    return fileText->get();
+}
+
+CStraightPage CPage::GetPrepared() {
+    const auto share = [](const CPagePix& pix) {
+        return CPagePix{CPix(pixClone(pix.gray.get())), CPix(pixClone(pix.normalized.get())),
+                        CPix(pixClone(pix.binary.get()))};
+    };
+    if (straight) {
+        return {share(straight->pix), straight->resolution, straight->placement};
+    }
+    CPagePix pix = share(GetClean().pix);
+    const VObj::CSize size = Image::GetPixels(pix.binary.get()).size;
+    return {std::move(pix), clean->resolution, CPlacement(size, 0, 0, size, clean->scale)};
+}
+
+int32_t CPage::GetScript() {
+    return GetOrientation() ? GetOrientation()->script : -1;
+}
+
+int32_t CPage::GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered) {
+    isFiltered |= params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
+    return isFiltered && params.languages.size() > 1 ? GetScript() : -1;
+}
+
+const std::optional<Ocr::COrientation>& CPage::GetOrientation() {
+    if (!orientation) {
+        const CStraightPage prepared = GetPrepared();
+        orientation =
+            recognizer->DetectOrientation({Image::GetPixels(prepared.pix.normalized.get()), prepared.resolution, -1});
+    }
+    return *orientation;
+}
+
+}  // namespace Recognition

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "Recognition/Texts/FileText.h"
+
+#include <ImageDocument/IImageDocument.h>
+#include <Ocr/IRecognizerSession.h>
+
+namespace Recognition {
+
+/// What a session keeps of its page.
+class CPage {
+public:
+    /// The source is the page of a PDF file, or null.
+    CPage(VObj::CPtr<ImageDocument::IImageDocument> pageDocument, VObj::CPtr<VObj::IObject> pageSource,
+          VObj::CPtr<Ocr::IRecognizerSession> pageRecognizer)
+        : document(std::move(pageDocument)), source(std::move(pageSource)), recognizer(std::move(pageRecognizer)) {}
+
+    const ImageDocument::IImageDocument& GetDocument() const { return *document; }
+    Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
+    const CCleanPage& GetClean();
+    /// How many quarters clockwise set the page upright. That is told by the script of its text, so the languages
+    /// matter; they do so for the first call.
+    int32_t FindTurn(const Recognizer::CRecognizerParams& params);
+    /// Upright and level. Nothing is looked for on a picture that was set upright before.
+    const CStraightPage& GetStraight(const Recognizer::CRecognizerParams& params);
+    /// Null for a page without one.
+    const CFileText* GetFileText(const Recognizer::CRecognizerParams& params);
+    /// As far as the page was prepared; it may lie on its side.
+    CStraightPage GetPrepared();
+    /// 0, Latin, to 13, or -1.
+    int32_t GetScript();
+    /// The same for texts whose languages are to be found out, or chosen from; -1 for all others.
+    int32_t GetScriptFor(const Recognizer::CRecognizerParams& params, bool isFiltered = false);
+
+private:
+    const VObj::CPtr<ImageDocument::IImageDocument> document;
+    const VObj::CPtr<VObj::IObject> source;
+    const VObj::CPtr<Ocr::IRecognizerSession> recognizer;
+    std::optional<CCleanPage> clean;
+    std::optional<int32_t> quarters;
+    std::optional<CStraightPage> straight;
+    std::optional<std::optional<Ocr::COrientation>> orientation;
+    /// Null once it turned out that there is none.
+    std::optional<std::unique_ptr<const CFileText>> fileText;
+
+    const std::optional<Ocr::COrientation>& GetOrientation();
+    VObj::CPtr<AuxInfo::IPdfTextContent> GetTextLayer() const;
+};
+
+/// The blocks that were found last, with the engine that can go on to read them.
+struct CFoundPage {
+    struct CText {
+        VObj::CGuid blockId;
+        VObj::CArray<VObj::CRect> region;
+        /// Where it stands among the found blocks.
+        std::size_t index = 0;
+    };
+    VObj::CPtr<Ocr::IFoundBlocks> blocks;
+    uint32_t paramsId = 0;
+    VObj::CArray<CText> texts;
+};
+
+}  // namespace Recognition
