@@ -158,6 +158,23 @@ TEST(PdfExport, AnyTextCanBeFound) {
     EXPECT_THAT(text, HasSubstr("broken"));
 }
 
+TEST(PdfExport, LinesOfDigitalPagesStayApart) {
+    // Small letters are as high as tall ones there. Readers mix the lines if their letters are said to be larger.
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage(PageSize)
+        .AddText(1, {{u"The committee met on Tuesday to discuss the plans", 100, 100},
+                     {u"agreed that the old building can no longer be used", 100, 118},
+                     {u"damage after the storms of last winter. Several of", 100, 136},
+                     {u"different budgets were shown to those who had come", 100, 154}})
+        ->SetHasFileFonts(true);
+    CExport pdf;
+    pdf.Run(*document, folder / u"a.pdf");
+    EXPECT_EQ(CReadBack(folder / u"a.pdf").GetText(),
+              "The committee met on Tuesday to discuss the plans agreed that the old building can no longer be used "
+              "damage after the storms of last winter. Several of different budgets were shown to those who had come ");
+}
+
 /// What a person has typed, and what must not be read by anybody.
 TEST(PdfExport, HiddenPartsAreGone) {
     class CHidden final : public Export::IPaintedOverRegionsCallback {

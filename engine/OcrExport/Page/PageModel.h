@@ -111,6 +111,8 @@ struct CBlock {
     /// How texts and pictures are turned.
     DocumentProcessing::ETurn turn = DocumentProcessing::ETurn::None;
 
+    /// Whether its letters have frames as high as their font, small ones too, since a file told their places.
+    bool hasFileFonts = false;
     bool isRunningTitle = false;
     /// Whether the text stands outside the main flow, as a footnote does.
     bool isAside = false;

@@ -50,16 +50,19 @@ double GetHeightOf(char16_t unit) {
 /// Lines on a page that is not quite straight rise or fall; so each word stands on a baseline of its own.
 class CLineMeasure {
 public:
-    CLineMeasure(const CLine& measured, bool isUpright) : line(measured) {
+    CLineMeasure(const CLine& measured, bool isUpright, bool hasFileFonts) : line(measured) {
         const auto heightOf = [&](const CRect& rect) {
             return isUpright ? rect.bottom - rect.top : rect.right - rect.left;
         };
+        constexpr double frame = 1.2;
+        constexpr double depth = 0.25;
         VObj::CArray<double> sizes;
         for (std::size_t i = 0; i < line.text.size(); ++i) {
-            const double part = GetHeightOf(line.text[i]);
+            const double part = hasFileFonts ? frame : GetHeightOf(line.text[i]);
             if (part > 0 && !line.chars[i].rect.IsEmpty()) {
                 sizes.push_back(heightOf(line.chars[i].rect) / part);
                 feet.push_back(line.chars[i].rect);
+                feet.back().bottom -= hasFileFonts ? std::lround(depth * sizes.back()) : 0;
             }
         }
         // Other scripts fill their lines.
@@ -301,6 +304,7 @@ private:
             ReadTable(table->GetGrid(), read, place);
         } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
             read.isRunningTitle = text->GetTextKind() == TextLayout::ETextKind::RunningTitle;
+            read.hasFileFonts = text->HasFileFonts();
             if (read.turn == DocumentProcessing::ETurn::None) {
                 read.turn = FindTurn(text->GetParagraphs());
             }
@@ -496,7 +500,7 @@ private:
     void AddWords(CLine& line, const CBlock& block) const {
         using DocumentProcessing::ETurn;
         const bool isUpright = block.turn != ETurn::Clockwise && block.turn != ETurn::CounterClockwise;
-        const CLineMeasure measure(line, isUpright);
+        const CLineMeasure measure(line, isUpright, block.hasFileFonts);
         line.size = static_cast<int32_t>(std::lround(measure.GetSize() * 1440 / resolution));
         for (std::size_t at = line.text.find_first_not_of(Blanks); at != line.text.npos;) {
             const std::size_t end = std::min(line.text.find_first_of(Blanks, at), line.text.size());
