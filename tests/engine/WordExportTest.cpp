@@ -193,6 +193,27 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
         "41");
 }
 
+TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    TextLayout::CParagraphStyle title;
+    title.id = Tests::IdOf(99);
+    title.role = TextLayout::EStyleRole::RunningTitle;
+    document->global->GetStyles()->AddParagraphStyle(title);
+    auto& page = document->AddPage();
+    const auto text = page.AddText(1, {{u"My book", 200, 100}, {u"text", 200, 300}, {u"41", 1200, 3200}});
+    TextLayout::CParagraphs paragraphs = text->GetParagraphs();
+    for (const std::size_t i : {0, 2}) {
+        TextLayout::CParagraph changed = *paragraphs[i];
+        SetStyle(changed, title.id);
+        paragraphs[i] = std::make_shared<const TextLayout::CParagraph>(std::move(changed));
+    }
+    text->SetParagraphs(paragraphs);
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+    EXPECT_EQ(Tests::ReadXml(docx["word/document.xml"]).text, "text");
+    EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "My book");
+    EXPECT_EQ(Tests::ReadXml(docx["word/footer2.xml"]).text, "41");
+}
+
 TEST(WordExport, TypedTextAloneHasTheUsualSize) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

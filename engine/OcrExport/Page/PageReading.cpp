@@ -194,32 +194,53 @@ private:
         for (const VObj::CPtr<IBlock>& block : blocks) {
             if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
                 Read(group->children, found);
-            } else if (CBlock read = Read(*block, {.page = {}, .block = blockCount++}); IsWanted(read)) {
-                CBlock aside = TakeAside(read);
-                for (CBlock* const part : {&read, &aside}) {
-                    if (part->content != EContent::Text || !part->paragraphs.empty()) {
-                        found.push_back(std::move(*part));
+            } else {
+                for (CBlock& part : Divide(Read(*block, {.page = {}, .block = blockCount++}))) {
+                    if (IsWanted(part)) {
+                        found.push_back(std::move(part));
                     }
                 }
             }
         }
     }
 
-    /// Notes may stand in one block with the text above them.
-    static CBlock TakeAside(CBlock& block) {
-        CBlock aside;
-        aside.id = block.id;
-        aside.turn = block.turn;
-        aside.isAside = true;
-        const auto first = std::ranges::stable_partition(
-            block.paragraphs, [](const CParagraph& paragraph) { return !paragraph.isAside; });
-        aside.paragraphs.assign(std::make_move_iterator(first.begin()), std::make_move_iterator(first.end()));
-        block.paragraphs.erase(first.begin(), first.end());
-        for (const CParagraph& paragraph : aside.paragraphs) {
-            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(aside.rect, line.rect); });
+    /// Running titles and notes may stand in one block with the text between them.
+    static VObj::CArray<CBlock> Divide(CBlock block) {
+        if (block.content != EContent::Text || block.isRunningTitle) {
+            return {std::move(block)};
         }
-        aside.onPicture = aside.rect;
-        return aside;
+        VObj::CArray<CParagraph> all = std::exchange(block.paragraphs, {});
+        const auto isText = [](const CParagraph& paragraph) {
+            return paragraph.role != TextLayout::EStyleRole::RunningTitle;
+        };
+        const auto begin = std::ranges::find_if(all, isText);
+        const auto end = std::find_if(all.rbegin(), std::make_reverse_iterator(begin), isText).base();
+        const bool hasTitles = begin != all.begin() || end != all.end();
+
+        CBlock above = block;
+        CBlock aside = block;
+        CBlock below = block;
+        above.isRunningTitle = below.isRunningTitle = aside.isAside = true;
+        for (auto each = all.begin(); each != all.end(); ++each) {
+            CBlock& part = each < begin ? above : each >= end ? below : each->isAside ? aside : block;
+            part.paragraphs.push_back(std::move(*each));
+        }
+        for (CBlock* const part : {&above, &aside, &below}) {
+            FitToLines(*part);
+        }
+        if (hasTitles) {
+            FitToLines(block);
+        }
+        return {std::move(above), std::move(block), std::move(aside), std::move(below)};
+    }
+
+    static void FitToLines(CBlock& block) {
+        block.outline.clear();
+        block.rect = {};
+        for (const CParagraph& paragraph : block.paragraphs) {
+            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(block.rect, line.rect); });
+        }
+        block.onPicture = block.rect;
     }
 
     bool IsWanted(const CBlock& block) const {
