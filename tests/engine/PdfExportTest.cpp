@@ -216,6 +216,28 @@ TEST(PdfExport, HiddenPartsAreGone) {
     EXPECT_FALSE(VObj::FileSystem::AccessFile(folder / u"b.pdf"));
 }
 
+/// The bar is larger than the letters beside it.
+TEST(PdfExport, LettersBesideABlackBarStay) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    page.AddText(1, {{u"Katharina         was", 100, 100}});
+    page.picture = MakeDocument(Paint(Image::EColorType::Gray, PageSize, [](int32_t x, int32_t y) {
+        const bool isBar = x >= 195 && x < 275 && y >= 96 && y < 124;
+        const bool isLetter = Tests::CInk{100, 100, 9}.Covers(x, y) || Tests::CInk{280, 100, 3}.Covers(x, y);
+        return isBar || isLetter ? 0x000000U : 0xFFFFFFU;
+    }));
+    CExport pdf;
+    pdf.Run(*document, folder / u"a.pdf");
+    const auto seen = ShowPage(folder / u"a.pdf")->ConvertTo(Image::EColorType::Gray);
+    const auto lightAt = [&](int32_t x) { return static_cast<int>(Tests::GetPixel(*seen, x, 110) & 0xFF); };
+    for (const int32_t letter : {100, 180, 280, 290, 300}) {
+        EXPECT_LT(lightAt(letter + 3), 80) << letter;
+        EXPECT_GT(lightAt(letter + 8), 175) << letter;
+    }
+    EXPECT_LT(lightAt(250), 80);
+}
+
 TEST(PdfExport, WhatWasSeenRaisedIsNotRaisedAgain) {
     const Tests::CTestFolder folder;
     const auto document = VObj::Make<CExportedDocument>();

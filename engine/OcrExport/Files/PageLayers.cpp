@@ -54,27 +54,54 @@ private:
     std::array<uint32_t, 256> counts{};
 };
 
-/// What stands in a piece of a line; light may change from one to the next.
-void FindLetters(const PIX* picture, const VObj::CRect& piece, PIX* letters) {
+/// Calls with the place of each pixel and how light it is.
+template <class Function>
+void ForEachPixel(const PIX* picture, const VObj::CRect& rect, Function&& function) {
     const CPixView source(picture);
     const bool isColored = pixGetDepth(source) == 32;
-    const auto row = [](PIX* pix, int32_t y) {
-        return pixGetData(pix) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix);
-    };
+    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+        const uint32_t* const row = pixGetData(source) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(source);
+        for (int32_t x = rect.left; x < rect.right; ++x) {
+            function(x, y, GetLight(row, x, isColored));
+        }
+    }
+}
+
+/// How many more dark pixels than light ones the words have that reach into a piece of their line.
+int64_t CountDarkInWords(const PIX* picture, const CLine& line, const VObj::CRect& piece, uint32_t level) {
+    int64_t count = 0;
+    for (const CWord& word : line.words) {
+        const VObj::CRect rect = ClipTo(picture, word.rect);
+        if (rect.left < piece.right && rect.right > piece.left) {
+            ForEachPixel(picture, {rect.left, piece.top, rect.right, piece.bottom},
+                         [&](int32_t, int32_t, uint32_t light) { count += light <= level ? 1 : -1; });
+        }
+    }
+    return count;
+}
+
+/// What stands in a piece of a line; light may change from one to the next.
+void FindLetters(const PIX* picture, const CLine& line, const VObj::CRect& piece, PIX* letters) {
     CLevels levels;
-    for (int32_t y = piece.top; y < piece.bottom; ++y) {
-        for (int32_t x = piece.left; x < piece.right; ++x) {
-            levels.Add(GetLight(row(source, y), x, isColored));
+    ForEachPixel(picture, piece, [&](int32_t, int32_t, uint32_t light) { levels.Add(light); });
+    auto cut = levels.Find();
+    if (!cut) {
+        return;
+    }
+    if (!cut->areLettersDark && !line.words.empty()) {
+        // They may also be dark, beside a bar that hides others. Then there may be none at all, too.
+        const int64_t dark = CountDarkInWords(picture, line, piece, cut->level);
+        cut->areLettersDark = dark < 0;
+        if (dark == 0) {
+            return;
         }
     }
-    const auto cut = levels.Find();
-    for (int32_t y = piece.top; cut && y < piece.bottom; ++y) {
-        for (int32_t x = piece.left; x < piece.right; ++x) {
-            if ((GetLight(row(source, y), x, isColored) <= cut->level) == cut->areLettersDark) {
-                SET_DATA_BIT(row(letters, y), x);
-            }
+    uint32_t* const bits = pixGetData(letters);
+    ForEachPixel(picture, piece, [&](int32_t x, int32_t y, uint32_t light) {
+        if ((light <= cut->level) == cut->areLettersDark) {
+            SET_DATA_BIT(bits + static_cast<std::ptrdiff_t>(y) * pixGetWpl(letters), x);
         }
-    }
+    });
 }
 
 /// Whatever else is dark belongs to the ground: stains, pictures, shadows.
@@ -93,7 +120,7 @@ CPix FindLetters(const CPage& page, const PIX* picture, const PIX* ink) {
         }
         const int32_t step = std::max(4 * (rect.bottom - rect.top), 1);
         for (int32_t left = rect.left; left < rect.right; left += step) {
-            FindLetters(picture, {left, rect.top, std::min(left + step, rect.right), rect.bottom}, letters.get());
+            FindLetters(picture, line, {left, rect.top, std::min(left + step, rect.right), rect.bottom}, letters.get());
         }
     });
     return letters;
