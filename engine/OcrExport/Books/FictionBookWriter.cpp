@@ -204,20 +204,20 @@ std::string CFictionBookWriter::MakeTable(const CPage& page, const CBlock& table
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         made += "<tr>";
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t, int32_t span, bool beginsHere) {
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t, int32_t span, bool beginsHere) {
             if (!beginsHere) {
                 return;
             }
-            const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
+            const int32_t rows = cell.GetRowCount();
             made += Markup("<td", span > 1 ? Markup(" colspan='", span, "'") : "",
                            rows > 1 ? Markup(" rowspan='", rows, "'") : "", ">");
-            if (cell != nullptr && cell->content.content == EContent::Picture) {
+            if (cell.content.content == EContent::Picture) {
                 made += page.picture != nullptr && params.pictures
-                            ? AddPicture(PackPicture(page, cell->content.onPicture, *params.pictures))
+                            ? AddPicture(PackPicture(page, cell.content.onPicture, *params.pictures))
                             : "";
-            } else if (cell != nullptr) {
-                for (const CParagraph& paragraph : cell->content.paragraphs) {
-                    made += &paragraph != &cell->content.paragraphs.front() ? " " : "";
+            } else {
+                for (const CParagraph& paragraph : cell.content.paragraphs) {
+                    made += &paragraph != &cell.content.paragraphs.front() ? " " : "";
                     made += MakeRuns(paragraph);
                 }
             }

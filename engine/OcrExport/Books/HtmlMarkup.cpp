@@ -281,18 +281,17 @@ void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         text += "<tr>";
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t, int32_t span, bool beginsHere) {
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t, int32_t span, bool beginsHere) {
             if (!beginsHere) {
                 return;
             }
-            const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
-            text += Markup("<td", getCellLooks(cell != nullptr ? cell->ground : Kavari::NoColor),
-                           span > 1 ? Markup(" colspan='", span, "'") : "",
+            const int32_t rows = cell.GetRowCount();
+            text += Markup("<td", getCellLooks(cell.ground), span > 1 ? Markup(" colspan='", span, "'") : "",
                            rows > 1 ? Markup(" rowspan='", rows, "'") : "", ">");
-            if (cell != nullptr && cell->content.content == EContent::Picture) {
-                AddPicture(page, cell->content);
-            } else if (cell != nullptr) {
-                for (const CParagraph& paragraph : cell->content.paragraphs) {
+            if (cell.content.content == EContent::Picture) {
+                AddPicture(page, cell.content);
+            } else {
+                for (const CParagraph& paragraph : cell.content.paragraphs) {
                     AddTextElement(paragraph, "div", "");
                 }
             }

@@ -105,8 +105,8 @@ void CPageDescription::AddBlock(const CPage& page, const CBlock& block) {
         notation.AddList("cells", block.cells, [&](const CTableCell& cell) {
             notation.Add("column", cell.grid.left);
             notation.Add("row", cell.grid.top);
-            notation.Add("columnCount", cell.grid.right - cell.grid.left);
-            notation.Add("rowCount", cell.grid.bottom - cell.grid.top);
+            notation.Add("columnCount", cell.GetColumnCount());
+            notation.Add("rowCount", cell.GetRowCount());
             AddBlock(page, cell.content);
         });
     }

@@ -134,9 +134,9 @@ void CTextWriter::TakeOther(const CPage&, const CBlock& block) {
     const CTableGrid grid(block);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         VObj::CUnicodeString line;
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             line += column > 0 ? params.separator : u"";
-            line += cell != nullptr && beginsHere ? MakeCell(cell->content) : u"";
+            line += beginsHere ? MakeCell(cell.content) : u"";
             for (int32_t i = 1; i < span; ++i) {
                 line += params.separator;
             }

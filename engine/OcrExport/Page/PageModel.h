@@ -133,6 +133,9 @@ struct CTableCell {
     CBlock content;
     /// That of all its letters, which then have none of their own, where formats can colour cells.
     Kavari::CBlockColor ground = Kavari::NoColor;
+
+    int32_t GetColumnCount() const noexcept { return grid.right - grid.left; }
+    int32_t GetRowCount() const noexcept { return grid.bottom - grid.top; }
 };
 
 struct CPage {

@@ -29,7 +29,7 @@ public:
     const CTableCell* GetCell(int32_t column, int32_t row) const { return covering[GetIndex(column, row)]; }
 
     /// The cells of a row from left to right, each once, also those that began above: `visit(cell, column, span,
-    /// beginsHere)`. The cell is null for a gap.
+    /// beginsHere)`. A gap is an empty cell.
     template <class Visit>
     void ForEachCell(int32_t row, const Visit& visit) const {
         for (int32_t column = 0; column < columnCount;) {
@@ -38,7 +38,8 @@ public:
             while (cell != nullptr && end < columnCount && GetCell(end, row) == cell) {
                 ++end;
             }
-            visit(cell, column, end - column, row == 0 || cell == nullptr || GetCell(column, row - 1) != cell);
+            const bool beginsHere = row == 0 || cell == nullptr || GetCell(column, row - 1) != cell;
+            visit(cell != nullptr ? *cell : gap, column, end - column, beginsHere);
             column = end;
         }
     }
@@ -47,6 +48,7 @@ private:
     const int32_t columnCount;
     const int32_t rowCount;
     VObj::CArray<const CTableCell*> covering;
+    const CTableCell gap;
 
     std::size_t GetIndex(int32_t column, int32_t row) const {
         return static_cast<std::size_t>(row) * static_cast<std::size_t>(columnCount) + static_cast<std::size_t>(column);

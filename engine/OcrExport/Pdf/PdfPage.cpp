@@ -192,8 +192,8 @@ private:
                                    std::ranges::all_of(cell.content.paragraphs, [](const CParagraph& paragraph) {
                                        return paragraph.role == TextLayout::EStyleRole::TableHeading;
                                    });
-            const std::string looks = PdfText("/A<</O/Table/ColSpan ", cell.grid.right - cell.grid.left, "/RowSpan ",
-                                              cell.grid.bottom - cell.grid.top, isHeading ? "/Scope/Column>>" : ">>");
+            const std::string looks = PdfText("/A<</O/Table/ColSpan ", cell.GetColumnCount(), "/RowSpan ",
+                                              cell.GetRowCount(), isHeading ? "/Scope/Column>>" : ">>");
             DrawCell(cell, block.hasLines);
             AddBlock(cell.content, AddPart(isHeading ? "TH" : "TD", row, -1, looks));
         }

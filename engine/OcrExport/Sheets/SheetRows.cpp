@@ -81,8 +81,8 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
     sheet.rows.resize(sheet.rows.size() + static_cast<std::size_t>(grid.GetRowCount()));
     for (const CTableCell& own : table.cells) {
         CSheetCell cell = MakeSheetCell(own.content);
-        cell.columnCount = own.grid.right - own.grid.left;
-        cell.rowCount = own.grid.bottom - own.grid.top;
+        cell.columnCount = own.GetColumnCount();
+        cell.rowCount = own.GetRowCount();
         cell.hasLines = table.hasLines;
         cell.wraps = true;
         PutCell(sheet.rows, first + own.grid.top, own.grid.left, std::move(cell));
@@ -154,11 +154,13 @@ private:
     VObj::CArray<int32_t> edges;
 };
 
-CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> attributes) {
-    struct CPiece {
-        CRect rect;
-        CSheetCell cell;
-    };
+/// What is written into one cell, with its place on the page.
+struct CPiece {
+    CRect rect;
+    CSheetCell cell;
+};
+
+VObj::CArray<CPiece> FindPieces(const CPage& page, bool hasCellForEveryLine) {
     const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
     VObj::CArray<CPiece> pieces;
     for (const CBlock& block : page.blocks) {
@@ -170,8 +172,8 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
             pieces.push_back({block.rect, MakeSheetCell(block)});
         }
         for (const CParagraph& paragraph : block.paragraphs) {
-            const bool hasLines = attributes.Has(TExcelExportOptions::CreateCellForEveryLine);
-            for (const CParagraph& part : hasLines ? SplitLines(paragraph) : VObj::CArray<CParagraph>{paragraph}) {
+            for (const CParagraph& part :
+                 hasCellForEveryLine ? SplitLines(paragraph) : VObj::CArray<CParagraph>{paragraph}) {
                 // With the room that lines need in any program.
                 const CMeasures measures = Measure(page, part);
                 const int32_t height = measures.lineDistance * static_cast<int32_t>(part.lines.size());
@@ -182,6 +184,11 @@ CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> a
             }
         }
     }
+    return pieces;
+}
+
+CSheetRows MakeGridRows(const CPage& page, VObj::CEnumSet<TExcelExportOptions> attributes) {
+    VObj::CArray<CPiece> pieces = FindPieces(page, attributes.Has(TExcelExportOptions::CreateCellForEveryLine));
     CEdges columns;
     CEdges rows;
     columns.Add(0);

@@ -370,19 +370,19 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         tail +=
             Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)], "'/></w:trPr>");
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             const int32_t width = looks.GetWidth(column, span);
-            const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
             tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
             tail += span > 1 ? Markup("<w:gridSpan w:val='", span, "'/>") : "";
-            tail += !spansRows ? "" : beginsHere ? "<w:vMerge w:val='restart'/>" : "<w:vMerge w:val='continue'/>";
-            tail += cell != nullptr ? MakeShade(cell->ground) : "";
-            tail += cell == nullptr                                 ? ""
-                    : cell->content.turn == ETurn::Clockwise        ? "<w:textDirection w:val='btLr'/>"
-                    : cell->content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"
-                                                                    : "";
+            tail += cell.GetRowCount() <= 1 ? ""
+                    : beginsHere            ? "<w:vMerge w:val='restart'/>"
+                                            : "<w:vMerge w:val='continue'/>";
+            tail += MakeShade(cell.ground);
+            tail += cell.content.turn == ETurn::Clockwise          ? "<w:textDirection w:val='btLr'/>"
+                    : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"
+                                                                   : "";
             tail += "</w:tcPr>";
-            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, width)) {
+            if (!beginsHere || !AddCellContent(page, cell, width)) {
                 tail += "<w:p/>";
             }
             tail += "</w:tc>";

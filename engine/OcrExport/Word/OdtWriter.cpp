@@ -405,10 +405,9 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                                                        InPoints(columnWidth), "'/>")),
                        "'/>");
     }
-    const auto getCellStyle = [&](const CTableCell* cell) {
-        const ETurn turn = cell != nullptr ? cell->content.turn : ETurn::None;
-        const auto ground = cell != nullptr ? cell->ground : Kavari::NoColor;
-        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(ground), " fo:border='",
+    const auto getCellStyle = [&](const CTableCell& cell) {
+        const ETurn turn = cell.content.turn;
+        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), " fo:border='",
                                              looks.hasLines ? "0.5pt solid #000000" : "none",
                                              "' fo:padding-left='2pt' fo:padding-right='2pt' fo:padding-top='0pt' "
                                              "fo:padding-bottom='0pt'",
@@ -422,13 +421,13 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                        GetStyle("table-row", Markup("<style:table-row-properties style:min-row-height='",
                                                     InPoints(looks.heights[static_cast<std::size_t>(row)]), "'/>")),
                        "'>");
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             if (beginsHere) {
-                const int32_t rows = cell != nullptr ? cell->grid.bottom - cell->grid.top : 1;
+                const int32_t rows = cell.GetRowCount();
                 text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
-                if (cell == nullptr || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
+                if (!AddCellContent(page, cell, looks.GetWidth(column, span))) {
                     text += "<text:p/>";
                 }
                 text += "</table:table-cell>";

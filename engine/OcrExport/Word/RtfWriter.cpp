@@ -215,21 +215,18 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += Markup("\\trowd\\ltrrow\\trgaph40\\trleft", looks.left, "\\trrh",
                        looks.heights[static_cast<std::size_t>(row)]);
         std::string cells;
-        grid.ForEachCell(row, [&](const CTableCell* cell, int32_t column, int32_t span, bool beginsHere) {
-            const bool spansRows = cell != nullptr && cell->grid.bottom - cell->grid.top > 1;
-            text += !spansRows ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
+        grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
+            text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
             for (const char* const side : {"t", "l", "b", "r"}) {
                 text += looks.hasLines ? Markup("\\clbrdr", side, "\\brdrs\\brdrw10") : "";
             }
-            text += cell == nullptr                                 ? ""
-                    : cell->content.turn == ETurn::Clockwise        ? "\\cltxbtlr"
-                    : cell->content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"
-                                                                    : "";
-            text +=
-                cell != nullptr && cell->ground != Kavari::NoColor ? Markup("\\clcbpat", GetColor(cell->ground)) : "";
+            text += cell.content.turn == ETurn::Clockwise          ? "\\cltxbtlr"
+                    : cell.content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"
+                                                                   : "";
+            text += cell.ground != Kavari::NoColor ? Markup("\\clcbpat", GetColor(cell.ground)) : "";
             text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
-            if (cell == nullptr || !beginsHere || !AddCellContent(page, *cell, looks.GetWidth(column, span))) {
+            if (!beginsHere || !AddCellContent(page, cell, looks.GetWidth(column, span))) {
                 text += "\\pard\\plain\\intbl";
             }
             cells += text + "\\cell\n";
