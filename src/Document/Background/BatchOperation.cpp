@@ -46,6 +46,9 @@ CBatchOperation::CBatchOperation(CBatch& processedDocument, CBatchOperations& ow
 }
 
 CBatchOperation::~CBatchOperation() {
+    if (failure) {  // it ended while the host waited for another one, and was never asked again
+        VObj::WarnAndContinue([this] { std::rethrow_exception(failure); });
+    }
     VObj::WarnAndContinue([this] {
         operations->UnregisterOperation(*this);
         if (IsStarted()) {

@@ -1,3 +1,4 @@
+#include "Document/Background/BatchOperation.h"
 #include "Document/Background/ProcessQueue.h"
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
@@ -9,6 +10,7 @@
 #include "support/OtherProcess.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
+#include "support/Warnings.h"
 
 #include <Kavari/IBackgroundProcessesManager.h>
 #include <Kavari/IDocumentPageWarnings.h>
@@ -541,7 +543,10 @@ TEST_P(RecognitionInWorkers, RaisesErrorsWhereTheyBelong) {
     const auto start = [&] {
         auto failing = document->GetProcessor().CreateRecognizeAnalyzeOperation({}, nullptr);
         failing->AddPages({pages[1]});
+        failing->Pause();
         failing->Start({.usesWorkers = true});
+        failing->Resume();
+        dynamic_cast<CBatchOperation&>(*failing).GoOnForOthers();  // the first step would raise what is damaged already
         return failing;
     };
     const auto waitedFor = start();
@@ -552,6 +557,11 @@ TEST_P(RecognitionInWorkers, RaisesErrorsWhereTheyBelong) {
     Read();
     EXPECT_RAISES(stopped->Stop(), ERR_KV_UNHANDLED_ERROR_WITHOUT_CALLBACK);
     stopped->Stop();
+    const Tests::CWarnings warnings;
+    auto dropped = start();
+    Read();
+    dropped = nullptr;
+    EXPECT_EQ(warnings.texts.size(), 1u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Always, RecognitionInWorkers, testing::Values(true));
