@@ -12,9 +12,11 @@ namespace Kavari {
 VObj::CPtr<IPageProcessingData> MakeProcessingData(const CExportPageParts& parts) {
     const auto picture = OpenPart<CPortableImageDocument>(parts.imageDocument)->MakePicture();
     CBatchPageAttributes record;
-    record.picture.format = GetImageFormat(*picture->GetImageDocument());
     if (parts.attributes) {
         OpenPart<CPortablePageAttributes>(parts.attributes)->ApplyTo(record);
+    }
+    if (!record.picture.format) {  // nobody has looked at the page yet
+        record.picture.format = GetImageFormat(*picture->GetImageDocument());
     }
     CPreparedImageInfo image;
     image.InitFromAttributes(picture, record);

@@ -41,7 +41,9 @@ TEST(TwoStageExport, PagesAreWrittenWithoutTheirData) {
     for (int i = 0; i < 2; ++i) {
         const auto page = AddPicturePage(*document, MakeSample(Image::EColorType::Gray, {700, 400}, 300).Get());
         LockPages({page});
-        AddTextBlock(*page, 1, u"first");
+        if (i == 0) {  // nobody has looked at the other one yet
+            AddTextBlock(*page, 1, u"first");
+        }
         const CExportPageParts parts = manager->CreateExportPageParts(*page, TPortableImageMode::Stream);
         UnlockPages({page});
         source->pages.push_back(page);
