@@ -75,7 +75,7 @@ VObj::CUnicodeString COptionField::ItemName() const {
     return name;
 }
 
-// A record of values has no children: theirs are reset, or compared with their own defaults.
+// A record of values has no children: theirs are reset, or compared with new ones.
 
 void CChildField::Copy(const COptionField& field, const COptionSource& source, void* options, OptionParts parts) const {
     COptionsObject& child = *field.child(options);
@@ -88,7 +88,7 @@ void CChildField::Copy(const COptionField& field, const COptionSource& source, v
 
 bool CChildField::IsEqual(const COptionField& field, const void* options, const COptionSource& source) const {
     const COptionsObject& child = *field.child(const_cast<void*>(options));
-    return source.options != nullptr ? child.IsLike(ChildSource(field, source)) : child.IsDefault();
+    return child.IsLike(source.options != nullptr ? ChildSource(field, source) : COptionSource());
 }
 
 void CChildField::CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source,
@@ -186,7 +186,11 @@ bool COptionsObject::AreFieldsEqual(const COptionSource& other) const {
                                [&](const COptionField& field) { return field.kind->IsEqual(field, Options(), other); });
 }
 
-bool COptionsObject::IsLike(const COptionSource& defaults) const {
+/// Without a source a new object is meant.
+bool COptionsObject::IsLike(const COptionSource& source) const {
+    const bool isNewMeant = source.options == nullptr && source.values == nullptr;
+    const std::shared_ptr<const void> builtIn = isNewMeant ? BuiltInValues() : nullptr;
+    const COptionSource defaults = isNewMeant ? COptionSource{.values = builtIn.get()} : source;
     return std::ranges::all_of(Table().fields, [&](const COptionField& field) {
         if (field.defaultTest == EDefaultTest::BuiltIn) {
             return field.kind->IsEqual(field, Options(), {.values = BuiltInValues().get()});

@@ -365,7 +365,9 @@ TEST_F(OptionRows, AreSignedAsAnOlderVersionWroteThem) {
     };
     sample->SetNumber(9);
     sample->SetCount(3);
+    Tests::ResetDefaultDocumentOptions().GetTextDocumentOptions()->SetAlternativesQuality(7);  // is the host's matter
     const VObj::CBytes old = sign();
+    Tests::ResetDefaultDocumentOptions();
     EXPECT_EQ(old, Record(0, 0, {0, 0, 0, 0}));
     sample->SetCount(4);
     const VObj::CBytes changed = sign();
