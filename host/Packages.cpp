@@ -14,6 +14,7 @@
 
 #include <VObj/Archive/Archive.h>
 #include <VObj/Files/Checksum.h>
+#include <VObj/Files/FileSystem.h>
 #include <VObj/Files/MemoryFile.h>
 #include <VObj/Files/ReplacedFile.h>
 #include <VObj/Modules/ClassRegistry.h>
@@ -218,11 +219,20 @@ private:
     }
 };
 
+/// What killed runs have left of their packages, which may be large. New files of a document are called so, too.
+void RemoveLeftovers(const VObj::CUnicodeString& path) {
+    const VObj::CUnicodeString folder = VObj::FileSystem::GetDrivePath(VObj::FileSystem::CanonicalizePath(path));
+    if (VObj::FileSystem::List(folder, u"header.*").empty()) {
+        VObj::FileSystem::RemoveLeftovers(folder);
+    }
+}
+
 }  // namespace
 
 void Pack(IDocument& document, const CDocumentPagesArray& pages, const VObj::CUnicodeString& path) {
     const CInterruptible interruptible;
     VObj::CReplacedFile file(path);
+    RemoveLeftovers(path);
     file.MakePrivate();  // it has the passwords of PDF files
     CArchive archive(file.Content(), CArchive::EDirection::Storing);
     archive.SerializeVersion(1, 1);

@@ -189,8 +189,12 @@ void EditPicture(IDocumentPage& page, CArguments edits) {
     const auto history = VObj::Make<Undo::CUndoManager>();
     page.SetUndoManager(history.Get());
     const VObj::CRollback letting([&] { page.SetUndoManager(nullptr); });
+    const bool hadBlocks = page.HasSignificantBlocks();
     for (const CStep& step : steps) {
         step(page, *history);
+    }
+    if (hadBlocks && !page.HasSignificantBlocks()) {
+        std::fprintf(stderr, "The page's text went with the old picture: recognise the page again.\n");
     }
 }
 

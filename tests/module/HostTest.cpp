@@ -134,6 +134,13 @@ TEST(ExampleHost, PacksTheFilesThatPagesWereMadeFrom) {
     OutputOf("sh -c 'ulimit -f 40; " + unpack + "package' > /dev/null 2>&1 || true");
     EXPECT_FALSE(VObj::FileSystem::AccessDir(folders.folder / u"half"));
     EXPECT_EQ(OutputOf(unpack + "package"), OutputOf(host + "document"));
+
+    // The next run removes what a killed one has left of its package.
+    const std::string pack = host + "document pack " + folder + "package";
+    OutputOf("sh -c 'ulimit -f 4; " + pack + "' > /dev/null 2>&1 || true");
+    EXPECT_EQ(VObj::FileSystem::List(folders.folder.Path(), u"{*}.new").size(), 1u);
+    OutputOf(pack);
+    EXPECT_TRUE(VObj::FileSystem::List(folders.folder.Path(), u"{*}.new").empty());
 }
 
 TEST(ExampleHost, AddsTheFilesOfAFolderAsPeopleCount) {
@@ -172,6 +179,10 @@ TEST(ExampleHost, ReadsPages) {
     EXPECT_THAT(OutputOf("; until [ -e " + done + " ]; do sleep 0.1; done | " + document + " hold 1 2>/dev/null | " +
                          "{ read held; " + document + " text 2>&1 || true; touch " + done + "; }"),
                 testing::AllOf(HasSubstr("A page to begin with\n"), HasSubstr("which aren't shown: 1.")));
+
+    const auto isAnnounced = HasSubstr("recognise the page again");
+    EXPECT_THAT(OutputOf(document + " edit 2 rotate 90 undo 2>&1"), testing::Not(isAnnounced));
+    EXPECT_THAT(OutputOf(document + " edit 2 rotate 90 2>&1"), isAnnounced);
 }
 
 }  // namespace
