@@ -51,7 +51,6 @@ CPtr<IDocumentOptions> LoadOptions(const CUnicodeString& path) {
 
 /// What the numbers of some settings mean, by the ends of their keys.
 constexpr std::pair<CUnicodeStringView, const char*> Meanings[] = {
-    {u".AdditionalThreadsCount", "beside the thread that does the work"},
     {u".RecognizerThreadsCount", "-1: not set"},
     {u".CellsCount", "-1: not known"},
     {u".TextCodePage", "as 1252 for Western European texts; 0: not known"},
@@ -73,13 +72,36 @@ constexpr std::pair<CUnicodeStringView, const char*> Meanings[] = {
 /// What options are kept for without any effect here: settings by the ends of their keys, and values by the names of
 /// their enumerations.
 constexpr CUnicodeStringView IdleSettings[] = {
-    u".PaperSizeDetectionMode", u".PageAnalysisOptions.AdditionalThreadsCount",
-    u".WritingStyle",           u".HandwritingRecognizer",
-    u".TextGraphicsType",       u".PagePoolSize",
+    u".PaperSizeDetectionMode",
+    u".AdditionalThreadsCount",
+    u".WritingStyle",
+    u".HandwritingRecognizer",
+    u".TextGraphicsType",
+    u".PagePoolSize",
+    u".OrientationOptions.Mode",
+    u".BusinessCardSynthesisOptions.Language.Names",
+    u".ResolutionOptions.PageSizeInMm",
+    u".StraightenLinesMode",
+    u".BwQuality",
+    u".BwPictureResolutionOptions.ResolutionType",
+    u".BwPictureResolutionOptions.ResolutionValue",
+    u".ColorDownsamplingFactor",
+    u".InvisibleTextMode",
+    u".Pdf.PaperSizeOptions.MinPaperSize",
+    u".Xps.PaperSizeOptions.MinPaperSize",
+    u".Ppt.paperSizeOptions.MinPaperSize",
+    u".Rtf.BackgroundColorMode",
+    u".Excel.FileFormat",
+    u".TextCoordinatesParticularity",
+    u".NamePrefixForAdditionalFiles",
 };
 constexpr std::pair<CUnicodeStringView, CUnicodeStringView> IdleValues[] = {
+    {u"TImagePreprocessOptions", u"RasterizeFreeTextAnnotations"},
+    {u"TImageBinarizationOptions", u"FastBinarization"},
+    {u"TImageCorrectResolutionOptions", u"UseCnnTextDetector,UseClassicObjectExtractor,AssumeCommonDocumentSize"},
+    {u"TOrientationDetectionOptions", u"CorrectOrientationDetectTextReadingType"},
     {u"TPageAnalysisOptions",
-     u"FindHandwrittenTexts,DetectCellsInversion,ProhibitShadowModel,DetectSeals,"
+     u"FindHandwrittenTexts,DetectCellsInversion,ProhibitShadowModel,ProhibitSolidLayerDetection,DetectSeals,"
      u"AnalyzePageWithExtraTables,ExtractUncoveredXText,EnableTableLogicalSegmentation,"
      u"FavorFinancialReportsTableStructure"},
     {u"TMixedDirectionTextMode", u"EuropeanBroadcastVerticalTexts"},
@@ -96,11 +118,26 @@ constexpr std::pair<CUnicodeStringView, CUnicodeStringView> IdleValues[] = {
     {u"TTextBlockOptions", u"ForceDetectInversion"},
     {u"TBarcodeBlockOptions", u"UseFinderLaunchCriteria,EnableRoyalMailChecksumPrint"},
     {u"TBarcodeType", u"Industrial25,IATA25,Matrix25,Postnet,Patch,Royal,KIX,Intelligent,AustraliaPost,JapanPost"},
+    {u"TLayoutOptions", u"UseSynthesisBlockOrder"},
+    {u"TBusinessCardSynthesisOptions", u"SubstituteChineseDigits"},
     {u"TSynthesisOptions",
-     u"SingleDocumentMode,DetectGarbageBlocks,ClassifySeparators,DetectColumns,"
+     u"DetectPreciseTextAndBackgroundColor,SingleDocumentMode,DetectGarbageBlocks,ClassifySeparators,DetectColumns,"
      u"DetectDocumentLinks,SaveMemory,SaveWordRecognitionVariantRects,"
      u"ReextractParagraphsOnDocumentLevel,KeepBlocksOrder"},
     {u"TParagraphExtractionMode", u"RoughExtraction,NlpNormalExtraction"},
+    {u"TFontFormattingDetectionMode",
+     u"DetectUnderlineStrikeout,DetectScaling,DetectSpacing,DetectSmallCaps,DetectDropCaps"},
+    {u"TExportPictureOptions", u"CommonJbigDictionary"},
+    {u"TRtfExportOptions", u"KeepLineNumbersEditableCopy,UseCustomMargins"},
+    {u"TExcelExportOptions", u"WriteSharedStringTable"},
+    {u"TXmlExportOptions", u"WritePagesByElements"},
+    {u"TAltoExportOptions", u"UseRendering"},
+    {u"TPdfExportPictureOptions", u"NewImageProcessor"},
+    {u"TPdfMrcExportOptions", u"UpscaleAndSmoothingForTextMask"},
+    {u"TPdfExportOptions",
+     u"EmbedFonts,ProhibitSpecialCasesForEmbedFonts,FormatTextRendering,ProcessImageInExport,"
+     u"ProhibitChangePictureFormatChooseScenario,ScalingForPreventingVirtualSpaces,"
+     u"UseUpscaleAndSmoothingForTextMaskMRC"},
 };
 
 bool IsIdle(CUnicodeStringView describedType, const CUnicodeString& name) {
@@ -145,7 +182,7 @@ CString Explain(const CKeyValue& described, const CDebugOptionOutput& output, ID
         std::erase_if(taken, [&](const CUnicodeString& name) {
             return IsIdle(described.value, name) || !Apply(options, {WithGroups(described.key, u"[*]"), name}, Prefix);
         });
-        return ToUtf8(JoinStrings(taken, u", "));
+        return taken.empty() ? "without effect" : ToUtf8(JoinStrings(taken, u", "));
     }
     const auto* const meaning =
         std::ranges::find_if(Meanings, [&](const auto& entry) { return described.key.ends_with(entry.first); });

@@ -7,7 +7,7 @@ namespace Kavari {
 
 class IOcrLanguage;
 
-/// How business cards are read.
+/// Kept without effect: business cards are read as other pages are.
 class IBusinessCardSynthesisOptions : public IOptionsBase<TBusinessCardSynthesisOptions> {
 public:
     /// Set as a copy. An equal language changes nothing.

@@ -16,7 +16,9 @@ VOBJ_ENUM(TDebugOptions, 7, DontSetPDFFormatCompatibilityFlags, EnableLogs, Dont
 /// by name, "Kavari.DebugOptionsClass"; everybody gets the same object. Its values survive between
 /// runs in the user's setups: the library's start reads them and its end writes them back. Changes are
 /// not announced, and there is no lock: set them before the work begins, but after that start, which puts
-/// the setups in the place of what was set earlier. Making "Kavari.KavariLibrary" brings it about.
+/// the setups in the place of what was set earlier. Making "Kavari.KavariLibrary" brings it about. These switches have
+/// no effect: `EnableLogs`, `DontSwitchTrainingOff`, `TreatPdfWithTextLikeCommonImage` and
+/// `DenyImageChangeResolutionWhileAdd`.
 class IDebugOptions : public IOptionsBase<TDebugOptions> {
 public:
     /// Nothing, unless every text is to be read as one of this type.
@@ -24,7 +26,7 @@ public:
     // How many processes work in parallel, and how many of them at a time; -1 leaves it to the library.
     KAVARI_OPTION(int32_t, ParallelProcessesNumber);
     KAVARI_OPTION(int32_t, ParallelSemaphoreNumber);
-    /// The font and its size; empty and -1 leave them to the recogniser.
+    // A font and its size, kept without effect; empty and -1 stand for none.
     KAVARI_OPTION(VObj::CUnicodeString, TechFontName);
     KAVARI_OPTION(int32_t, TechFontSize);
     /// Replaces the profile of every PDF export unless it is empty.

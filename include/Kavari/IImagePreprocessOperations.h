@@ -20,7 +20,7 @@ struct CImageContent {
     friend auto operator<=>(const CImageContent&, const CImageContent&) = default;
 };
 
-/// How the resolution of an image is found out.
+/// How the resolution of an image is found out. The switches and the page size have no effect.
 class IImageCorrectResolutionOptions : public INullableOptionsBase<TImageCorrectResolutionOptions> {
 public:
     KAVARI_OPTION(VObj::COptional<VObj::CSize>, PageSizeInMm);
@@ -28,6 +28,7 @@ public:
     KAVARI_OPTION(VObj::COptional<VObj::CInterval>, TrustedResolutions);
 };
 
+/// `FastBinarization` has no effect; the operation `UseFastBinarization` has.
 class IImageBinarizationOptions : public INullableOptionsBase<TImageBinarizationOptions> {
 public:
     KAVARI_OPTION(VObj::COptional<uint8_t>, BinarizationThreshold);
@@ -47,6 +48,7 @@ public:
     virtual IImageBinarizationOptions* GetBinarizationOptions() const = 0;
     virtual IImageOrientationDetectionOptions* GetOrientationDetectionOptions() const = 0;
 
+    /// Without any the page stays as it is. It doesn't matter which there are.
     KAVARI_OPTION(VObj::COptional<VObj::CEnumSet<TSkewSearchMode>>, SkewSearchMode);
     KAVARI_OPTION(VObj::COptional<CColor>, BackgroundFillingColor);
     virtual VObj::COptional<int32_t> GetBrightness() const = 0;
@@ -63,9 +65,9 @@ public:
     virtual VObj::COptional<int32_t> GetResolution() const = 0;
     KAVARI_OPTION(VObj::COptional<TRotationType>, RotationType);
     KAVARI_OPTION(VObj::COptional<TMirrorImageType>, MirrorImageType);
+    /// Has no effect.
     KAVARI_OPTION(VObj::COptional<VObj::CEnumSet<TStraightenLinesMode>>, StraightenLinesMode);
-    /// Parameters that the image component takes as they are. Null is unspecified; the object is shared
-    /// and must not change.
+    /// Kept without effect. Null is unspecified; the object is shared and must not change.
     KAVARI_OPTION(VObj::CPtr<const Image::IImagePreprocessorParams>, PreprocessParams);
 
     /// Leaves everything unspecified, as `Clear` does.

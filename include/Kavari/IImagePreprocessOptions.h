@@ -6,7 +6,7 @@
 
 namespace Kavari {
 
-/// How page images are taken into a document.
+/// How page images are taken into a document. `RasterizeFreeTextAnnotations` has no effect.
 class IImagePreprocessOptions : public IOptionsBase<TImagePreprocessOptions> {
 public:
     using Forms = VObj::CEnumSet<TImageContentForm>;
@@ -26,7 +26,7 @@ public:
 
     /// At least 1 pixel each way; less is an internal error.
     KAVARI_OPTION(VObj::CSize, PreviewSize);
-    // At least 0; less is an internal error.
+    /// Has no effect. At least 0; less is an internal error.
     KAVARI_OPTION(int32_t, AdditionalThreadsCount);
     /// How many lines may be missing at the end of a TIFF image.
     KAVARI_OPTION(int32_t, TiffMaxBrokenLastLines);

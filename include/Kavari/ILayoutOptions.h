@@ -5,7 +5,7 @@
 
 namespace Kavari {
 
-/// How the blocks of a page are kept in order.
+/// How the blocks of a page are kept in order. `UseSynthesisBlockOrder` has no effect.
 class ILayoutOptions : public IOptionsBase<TLayoutOptions> {
 public:
     virtual void CopyFrom(const ILayoutOptions& other) = 0;

@@ -35,11 +35,12 @@ struct CPageDescription {
     friend bool operator==(const CPageDescription&, const CPageDescription&) = default;
 };
 
-/// How the blocks of a page are found. `DoublePageModel` is for pictures of two pages, and needs the mode `Accurate`.
-/// These have no effect: the switches `FindHandwrittenTexts`, `DetectCellsInversion`, `ProhibitShadowModel`,
-/// `DetectSeals`, `AnalyzePageWithExtraTables`, `ExtractUncoveredXText`, `EnableTableLogicalSegmentation` and
-/// `FavorFinancialReportsTableStructure`, `EuropeanBroadcastVerticalTexts`, and the fields `PaperSizeDetectionMode`,
-/// `AdditionalThreadsCount` and `PageDescription`.
+/// How the blocks of a page are found. `DoublePageModel` is for pictures of two pages, and needs the mode `Accurate`,
+/// which does nothing else. These have no effect: the switches `FindHandwrittenTexts`, `DetectCellsInversion`,
+/// `ProhibitShadowModel`, `ProhibitSolidLayerDetection`, `DetectSeals`, `AnalyzePageWithExtraTables`,
+/// `ExtractUncoveredXText`, `EnableTableLogicalSegmentation` and `FavorFinancialReportsTableStructure`,
+/// `EuropeanBroadcastVerticalTexts`, and the fields `PaperSizeDetectionMode`, `AdditionalThreadsCount` and
+/// `PageDescription`.
 class IPageAnalysisOptions : public IOptionsBase<TPageAnalysisOptions> {
 public:
     KAVARI_OPTION(TMixedDirectionTextMode, MixedDirectionTextMode);

@@ -6,14 +6,17 @@
 namespace Kavari {
 
 /// How the recognised pages are put together into a document: its structure, fonts and colours. These have no effect:
-/// the size of the page pool, and the switches `SingleDocumentMode`, `DetectGarbageBlocks`, `ClassifySeparators`,
-/// `DetectColumns`, `DetectDocumentLinks`, `SaveMemory`, `SaveWordRecognitionVariantRects`,
-/// `ReextractParagraphsOnDocumentLevel` and `KeepBlocksOrder`: blocks keep their order in any case.
+/// the size of the page pool, and the switches `DetectPreciseTextAndBackgroundColor`, `SingleDocumentMode`,
+/// `DetectGarbageBlocks`, `ClassifySeparators`, `DetectColumns`, `DetectDocumentLinks`, `SaveMemory`,
+/// `SaveWordRecognitionVariantRects`, `ReextractParagraphsOnDocumentLevel` and `KeepBlocksOrder`: blocks keep their
+/// order in any case.
 class ISynthesisOptions : public IOptionsBase<TSynthesisOptions> {
 public:
     KAVARI_OPTION(int32_t, PagePoolSize);
     /// `RoughExtraction` and `NlpNormalExtraction` are the same as `NormalExtraction`.
     KAVARI_OPTION(TParagraphExtractionMode, ParagraphExtractionMode);
+    /// Underlined and struck-out letters, small capitals, initials, and stretched or spaced letters are never found, so
+    /// what is chosen for them has no effect.
     KAVARI_OPTION(VObj::CEnumSet<TFontFormattingDetectionMode>, FontFormattingDetectionMode);
     KAVARI_OPTION(TMonospaceDetectionMode, MonospaceDetectionMode);
     /// What the following ones leave open depends on the page's picture: in black and white, texts get no colours; in

@@ -37,6 +37,10 @@ TEST(ExampleHost, ChangesAndComparesOptionFiles) {
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.SpeedQualityMode=Fast  # Accurate, Normal, "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.TextBlockOptions.Attributes[*]=false  # "));
     EXPECT_THAT(settings, HasSubstr("\nKavari.Options.OcrOptions.HandwritingRecognizer=Auto  # without effect\n"));
+    EXPECT_THAT(
+        settings,
+        HasSubstr("\nKavari.Options.LayoutOptions.Attributes[UseSynthesisBlockOrder]=true  # SaveUserBlocksOrder, "));
+    EXPECT_THAT(settings, HasSubstr(".ResolutionOptions.Attributes[*]=false  # without effect\n"));
     EXPECT_THAT(settings, HasSubstr(".Ppt.paperSizeOptions.Mode=MaxImageSize  # UserDefined, MaxImageSize\n"));
     OutputOf("kavari-host options " + xml + " Kavari.Options.RecognizerThreadsCount=4");
     EXPECT_EQ(OutputOf("kavari-host compare " + json + " " + xml),
