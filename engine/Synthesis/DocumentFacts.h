@@ -75,7 +75,6 @@ struct CParagraphFacts {
     double GetBottom() const { return std::ranges::max(lines, {}, &CLineFacts::bottom).bottom; }
     double GetLeft() const { return std::ranges::min(lines, {}, &CLineFacts::left).left; }
     double GetRight() const { return std::ranges::max(lines, {}, &CLineFacts::right).right; }
-    bool HasWords() const { return letters.count > 0 && !beginning.empty(); }
 };
 
 /// Where a text stands on its page, which says what its paragraphs can be.

@@ -2,6 +2,7 @@
 
 #include "Layout/BlockSignatureCalculator.h"
 
+#include "Layout/BlockImpl.h"
 #include "Layout/Regions.h"
 #include "Options/Merge/OptionsMerge.h"
 #include "Options/Merge/OptionsSignature.h"
@@ -87,6 +88,14 @@ CBlockSignature CBlockSignatureCalculator::Calculate(IBlock& block, EBlockSignat
         isPrimary ? WriteGeometry(stream.Archive(), *part) : WriteSettings(stream.Archive(), *part);
     }
     return {stream.GetHash()};
+}
+
+bool CBlockSignatureCalculator::AreSignaturesValid(IBlock& block) {
+    const CBlockSignature& geometry = GetImpl(block).GetSignature();
+    const CBlockSignature& settings = GetImpl(block).GetSecondarySignature();
+    const bool isSigned = geometry != CBlockSignature{} || settings != CBlockSignature{};
+    return isSigned && Calculate(block, EBlockSignature::Primary) == geometry &&
+           (options == nullptr || Calculate(block, EBlockSignature::Secondary) == settings);
 }
 
 const CBlockSignature& CBlockSignatureCalculator::GetTypeDigest(TBlockType type) {

@@ -27,6 +27,8 @@ public:
 
     /// Covers the blocks nested in this one too.
     CBlockSignature Calculate(IBlock& block, EBlockSignature signature);
+    /// Whether the block is signed, and would be signed just so now. Without options only the geometry counts.
+    bool AreSignaturesValid(IBlock& block);
 
 private:
     using CStream = VeskTools::CHashStream<VeskTools::CMD5Context, CSignatureArchive>;

@@ -57,7 +57,6 @@ public:
         return VObj::Make<CUnstorable>();
     }
     void CopyReferencedSourceImage(const VObj::CGuid&) override {}
-    void RemovePdfData(Kavari::CPageId, const Kavari::CBatchPageSourceImageRef&) override {}
 
 private:
     const CTestFolder folder;

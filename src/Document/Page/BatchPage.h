@@ -305,8 +305,6 @@ public:
     const IDocumentDebugOptions& GetDebugOptions() const { return GetOwner().GetDebugOptions(); }
     /// Brings the record's image format in line with the picture.
     void RefreshImageFormat();
-    /// The page no longer refers to the PDF file that it comes from.
-    void DetachFromSourcePdf();
     void SetSourceAuxData(const AuxInfo::IPageAuxData& auxData);
     void StorePreview(CPagePreview preview);
     void InvalidatePreview();

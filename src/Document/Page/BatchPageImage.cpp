@@ -351,9 +351,4 @@ void CBatchPage::InvalidatePreview() {
     NotifyChanged({Change::Preview});
 }
 
-void CBatchPage::DetachFromSourcePdf() {
-    GetOwner().RemovePdfData(GetId(), GetAttributes().sourceImage);
-    SetSourceImageRef({});
-}
-
 }  // namespace Kavari

@@ -12,7 +12,6 @@ class CBatchPage;
 class CBatchSourceImagesCollection;
 class CPreviewCache;
 class IDocumentDebugOptions;
-struct CBatchPageSourceImageRef;
 
 /// What a page asks of the document that it belongs to. The page collection answers.
 class IBatchPageOwner {
@@ -43,8 +42,6 @@ public:
     virtual VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) = 0;
     /// Makes the document's own copy of a source image that is a file outside it.
     virtual void CopyReferencedSourceImage(const VObj::CGuid& id) = 0;
-    /// Forgets what the page's source, a PDF file, brought along: fonts and attachments.
-    virtual void RemovePdfData(CPageId page, const CBatchPageSourceImageRef& source) = 0;
 
 protected:
     ~IBatchPageOwner() = default;

@@ -19,19 +19,9 @@ void COutOfDateBlocksChecker::Check() {
     CLayoutSupport support;
     // Their signatures depend on each other's regions, but not on whether they are out of date.
     for (IBlock* const block : FindRecognizableBlocks(layout)) {
-        support.SetOutOfDate(*block, IsOutOfDate(*block));
+        support.SetOutOfDate(*block, !block->IsRecognized() || !calculator.AreSignaturesValid(*block));
     }
     group.Close();
-}
-
-bool COutOfDateBlocksChecker::IsOutOfDate(IBlock& block) {
-    const CLayoutSupport support;
-    const CBlockSignature geometry = support.GetSignature(block);
-    const CBlockSignature settings = support.GetSecondarySignature(block);
-    const CBlockSignature none;
-    return !block.IsRecognized() || (geometry == none && settings == none) ||
-           calculator.Calculate(block, EBlockSignature::Primary) != geometry ||
-           calculator.Calculate(block, EBlockSignature::Secondary) != settings;
 }
 
 void MarkAllBlocksOutOfDate(ILayout& layout) {

@@ -16,8 +16,6 @@ public:
 private:
     ILayout& layout;
     CBlockSignatureCalculator calculator;
-
-    bool IsOutOfDate(IBlock& block);
 };
 
 /// Says so of all blocks with results: nobody knows better.

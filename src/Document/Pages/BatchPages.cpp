@@ -240,12 +240,6 @@ void CBatchPages::CopyReferencedSourceImage(const VObj::CGuid& id) {
     lock.Unlock();
 }
 
-void CBatchPages::RemovePdfData(CPageId page, const CBatchPageSourceImageRef&) {
-    CBatchLock lock(document);
-    document.ChangeSourcePdfs().RemovePages({page});
-    lock.Unlock();
-}
-
 // Pages
 
 CBatchPage* CBatchPages::GetPageById(CPageId id) const {

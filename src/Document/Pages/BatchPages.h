@@ -58,7 +58,6 @@ public:
     VObj::CPtr<IBatchPageDataStorage> CreatePageStorage(CPageId id, int32_t storageMode) override;
     VObj::CPtr<VObj::IObject> HoldSourceImage(const VObj::CGuid& id) override;
     void CopyReferencedSourceImage(const VObj::CGuid& id) override;
-    void RemovePdfData(CPageId page, const CBatchPageSourceImageRef& source) override;
 
     // Pages
 

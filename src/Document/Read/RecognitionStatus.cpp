@@ -93,7 +93,7 @@ public:
     /// others keep what was corrected in them. Cells of tables that older versions have read were never signed.
     CStatusBlocks FindOpenParts(CBlockImpl& block) {
         const bool isOpen = IsRecognizableBlockType(block.GetType()) &&
-                            (!block.IsRecognized() || block.IsOutOfDate() || !DoesHold(block));
+                            (!block.IsRecognized() || block.IsOutOfDate() || !calculator.AreSignaturesValid(block));
         const bool isGroup = block.GetType() == TBlockType::CheckmarkGroup;  // it has nothing of its own
         if (!isGroup && block.GetType() != TBlockType::Table) {
             return isOpen ? CStatusBlocks{&block} : CStatusBlocks();
@@ -101,7 +101,7 @@ public:
         CStatusBlocks parts;
         for (std::size_t i = 0; i < block.GetNestedCount(); ++i) {
             CBlockImpl& part = block.GetNested(i);
-            if (!part.IsRecognized() || (isOpen && !DoesHold(part))) {
+            if (!part.IsRecognized() || (isOpen && !calculator.AreSignaturesValid(part))) {
                 parts.push_back(&part);
             }
         }
@@ -120,14 +120,6 @@ public:
 private:
     CBlockSignatureCalculator calculator;
     const bool hasOptions;
-
-    bool DoesHold(CBlockImpl& block) {
-        const bool isSigned =
-            block.GetSignature() != CBlockSignature{} || block.GetSecondarySignature() != CBlockSignature{};
-        return isSigned && calculator.Calculate(block, EBlockSignature::Primary) == block.GetSignature() &&
-               (!hasOptions ||
-                calculator.Calculate(block, EBlockSignature::Secondary) == block.GetSecondarySignature());
-    }
 };
 
 CPageHash ComputeObjectMD5(VObj::IObject& object) {
