@@ -195,7 +195,7 @@ void TBlockFieldsUndoEvent<Record>::Apply() {
     };
     CBlockNotificationScope scope(isToldAsOne ? &GetBlock() : nullptr);
     const CUndoStackGroup group(GetOwner().GetUndoStack());
-    GetOwner().GetOwned<TBlockFields<Record>>().SetAll(record);
+    GetOwner().template GetOwned<TBlockFields<Record>>().SetAll(record);
     scope.Close();
 }
 

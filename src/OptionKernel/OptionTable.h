@@ -156,6 +156,21 @@ struct COptionField {
     void (*takeOld)(VObj::CArchive& archive, void* options) = nullptr;
     void (*takeOldNamed)(CArchiveNode& node, VObj::CUnicodeStringView item, void* options) = nullptr;
 
+private:  // here, since clang has to know templates before constant expressions use them
+    template <class T>
+    constexpr COptionField With(T COptionField::*rule, std::type_identity_t<T> value) const {
+        COptionField changed = *this;
+        changed.*rule = value;
+        return changed;
+    }
+    template <class T>
+    constexpr COptionField With(CStoredField COptionField::*form, T CStoredField::*rule, T value) const {
+        COptionField changed = *this;
+        (changed.*form).*rule = value;
+        return changed;
+    }
+
+public:
     /// For a field that does one of the operations in its own way: a kind derived from that of its type.
     constexpr COptionField Kind(const IFieldKind* own) const { return With(&COptionField::kind, own); }
     /// The key of the settings where it isn't the field's name.
@@ -216,20 +231,6 @@ struct COptionField {
 
     static constexpr int8_t Version(int number) {
         return number >= 0 && number < INT8_MAX ? static_cast<int8_t>(number) : throw "no version of a record";
-    }
-
-private:
-    template <class T>
-    constexpr COptionField With(T COptionField::*rule, std::type_identity_t<T> value) const {
-        COptionField changed = *this;
-        changed.*rule = value;
-        return changed;
-    }
-    template <class T>
-    constexpr COptionField With(CStoredField COptionField::*form, T CStoredField::*rule, T value) const {
-        COptionField changed = *this;
-        (changed.*form).*rule = value;
-        return changed;
     }
 };
 
@@ -358,6 +359,15 @@ struct COptionTable : COptionRules {
     }
 
 private:
+    template <class Predicate>
+    constexpr bool IsOrder(std::span<const uint8_t> order, Predicate takesPart) const {
+        bool isOrder = true;
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            const auto found = std::ranges::count(order, i);
+            isOrder = isOrder && (found == 1 || (found == 0 && !takesPart(fields[i])));
+        }
+        return order.empty() || (isOrder && std::ranges::max(order) < fields.size());
+    }
     constexpr void CheckOrders() const {
         const auto isStored = [](const COptionField& field) { return field.binary.isStored; };
         const auto isSetting = [](const COptionField& field) { return field.isSetting; };
@@ -381,15 +391,6 @@ private:
     static constexpr bool IsKnown(const CStoredField& form, int32_t version) {
         return form.since <= version && form.oldBelow <= version &&
                (form.until <= version || form.until == CStoredField().until);
-    }
-    template <class Predicate>
-    constexpr bool IsOrder(std::span<const uint8_t> order, Predicate takesPart) const {
-        bool isOrder = true;
-        for (std::size_t i = 0; i < fields.size(); ++i) {
-            const auto found = std::ranges::count(order, i);
-            isOrder = isOrder && (found == 1 || (found == 0 && !takesPart(fields[i])));
-        }
-        return order.empty() || (isOrder && std::ranges::max(order) < fields.size());
     }
     static constexpr bool HaveSameName(const COptionField& a, const COptionField& b) {
         return (a.isSetting && b.isSetting && AreSame(a.key, b.key)) ||

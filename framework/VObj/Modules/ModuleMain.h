@@ -35,14 +35,14 @@ VOBJ_API void StopModule(const CModule& module) noexcept;
 extern "C" {
 /// Marks a module's file; its only exported symbol. Nothing reads it. It has a section of its own to
 /// keep the address sanitizer away, which allows one such variable in a process.
-extern VOBJ_API const int32_t __VeskObjUsed;
+[[gnu::section("vobj_module_mark")]] extern VOBJ_API const int32_t __VeskObjUsed;
 // Set by the linker around the tables of VOBJ_MODULE_CLASSES; null in a module without any.
 [[gnu::weak, gnu::visibility("hidden")]] extern const VObj::CClassTable __start_vobj_module_classes[];
 [[gnu::weak, gnu::visibility("hidden")]] extern const VObj::CClassTable __stop_vobj_module_classes[];
 }
 
 #define VOBJ_MODULE(...)                                                                                               \
-    extern "C" [[gnu::section("vobj_module_mark")]] const int32_t __VeskObjUsed = 0;                                   \
+    extern "C" const int32_t __VeskObjUsed = 0;                                                                        \
     static constinit const VObj::CModule thisModule{                                                                   \
         .firstTable = __start_vobj_module_classes, .endTable = __stop_vobj_module_classes __VA_OPT__(, ) __VA_ARGS__}; \
     [[gnu::constructor]] static void OnLoad() {                                                                        \
