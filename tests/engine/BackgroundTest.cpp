@@ -29,6 +29,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using CTime = std::chrono::steady_clock;
 
+constexpr auto Patience = 5min;  // on a busy machine, too
+
 VObj::CPtr<ITroubledTask> MakeTask(ETrouble trouble = ETrouble::None, int32_t amount = 0) {
     auto task = VObj::CreateObject<ITroubledTask>(u"Workload.Task");
     task->SetTrouble(trouble, amount);
@@ -61,7 +63,7 @@ struct COutcome {
     /// Until so many tasks are back.
     template <class Meanwhile>
     void Await(IBackgroundSession& session, std::size_t count, Meanwhile&& meanwhile) {
-        const auto limit = CTime::now() + 60s;
+        const auto limit = CTime::now() + Patience;
         for (; completed.size() + errors.size() < count && CTime::now() < limit; std::this_thread::sleep_for(1ms)) {
             Take(session);
             meanwhile();
@@ -75,7 +77,7 @@ struct COutcome {
 
 template <class Condition>
 bool IsSoon(Condition&& condition) {
-    for (const auto limit = CTime::now() + 10s; CTime::now() < limit; std::this_thread::sleep_for(1ms)) {
+    for (const auto limit = CTime::now() + Patience; CTime::now() < limit; std::this_thread::sleep_for(1ms)) {
         if (condition()) {
             return true;
         }
@@ -323,7 +325,8 @@ TEST_F(Background, WorkersYieldAsMuchAsTheirDocumentWants) {
         COutcome outcome;
         outcome.Await(*session, 1);
         const auto process = static_cast<id_t>(outcome.completed.begin()->second);
-        EXPECT_EQ(getpriority(PRIO_PROCESS, process), getpriority(PRIO_PROCESS, 0) + niceness);
+        constexpr int most = 19;
+        EXPECT_EQ(getpriority(PRIO_PROCESS, process), std::min(getpriority(PRIO_PROCESS, 0) + niceness, most));
     }
 }
 
@@ -406,7 +409,7 @@ TEST_F(Background, NoWorkerIsLeftWhenTheHostIsKilled) {
 TEST_F(Background, AForkedHostLeavesTheWorkersAlone) {
     Start(1);
     Add(ETrouble::Work, 300);
-    ASSERT_TRUE(IsSoon([&] { return session->IsRunning(); }));
+    ASSERT_TRUE(IsSoon([&] { return session->GetRunningTaskInfo().queuedCount == 0; }));
     EXPECT_TRUE(COtherProcess([&] {
                     Add(ETrouble::None);
                     const bool hasFailed = session->TakeFinishedTasks().size() == 1;

@@ -501,39 +501,48 @@ TEST(LoggedFile, SurvivesKilledWritersAmongOthers) {
     const CUnicodeString path = folder / u"file";
     CLoggedFile(path).Lock(EOpen::UpdateOrCreate);
     const CShared<std::atomic<int>> committed;
-    const auto write = [&] {
-        CLoggedFile file(path);
-        for (int i = 0;; ++i) {
-            LockWhenFree(file, EOpen::Update);
-            const int next = NumberOf(ReadAll(file)) + 1;
-            file.SetLength(0);
-            WriteAt(file, 0, StateText(next));
-            file.Commit();
-            *committed = next;
-            file.Unlock();
-            if (i % 20 == 19) {
-                file.Close();
-            }
-        }
-        return true;
-    };
     std::mt19937 random(1);
+    const auto startWriter = [&] {
+        const int lastChange = static_cast<int>(random() % 25) + 1;
+        const bool isHalfMade = random() % 2 == 0;
+        return Tests::COtherProcess([&] {
+            const Tests::CWarnings ignored;
+            KillAtChange(lastChange, isHalfMade);
+            CLoggedFile file(path);
+            for (int i = 0;; ++i) {
+                LockWhenFree(file, EOpen::Update);
+                const int next = NumberOf(ReadAll(file)) + 1;
+                file.SetLength(0);
+                WriteAt(file, 0, StateText(next));
+                file.Commit();
+                *committed = next;
+                file.Unlock();
+                if (i % 5 == 4) {
+                    file.Close();
+                }
+            }
+            return true;
+        });
+    };
+    const Tests::CWarnings warnings;
     CLoggedFile reader(path);
     int last = 0;
-    for (int killed = 0; killed < 25 && !HasFailure(); ++killed) {
-        const Tests::COtherProcess first(write);
-        const Tests::COtherProcess second(write);
-        const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(random() % 5000);
-        while (std::chrono::steady_clock::now() < end) {
+    for (int round = 0; round < 25 && !HasFailure(); ++round) {
+        const Tests::COtherProcess first = startWriter();
+        const Tests::COtherProcess second = startWriter();
+        for (bool areRunning = true; areRunning;) {
+            areRunning = first.IsRunning() || second.IsRunning();  // so the last look is at what both have left
             const int least = *committed;
             LockWhenFree(reader, EOpen::Read);
             const int found = NumberOf(ReadAll(reader));
             reader.Unlock();
             EXPECT_GE(found, std::max(least, last));
             last = found;
+            std::this_thread::sleep_for(std::chrono::microseconds(100));  // or the writers would hardly get through
         }
     }
     EXPECT_GT(last, 0);
+    EXPECT_TRUE(warnings.texts.empty());
 }
 
 TEST(LoggedFile, SurvivesLostPower) {

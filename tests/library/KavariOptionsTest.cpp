@@ -153,8 +153,9 @@ TEST_F(KavariOptions, TravelsToAnotherProcessButForWhatBelongsToThisOne) {
 }
 
 TEST_F(KavariOptions, LoadTheModulesThatTheHostLists) {
-    EXPECT_THROW(options->LoadDelayLoadProfileModules(), VObj::CFileException);
     const auto path = VObj::FileSystem::ReplaceExt(VObj::FileSystem::GetEXEFileName(), u"dlp");
+    VObj::FileSystem::RemoveIgnoreErrors(path);  // of a run that was killed
+    EXPECT_THROW(options->LoadDelayLoadProfileModules(), VObj::CFileException);
     {
         VObj::CFile file(path, VObj::EOpen::Create);
         VObj::CArchive archive(file, VObj::CArchive::EDirection::Storing);

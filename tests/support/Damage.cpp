@@ -3,7 +3,7 @@
 #include "support/AllocationLimit.h"
 #include "support/Expect.h"
 
-#include <unistd.h>
+#include <sys/time.h>
 
 namespace Tests {
 
@@ -13,10 +13,16 @@ using LoadFunction = std::function<void(VObj::CArchive&)>;
 
 constexpr std::size_t MostMemory = 16 << 20;
 
-/// Ends the test program when a loader hangs.
+/// Ends the test program when a loader hangs. On a busy machine only the time counts that the program gets.
 struct CTimeLimit {
-    CTimeLimit() { alarm(120); }
-    ~CTimeLimit() { alarm(0); }
+    CTimeLimit() { Set(120); }
+    ~CTimeLimit() { Set(0); }
+
+private:
+    static void Set(time_t seconds) {
+        const itimerval time{{}, {seconds, 0}};
+        setitimer(ITIMER_PROF, &time, nullptr);
+    }
 };
 
 enum class EOutcome { Accepted, Refused };

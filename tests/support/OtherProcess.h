@@ -43,6 +43,11 @@ public:
         return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
     }
 
+    /// Doesn't wait.
+    bool IsRunning() const {
+        siginfo_t ended{};
+        return waitid(P_PID, static_cast<id_t>(id), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && ended.si_pid == 0;
+    }
     /// After `Wait`.
     bool WasKilled() const noexcept { return wasKilled; }
 

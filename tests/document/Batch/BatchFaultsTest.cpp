@@ -277,7 +277,7 @@ TEST_F(BatchFaults, KilledWritersLoseNothingThatTheyStored) {
             });
             // Every other writer gets to work, however busy the machine is.
             const int begun = *stored;
-            for (int tick = 0; round % 2 == 0 && *stored == begun && tick < 10'000; ++tick) {
+            while (round % 2 == 0 && *stored == begun && writer.IsRunning()) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
             std::this_thread::sleep_for(std::chrono::microseconds(random() % 60'000));

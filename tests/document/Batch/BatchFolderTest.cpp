@@ -217,16 +217,12 @@ public:
 
 TEST_F(BatchFolder, WithoutRoomADocumentCanBeReadAndDeleted) {
     MakeOldDocument();
-    {
-        // Leaves a stale lock behind.
-        const Tests::COtherProcess killed([this] {
-            const auto document = OpenDocument(path);
-            Tests::LockPages({document->Pages().GetPages().front()});
-            kill(getpid(), SIGKILL);
-            return true;
-        });
-        usleep(200'000);
-    }
+    // Leaves a stale lock behind.
+    Tests::COtherProcess([this] {
+        const auto document = OpenDocument(path);
+        Tests::LockPages({document->Pages().GetPages().front()});
+        return kill(getpid(), SIGKILL) == 0;
+    }).Wait();
     const Tests::CWarnings expected;
     const CNoRoom disk;
     const auto document = OpenDocument(path);
