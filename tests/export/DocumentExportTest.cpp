@@ -1,6 +1,7 @@
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
+#include "support/PicturePages.h"
 
 #include "Document/Background/BackgroundProcessesManager.h"
 #include "Document/Pages/PageLocks.h"
@@ -149,6 +150,21 @@ TEST_F(DocumentExport, DividesPagesAndKeepsTheirOrder) {
     Export(EFormat::Text, u"all.txt");
     EXPECT_THAT(Read(u"all.txt"), HasSubstr(all));
     EXPECT_GT(Read(u"all.txt").size(), all.size());
+}
+
+TEST_F(DocumentExport, APageThatIsLostCostsNoOtherFile) {
+    for (int i = 0; i < 3; ++i) {
+        pages.push_back(
+            Tests::AddPicturePage(*document, Tests::MakeSample(Image::EColorType::Gray, {70, 40 + i}, 300).Get()));
+    }
+    Tests::WriteText(AsBatchPage(*pages[1]).GetSourceImagePath(), "no picture");
+    Options().GetPdfOptions()->SetExportMode(TPdfExportMode::ImageOnly);
+    EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::FilePerPage), TExportResult::Incomplete);
+    EXPECT_THAT(host->messages, HasSubstr("damaged"));
+    EXPECT_THAT(List(), ElementsAre("a - 0001.pdf", "a - 0003.pdf"));
+    for (const auto& page : pages) {
+        EXPECT_EQ(page->GetExportEvent()->GetTime() != VObj::CTime(), page != pages[1]);
+    }
 }
 
 /// At whatever call the user stops, the old file is there as it was, or the new one whole.

@@ -1,8 +1,10 @@
 #include "Export/ExportPlan.h"
 
+#include "support/AddedFiles.h"
 #include "support/Documents.h"
 #include "support/Files.h"
 #include "support/KilledProcess.h"
+#include "support/PicturePages.h"
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -81,6 +83,21 @@ TEST_F(ExportPlan, ReplacesWhatALinkLeadsToAndKeepsOtherFiles) {
     EXPECT_EQ(Tests::ReadText(folder / u"real_files/1.png"), "new");
     EXPECT_EQ(Tests::ReadText(folder / u"real_files/mine.txt"), "mine");
     EXPECT_EQ(VObj::FileSystem::List(folder.Path()).size(), 4u);  // the document, too
+}
+
+/// Though they are not exported themselves.
+TEST_F(ExportPlan, PagesKeepThePictureOfAFileThatIsReplaced) {
+    const VObj::CUnicodeString scan = folder / u"scan.png";
+    Tests::WriteImageFile(scan, Image::EFileFormat::Png);
+    const auto page = VObj::As<CBatchPage>(document->GetProcessor().AddImageFiles({scan}, {}).at(0));
+    const auto split = VObj::Make<CNamedSplit>(VObj::CArray<VObj::CUnicodeString>{scan});
+    const auto plan = PlanExport(*document, *split, {pages[0]}, u"any");
+    EXPECT_EQ(plan.files.at(0).path, scan);
+    CFilesInWork(*document, plan.files);
+    Tests::WriteText(scan, "exported");
+    Tests::LockPages({page});
+    EXPECT_EQ(Tests::GetPictureSize(*page), (VObj::CSize{60, 40}));
+    Tests::UnlockPages({page});
 }
 
 TEST_F(ExportPlan, FoldersForPicturesHavePlainNames) {

@@ -101,16 +101,19 @@ TEST_F(TextLayer, LeavesOutWhatThePageShowsAsText) {
 }
 
 TEST_F(TextLayer, APageWithoutNewTextKeepsTheOldOne) {
-    const std::string hidden = "BT 3 Tr /F 9 Tf 0 9 Td (old) Tj ET";
-    const auto pages = AddFile(u"two.pdf", Tests::MakePdf({{hidden}, {hidden}}));
+    const std::string other = "BT 3 Tr /F 9 Tf 0 9 Td (other) Tj ET";
+    const auto pages =
+        AddFile(u"three.pdf", Tests::MakePdf({{other}, {other}, {"BT 3 Tr /F 9 Tf 0 9 Td (old) Tj ET"}}));
     EXPECT_EQ(Inject(pages, target), TExportResult::Exported);
     EXPECT_THAT(Tests::Unpack(target), Not(HasSubstr("(old)")));
     {
-        const CDocumentPageLock lock(pages[1]);
-        AsBatchPage(*pages[1]).DeleteText();
+        const CDocumentPageLock lock(pages[2]);
+        AsBatchPage(*pages[2]).DeleteText();
     }
-    EXPECT_EQ(Inject(pages, target), TExportResult::Exported);
-    EXPECT_THAT(Tests::Unpack(target), HasSubstr("(old)"));
+    for (const CDocumentPagesArray& injected : {pages, {pages[1], pages[2]}}) {
+        EXPECT_EQ(Inject(injected, target), TExportResult::Exported);
+        EXPECT_THAT(Tests::Unpack(target), HasSubstr("(old)"));
+    }
 }
 
 TEST_F(TextLayer, WhatCannotBeDoneLeavesEverythingAsItWas) {

@@ -337,6 +337,28 @@ TEST_F(PortableDocument, Budget) {
     EXPECT_EQ(parts.pages.front().sourceImageIndex, -1);
 }
 
+TEST_F(PortableDocument, APageThatCannotBeInsertedLeavesNothing) {
+    const auto page = AddFullPage(*original, u"a");
+    LockPages({page});
+    const auto parts = manager->CreatePortablePageParts(*page, TPortableImageMode::Folder, {});
+    UnlockPages({page});
+    const CTestFolder inMemory(VObj::FileSystem::GetVirtualRootDir());  // it takes many attempts
+    static std::atomic<int> changesLeft;
+    changesLeft = 0;
+    for (int changes = 0; changesLeft <= 0 && !HasFailure(); ++changes) {
+        SCOPED_TRACE("one failure after " + std::to_string(changes) + " changes");
+        const CWarnings ignored;
+        const auto document = CreateDocument(inMemory / VObj::UnicodeStr(changes));
+        changesLeft = changes;
+        VObj::SystemCalls::SetFaults([](std::size_t&) { return changesLeft-- == 0 ? ENOSPC : 0; });
+        const bool isThere = VObj::Swallow<VObj::CException>(
+            [&] { manager->InsertPortablePage(*document, parts.page, parts.sources, -1); });
+        VObj::SystemCalls::SetFaults(nullptr);
+        EXPECT_EQ(document->GetPages().GetCount(), isThere ? 1 : 0);
+        document->Delete();
+    }
+}
+
 TEST_F(PortableDocument, AKilledImportLeavesNoHalfPage) {
     const CBatchPagesArray expected{AddFullPage(*original, u"a"), AddFullPage(*original, u"b")};
     const CPortableDocument parts = TakeApart();

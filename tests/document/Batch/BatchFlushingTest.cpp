@@ -3,6 +3,8 @@
 #include "support/FailingFiles.h"
 #include "support/Files.h"
 
+#include <set>
+
 namespace {
 
 using namespace Kavari;
@@ -83,6 +85,33 @@ TEST(BatchFlushing, AFullDiskKeepsTheDocumentInMemory) {
             SetLabel(document->Pages().GetPages().front(), u"two");
         });
     EXPECT_EQ(LabelsOf(*OpenDocument(path)), "1:two");
+}
+
+/// Power may be lost as soon as the document counts as being there.
+TEST(BatchFlushing, TheDocumentIsOnTheDiskBeforeItTakesItsPlace) {
+    static std::set<VObj::CUnicodeString> unsynced;
+    static int arrivals = 0;
+    unsynced.clear();
+    arrivals = 0;
+    const CTestFolder folder;
+    const auto document = CreateInMemory(folder / u"document", TFlushingPolicy::InMemory);
+    SetLabel(AddPage(*document), u"one");
+    VObj::SystemCalls::SetWitness([](const VObj::SystemCalls::CChange& change) {
+        using enum VObj::SystemCalls::CChange::EKind;
+        if (change.kind == Write && change.path.find(u"/header.coming/new/") != change.path.npos) {
+            unsynced.emplace(change.path);
+        } else if (change.kind == Sync) {
+            unsynced.erase(VObj::CUnicodeString(change.path));
+        } else if (change.kind == SyncAll) {
+            unsynced.clear();
+        } else if (change.kind == Rename && change.newPath.ends_with(u"/header.moved")) {
+            EXPECT_THAT(unsynced, testing::IsEmpty());
+            ++arrivals;
+        }
+    });
+    const VObj::CRollback ending([] { VObj::SystemCalls::SetWitness(nullptr); });
+    document->SetFlushingPolicy(TFlushingPolicy::OnDisk);
+    EXPECT_GT(arrivals, 0);
 }
 
 TEST(BatchFlushing, LeavesADocumentAloneThatOthersHaveOpen) {

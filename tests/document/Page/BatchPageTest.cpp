@@ -459,6 +459,17 @@ TEST_F(UndoOfPages, ALostItemComesBackEmpty) {
     EXPECT_FALSE(warnings.texts.empty());
 }
 
+TEST_F(UndoOfPages, AStepOfSeveralEditsReturnsToWhatWasBeforeTheFirst) {
+    constexpr auto variants = Type::TextVariantsStorage;
+    undo->BeginGroup();
+    for (int edit = 0; edit < 2; ++edit) {
+        page->SetItem(variants, VObj::DoCreateObject(GetPageItem(variants).className).Get());
+    }
+    undo->EndGroup();
+    undo->Undo();
+    EXPECT_EQ(ItemOf(variants), "none");
+}
+
 TEST_F(UndoOfPages, KeepsTheSourceImageThatItReturnsTo) {
     const VObj::CGuid first = VObj::CGuid::Create();
     undo->BeginGroup();

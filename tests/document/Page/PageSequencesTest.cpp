@@ -1,6 +1,7 @@
 #include "Document/DocumentSynthesis/EntireDocumentData.h"
 #include "Document/Pages/PageLocks.h"
 #include "Document/Read/RecognizerSessionHolder.h"
+#include "Document/Records/ImageModifications.h"
 #include "engine/DrawnPages.h"
 #include "support/PageTexts.h"
 #include "support/PicturePages.h"
@@ -218,7 +219,9 @@ std::string Describe(IDocumentPage& page) {
     std::ostringstream state;
     const VObj::CSize size = page.GetImageInfo()->GetImageSize().value_or(VObj::CSize());
     state << size.width << " x " << size.height << " turned " << page.GetImageInfo()->GetOrientation()
-          << DescribeEvents(page) << " " << page.GetCharCount() << " characters\n";
+          << DescribeEvents(page) << " " << page.GetCharCount() << " characters\n"
+          << VObj::ToUtf8(CBatchPageImageModificationsExpert(AsBatchPage(page).GetAttributes().picture.history)
+                              .GetHistoryText());
     for (const auto& error : page.GetErrors()) {
         state << "  error " << VObj::ToUtf8(error.text) << "\n";
     }
@@ -245,12 +248,13 @@ std::string Describe(IDocumentPage& page) {
     return state.str();
 }
 
-/// Whoever has opened the document sees this.
+/// Whoever has opened the document sees this, also before he holds a page.
 std::string Describe(CBatch& document) {
     std::string state;
     for (const auto& page : document.GetPages().GetAllPages()) {
+        state += std::to_string(page->GetIndex()) + (page->HasSignificantBlocks() ? ": " : ": empty, ");
         const CDocumentPageLock lock(page);
-        state += std::to_string(page->GetIndex()) + ": " + Describe(*page);
+        state += Describe(*page);
     }
     return state;
 }
@@ -262,7 +266,7 @@ class CPageCopy : public Tests::CSequenceCopy {
 public:
     explicit CPageCopy(VObj::CUnicodeStringView usedRecognizer) : recognizer(usedRecognizer) {
         Tests::AddPicturePage(*document, nullptr, DrawPage());
-        UseRecognizer();
+        UseRecognizer(*document);
     }
     CPageCopy(const CPageCopy&) = delete;
     CPageCopy& operator=(const CPageCopy&) = delete;
@@ -295,7 +299,7 @@ public:
     void Finish() override {
         document->Close();
         document->Open(folder / u"document");
-        UseRecognizer();
+        UseRecognizer(*document);
         for (const auto& page : document->GetPages().GetAllPages()) {
             Read(page);
             const CDocumentPageLock lock(page);
@@ -321,7 +325,7 @@ protected:
     using CWork = std::function<void(const CPage&)>;
 
     const Tests::CTestFolder folder;
-    const VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
+    VObj::CPtr<CBatch> document = Tests::CreateDocument(folder / u"document");
     /// With the files that are left; empty until then.
     std::string endState;
 
@@ -369,19 +373,19 @@ protected:
         return std::accumulate(names.begin(), names.end(), std::string());
     }
 
-private:
-    const VObj::CUnicodeString recognizer;
-
-    void UseRecognizer() {
-        document->SetRecognizerSessionHolder(
+    void UseRecognizer(CBatch& session) const {
+        session.SetRecognizerSessionHolder(
             *VObj::Make<CRecognizerSessionHolder>(CRecognizerSessionParams{.sessionClassName = recognizer}));
     }
+
+private:
+    const VObj::CUnicodeString recognizer;
 };
 
-/// Locks a page for each step, and looks at it from another opening of the document.
+/// Locks a page for each step, and looks at it from another opening of the document, which does the next step.
 class CFreePage final : public CPageCopy {
 public:
-    using CPageCopy::CPageCopy;
+    explicit CFreePage(VObj::CUnicodeStringView usedRecognizer) : CPageCopy(usedRecognizer) { UseRecognizer(*other); }
     ~CFreePage() override {
         VObj::WarnAndContinue([this] { other->IsOpen() ? other->Close() : void(); });
     }
@@ -389,8 +393,15 @@ public:
         if (!endState.empty()) {
             return endState;
         }
-        other->Synchronize();
-        return Describe(*other);
+        document->Synchronize();
+        return Describe(*document);
+    }
+    void AfterStep() override {
+        if (endState.empty()) {
+            document->GetOptions().CopyTo(other->GetOptions(), {TDocumentOptionsPart::OcrOptions},
+                                          COcrOptionsParts::All());
+            std::swap(document, other);
+        }
     }
     void Finish() override {
         other->Close();
@@ -398,7 +409,7 @@ public:
     }
 
 private:
-    const VObj::CPtr<CBatch> other = Tests::OpenDocument(folder / u"document");
+    VObj::CPtr<CBatch> other = Tests::OpenDocument(folder / u"document");
 
     void PerformStep(const CPage& page, const CWork& work, EFate fate) override {
         if (fate == EFate::Stays) {
@@ -494,6 +505,15 @@ VObj::CRect ChoosePlace(Tests::CChoices& choices) {
 IBlock* ChooseBlock(IDocumentPage& page, Tests::CChoices& choices) {
     const VObj::CArray<IBlock*> blocks = GetBlocks(page);
     return blocks.empty() ? nullptr : choices.Of(blocks);
+}
+
+/// Null for a block without paragraphs.
+VObj::CPtr<TextLayout::IText> ChooseText(IDocumentPage& page, Tests::CChoices& choices) {
+    const IBlock* const block = ChooseBlock(page, choices);
+    auto text = block != nullptr
+                    ? VObj::As<TextLayout::IText>(page.GetTextStorage()->FindElement(block->GetId().Guid()))
+                    : nullptr;
+    return text && !text->GetParagraphs().empty() ? text : nullptr;
 }
 
 /// Not one of a table's cells.
@@ -601,12 +621,7 @@ const std::vector<Tests::COperation<CPageCopy>>& AllOperations() {
         Edit(
             "type",
             [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
-                const IBlock* const block = ChooseBlock(*page, choices);
-                const auto text =
-                    block != nullptr
-                        ? VObj::As<TextLayout::IText>(page->GetTextStorage()->FindElement(block->GetId().Guid()))
-                        : nullptr;
-                if (text && !text->GetParagraphs().empty()) {
+                if (const auto text = ChooseText(*page, choices)) {
                     const auto length = static_cast<int32_t>(text->GetParagraphs()[0]->text.size());
                     const int32_t from = choices.Below(static_cast<std::size_t>(length));
                     const int32_t to = std::min(length, from + choices.Below(3));
@@ -614,6 +629,30 @@ const std::vector<Tests::COperation<CPageCopy>>& AllOperations() {
                 }
             },
             4),
+        Edit("format by hand",
+             [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
+                 if (const auto text = ChooseText(*page, choices)) {
+                     using enum TextLayout::ECharParam;
+                     TextLayout::CCharParams look;
+                     look.isBold = choices.Maybe();
+                     look.size = 240;
+                     const int32_t length = text->GetParagraphs()[0]->GetLength();
+                     text->SetCharParams(0, 0, length, look,
+                                         choices.Maybe() ? TextLayout::CCharParamSet{Bold, Size}
+                                                         : TextLayout::CCharParamSet{Bold});
+                 }
+             }),
+        Edit("type or remove a paragraph",
+             [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
+                 const auto text = ChooseText(*page, choices);
+                 if (text && choices.Maybe()) {
+                     TextLayout::CParagraph typed;
+                     typed.Append(u"A new one", {});
+                     text->InsertParagraph(choices.Below(text->GetParagraphs().size()), typed);
+                 } else if (text) {
+                     text->RemoveParagraphs(0, 1);
+                 }
+             }),
         Edit(
             "draw a block",
             [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
@@ -688,6 +727,34 @@ const std::vector<Tests::COperation<CPageCopy>>& AllOperations() {
                 }
             },
             2),
+        Edit("join or divide cells",
+             [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
+                 IBlock* const block = ChooseOuterBlock(*page, choices);
+                 if (block == nullptr || block->GetType() != Type::Table) {
+                     return;
+                 }
+                 ITableCells& cells = block->AsTableBlock().GetCells();
+                 const VObj::CRect grid{0, 0, block->AsTableBlock().GetVerticalSeparators().GetCount() - 1,
+                                        block->AsTableBlock().GetHorizontalSeparators().GetCount() - 1};
+                 if (choices.Maybe()) {
+                     cells.SplitCells(grid);
+                 } else if (const VObj::CRect upper{0, 0, grid.right, 1}; cells.CanMergeCells(upper)) {
+                     cells.MergeCells(upper);
+                 }
+             }),
+        Work("take over the blocks of a page",
+             [](CPageCopy& copy, const CPage& page, Tests::CChoices& choices) {
+                 const CPage source = choices.Of(copy.GetDocument().GetPages().GetAllPages());
+                 const CDocumentPageLock lock(source);
+                 copy.GetDocument().GetProcessor().LoadBlocks({page}, *source->GetLayout(), nullptr, nullptr);
+             }),
+        {"let go of the pictures",
+         [](CPageCopy& copy, Tests::CChoices&) {
+             for (const CPage& page : copy.GetDocument().GetPages().GetAllPages()) {
+                 const CDocumentPageLock lock(page);
+                 page->ResetImageDocumentToPlaceholder();
+             }
+         }},
         Edit("edit the picture",
              [](CPageCopy&, const CPage& page, Tests::CChoices& choices) {
                  using enum TImageOperation;

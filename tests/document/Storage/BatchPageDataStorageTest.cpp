@@ -161,6 +161,23 @@ TEST_F(BatchPageDataStorage, FullDiskLeavesOldItemsOrNew) {
     }
 }
 
+/// What a full disk has left half replaced counts all the same, until something else comes.
+TEST_F(BatchPageDataStorage, HalfReplacedItemsGiveWayToNewerOnesOnly) {
+    const auto storage = MakeStorage(u"", MakeJoint());
+    const auto replace = [&](Type other, std::string_view text) {
+        storage->SetItemsBuffered({{Type::Layout, MakeItem(Type::Layout, text)}, {other, MakeItem(other, text)}});
+    };
+    for (const bool isSameKind : {false, true}) {
+        Tests::ForEveryFailure([&] { replace(Type::TextStorage, "old"); }, [&] { replace(Type::TextStorage, "new"); },
+                               [&](bool) {
+                                   const std::string text = Get(*storage, Type::TextStorage);
+                                   isSameKind ? Set(*storage, Type::TextStorage, "last")
+                                              : replace(Type::TextVariantsStorage, "last");
+                                   EXPECT_EQ(Get(*storage, Type::TextStorage), isSameKind ? "last" : text);
+                               });
+    }
+}
+
 TEST_F(BatchPageDataStorage, DamagedContainersTakeNewItems) {
     for (const CUnicodeString damaged : {u"layout", u"textStorage"}) {
         const auto joint = MakeJoint(damaged);
