@@ -97,25 +97,40 @@ inline VObj::CPtr<ImageDocument::IImageDocument> MakeDocument(PIX* pix) {
         .front();
 }
 
+struct CReadPage {
+    const VObj::CPtr<DocumentProcessing::ILayout> layout =
+        VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
+    const VObj::CPtr<Tests::CFakePageData> data = VObj::Make<Tests::CFakePageData>();
+
+    std::string TextOf(const DocumentProcessing::IBlock& block) const {
+        const auto read = data->GetTextStorage()->GetRecognizedText(block.id);
+        return read ? VObj::ToUtf8(read->text) : "";
+    }
+};
+
 /// The source is the page of a PDF file, or null.
-inline std::string ReadOurWay(const VObj::CPtr<ImageDocument::IImageDocument>& document,
-                              const VObj::CPtr<Ocr::IRecognizerSession>& recognizer,
-                              const VObj::CPtr<VObj::IObject>& source = nullptr) {
+inline CReadPage ReadPage(const VObj::CPtr<ImageDocument::IImageDocument>& document,
+                          const VObj::CPtr<Ocr::IRecognizerSession>& recognizer,
+                          const VObj::CPtr<VObj::IObject>& source = nullptr,
+                          DocumentProcessing::CAnalysisParams params = {}) {
     const auto session =
         VObj::CreateObject<DocumentProcessing::IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
             ->CreateProcessingSession(document, 0, source, recognizer);
-    DocumentProcessing::CAnalysisParams params;
     params.recognizer.languages = {{u"English", 0x0409, u"abc", {}}};
     params.recognizer.flags = {Recognizer::TRecognizerFlag::AlwaysTrustPdfText};
-    const auto layout = VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
-    session->AnalyzePageLayout(nullptr, params, *layout, nullptr);
-    const auto data = VObj::Make<Tests::CFakePageData>();
-    session->Recognize({}, {}, {}, *data, layout->root->children, nullptr);
+    CReadPage page;
+    session->AnalyzePageLayout(nullptr, params, *page.layout, nullptr);
+    session->Recognize({}, {}, {}, *page.data, page.layout->root->children, nullptr);
+    return page;
+}
+
+inline std::string ReadOurWay(const VObj::CPtr<ImageDocument::IImageDocument>& document,
+                              const VObj::CPtr<Ocr::IRecognizerSession>& recognizer,
+                              const VObj::CPtr<VObj::IObject>& source = nullptr) {
+    const CReadPage page = ReadPage(document, recognizer, source);
     std::string text;
-    for (const auto& block : layout->root->children) {
-        if (const auto read = data->GetTextStorage()->GetRecognizedText(block->id)) {
-            text += VObj::ToUtf8(read->text);
-        }
+    for (const auto& block : page.layout->root->children) {
+        text += page.TextOf(*block);
     }
     return text;
 }
