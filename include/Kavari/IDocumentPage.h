@@ -86,6 +86,8 @@ public:
 
     virtual VObj::CUnicodeString GetLabel() const = 0;
     virtual void SetLabel(VObj::CUnicodeStringView label) = 0;
+    // As `UpdateStatistics` has last counted them: 0 for a page that was only recognised.
+
     virtual int32_t GetCharCount() const = 0;
     virtual int32_t GetSuspiciousCharCount() const = 0;
     /// Counts the characters anew. Without the page's lock it does nothing.

@@ -8,7 +8,8 @@ namespace Kavari {
 ///
 ///     SingleFile          one file with all pages
 ///     FilePerPage         "name - 0001.pdf" and so on, by the numbers of the pages; "name.pdf" for a single one
-///     FileOnBlankPage     "name - 1.pdf" and so on, a new one after each blank page; blank pages are in no file
+///     FileOnBlankPage     "name - 1.pdf" and so on, a new one after each blank page; blank pages are in no file, nor
+///                         are those that were never recognised, which is a warning
 ///     WithImageFileNames  a file for each one that pages come from, called after it; beside it when the path names no
 ///                         folder
 ///     Custom              as an object of the host's divides them

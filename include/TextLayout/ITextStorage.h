@@ -213,6 +213,8 @@ public:
 
     // What stood under the id is replaced.
 
+    /// The next recognition of the page reads a block that it doesn't know yet, over what is put here. So whoever types
+    /// into a new block has that read first, and then edits its text.
     virtual void SetRecognizedText(const VObj::CGuid& id, CRecognizedText text,
                                    Synthesis::TParagraphExtraction extraction) = 0;
     /// Cells get empty texts where there are none yet.

@@ -90,7 +90,9 @@ public:
                                      const VObj::CArray<VObj::CUnicodeString>& values) = 0;
     virtual void RemoveStringProperty(VObj::CUnicodeStringView name) = 0;
 
-    /// The blocks of the wanted kinds among this one and those below it, in the order of the layout.
+    /// The blocks of the wanted kinds among this one and those below it, in the order of the layout. It looks only into
+    /// blocks that the mask names: `GetBlockSearchFlags().Add(TBlockSearchFlags::Table)` finds all tables, and without
+    /// the first part none.
     virtual VObj::CArray<IBlock*> FindBlocks(CBlockSearchMask wanted, const CBlockPredicate& isWanted = {}) = 0;
 
     virtual IAutoAnalysisBlock& AsAutoAnalysisBlock() = 0;
