@@ -1,6 +1,7 @@
 #include "Recognition/SessionPage.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Page/Stamps.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 
