@@ -56,8 +56,8 @@ public:
         return Write(x, y, size, lines, attributes);
     }
     /// Rows of cells with tabs between them; those that begin with a digit stand on the right.
-    double Tabulate(double x, double y, double size, const std::vector<double>& widths, const std::string& rows,
-                    ETableLook look) {
+    void Tabulate(double x, double y, double size, const std::vector<double>& widths, const std::string& rows,
+                  ETableLook look) {
         text << '\n' << rows << "\n\n";
         std::istringstream stream(rows);
         bool isDark = look == ETableLook::DarkHead;
@@ -79,7 +79,6 @@ public:
                 left += cellWidth;
             }
         }
-        return y;
     }
     void Frame(double x, double y, double frameWidth, double frameHeight,
                const std::string& attributes = "fill='none' stroke='black' stroke-width='0.7'") {
@@ -127,28 +126,23 @@ public:
     }
 
 private:
-    static constexpr const char* Story =
-        "The ferry left the harbour shortly after six, when the lamps along the quay were still burning. Anna had "
-        "found "
-        "a seat behind the wheelhouse, out of the wind, and opened the parcel that her uncle had pressed into her "
-        "hands "
-        "on the stairs. It held a pair of gloves, four apples and a map of the northern islands, folded so often that "
-        "the paper had worn through at the corners. Somebody had marked a path across the largest of them with a blue "
-        "pencil. She knew neither the writing nor the names of the villages, and yet the line ended exactly where her "
-        "grandfather's house must have stood. \"You will want to keep that dry,\" said a voice. The man beside her "
-        "wore "
-        "the grey jacket of the lighthouse service; on his knees lay a box with brass hinges. He explained that he "
-        "measured the depth of the channel twice a year, because the sand moved faster than the charts could be "
-        "printed. "
-        "Between 1911 and 1948 the entrance had shifted by nearly 300 metres. Most people thought of an island as a "
-        "thing that stays in its place, he added, but whoever lives on one learns otherwise. By noon the clouds had "
-        "broken up. Gulls followed the ship in a long, untidy column, and the first rocks appeared on the left: black, "
-        "wet and much closer than she had expected. The engine slowed. A boy with a rope jumped ashore before anyone "
-        "could forbid it, tied a quick knot around the iron post and waved his cap. There were no cars, only a cart "
-        "with "
-        "two wheels and a patient horse. Anna paid for the crossing, thanked the surveyor and asked him which road led "
-        "to the chapel. He looked at the map once more, turned it upside down and laughed. \"Whoever drew this,\" he "
-        "said, \"came from the other side.\" ";
+    static constexpr const char* Story = R"(
+        The ferry left the harbour shortly after six, when the lamps along the quay were still burning. Anna had
+        found a seat behind the wheelhouse, out of the wind, and opened the parcel that her uncle had pressed into
+        her hands on the stairs. It held a pair of gloves, four apples and a map of the northern islands, folded so
+        often that the paper had worn through at the corners. Somebody had marked a path across the largest of them
+        with a blue pencil. She knew neither the writing nor the names of the villages, and yet the line ended
+        exactly where her grandfather's house must have stood. "You will want to keep that dry," said a voice. The
+        man beside her wore the grey jacket of the lighthouse service; on his knees lay a box with brass hinges. He
+        explained that he measured the depth of the channel twice a year, because the sand moved faster than the
+        charts could be printed. Between 1911 and 1948 the entrance had shifted by nearly 300 metres. Most people
+        thought of an island as a thing that stays in its place, he added, but whoever lives on one learns
+        otherwise. By noon the clouds had broken up. Gulls followed the ship in a long, untidy column, and the first
+        rocks appeared on the left: black, wet and much closer than she had expected. The engine slowed. A boy with
+        a rope jumped ashore before anyone could forbid it, tied a quick knot around the iron post and waved his
+        cap. There were no cars, only a cart with two wheels and a patient horse. Anna paid for the crossing,
+        thanked the surveyor and asked him which road led to the chapel. He looked at the map once more, turned it
+        upside down and laughed. "Whoever drew this," he said, "came from the other side.")";
 
     std::ostringstream drawing;
     std::ostringstream text;
