@@ -88,7 +88,7 @@ void CChildField::Copy(const COptionField& field, const COptionSource& source, v
 
 bool CChildField::IsEqual(const COptionField& field, const void* options, const COptionSource& source) const {
     const COptionsObject& child = *field.child(const_cast<void*>(options));
-    return child.IsLike(source.options != nullptr ? ChildSource(field, source) : COptionSource());
+    return source.options != nullptr ? child.IsLike(ChildSource(field, source)) : child.IsNew();
 }
 
 void CChildField::CopyChanges(const COptionField& field, const COptionSource& before, const COptionSource& source,
@@ -186,11 +186,7 @@ bool COptionsObject::AreFieldsEqual(const COptionSource& other) const {
                                [&](const COptionField& field) { return field.kind->IsEqual(field, Options(), other); });
 }
 
-/// Without a source a new object is meant.
-bool COptionsObject::IsLike(const COptionSource& source) const {
-    const bool isNewMeant = source.options == nullptr && source.values == nullptr;
-    const std::shared_ptr<const void> builtIn = isNewMeant ? BuiltInValues() : nullptr;
-    const COptionSource defaults = isNewMeant ? COptionSource{.values = builtIn.get()} : source;
+bool COptionsObject::IsLike(const COptionSource& defaults) const {
     return std::ranges::all_of(Table().fields, [&](const COptionField& field) {
         if (field.defaultTest == EDefaultTest::BuiltIn) {
             return field.kind->IsEqual(field, Options(), {.values = BuiltInValues().get()});

@@ -32,6 +32,8 @@ public:
     void SerializeParts(CArchiveNode& node, OptionParts parts);
     /// Compares with the defaults, each field as its row says.
     virtual bool IsLike(const COptionSource& defaults) const;
+    /// The same with the built-in values.
+    bool IsNew() const { return IsLike({.values = BuiltInValues().get()}); }
     bool ProcessFields(const CDebugOptionRequest& request, std::size_t depth, CDebugOptionOutput& output,
                        const COptionSource& defaults);
 
