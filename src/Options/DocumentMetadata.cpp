@@ -7,6 +7,7 @@
 
 #include "Options/DocumentMetadata.h"
 
+#include "Foundation/Tools/Changes.h"
 #include "Library/DefaultOptions.h"
 
 #include <Export/IPdfDateTimeHelper.h>
@@ -165,17 +166,7 @@ void CDocumentMetadata::CopyChanges(const IDocumentMetadata& before, const IDocu
     if (!VObj::IsEqualBySerialization(*before.GetAuthors(), *source.GetAuthors())) {
         VObj::CopyObject(*source.GetAuthors(), *authors);
     }
-    Dictionary removed = before.GetDictionary();
-    for (const auto& [name, text] : source.GetDictionary()) {
-        const auto old = removed.find(name);
-        if (old == removed.end() || old->second != text) {
-            values.dictionary.insert_or_assign(name, text);
-        }
-        removed.erase(name);
-    }
-    for (const auto& [name, text] : removed) {
-        values.dictionary.erase(name);
-    }
+    RepeatChanges(values.dictionary, before.GetDictionary(), source.GetDictionary());
 }
 
 VObj::CUnicodeString GetDisplayName(const IDocumentMetadataAuthor& author) {

@@ -98,9 +98,10 @@ const COptionTable& CDocumentOptions::Table() const {
     using CPatterns = TObjectField<CUserPatterns, &IDocumentOptions::GetUserPatterns, &IUserPatterns::RemoveAll>;
     using CDictionaries =
         TObjectField<CUserDictionaries, &IDocumentOptions::GetUserDictionaries, &IUserDictionaries::RemoveAll>;
-    using CLanguages = TOwnField<CDocumentOptions, &CDocumentOptions::ResetLanguageDatabase,
-                                 &CDocumentOptions::SerializeLanguages, &CDocumentOptions::SerializeNamedLanguages>;
-    using CProperties = TOwnField<CDocumentOptions, &CDocumentOptions::RemoveAll,
+    using CLanguages =
+        TOwnField<CDocumentOptions, &CDocumentOptions::ResetLanguageDatabase, &CDocumentOptions::RepeatLanguages,
+                  &CDocumentOptions::SerializeLanguages, &CDocumentOptions::SerializeNamedLanguages>;
+    using CProperties = TOwnField<CDocumentOptions, &CDocumentOptions::RemoveAll, &CPropertySetImpl::Repeat,
                                   &CDocumentOptions::SerializeProperties, &CDocumentOptions::SerializeNamedProperties>;
     static constexpr COptionField fields[] = {
         PartField<CPartVersionsField>().SinceBinary(50).Part(InEveryRecord),
@@ -180,9 +181,9 @@ void CDocumentOptions::CopyTo(IDocumentOptions& target, CDocumentOptionsParts pa
     SerializeOptionsForCopy(target, copied, ocrParts, loaded);
 }
 
-void CDocumentOptions::CopyChanges(const IDocumentOptions& before, const IDocumentOptions& source) {
-    COptionsObject::CopyChanges({.options = &before}, {.options = &source},
-                                PartsMask(CDocumentOptionsParts::All() - WholeParts, COcrOptionsParts::All()));
+void CDocumentOptions::CopyChanges(const CDocumentOptions& before, const CDocumentOptions& source) {
+    const auto seen = [](const IDocumentOptions& options) { return COptionSource{.options = &options}; };
+    COptionsObject::CopyChanges(seen(before), seen(source), AllParts);
 }
 
 bool CDocumentOptions::IsLike(const COptionSource& defaults) const {

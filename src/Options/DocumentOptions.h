@@ -76,12 +76,9 @@ public:
     void SerializeNamed(CDocumentOptionsParts parts, CArchiveNode& node, COcrOptionsParts ocrParts) override;
     void SerializeBinary(CDocumentOptionsParts parts, VObj::CArchive& archive, COcrOptionsParts ocrParts) override;
     void CopyTo(IDocumentOptions& target, CDocumentOptionsParts parts, COcrOptionsParts ocrParts) const override;
-    /// The parts that change as a whole.
-    static constexpr CDocumentOptionsParts WholeParts{TDocumentOptionsPart::Properties,
-                                                      TDocumentOptionsPart::LanguageDatabase};
-    /// Takes over what `source` has changed in the other parts since they were like those of `before`. Each option
-    /// counts by itself, and so does each switch in a set of them, each text of the metadata, and each dictionary.
-    void CopyChanges(const IDocumentOptions& before, const IDocumentOptions& source);
+    /// Takes over what `source` has changed since it was like `before`. Each option counts by itself, and so does each
+    /// switch in a set of them, each text of the metadata, and each pattern, dictionary, language and property.
+    void CopyChanges(const CDocumentOptions& before, const CDocumentOptions& source);
     int32_t GetSerializedVersion() const override { return serializedVersion; }
 
     void Serialize(VObj::CArchive& archive) override;
@@ -124,6 +121,9 @@ private:
     CDocumentOptionsParts PartsToCopy(CDocumentOptionsParts parts, const IDocumentOptions& other) const;
     void FinishOldLoad(CDocumentOptionsParts parts);
     void SerializeNamedProperties(CArchiveNode& node);
+    void RepeatLanguages(const CDocumentOptions& before, const CDocumentOptions& after) {
+        languages.Repeat(before.languages, after.languages);
+    }
     void SerializeLanguages(VObj::CArchive& archive) { languages.Serialize(archive); }
     void SerializeNamedLanguages(CArchiveNode& node) { languages.Serialize(node); }
 };

@@ -50,11 +50,16 @@ private:
 };
 
 /// A part that the class `Root` stores by functions of its own. It has no defaults: a reset clears it.
-template <class Root, auto Clear, auto Store, auto StoreNamed>
+template <class Root, auto Clear, auto Repeat, auto Store, auto StoreNamed>
 class TOwnField final : public IFieldKind {
 public:
     void Copy(const COptionField&, const COptionSource&, void* options, OptionParts) const override {
         std::invoke(Clear, Owner(options));
+    }
+    void CopyChanges(const COptionField&, const COptionSource& before, const COptionSource& source, void* options,
+                     OptionParts) const override {
+        const auto owner = [](const void* from) -> const Root& { return Owner(const_cast<void*>(from)); };
+        std::invoke(Repeat, Owner(options), owner(before.options), owner(source.options));
     }
     void Serialize(const COptionField&, VObj::CArchive& archive, const COptionTarget& target,
                    OptionParts) const override {

@@ -82,7 +82,6 @@ public:
                 options->CopyTo(*loaded, CDocumentOptionsParts::All(), COcrOptionsParts::All());
                 break;
             case 2:
-                options->CopyTo(*loaded, CDocumentOptions::WholeParts, COcrOptionsParts::All());
                 loaded->CopyChanges(*MakeOptions(), *options);
                 break;
             default:

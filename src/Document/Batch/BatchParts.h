@@ -12,7 +12,6 @@
 #include "Document/Read/PageSessionHolder.h"
 #include "Foundation/Damage.h"
 #include "Foundation/Serialization/LazyPropertySet.h"
-#include "Foundation/Tools/Hashes.h"
 #include "Library/DocumentDebugOptions.h"
 #include "Options/DocumentOptions.h"
 
@@ -42,9 +41,7 @@ struct CBatch::CParts {
     VObj::CPtr<CDocumentDebugOptions> debugOptions;
     VObj::CPtr<CEntireDocumentData> entireDocumentData;
     VObj::CPtr<CLazyPropertySet> userProperties;
-    // As this session last read or wrote them: a hash of each part of the options, the options without
-    // `CDocumentOptions::WholeParts`, and the user properties.
-    std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> storedParts{};
+    // As this session last read or wrote them.
     VObj::CPtr<CDocumentOptions> storedOptions;
     CLazyPropertySet storedUserProperties;
     VObj::CPtr<CBatchProcessor> processor;

@@ -2,9 +2,9 @@
 /// properties, in "user.bin" as a property set stores them.
 ///
 /// `Close` writes only what this session has changed, so that it doesn't take back what another one has stored
-/// meanwhile: each option, dictionary and user property counts by itself, but the host's properties among the options
-/// and the user's languages each as a whole. Whoever stores them has the document's lock. A file that is damaged, or of
-/// a newer version, costs what it held, with a warning, and stays until then.
+/// meanwhile: `CDocumentOptions::CopyChanges` says what counts by itself, and so does each user property. Whoever
+/// stores them has the document's lock. A file that is damaged, or of a newer version, costs what it held, with a
+/// warning, and stays until then.
 
 #include "Document/Batch/BatchLock.h"
 #include "Document/Batch/BatchParts.h"
@@ -24,28 +24,20 @@ namespace {
 
 constexpr int32_t BusyTimeout = 1000;
 constexpr VObj::CUnicodeStringView OptionsName = u"options";
-constexpr CDocumentOptionsParts SingleOptions = CDocumentOptionsParts::All() - CDocumentOptions::WholeParts;
 
 VObj::CUnicodeString UserPropertiesPath(const CBatchPlace& place) {
     return FileSystem::MergePath(place.workingFolder, u"user.bin");
 }
 
-VeskTools::CMD5Context::Hash HashOf(IDocumentOptions& options, TDocumentOptionsPart part) {
+auto HashOf(IDocumentOptions& options) {
     VeskTools::CHashStream<VeskTools::CMD5Context> stream;
-    SerializeOptionsForCopy(options, {part}, COcrOptionsParts::All(), stream.Archive());
+    SerializeOptionsForCopy(options, CDocumentOptionsParts::All(), COcrOptionsParts::All(), stream.Archive());
     return stream.GetHash();
 }
 
-auto HashesOfParts(IDocumentOptions& options) {
-    std::array<VeskTools::CMD5Context::Hash, VObj::EnumInfo<TDocumentOptionsPart>::Count> hashes;
-    CDocumentOptionsParts::All().ForEach(
-        [&](TDocumentOptionsPart part) { hashes.at(static_cast<std::size_t>(part)) = HashOf(options, part); });
-    return hashes;
-}
-
-VObj::CPtr<CDocumentOptions> CopyOf(const CDocumentOptions& options, CDocumentOptionsParts parts) {
+VObj::CPtr<CDocumentOptions> CopyOf(const CDocumentOptions& options) {
     auto copy = VObj::Make<CDocumentOptions>();
-    options.CopyTo(*copy, parts, COcrOptionsParts::All());
+    options.CopyTo(*copy, CDocumentOptionsParts::All(), COcrOptionsParts::All());
     return copy;
 }
 
@@ -100,8 +92,7 @@ bool LoadUserProperties(const CBatchPlace& place, CLazyPropertySet& properties) 
 void CBatch::LoadUserData() {
     const COptionsFileSerializer optionsFiles(place.settings.optionsFileFormat, place.workingFolder);
     WarnOfDamage([&] { optionsFiles.LoadByName(*parts->options, OptionsName); });
-    parts->storedParts = HashesOfParts(*parts->options);
-    parts->storedOptions = CopyOf(*parts->options, SingleOptions);
+    parts->storedOptions = CopyOf(*parts->options);
     LoadUserProperties(place, *parts->userProperties);
     parts->storedUserProperties.CopyFrom(*parts->userProperties);
 }
@@ -109,7 +100,7 @@ void CBatch::LoadUserData() {
 void CBatch::SaveUserData() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     // Their metadata, patterns, dictionaries and languages don't announce changes.
-    if (!files.FindFile(OptionsName) || HashesOfParts(*parts->options) != parts->storedParts) {
+    if (!files.FindFile(OptionsName) || HashOf(*parts->options) != HashOf(*parts->storedOptions)) {
         StoreOptions();
     }
     StoreUserProperties();
@@ -125,35 +116,25 @@ void CBatch::SaveOptions() {
 /// What this session has changed goes into the options that are there by now.
 void CBatch::StoreOptions() {
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
-    const auto hashes = HashesOfParts(*parts->options);
-    VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files);
+    const VObj::CPtr<CDocumentOptions> known = CopyOf(*parts->options);
+    const VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files);
     if (stored) {
-        CDocumentOptionsParts changed;
-        CDocumentOptions::WholeParts.ForEach([&](TDocumentOptionsPart part) {
-            const auto index = static_cast<std::size_t>(part);
-            changed.Set(part, hashes.at(index) != parts->storedParts.at(index));
-        });
-        parts->options->CopyTo(*stored, changed, COcrOptionsParts::All());
-        stored->CopyChanges(*parts->storedOptions, *parts->options);
-    } else {
-        stored = CopyOf(*parts->options, CDocumentOptionsParts::All());
+        stored->CopyChanges(*parts->storedOptions, *known);
     }
-    files.SaveByName(*stored, OptionsName);
-    parts->storedParts = hashes;
-    parts->storedOptions = CopyOf(*parts->options, SingleOptions);
+    files.SaveByName(stored ? *stored : *known, OptionsName);
+    parts->storedOptions = known;
 }
 
 void CBatch::FollowStoredMetadata() {
-    constexpr auto part = TDocumentOptionsPart::DocumentMetadata;
-    auto& knownHash = parts->storedParts.at(static_cast<std::size_t>(part));
-    if (HashOf(*parts->options, part) != knownHash) {
+    IDocumentMetadata& own = *parts->options->GetDocumentMetadata();
+    IDocumentMetadata& known = *parts->storedOptions->GetDocumentMetadata();
+    if (!VObj::IsEqualBySerialization(own, known)) {
         return;
     }
     const COptionsFileSerializer files(place.settings.optionsFileFormat, place.workingFolder);
     if (const VObj::CPtr<CDocumentOptions> stored = LoadStoredOptions(files)) {
-        stored->CopyTo(*parts->options, {part}, COcrOptionsParts::All());
-        stored->CopyTo(*parts->storedOptions, {part}, COcrOptionsParts::All());
-        knownHash = HashOf(*parts->options, part);
+        VObj::CopyObject(*stored->GetDocumentMetadata(), own);
+        VObj::CopyObject(*stored->GetDocumentMetadata(), known);
     }
 }
 

@@ -10,6 +10,8 @@
 
 #include "Foundation/Interfaces/PropertySetImpl.h"
 
+#include "Foundation/Tools/Changes.h"
+
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -40,6 +42,12 @@ VObj::CPtr<VObj::IObject> MakeLive(const CAbsentClassValue& stored, const VObj::
 
 }  // namespace
 
+CPropertySetImpl::CEntry CPropertySetImpl::MakeEntry(const VObj::CUnicodeString& name, CAbsentClassValue stored,
+                                                     const VObj::CUnicodeString& archiveName) {
+    auto value = MakeLive(stored, archiveName);
+    return value ? CEntry{name, std::move(value), {}} : CEntry{name, nullptr, std::move(stored)};
+}
+
 CPropertySetImpl::CEntry* CPropertySetImpl::CEntries::Find(VObj::CUnicodeStringView name) const {
     const auto found = places.find(name);
     return found != places.end() ? &*found->second : nullptr;
@@ -51,6 +59,15 @@ void CPropertySetImpl::CEntries::Add(CEntry entry) {
         VObj::CRollback removing([this] { list.pop_back(); });
         places.emplace(list.back().name, std::prev(list.end()));
         removing.Commit();
+    }
+}
+
+void CPropertySetImpl::CEntries::Set(CEntry entry) {
+    if (CEntry* const present = Find(entry.name)) {
+        present->value = std::move(entry.value);
+        present->absent = std::move(entry.absent);
+    } else {
+        Add(std::move(entry));
     }
 }
 
@@ -79,13 +96,10 @@ VObj::COptional<CAbsentClassValue> CPropertySetImpl::GetPropertyData(VObj::CUnic
 
 void CPropertySetImpl::SetProperty(VObj::CUnicodeStringView name, VObj::CPtr<VObj::IObject> value) {
     Verify(!name.empty());
-    if (!value) {
-        entries.Remove(name);
-    } else if (CEntry* const present = entries.Find(name)) {
-        present->value = std::move(value);
-        present->absent = {};
+    if (value) {
+        entries.Set({VObj::CUnicodeString(name), std::move(value), {}});
     } else {
-        entries.Add({VObj::CUnicodeString(name), std::move(value), {}});
+        entries.Remove(name);
     }
 }
 
@@ -113,6 +127,18 @@ void CPropertySetImpl::CopyFrom(const IPropertySet& source) {
     entries = std::move(copies);
 }
 
+void CPropertySetImpl::Repeat(const CPropertySetImpl& before, const CPropertySetImpl& after) {
+    const auto take = [this](const VObj::CUnicodeString& name, const CAbsentClassValue* value) {
+        if (value != nullptr) {
+            entries.Set(MakeEntry(name, *value, name));
+        } else {
+            entries.Remove(name);
+        }
+    };
+    ForEachChange(before.StoredValues(), after.StoredValues(), take,
+                  [](const auto& a, const auto& b) { return a.className == b.className && a.bytes == b.bytes; });
+}
+
 void CPropertySetImpl::Serialize(VObj::CArchive& archive) {
     if (archive.IsStoring()) {
         Store(archive);
@@ -121,21 +147,25 @@ void CPropertySetImpl::Serialize(VObj::CArchive& archive) {
     }
 }
 
-void CPropertySetImpl::Store(VObj::CArchive& archive) const {
-    archive.SerializeVersion(1);
-    const auto storeValue = [&](const CEntry& entry, const VObj::CUnicodeString& className, const VObj::CBytes& bytes) {
-        archive.Store(entry.name);
-        archive.Store(VObj::ToUtf8(className));
-        archive.WriteSmallValue(std::ssize(bytes));
-        archive.Write(bytes.data(), bytes.size());
-    };
+CPropertySetImpl::CStoredValues CPropertySetImpl::StoredValues() const {
+    CStoredValues values;
     for (const CEntry& entry : entries.List()) {
         if (!entry.value) {
-            storeValue(entry, entry.absent.className, entry.absent.bytes);
-        } else if (const auto className = VObj::GetObjectClassName(*entry.value);
-                   VObj::IsStorableClassName(className)) {
-            storeValue(entry, className, VObj::StoredBytes(*entry.value));
+            values.emplace_back(entry.name, entry.absent);
+        } else if (auto className = VObj::GetObjectClassName(*entry.value); VObj::IsStorableClassName(className)) {
+            values.emplace_back(entry.name, CAbsentClassValue{std::move(className), VObj::StoredBytes(*entry.value)});
         }
+    }
+    return values;
+}
+
+void CPropertySetImpl::Store(VObj::CArchive& archive) const {
+    archive.SerializeVersion(1);
+    for (const auto& [name, value] : StoredValues()) {
+        archive.Store(name);
+        archive.Store(VObj::ToUtf8(value.className));
+        archive.WriteSmallValue(std::ssize(value.bytes));
+        archive.Write(value.bytes.data(), value.bytes.size());
     }
     archive.Store(VObj::CUnicodeString());
 }
@@ -146,11 +176,7 @@ void CPropertySetImpl::Load(VObj::CArchive& archive) {
     for (auto name = archive.Load<VObj::CUnicodeString>(); !name.empty(); archive.Serialize(name)) {
         CAbsentClassValue stored{ReadValueClassName(archive, version), {}};
         stored.bytes = archive.ReadBytes(archive.ReadSmallValue());
-        if (auto value = MakeLive(stored, archive.Name())) {
-            loaded.Add({name, std::move(value), {}});
-        } else {
-            loaded.Add({name, nullptr, std::move(stored)});
-        }
+        loaded.Add(MakeEntry(name, std::move(stored), archive.Name()));
     }
     entries = std::move(loaded);
 }

@@ -18,6 +18,8 @@ public:
     VObj::CArray<VObj::CUnicodeString> GetPropertyNames() const override;
     void CopyFrom(const IPropertySet& source) override;
     void RemoveAll() override { entries = {}; }
+    /// Does to this set, name by name, what made `after` out of `before`. Values that cannot be stored are left out.
+    void Repeat(const CPropertySetImpl& before, const CPropertySetImpl& after);
 
     void Serialize(VObj::CArchive& archive) override;
 
@@ -44,6 +46,8 @@ private:
         CEntry* Find(VObj::CUnicodeStringView name) const;
         /// A name that is there already keeps its first entry.
         void Add(CEntry entry);
+        /// What is there already gets the value of this one.
+        void Set(CEntry entry);
         void Remove(VObj::CUnicodeStringView name);
 
     private:
@@ -52,6 +56,12 @@ private:
     };
     CEntries entries;
 
+    using CStoredValues = VObj::CArray<std::pair<VObj::CUnicodeString, CAbsentClassValue>>;
+
+    static CEntry MakeEntry(const VObj::CUnicodeString& name, CAbsentClassValue stored,
+                            const VObj::CUnicodeString& archiveName);
+    /// Those that can be stored, in their order.
+    CStoredValues StoredValues() const;
     void Store(VObj::CArchive& archive) const;
     void Load(VObj::CArchive& archive);
 };

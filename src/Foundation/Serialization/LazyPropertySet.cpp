@@ -8,6 +8,8 @@
 
 #include "Foundation/Serialization/LazyPropertySet.h"
 
+#include "Foundation/Tools/Changes.h"
+
 #include <VObj/Modules/ClassRegistry.h>
 
 namespace Kavari {
@@ -120,17 +122,7 @@ void CLazyPropertySet::CopyFrom(const IPropertySet& source) {
 
 void CLazyPropertySet::Repeat(const CLazyPropertySet& before, const CLazyPropertySet& after) {
     CStoredValues result = Store();
-    CStoredValues removed = before.Store();
-    for (const auto& [name, value] : after.Store()) {
-        const auto old = removed.find(name);
-        if (old == removed.end() || !old->second->IsEqual(*value)) {
-            result.insert_or_assign(name, value);
-        }
-        removed.erase(name);
-    }
-    for (const auto& [name, value] : removed) {
-        result.erase(name);
-    }
+    RepeatChanges(result, before.Store(), after.Store(), [](const auto& a, const auto& b) { return a->IsEqual(*b); });
     Hold(result);
 }
 

@@ -65,6 +65,19 @@ void CDocumentLanguageDatabase::Refresh() {
     }
 }
 
+void CDocumentLanguageDatabase::Repeat(const CDocumentLanguageDatabase& before,
+                                       const CDocumentLanguageDatabase& after) {
+    const auto languagesOf = [](const CDocumentLanguageDatabase& some) {
+        return some.database ? some.database->GetUserLanguages() : CFilteredLanguageDatabase::CUserLanguages();
+    };
+    const auto old = languagesOf(before);
+    const auto changed = languagesOf(after);
+    if (!old.empty() || !changed.empty()) {
+        Get();
+        database->Repeat(old, changed);
+    }
+}
+
 void CDocumentLanguageDatabase::Serialize(VObj::CArchive& archive) {
     archive.SerializeVersion(0);
     bool hasLanguages = database && database->HasUserLanguages();

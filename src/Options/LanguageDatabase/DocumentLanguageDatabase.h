@@ -23,6 +23,8 @@ public:
 
     // Without languages of the user there is nothing to store, and none of these makes the database.
 
+    /// Does to the user's languages, name by name, what made `after` out of `before`.
+    void Repeat(const CDocumentLanguageDatabase& before, const CDocumentLanguageDatabase& after);
     void Serialize(VObj::CArchive& archive);
     void Serialize(CArchiveNode& node);
 

@@ -1,6 +1,7 @@
 #include "Options/LanguageDatabase/FilteredLanguageDatabase.h"
 
 #include "Foundation/Messages.h"
+#include "Foundation/Tools/Changes.h"
 #include "Library/KavariOptions.h"
 #include "Options/LanguageDatabase/FilteredCollections.h"
 
@@ -53,14 +54,38 @@ VObj::CPtr<ITextLanguage> CFilteredLanguageDatabase::CreateTextLanguage(const Na
     return database->CreateTextLanguage(names, addLatinCharacters);
 }
 
-bool CFilteredLanguageDatabase::HasUserLanguages() const {
+CFilteredLanguageDatabase::CUserLanguages CFilteredLanguageDatabase::GetUserLanguages() const {
+    CUserLanguages found;
     const IStdLanguages& all = *database->GetStdLanguages();
     for (int32_t i = 0; i < all.GetCount(); ++i) {
-        if (!all.GetAt(i)->IsBuiltIn()) {
-            return true;
+        const IStdLanguage* const language = all.GetAt(i);
+        if (language->IsBuiltIn()) {
+            continue;
         }
+        const auto* const simple = dynamic_cast<const IStdSimpleLanguage*>(language);
+        const auto* const group = dynamic_cast<const IStdGroupLanguage*>(language);
+        const VObj::CUnicodeString name = language->GetName();
+        found.emplace_back(name, CUserLanguage{name, simple != nullptr ? simple->GetLanguageId() : uint16_t(),
+                                               group != nullptr ? group->GetMemberNames() : Names()});
     }
-    return false;
+    return found;
+}
+
+void CFilteredLanguageDatabase::Repeat(const CUserLanguages& before, const CUserLanguages& after) {
+    IStdLanguages& all = *database->GetStdLanguages();
+    const auto take = [&all](const VObj::CUnicodeString& name, const CUserLanguage* language) {
+        const int32_t index = all.Find(name);
+        if (language != nullptr && index < 0) {
+            all.Add(*language);
+        } else if (language != nullptr) {
+            all.Replace(index, *language);
+        } else if (index >= 0) {
+            all.RemoveAt(index);
+        }
+    };
+    ForEachChange(before, after, take, [](const CUserLanguage& a, const CUserLanguage& b) {
+        return a.languageId == b.languageId && a.memberNames == b.memberNames;
+    });
 }
 
 bool CFilteredLanguageDatabase::AreUserLanguagesProhibited() const {

@@ -31,7 +31,7 @@ public:
         return database->SplitLanguageNames(text);
     }
     /// Also of those that are not shown.
-    bool HasUserLanguages() const override;
+    bool HasUserLanguages() const override { return !GetUserLanguages().empty(); }
     bool AreUserLanguagesProhibited() const override;
     VObj::CUnicodeString GetFolder() const override { return database->GetFolder(); }
     void SetFolder(VObj::CUnicodeStringView folder) override;
@@ -60,6 +60,12 @@ public:
     Names GetPropertyNames() const override { return properties->GetPropertyNames(); }
     void CopyFrom(const IPropertySet& source) override { properties->CopyFrom(source); }
     void RemoveAll() override { properties->RemoveAll(); }
+
+    /// By their names, also those that are not shown.
+    using CUserLanguages = VObj::CArray<std::pair<VObj::CUnicodeString, CUserLanguage>>;
+    CUserLanguages GetUserLanguages() const;
+    /// Does to the user's languages, name by name, what made `after` out of `before`.
+    void Repeat(const CUserLanguages& before, const CUserLanguages& after);
 
     const CLanguageFilter& GetFilter() const;
 

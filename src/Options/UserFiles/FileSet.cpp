@@ -1,5 +1,7 @@
 #include "Options/UserFiles/FileSet.h"
 
+#include "Foundation/Tools/Changes.h"
+
 #include <VObj/Files/File.h>
 #include <VObj/Files/FileSystem.h>
 
@@ -68,29 +70,22 @@ void CFileSet::RemoveAll() const {
 }
 
 void CFileSet::Repeat(const CFileSet& before, const CFileSet& after) const {
-    const auto read = [](const CFileSet& set, const VObj::CUnicodeString& name) {
-        const VObj::CUnicodeString path = set.GetPath(name);
-        return FileSystem::AccessFile(path)
-                   ? VObj::COptional(VObj::CFile(path, VObj::EOpen::Read).ReadToEnd<VObj::CBytes>())
-                   : std::nullopt;
+    const auto read = [](const CFileSet& set) {
+        VObj::CMap<VObj::CUnicodeString, VObj::CBytes> contents;
+        for (const VObj::CUnicodeString& name : set.GetNames()) {
+            contents.emplace(name, VObj::CFile(set.GetPath(name), VObj::EOpen::Read).ReadToEnd<VObj::CBytes>());
+        }
+        return contents;
     };
-    const auto remove = [this](const VObj::CUnicodeString& name) {
+    ForEachChange(read(before), read(after), [&](const VObj::CUnicodeString& name, const VObj::CBytes* content) {
         if (const VObj::CUnicodeString path = GetPath(name); FileSystem::AccessFile(path)) {
             FileSystem::Remove(path);
         }
-    };
-    for (const VObj::CUnicodeString& name : before.GetNames()) {
-        if (!read(after, name)) {
-            remove(name);
-        }
-    }
-    for (const VObj::CUnicodeString& name : after.GetNames()) {
-        if (read(before, name) != read(after, name)) {
-            remove(name);
+        if (content != nullptr) {
             Add(name, EWhenTaken::Refuse,
                 [&](const VObj::CUnicodeString& path) { FileSystem::Copy(after.GetPath(name), path); });
         }
-    }
+    });
 }
 
 void CFileSet::Replace(const CFill& fill) const {
