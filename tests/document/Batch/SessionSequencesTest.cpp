@@ -181,8 +181,8 @@ class CRealSessions final : public CSessionsCopy {
 public:
     explicit CRealSessions(const std::vector<CThing>& someThings) : things(someThings) {
         Tests::CreateDocument(path)->Close();
-        for (auto& session : sessions) {
-            session = Tests::OpenDocument(path);
+        for (std::size_t session = 0; session < SessionCount; ++session) {
+            Open(session);
         }
     }
 
@@ -192,7 +192,7 @@ public:
     void Store(std::size_t session) override { sessions[session]->SaveOptions(); }
     void OpenAnew(std::size_t session) override {
         sessions[session]->Close();
-        sessions[session] = Tests::OpenDocument(path);
+        Open(session);
     }
     CNumbers GetNumbers() {
         const auto document = Tests::OpenDocument(path);
@@ -210,6 +210,14 @@ private:
     const VObj::CUnicodeString path = folder / u"document";
     const std::vector<CThing>& things;
     std::array<VObj::CPtr<CBatch>, SessionCount> sessions;
+
+    /// Each stores the options in another format.
+    void Open(std::size_t session) {
+        sessions[session] = Tests::OpenDocument(path);
+        CDocumentSettings settings = sessions[session]->GetSettings();
+        settings.optionsFileFormat = static_cast<TOptionsFileFormat>(session);
+        sessions[session]->SetSettings(settings);
+    }
 };
 
 TEST(SessionSequences, LoseNothingThatOneOfThemHasSet) {
