@@ -88,13 +88,12 @@ void FindLetters(const PIX* picture, const CLine& line, const VObj::CRect& piece
     if (!cut) {
         return;
     }
-    if (!cut->areLettersDark && !line.words.empty()) {
-        // They may also be dark, beside a bar that hides others. Then there may be none at all, too.
+    if (!cut->areLettersDark) {  // or are they dark, beside a bar that hides others?
         const int64_t dark = CountDarkInWords(picture, line, piece, cut->level);
-        cut->areLettersDark = dark < 0;
-        if (dark == 0) {
+        if (dark == 0) {  // all are hidden
             return;
         }
+        cut->areLettersDark = dark < 0;
     }
     uint32_t* const bits = pixGetData(letters);
     ForEachPixel(picture, piece, [&](int32_t x, int32_t y, uint32_t light) {

@@ -74,15 +74,8 @@ VObj::COptional<CBlock> CutOff(CBlock& block, int32_t y) {
     CBlock above = block;
     above.paragraphs.assign(std::make_move_iterator(block.paragraphs.begin()), std::make_move_iterator(firstBelow));
     block.paragraphs.erase(block.paragraphs.begin(), firstBelow);
-    for (CBlock* const half : {&above, &block}) {
-        half->outline.clear();
-        half->rect = half->paragraphs.front().lines.front().rect;
-        for (const CParagraph& paragraph : half->paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                Unite(half->rect, line.rect);
-            }
-        }
-    }
+    FitToLines(above);
+    FitToLines(block);
     return above;
 }
 

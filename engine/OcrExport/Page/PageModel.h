@@ -178,6 +178,16 @@ inline void Unite(VObj::CRect& rect, const VObj::CRect& other) {
     }
 }
 
+/// For a block that is a part of another one now.
+inline void FitToLines(CBlock& block) {
+    block.outline.clear();
+    block.rect = {};
+    for (const CParagraph& paragraph : block.paragraphs) {
+        std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(block.rect, line.rect); });
+    }
+    block.onPicture = block.rect;
+}
+
 /// Visits the texts of blocks, also those of table cells.
 template <class Visit>
 void ForEachText(std::span<const CBlock> blocks, const Visit& visit) {

@@ -204,7 +204,7 @@ private:
         }
     }
 
-    /// Running titles and notes may stand in one block with the text between them.
+    /// Running titles and notes may stand in one block with the text between them. Each becomes a block of its own.
     static VObj::CArray<CBlock> Divide(CBlock block) {
         if (block.content != EContent::Text || block.isRunningTitle) {
             return {std::move(block)};
@@ -215,32 +215,23 @@ private:
         };
         const auto begin = std::ranges::find_if(all, isText);
         const auto end = std::find_if(all.rbegin(), std::make_reverse_iterator(begin), isText).base();
-        const bool hasTitles = begin != all.begin() || end != all.end();
 
-        CBlock above = block;
-        CBlock aside = block;
-        CBlock below = block;
+        VObj::CArray<CBlock> parts(4, block);
+        CBlock& above = parts[0];
+        CBlock& text = parts[1];
+        CBlock& aside = parts[2];
+        CBlock& below = parts[3];
         above.isRunningTitle = below.isRunningTitle = aside.isAside = true;
         for (auto each = all.begin(); each != all.end(); ++each) {
-            CBlock& part = each < begin ? above : each >= end ? below : each->isAside ? aside : block;
+            CBlock& part = each < begin ? above : each >= end ? below : each->isAside ? aside : text;
             part.paragraphs.push_back(std::move(*each));
         }
-        for (CBlock* const part : {&above, &aside, &below}) {
-            FitToLines(*part);
+        for (CBlock& part : parts) {
+            if (part.paragraphs.size() < all.size()) {
+                FitToLines(part);
+            }
         }
-        if (hasTitles) {
-            FitToLines(block);
-        }
-        return {std::move(above), std::move(block), std::move(aside), std::move(below)};
-    }
-
-    static void FitToLines(CBlock& block) {
-        block.outline.clear();
-        block.rect = {};
-        for (const CParagraph& paragraph : block.paragraphs) {
-            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(block.rect, line.rect); });
-        }
-        block.onPicture = block.rect;
+        return parts;
     }
 
     bool IsWanted(const CBlock& block) const {
