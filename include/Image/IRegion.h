@@ -3,6 +3,8 @@
 #include <VObj/Base/Object.h>
 #include <VObj/Base/Values.h>
 
+#include <algorithm>
+
 namespace Image {
 
 /// "Image.Region": an exact area of an image, of any shape. It is held as rectangles in one canonical form, so equal
@@ -17,6 +19,16 @@ public:
     bool IsRectangle() const { return GetRects().size() == 1; }
     bool IsEqual(const IRegion& other) const { return GetRects() == other.GetRects(); }
     virtual bool IncludesRect(const VObj::CRect& rect) const = 0;
+    /// How many of the rectangle's pixels it has.
+    int64_t GetCommonArea(const VObj::CRect& rect) const {
+        int64_t area = 0;
+        for (const VObj::CRect& part : GetRects()) {
+            const int64_t width = int64_t{std::min(rect.right, part.right)} - std::max(rect.left, part.left);
+            const int64_t height = int64_t{std::min(rect.bottom, part.bottom)} - std::max(rect.top, part.top);
+            area += width > 0 && height > 0 ? width * height : 0;
+        }
+        return area;
+    }
     /// An empty region lies in every other.
     virtual bool Includes(const IRegion& other) const = 0;
 

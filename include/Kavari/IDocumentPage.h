@@ -125,7 +125,8 @@ public:
 
     virtual VObj::CPtr<IImageDocumentContainer> GetImageDocument() = 0;
     /// Words that are erased or painted over go from the page's texts, too, and so from all files that are made of them
-    /// later. What is said of the whole document, such as its title, stays (IDocumentMetadata.h).
+    /// later. What is said of the whole document stays: its title (IDocumentMetadata.h), the bookmarks of its PDF file,
+    /// and its structured text until that is built anew.
     /// Blocks and texts stay only while they lie where they did: a turn takes them, and undo gives them back.
     virtual void ModifyImage(TImageOperation operation, const IImageOperationData* parameters) = 0;
     /// Gives the memory of the loaded image free. The stored one stays.

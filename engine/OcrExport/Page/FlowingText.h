@@ -1,12 +1,12 @@
 #pragma once
 
 #include "OcrExport/Page/PageReading.h"
+#include "Text/PlacedText.h"
 
 /// Text that flows: words whole again that a line's end has cut, and addresses found.
 namespace OcrExport {
 
-/// How texts mark a hyphen that only ends a line.
-constexpr char16_t LineHyphen = u'\u00AC';
+using TextLayout::LineHyphen;
 
 /// Only synthesis finds out how letters look.
 inline bool IsSynthesised(const TextLayout::CCharParams& params) {

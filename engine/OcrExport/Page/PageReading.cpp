@@ -2,9 +2,9 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
-#include "OcrExport/Page/PlacedText.h"
 #include "OcrExport/Page/ScanPlaces.h"
 #include "OcrExport/Page/Tables.h"
+#include "Text/PlacedText.h"
 
 #include <DocumentProcessing/IImageDocumentEditor.h>
 #include <ImageDocument/Params.h>
@@ -23,6 +23,8 @@ namespace {
 
 using DocumentProcessing::EBlockKind;
 using DocumentProcessing::IBlock;
+using TextLayout::Blanks;
+using TextLayout::CPlacedText;
 using TextLayout::CRecognizedChar;
 using VObj::CRect;
 
@@ -557,8 +559,7 @@ private:
     }
 
     CPlacedText FindVisible(CPlacedText source) const {
-        return hiddenTexts.empty() ? source
-                                   : RemoveHidden(std::move(source), [&](const CRect& rect) { return IsHidden(rect); });
+        return hiddenTexts.empty() ? source : RemoveHidden(source, [&](const CRect& rect) { return IsHidden(rect); });
     }
     bool IsHidden(const CRect& rect) const {
         return std::ranges::any_of(hiddenTexts, [&](const CRect& hidden) { return Touches(rect, hidden); });

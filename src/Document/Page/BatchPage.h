@@ -16,6 +16,7 @@ namespace Kavari {
 class CBatchPageObjectsTracer;
 class CImageDocument;
 class CImageDocumentContainer;
+struct CErasedAreas;
 struct CPageCreateData;
 struct CPreparedImageInfo;
 
@@ -422,6 +423,8 @@ private:
     bool KeepsSourceImage() const;
     void CommitImage(CBatchPageAttributes record, const VObj::CPtr<CImageDocument>& document, EUndo undo,
                      CBufferedPageItems otherItems = {});
+    /// Removes what the page's texts have of them, unless undo does.
+    void EraseWords(const CErasedAreas& erased);
     /// Puts the picture into a storage, or only what the record says of it when the storage has that picture already.
     void StoreImage(IBatchPageDataStorage& target);
     /// Takes over the picture of a process that was killed before it could tell the document of it.

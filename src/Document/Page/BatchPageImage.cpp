@@ -149,10 +149,9 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     // A picture that is lost can be replaced, but it won't come back.
     const bool isUndoable = manager != nullptr && !withoutUndo && CImageLoadData(*this, false).HasImage() &&
                             VObj::WarnAndContinue([this] { GetImageDocument(); });
-    const auto erased = FindErased(GetAttributes().picture.history, image.facts.history);
-    VObj::CPtr<TextLayout::ITextStorage> texts;
-    if (!IsReplaying() && !erased.IsEmpty() && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
-        texts = GetTextStorage();
+    const CErasedAreas erased = FindErased(GetAttributes().picture.history, image.facts.history);
+    if (!erased.IsEmpty() && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        GetTextStorage();  // raises before anything has changed
     }
     CBatchPageAttributes record = GetAttributes();
     CBufferedPageItems otherItems;
@@ -181,9 +180,7 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     }
     CommitImage(std::move(record), image.imageDocument, isUndoable ? EUndo::Recorded : EUndo::None,
                 std::move(otherItems));
-    if (texts && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
-        RemoveErasedWords(*GetLayout(), *texts, erased);
-    }
+    EraseWords(erased);
     GetOwner().ReleasePageSession(GetId());
     if (image.preview.image) {
         StorePreview(image.preview);
@@ -193,6 +190,17 @@ void CBatchPage::ApplyImageChange(const CPreparedImageInfo& image, bool withoutU
     update.Close();
     if (manager != nullptr && !isUndoable) {
         manager->OnUndoableDetached();
+    }
+}
+
+void CBatchPage::EraseWords(const CErasedAreas& erased) {
+    if (erased.IsEmpty() || IsReplaying() || !GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
+        return;
+    }
+    const auto readings = CopyItem<TextLayout::ITextVariantsStorage>(Type::TextVariantsStorage);
+    RemoveErasedWords(*GetLayout(), *GetTextStorage(), readings.Get(), erased);
+    if (readings) {
+        SetItem(Type::TextVariantsStorage, readings.Get());
     }
 }
 
@@ -295,12 +303,10 @@ void CBatchPage::FollowStoredImage() {
             record.ResetResults(true);
         }
         record.flags.Remove(TPageFlag::HasPageStoredData);  // where the page lay in the old picture
-        const auto erased = FindErased(record.picture.history, description->history);
+        const CErasedAreas erased = FindErased(record.picture.history, description->history);
         description->ApplyTo(record);
         Commit(std::move(record), EUndo::None);
-        if (!erased.IsEmpty() && GetAttributes().flags.Has(TPageFlag::HasTextStorage)) {
-            RemoveErasedWords(*GetLayout(), *GetTextStorage(), erased);
-        }
+        EraseWords(erased);
     }
 }
 

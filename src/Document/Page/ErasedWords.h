@@ -4,6 +4,7 @@
 
 #include <Kavari/Layout/ILayout.h>
 #include <TextLayout/ITextStorage.h>
+#include <TextLayout/ITextVariantsStorage.h>
 
 /// Whoever paints over a name wants it gone, and not only from the picture: texts go into files, too.
 namespace Kavari {
@@ -21,8 +22,11 @@ struct CErasedAreas {
 /// Empty for the histories of different pictures.
 CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchPageImageModifications& newer);
 
-/// Removes each word of which half a letter or more is painted over by now, and the texts of barcodes that half are,
-/// also from what was recognised. The other words stay, with what was corrected in them.
-void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, const CErasedAreas& erased);
+/// Removes each word of which half a letter or more is painted over by now, and what barcodes and checkmarks say that
+/// half are, also from what was recognised. The other words stay, with what was corrected in them. What somebody has
+/// typed stands between the letters that were read beside it, or else fills its block. The other readings of the texts
+/// may be null.
+void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
+                       const CErasedAreas& erased);
 
 }  // namespace Kavari

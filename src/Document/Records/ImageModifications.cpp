@@ -300,11 +300,6 @@ VObj::CUnicodeStringView GetImageModificationKindName(Kind kind) {
 
 namespace {
 
-bool BreaksLayout(const CBatchPageImageModifications& history, const CBatchPageImageModification& change) {
-    return change.kind == Kind::Rotate ? history.GetParameters<CRotateParameters>(change).angle != 0
-                                       : !change.keepsLayout;
-}
-
 /// Whether one of the active changes that the newer history adds is such a one.
 template <class Condition>
 bool HasNew(const CBatchPageImageModifications& older, const CBatchPageImageModifications& newer,
@@ -405,15 +400,19 @@ bool CBatchPageImageModificationsExpert::HasNewActiveModifications(const CHistor
     return HasNew(older, newer, [](const CEntry&) { return true; });
 }
 
+bool CBatchPageImageModificationsExpert::BreaksLayout(const CHistory& history, const CEntry& change) {
+    return change.isActive && change.kind != Kind::CorrectResolution &&
+           (change.kind == Kind::Rotate ? history.GetParameters<CRotateParameters>(change).angle != 0
+                                        : !change.keepsLayout);
+}
+
 bool CBatchPageImageModificationsExpert::HasNewLayoutBreakingModifications(const CHistory& older,
                                                                            const CHistory& newer) {
     if (older.GetEntries().size() > newer.GetEntries().size()) {
         return false;
     }
     VerifyPrefix(older, newer);
-    return HasNew(older, newer, [&](const CEntry& change) {
-        return change.kind != Kind::CorrectResolution && BreaksLayout(newer, change);
-    });
+    return HasNew(older, newer, [&](const CEntry& change) { return BreaksLayout(newer, change); });
 }
 
 bool CBatchPageImageModificationsExpert::HasNewGeometryChanges(const CHistory& older, const CHistory& newer) {
@@ -431,10 +430,8 @@ bool CBatchPageImageModificationsExpert::FitSameLayout(const CHistory& one, cons
     }
     const auto keepsLayout = [common](const CHistory& history) {
         return std::none_of(history.GetEntries().begin() + static_cast<std::ptrdiff_t>(common),
-                            history.GetEntries().end(), [&](const CEntry& change) {
-                                return change.isActive && change.kind != Kind::CorrectResolution &&
-                                       BreaksLayout(history, change);
-                            });
+                            history.GetEntries().end(),
+                            [&](const CEntry& change) { return BreaksLayout(history, change); });
     };
     return keepsLayout(one) && keepsLayout(other);
 }

@@ -139,6 +139,9 @@ public:
     /// All changes, one a line.
     VObj::CUnicodeString GetHistoryText() const;
 
+    /// Whether layout and text no longer fit the image after this change of a history.
+    static bool BreaksLayout(const CHistory& history, const CEntry& change);
+
     // What a newer history adds to an older one. It must begin with the older one.
 
     static bool HasNewActiveModifications(const CHistory& older, const CHistory& newer);

@@ -13,6 +13,8 @@
 #include <Kavari/IImageDocumentSnapshot.h>
 #include <Kavari/IImageOperationData.h>
 #include <Kavari/Layout/IBarcodeBlock.h>
+#include <Kavari/Layout/ICheckmarkBlock.h>
+#include <TextLayout/ITextVariantsStorage.h>
 
 #include <filesystem>
 
@@ -502,13 +504,19 @@ TEST_F(CPagePictures, WordsThatArePaintedOverLeaveTheTexts) {
         const auto corrected = VObj::As<TextLayout::IText>(letter->GetTextStorage()->FindElement(Tests::IdOf(1)));
         corrected->Replace(0, 5, 6, u"y");
         corrected->Replace(0, 12, 14, u"ed");
+        const auto countReadings = [&] {
+            return letter->GetTextVariantsStorage()->GetReadings(Tests::IdOf(1)).ofWords.size();
+        };
+        letter->GetTextVariantsStorage()->SetReadings(Tests::IdOf(1), {{}, {{0, u"Mr", 50}, {3, u"Smlth", 50}}});
 
         letter->ModifyImage(edit.GetOperationType(), &edit);
         EXPECT_EQ(Tests::TextsOf(*letter), text);
         const bool isHidden = std::string_view(text).find("Smyth") == std::string_view::npos;
         EXPECT_EQ(letter->GetTextStorage()->GetRecognizedText(Tests::IdOf(1))->text,
                   isHidden ? u"Ms       likes it" : u"Ms Smith likes it");
+        EXPECT_EQ(countReadings(), isHidden ? 1u : 2u);
         undo->Undo();
+        EXPECT_EQ(countReadings(), 2u);
         EXPECT_EQ(Tests::TextsOf(*letter), "Ms Smyth liked it+Smith");
         undo->Redo();
         UnlockPages({letter});
@@ -535,13 +543,33 @@ TEST_F(CPagePictures, WordsLeaveTheTextsWhenAllStrokesTogetherHideThem) {
     EXPECT_EQ(paint(28, 36), "Ms and Smith");
     undo->Undo();
     undo->Undo();
-    EXPECT_EQ(paint(28, 36), "Ms Smith and Smith");
+    EXPECT_EQ(paint(32, 40), "Ms Smith and Smith");
     page->ModifyImage(TImageOperation::Invert, nullptr);
     EXPECT_EQ(paint(20, 28), "Ms and Smith");
     UnlockPages({page});
 }
 
-TEST_F(CPagePictures, BarcodesThatArePaintedOverAreNotReadAnyMore) {
+/// Nothing that was read tells where it stood.
+TEST_F(CPagePictures, WhatWasTypedIntoABlockGoesWhenTheBlockIsPaintedOver) {
+    const auto form = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
+    LockPages({form});
+    form->SetUndoManager(undo.Get());
+    for (const auto& [number, name] : {std::pair(1, u"Smith"), {2, u"Jones"}}) {
+        Tests::AddTextBlock(*form, number, u"S");
+        const auto text = VObj::As<TextLayout::IText>(form->GetTextStorage()->FindElement(Tests::IdOf(number)));
+        text->Replace(0, 0, 1, u"");
+        text->Replace(0, 0, 0, name);
+    }
+    CEraseImageOperationData bar;
+    bar.rect = {5, 22, 250, 45};
+    form->ModifyImage(TImageOperation::Erase, &bar);
+    EXPECT_EQ(Tests::TextsOf(*form), "Jones");
+    undo->Undo();
+    EXPECT_EQ(Tests::TextsOf(*form), "Smith+Jones");
+    UnlockPages({form});
+}
+
+TEST_F(CPagePictures, BarcodesAndCheckmarksThatArePaintedOverSayNothing) {
     const auto letter = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
     LockPages({letter});
     letter->SetUndoManager(undo.Get());
@@ -550,6 +578,8 @@ TEST_F(CPagePictures, BarcodesThatArePaintedOverAreNotReadAnyMore) {
         barcode.GetBarcodeText().AddNew().SetCharacter(u'7');
         letter->GetTextStorage()->SetBarcodeText(Tests::IdOf(number), u"7");
     }
+    ICheckmarkBlock& mark = Tests::AddBlock(*letter, 2, TBlockType::Checkmark).AsCheckmarkBlock();
+    mark.SetCheckmarkState(TCheckmarkState::Checked);
     const auto read = [&] {
         std::string texts;
         for (const int number : {1, 3}) {
@@ -560,11 +590,13 @@ TEST_F(CPagePictures, BarcodesThatArePaintedOverAreNotReadAnyMore) {
         return texts;
     };
     CEraseImageOperationData bar;
-    bar.rect = {0, 15, 400, 45};
+    bar.rect = {0, 15, 400, 55};
     letter->ModifyImage(TImageOperation::Erase, &bar);
     EXPECT_EQ(read(), "/ 7/7 ");
+    EXPECT_EQ(mark.GetCheckmarkState(), TCheckmarkState::NotRecognized);
     undo->Undo();
     EXPECT_EQ(read(), "7/7 7/7 ");
+    EXPECT_EQ(mark.GetCheckmarkState(), TCheckmarkState::Checked);
     UnlockPages({letter});
 }
 

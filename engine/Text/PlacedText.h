@@ -1,21 +1,39 @@
-#include "OcrExport/Page/PlacedText.h"
+#pragma once
 
-#include "OcrExport/Page/FlowingText.h"
+#include <Image/IRegion.h>
+#include <TextLayout/Paragraph.h>
 
-namespace OcrExport {
+#include <functional>
+#include <ranges>
+#include <span>
 
-namespace {
+/// Where the characters of a paragraph stand on their page, also those that somebody has typed, and what is left of it
+/// when some of them are hidden.
+namespace TextLayout {
 
-using TextLayout::CRecognizedChar;
-using VObj::CRect;
+/// What stands between two words of a line.
+constexpr VObj::CUnicodeStringView Blanks = u" \t";
+/// How texts mark a hyphen that only ends a line.
+constexpr char16_t LineHyphen = u'\u00AC';
 
-bool IsBlank(char16_t unit) {
+/// A paragraph in which each character has a place.
+struct CPlacedText {
+    CParagraph paragraph;
+    VObj::CArray<CRecognizedChar> chars;
+
+    void Append(const CPlacedText& other, int32_t from, int32_t to) {
+        paragraph.Append(other.paragraph.Part(from, to));
+        chars.insert(chars.end(), other.chars.begin() + from, other.chars.begin() + to);
+    }
+};
+
+inline bool IsBlank(char16_t unit) {
     return Blanks.find(unit) != Blanks.npos;
 }
 
 /// Gives characters without a place the room between their neighbours, blanks excepted. At the ends of the line they
 /// take no more of it than others do.
-void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const CRect& room) {
+inline void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const VObj::CRect& room) {
     const auto isPlaced = [](const CRecognizedChar& character) { return !character.rect.IsEmpty(); };
     const auto first = std::ranges::find_if(chars, isPlaced);
     const auto last = std::ranges::find_if(std::views::reverse(chars), isPlaced).base();
@@ -32,14 +50,14 @@ void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> c
         const auto end = static_cast<std::size_t>(
             std::find_if(chars.begin() + static_cast<std::ptrdiff_t>(i), chars.end(), isPlaced) - chars.begin());
         const auto count = static_cast<int32_t>(end - begin);
-        CRect free = room;
+        VObj::CRect free = room;
         if (begin > 0) {
             free = chars[begin - 1].rect;
             free.left = free.right;
             free.right = std::min(room.right, free.left + count * usualWidth);
         }
         if (end < chars.size()) {
-            const CRect& next = chars[end].rect;
+            const VObj::CRect& next = chars[end].rect;
             free = {begin > 0 ? free.left : std::max(room.left, next.left - count * usualWidth), next.top, next.left,
                     next.bottom};
         }
@@ -54,11 +72,10 @@ void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> c
 
 /// Up to where a word goes, or what stands between two. One that a hyphen has broken is whole, with the line's end
 /// inside; Chinese and Japanese characters stand by themselves.
-int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
+inline int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
     constexpr VObj::CUnicodeStringView hyphens = u"-\u00AC\u00AD";
     const auto isBlank = [&](std::size_t i) {
-        return IsBlank(text[i]) ||
-               (TextLayout::IsLineEnd(text[i]) && (i == 0 || hyphens.find(text[i - 1]) == hyphens.npos));
+        return IsBlank(text[i]) || (IsLineEnd(text[i]) && (i == 0 || hyphens.find(text[i - 1]) == hyphens.npos));
     };
     const auto isIdeograph = [&](std::size_t i) {
         return (text[i] >= u'\u2E80' && text[i] < u'\uA000') || (text[i] >= u'\uF900' && text[i] < u'\uFB00');
@@ -70,9 +87,8 @@ int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
     return static_cast<int32_t>(end);
 }
 
-}  // namespace
-
-CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room) {
+/// Characters that somebody has typed get places between their neighbours, or in the room of the whole text.
+inline CPlacedText PlaceText(const CParagraph& paragraph, const VObj::CRect& room) {
     constexpr CRecognizedChar typed{{}, 100, false};
     CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size(), typed)};
     for (const auto& run : paragraph.places.GetRuns()) {
@@ -94,33 +110,48 @@ CPlacedText PlaceText(const TextLayout::CParagraph& paragraph, const CRect& room
     const VObj::CUnicodeStringView text = paragraph.text;
     for (std::size_t from = 0; from < text.size();) {
         const auto end = static_cast<std::size_t>(
-            std::find_if(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), TextLayout::IsLineEnd) -
-            text.begin());
+            std::find_if(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), IsLineEnd) - text.begin());
         PlaceTypedChars(text.substr(from, end - from), std::span(placed.chars).subspan(from, end - from), room);
         from = end + 1;
     }
     return placed;
 }
 
-CPlacedText RemoveHidden(CPlacedText source, const std::function<bool(const VObj::CRect&)>& isHidden) {
+/// The text without the words that have a hidden character, each with one blank beside it. Lines stay lines.
+inline CPlacedText RemoveHidden(const CPlacedText& source, const std::function<bool(const VObj::CRect&)>& isHidden) {
     CPlacedText visible;
     visible.paragraph.format = source.paragraph.format;
     const VObj::CUnicodeString& text = source.paragraph.text;
-    for (int32_t from = 0; from < source.paragraph.GetLength();) {
-        const int32_t to = FindPieceEnd(text, from);
+    for (int32_t from = 0, to = 0; from < source.paragraph.GetLength(); from = to) {
+        to = FindPieceEnd(text, from);
         if (std::none_of(source.chars.begin() + from, source.chars.begin() + to,
                          [&](const CRecognizedChar& character) { return isHidden(character.rect); })) {
             visible.Append(source, from, to);
-        } else {
-            for (int32_t i = from; i < to; ++i) {
-                if (TextLayout::IsLineEnd(text[static_cast<std::size_t>(i)])) {
-                    visible.Append(source, i, i + 1);
-                }
+            continue;
+        }
+        for (int32_t i = from; i < to; ++i) {
+            if (IsLineEnd(text[static_cast<std::size_t>(i)])) {
+                visible.Append(source, i, i + 1);
             }
         }
-        from = to;
+        if (to < source.paragraph.GetLength() && text[static_cast<std::size_t>(to)] == u' ') {
+            ++to;
+        } else if (visible.paragraph.text.ends_with(u' ')) {
+            visible.paragraph = visible.paragraph.Part(0, visible.paragraph.GetLength() - 1);
+            visible.chars.pop_back();
+        }
     }
     return visible;
 }
 
-}  // namespace OcrExport
+/// Whether one can't read a letter where these places are painted over: half of it or more. Only its middle counts,
+/// since those of files are as high and as wide as their font allows.
+inline bool IsPaintedOver(const VObj::CRect& letter, const Image::IRegion& places) {
+    const int32_t width = (letter.right - letter.left) / 5;
+    const int32_t height = (letter.bottom - letter.top) / 5;
+    const VObj::CRect middle{letter.left + width, letter.top + height, letter.right - width, letter.bottom - height};
+    const int64_t area = (int64_t{middle.right} - middle.left) * (int64_t{middle.bottom} - middle.top);
+    return !letter.IsEmpty() && 2 * places.GetCommonArea(middle) >= area;
+}
+
+}  // namespace TextLayout
