@@ -1,6 +1,7 @@
 #include "Brisca/AuxData.h"
 
 #include "Brisca/PdfTextLayer.h"
+#include "Text/PlacedText.h"
 
 #include <Synthesis/Params.h>
 
@@ -79,8 +80,31 @@ private:
 
 }  // namespace
 
+VObj::COptional<CPageText> CPageAuxData::ReadText() const {
+    VObj::COptional<CPageText> text = source ? source->ReadText(pageIndex) : std::nullopt;
+    if (!text || !erased || erased->IsEmpty()) {
+        return text;
+    }
+    const CPdfTextLayer layer(*text, resolution, converter.Get());
+    const auto isErased = [&](const AuxInfo::CPdfLetter& letter) {
+        return TextLayout::IsPaintedOver(letter.place, *erased);
+    };
+    const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer.GetText().letters;
+    VObj::CArray<CPageText::CLetter> left;
+    for (const AuxInfo::CPdfWord& word :
+         AuxInfo::DivideIntoWords(layer.GetText(), [&](std::size_t letter) { return letters[letter].place; })) {
+        const auto begin = static_cast<std::ptrdiff_t>(word.begin);
+        const auto end = static_cast<std::ptrdiff_t>(word.end);
+        if (std::none_of(letters.begin() + begin, letters.begin() + end, isErased)) {
+            left.insert(left.end(), text->letters.begin() + begin, text->letters.begin() + end);
+        }
+    }
+    text->letters = std::move(left);
+    return text;
+}
+
 VObj::CPtr<AuxInfo::IPdfTextContent> CPageAuxData::ReadTextLayer() const {
-    const VObj::COptional<CPageText> text = source ? source->ReadText(pageIndex) : std::nullopt;
+    const VObj::COptional<CPageText> text = ReadText();
     return text && !text->letters.empty() ? VObj::Make<CPdfTextLayer>(*text, resolution, converter.Get()) : nullptr;
 }
 
@@ -89,12 +113,13 @@ void CPageAuxData::Serialize(VObj::CArchive& archive) {
     archive.Serialize(pageIndex, resolution);
     archive.Check(pageIndex >= 0 && resolution >= 1);
     if (archive.IsStoring()) {
-        archive.Store(source ? source->ReadText(pageIndex) : std::nullopt);
+        archive.Store(ReadText());
         return;
     }
     auto text = version >= 1 ? archive.Load<VObj::COptional<CPageText>>() : std::nullopt;
     source = text ? VObj::Make<CStoredText>(std::move(*text)) : nullptr;
     converter = nullptr;
+    erased = nullptr;
 }
 
 VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() const {

@@ -39,14 +39,19 @@ class CPageAuxData final : public AuxInfo::IPageAuxData {
 public:
     CPageAuxData() = default;
     CPageAuxData(int32_t index, int32_t pictureResolution, VObj::CPtr<ITextSource> textSource = nullptr,
-                 VObj::CPtr<Image::ICoordinatesConverter> pictureConverter = nullptr)
+                 VObj::CPtr<Image::ICoordinatesConverter> pictureConverter = nullptr,
+                 VObj::CPtr<const Image::IRegion> placesWithoutText = nullptr)
         : pageIndex(index),
           resolution(pictureResolution),
           source(std::move(textSource)),
-          converter(std::move(pictureConverter)) {}
+          converter(std::move(pictureConverter)),
+          erased(std::move(placesWithoutText)) {}
 
     int32_t GetPageIndex() const override { return pageIndex; }
     VObj::CPtr<AuxInfo::IPdfTextLayer> GetTextLayer() const override { return ReadTextLayer(); }
+    VObj::CPtr<AuxInfo::IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const override {
+        return VObj::Make<CPageAuxData>(pageIndex, resolution, source, converter, std::move(places));
+    }
     /// Null for a page without letters.
     VObj::CPtr<AuxInfo::IPdfTextContent> ReadTextLayer() const;
     /// Where the text comes from: the file, or what was stored of it. May be null.
@@ -59,6 +64,10 @@ private:
     int32_t resolution = 300;
     VObj::CPtr<ITextSource> source;
     VObj::CPtr<Image::ICoordinatesConverter> converter;
+    /// May be null.
+    VObj::CPtr<const Image::IRegion> erased;
+
+    VObj::COptional<CPageText> ReadText() const;
 };
 
 class CDocumentAuxData final : public IDocumentAuxDataContent {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Image/ICoordinatesConverter.h>
+#include <Image/IRegion.h>
 #include <TextLayout/ITextStorage.h>
 
 /// What is kept of a PDF file for the pages that were made from it.
@@ -44,6 +45,8 @@ public:
     virtual int32_t GetPageIndex() const = 0;
     /// Null while the engine doesn't read it: such a page is recognised like any other.
     virtual VObj::CPtr<IPdfTextLayer> GetTextLayer() const = 0;
+    /// The same without the words that stand in some places of the picture, be it with half a letter.
+    virtual VObj::CPtr<IPageAuxData> WithoutTextIn(VObj::CPtr<const Image::IRegion> places) const = 0;
 };
 
 /// "Brisca.DocumentAuxData": what the pages of one file share. Used by one thread at a time.

@@ -78,14 +78,10 @@ void CPortablePageMaker::AddAuxData(CBatchPage& page, CPortableDocumentPage& par
     VObj::CPtr<CBufferedObject> documentPart;
     VObj::CPtr<CBufferedObject> pagePart;
     VObj::WarnAndContinue([&] {
-        if (page.GetAttributes().flags.Has(TPageFlag::HasAuxData)) {
-            const auto stored = page.GetItem<CBatchPageStorageAuxData>(Item::AuxData);
-            documentPart = stored->GetDocumentAuxData();
-            pagePart = stored->GetPageAuxData();
-        } else {
-            documentPart = StoreDocumentAuxData(page.GetStorageAuxData());
-            pagePart = VObj::Make<CBufferedObject>(page.GetSourceAuxData().Get());
-        }
+        documentPart = page.GetAttributes().flags.Has(TPageFlag::HasAuxData)
+                           ? page.GetItem<CBatchPageStorageAuxData>(Item::AuxData)->GetDocumentAuxData()
+                           : StoreDocumentAuxData(page.GetStorageAuxData());
+        pagePart = VObj::Make<CBufferedObject>(page.GetSourceAuxData().Get());  // without what was painted over
     });
     if (!documentPart) {
         return;

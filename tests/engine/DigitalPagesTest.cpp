@@ -302,6 +302,21 @@ TEST_F(DigitalPages, HaveNoStampsInTheirText) {
               Story);
 }
 
+/// Letters of files are higher than one sees them, so a bar that is as high as a word covers less than half of them.
+TEST_F(DigitalPages, HaveNoTextWhereTheyWerePaintedOver) {
+    const auto picture = Open(Tests::MakePdf({{.content = Write("one two three", 60, 260), .entries = Page}}));
+    const auto source = GetSource(*picture);
+    VObj::CRect bar = source->GetTextLayer()->GetShownLetters().at(4);  // half of "two"
+    const int32_t height = bar.bottom - bar.top;
+    bar = {bar.left, bar.top + height * 2 / 5, bar.right, bar.bottom - height / 5};
+    const auto places = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    places->SetRect(bar);
+    const auto visible = source->WithoutTextIn(places);
+    EXPECT_EQ(visible->GetTextLayer()->GetShownLetters().size(), 8u);
+    const auto stored = VObj::As<AuxInfo::IPageAuxData>(VObj::DuplicateObject(*visible));
+    EXPECT_EQ(stored->GetTextLayer()->GetShownLetters().size(), 8u);
+}
+
 TEST_F(DigitalPages, KeepTheirTextWhenTheFileIsGone) {
     const auto picture =
         Open(Tests::MakePdf({{.content = Write("M\374ller", 60, 260),

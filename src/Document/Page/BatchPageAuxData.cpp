@@ -2,6 +2,7 @@
 /// the file is asked.
 
 #include "Document/Page/BatchPage.h"
+#include "Document/Page/ErasedWords.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
 
 #include <Brisca/IPdfDocumentsCache.h>
@@ -40,8 +41,9 @@ VObj::CPtr<AuxInfo::IPageAuxData> CBatchPage::GetSourceAuxData() {
     }
     constexpr int32_t usualResolution = 300;
     const auto source = GetAttributes().picture.sourceInfo;  // loading the picture may give the page another record
-    return file->MakePageAuxData(GetAuxDataPageIndex(), source ? source->resolution.width : usualResolution,
-                                 GetImageDocument()->GetCoordinatesConverter());
+    const auto converter = GetImageDocument()->GetCoordinatesConverter();
+    return file->MakePageAuxData(GetAuxDataPageIndex(), source ? source->resolution.width : usualResolution, converter)
+        ->WithoutTextIn(FindErasedPlaces(GetAttributes().picture.history));
 }
 
 void CBatchPage::SetSourceAuxData(const AuxInfo::IPageAuxData& auxData) {

@@ -150,6 +150,12 @@ CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchP
     return erased;
 }
 
+VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& history) {
+    const CErasedAreas erased = FindErased({}, history);
+    constexpr int32_t far = 1 << 30;
+    return erased.all->IsEqual(*erased.added) ? erased.all : CreateRegion({-far, -far, far, far});
+}
+
 void RemoveErasedWords(ILayout& layout, TextLayout::ITextStorage& texts, TextLayout::ITextVariantsStorage* readings,
                        const CErasedAreas& erased) {
     CWordEraser eraser(erased);

@@ -21,6 +21,9 @@ struct CErasedAreas {
 
 /// Empty for the histories of different pictures.
 CErasedAreas FindErased(const CBatchPageImageModifications& older, const CBatchPageImageModifications& newer);
+/// Where nothing may be taken from the text of the file that the page comes from: everywhere once a picture that was
+/// painted over has been turned or cut, since nobody follows the places.
+VObj::CPtr<Image::IRegion> FindErasedPlaces(const CBatchPageImageModifications& history);
 
 /// Removes each word of which half a letter or more is painted over by now, and what barcodes and checkmarks say that
 /// half are, also from what was recognised. The other words stay, with what was corrected in them. What somebody has

@@ -1,6 +1,7 @@
 #include "Document/Read/PageSessionHolder.h"
 
 #include "Document/Image/PageProcessingData.h"
+#include "Document/Page/ErasedWords.h"
 #include "Document/Storage/BatchPageStorageAuxData.h"
 #include "Library/KavariOptions.h"
 
@@ -43,7 +44,8 @@ static VObj::CPtr<AuxInfo::IPageAuxData> MakePageAuxData(AuxInfo::IDocumentAuxDa
                                                          CImageDocument& picture) {
     const int32_t resolution = page.picture.sourceInfo ? page.picture.sourceInfo->resolution.width
                                                        : picture.GetImageDocument()->GetResolution();
-    return file.MakePageAuxData(page.picture.auxData.pageIndex, resolution, picture.GetCoordinatesConverter());
+    return file.MakePageAuxData(page.picture.auxData.pageIndex, resolution, picture.GetCoordinatesConverter())
+        ->WithoutTextIn(FindErasedPlaces(page.picture.history));
 }
 
 /// The page can be read as well without it.
