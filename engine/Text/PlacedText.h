@@ -31,24 +31,27 @@ inline bool IsBlank(char16_t unit) {
     return Blanks.find(unit) != Blanks.npos;
 }
 
+inline bool IsPlaced(const CRecognizedChar& character) {
+    return !character.rect.IsEmpty();
+}
+
 /// Gives characters without a place the room between their neighbours, blanks excepted. At the ends of the line they
 /// take no more of it than others do.
 inline void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const VObj::CRect& room) {
-    const auto isPlaced = [](const CRecognizedChar& character) { return !character.rect.IsEmpty(); };
-    const auto first = std::ranges::find_if(chars, isPlaced);
-    const auto last = std::ranges::find_if(std::views::reverse(chars), isPlaced).base();
+    const auto first = std::ranges::find_if(chars, IsPlaced);
+    const auto last = std::ranges::find_if(std::views::reverse(chars), IsPlaced).base();
     const auto length = static_cast<int32_t>(last - first);
     const int32_t usualWidth = length > 0 ? ((last - 1)->rect.right - first->rect.left) / length : 0;
     for (std::size_t i = 0; i < chars.size(); ++i) {
-        if (isPlaced(chars[i]) || IsBlank(text[i])) {
+        if (IsPlaced(chars[i]) || IsBlank(text[i])) {
             continue;
         }
         std::size_t begin = i;  // with the blanks before it
-        while (begin > 0 && !isPlaced(chars[begin - 1])) {
+        while (begin > 0 && !IsPlaced(chars[begin - 1])) {
             --begin;
         }
         const auto end = static_cast<std::size_t>(
-            std::find_if(chars.begin() + static_cast<std::ptrdiff_t>(i), chars.end(), isPlaced) - chars.begin());
+            std::find_if(chars.begin() + static_cast<std::ptrdiff_t>(i), chars.end(), IsPlaced) - chars.begin());
         const auto count = static_cast<int32_t>(end - begin);
         VObj::CRect free = room;
         if (begin > 0) {
@@ -70,6 +73,26 @@ inline void PlaceTypedChars(VObj::CUnicodeStringView text, std::span<CRecognized
     }
 }
 
+/// A line of which nothing was read has the room between those above and below it, or else that of the whole text.
+inline void PlaceTypedLines(VObj::CUnicodeStringView text, std::span<CRecognizedChar> chars, const VObj::CRect& room) {
+    int32_t top = room.top;
+    for (std::size_t from = 0; from < text.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\n\u2028", from), text.size());
+        const auto line = chars.subspan(from, end - from);
+        const auto below = chars.subspan(end);
+        const auto next = std::ranges::find_if(below, IsPlaced);
+        const int32_t bottom = next != below.end() ? next->rect.top : room.bottom;
+        int32_t lineBottom = top;
+        for (const CRecognizedChar& character : line) {
+            lineBottom = std::max(lineBottom, character.rect.bottom);
+        }
+        PlaceTypedChars(text.substr(from, end - from), line,
+                        top < bottom ? VObj::CRect{room.left, top, room.right, bottom} : room);
+        top = lineBottom;
+        from = end + 1;
+    }
+}
+
 /// Up to where a word goes, or what stands between two. One that a hyphen has broken is whole, with the line's end
 /// inside; Chinese and Japanese characters stand by themselves.
 inline int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
@@ -87,7 +110,7 @@ inline int32_t FindPieceEnd(VObj::CUnicodeStringView text, int32_t from) {
     return static_cast<int32_t>(end);
 }
 
-/// Characters that somebody has typed get places between their neighbours, or in the room of the whole text.
+/// Characters that somebody has typed get places between their neighbours, within the room of the whole text.
 inline CPlacedText PlaceText(const CParagraph& paragraph, const VObj::CRect& room) {
     constexpr CRecognizedChar typed{{}, 100, false};
     CPlacedText placed{paragraph, VObj::CArray<CRecognizedChar>(paragraph.text.size(), typed)};
@@ -107,13 +130,7 @@ inline CPlacedText PlaceText(const CParagraph& paragraph, const VObj::CRect& roo
             placed.chars[static_cast<std::size_t>(i)].isDoubtful = run.value.isSuspicious;
         }
     }
-    const VObj::CUnicodeStringView text = paragraph.text;
-    for (std::size_t from = 0; from < text.size();) {
-        const auto end = static_cast<std::size_t>(
-            std::find_if(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), IsLineEnd) - text.begin());
-        PlaceTypedChars(text.substr(from, end - from), std::span(placed.chars).subspan(from, end - from), room);
-        from = end + 1;
-    }
+    PlaceTypedLines(paragraph.text, placed.chars, room);
     return placed;
 }
 

@@ -14,6 +14,7 @@ namespace Kavari {
 namespace {
 
 using TextLayout::CParagraph;
+using TextLayout::CPlacedText;
 using TextLayout::CRecognizedPlace;
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
@@ -65,11 +66,22 @@ public:
 
     void Erase(TextLayout::IText& text, const VObj::CRect& room) {
         const TextLayout::CParagraphs old = text.GetParagraphs();
+        CParagraph whole;
+        for (const auto& paragraph : old) {
+            whole.Append(*paragraph);
+            whole.Append(u"\n", {});
+        }
+        const CPlacedText placed = PlaceText(whole, room);
         TextLayout::CParagraphs left;
-        std::ranges::transform(old, std::back_inserter(left), [&](const auto& paragraph) {
-            CParagraph visible = Erase(*paragraph, room);
-            return visible == *paragraph ? paragraph : std::make_shared<const CParagraph>(std::move(visible));
-        });
+        int32_t begin = 0;
+        for (const auto& paragraph : old) {
+            CPlacedText own;
+            own.Append(placed, begin, begin + paragraph->GetLength());
+            own.paragraph.format = paragraph->format;
+            begin += paragraph->GetLength() + 1;
+            CParagraph visible = Erase(std::move(own));
+            left.push_back(visible == *paragraph ? paragraph : std::make_shared<const CParagraph>(std::move(visible)));
+        }
         if (left != old) {
             text.SetParagraphs(std::move(left));
         }
@@ -95,15 +107,14 @@ private:
     /// The recognised texts as if the erased words had never been read; the same object where none is erased.
     std::map<CTextPtr, CTextPtr> cleanTexts;
 
-    CParagraph Erase(const CParagraph& paragraph, const VObj::CRect& room) {
-        TextLayout::CPlacedText placed = PlaceText(paragraph, room);
+    CParagraph Erase(CPlacedText text) {
         TextLayout::TRuns<CRecognizedPlace> places;
-        for (const auto& run : paragraph.places.GetRuns()) {
-            const CTextPtr& text = run.value.text;
-            places.Append(run.end - run.begin, {text != nullptr ? GetClean(text) : nullptr, run.value.position});
+        for (const auto& run : text.paragraph.places.GetRuns()) {
+            const CTextPtr& source = run.value.text;
+            places.Append(run.end - run.begin, {source != nullptr ? GetClean(source) : nullptr, run.value.position});
         }
-        placed.paragraph.places = std::move(places);
-        return RemoveHidden(placed, [this](const VObj::CRect& letter) { return IsHidden(letter, areas); }).paragraph;
+        text.paragraph.places = std::move(places);
+        return RemoveHidden(text, [this](const VObj::CRect& letter) { return IsHidden(letter, areas); }).paragraph;
     }
 
     /// All other letters keep their positions.

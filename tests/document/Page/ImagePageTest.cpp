@@ -549,23 +549,36 @@ TEST_F(CPagePictures, WordsLeaveTheTextsWhenAllStrokesTogetherHideThem) {
     UnlockPages({page});
 }
 
-/// Nothing that was read tells where it stood.
-TEST_F(CPagePictures, WhatWasTypedIntoABlockGoesWhenTheBlockIsPaintedOver) {
-    const auto form = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 100}));
+/// It stands between the lines that were read, or fills its block.
+TEST_F(CPagePictures, LinesThatWereTypedGoWhenTheirPlaceIsPaintedOver) {
+    const auto form = Tests::AddPicturePage(*document, nullptr, MakePicture({400, 200}));
     LockPages({form});
     form->SetUndoManager(undo.Get());
+    const auto type = [&](int number, int32_t paragraph, const char16_t* name) {
+        const auto text = VObj::As<TextLayout::IText>(form->GetTextStorage()->FindElement(Tests::IdOf(number)));
+        text->Replace(paragraph, 0, 1, u"");
+        text->Replace(paragraph, 0, 0, name);
+    };
     for (const auto& [number, name] : {std::pair(1, u"Smith"), {2, u"Jones"}}) {
         Tests::AddTextBlock(*form, number, u"S");
-        const auto text = VObj::As<TextLayout::IText>(form->GetTextStorage()->FindElement(Tests::IdOf(number)));
-        text->Replace(0, 0, 1, u"");
-        text->Replace(0, 0, 0, name);
+        type(number, 0, name);
     }
-    CEraseImageOperationData bar;
-    bar.rect = {5, 22, 250, 45};
-    form->ModifyImage(TImageOperation::Erase, &bar);
-    EXPECT_EQ(Tests::TextsOf(*form), "Jones");
+    Tests::AddTextBlock(*form, 3, u"");
+    form->GetTextStorage()->SetRecognizedText(Tests::IdOf(3),
+                                              Tests::Recognized({{u"To", 10, 60}, {u"S", 10, 90}, {u"Dover", 10, 120}}),
+                                              Synthesis::TParagraphExtraction::SingleLines);
+    type(3, 1, u"Smith");
+    const auto paint = [&](const VObj::CRect& rect) {
+        CEraseImageOperationData bar;
+        bar.rect = rect;
+        form->ModifyImage(TImageOperation::Erase, &bar);
+        return Tests::TextsOf(*form);
+    };
+    EXPECT_EQ(paint({5, 22, 250, 45}), "Jones+To|Smith|Dover");
+    EXPECT_EQ(paint({5, 88, 250, 112}), "Jones+To||Dover");
     undo->Undo();
-    EXPECT_EQ(Tests::TextsOf(*form), "Smith+Jones");
+    undo->Undo();
+    EXPECT_EQ(Tests::TextsOf(*form), "Smith+Jones+To|Smith|Dover");
     UnlockPages({form});
 }
 
