@@ -221,7 +221,7 @@ TEST_F(MultiFileFile, LostPowerLeavesAStateSinceTheLastRest) {
     std::vector<Streams> states{{}};
     std::size_t lasting = 0;
     const Tests::CWarnings ignored;
-    const Tests::CLostPower power(seed, 3, [&](const Tests::CTestFolder& left) {
+    const Tests::CLostPower power(folder, seed, 3, [&](const Tests::CTestFolder& left) {
         if (lasting == 0) {
             return;  // there may be no files yet
         }

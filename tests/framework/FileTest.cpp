@@ -249,7 +249,7 @@ TEST(ReplacedFile, HoldsTheOldContentOrTheNewAfterALostPowerSupply) {
     const CUnicodeString path = folder / u"file";
     std::string old;
     std::string next;
-    const Tests::CLostPower power(1, 20, [&](const CTestFolder& left) {
+    const Tests::CLostPower power(folder, 1, 20, [&](const CTestFolder& left) {
         const std::string text = FileSystem::AccessFile(left / u"file") ? ReadText(left / u"file") : "";
         EXPECT_TRUE(text == old || text == next) << text;
     });
@@ -264,7 +264,7 @@ TEST(ReplacedFile, HoldsTheOldContentOrTheNewAfterALostPowerSupply) {
 TEST(ReplacedFile, ManyNewOnesReachTheDiskTogether) {
     const CTestFolder folder;
     std::string atLeast;
-    const Tests::CLostPower power(1, 20, [&](const CTestFolder& left) {
+    const Tests::CLostPower power(folder, 1, 20, [&](const CTestFolder& left) {
         for (const char16_t* const name : {u"first", u"second"}) {
             const bool isThere = FileSystem::AccessFile(left / name);
             EXPECT_TRUE(atLeast.empty() || (isThere && ReadText(left / name) >= atLeast));

@@ -554,7 +554,7 @@ TEST(LoggedFile, SurvivesLostPower) {
     const CUnicodeString path = folder / u"file";
     const Tests::CWarnings ignored;
 
-    const Tests::CLostPower power(seed, 10, [&](const CTestFolder& left) {
+    const Tests::CLostPower power(folder, seed, 10, [&](const CTestFolder& left) {
         {
             // Whoever brings the file up to date may fail, too.
             const Tests::CFailingFiles disk(static_cast<int>(random() % 12));

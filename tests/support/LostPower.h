@@ -12,15 +12,15 @@
 
 namespace Tests {
 
-/// Cuts the power after every change that is made to files while this lives: each time it makes a
-/// folder with what the disk may hold then and has it checked. What was not synced is there or not,
-/// in any order and in pieces, with the remains of a deleted file in between. All changed files lie in
-/// one folder, which is empty at first.
+/// Cuts the power after every change that is made in a folder while this lives: each time it makes another
+/// one with what the disk may hold then and has it checked. What was not synced is there or not, in any
+/// order and in pieces, with the remains of a deleted file in between. So are files and folders that were
+/// made, renamed or removed, until any folder is synced. The folder is empty at first.
 class CLostPower {
 public:
     using CCheck = std::function<void(const CTestFolder& left)>;
 
-    CLostPower(int seed, int cutsPerChange, CCheck checkLeft);
+    CLostPower(const CTestFolder& changedFolder, int seed, int cutsPerChange, CCheck checkLeft);
     CLostPower(const CLostPower&) = delete;
     CLostPower& operator=(const CLostPower&) = delete;
     ~CLostPower();
@@ -32,7 +32,9 @@ private:
         int64_t position;
         VObj::CBytes bytes;  // none: the position is a new length
     };
+    /// Or a folder, which has a number.
     struct CFile {
+        int folder = 0;
         VObj::CBytes synced;
         std::vector<CWrite> later;
         /// What its place on the disk held before.
@@ -41,14 +43,20 @@ private:
         void Sync();
         void Write(VObj::CBytes& content, std::size_t position, std::span<const uint8_t> bytes) const;
     };
-    using CNames = std::map<VObj::CUnicodeString, std::shared_ptr<CFile>>;
+    /// The number of a folder, 0 for the one that is watched, and a name in it.
+    using CPlace = std::pair<int, VObj::CUnicodeString>;
+    using CNames = std::map<CPlace, std::shared_ptr<CFile>>;
 
     static CLostPower* current;
 
+    const VObj::CUnicodeString path;
     const int cutsPerChange;
     const CCheck check;
     int cuts = 0;
+    int folders = 0;
     std::mt19937 random;
+    /// In percent, of what was not synced when the power was cut last.
+    int survivors = 0;
     CNames names;
     CNames syncedNames;
     CNames deleted;
@@ -57,9 +65,12 @@ private:
 
     static void Witness(const VObj::SystemCalls::CChange& change);
     void Apply(const VObj::SystemCalls::CChange& change);
-    std::shared_ptr<CFile> MakeFile(const VObj::CUnicodeString& name) const;
+    CPlace PlaceOf(VObj::CUnicodeStringView changedPath) const;
+    std::shared_ptr<CFile> MakeFile(const CPlace& place) const;
     void Rename(CNames changed);
     void Leave(const CTestFolder& folder);
+    void Restore(const CNames& left, int folder, const VObj::CUnicodeString& restoredPath);
+    void Restore(const CFile& file, const VObj::CUnicodeString& restoredPath);
     bool Flip(int percent) { return static_cast<int>(random() % 100) < percent; }
 };
 

@@ -319,10 +319,12 @@ void Unlink(CUnicodeStringView path) {
 
 void MakeFolder(CUnicodeStringView path) {
     Change(path, [](const char* native) { return mkdir(native, 0777); });
+    Tell({CChange::EKind::MakeFolder, path});
 }
 
 void RemoveFolder(CUnicodeStringView path) {
     Change(path, rmdir);
+    Tell({CChange::EKind::Unlink, path});
 }
 
 void ChangeMode(CUnicodeStringView path, uint32_t mode) {

@@ -16,9 +16,9 @@ VOBJ_API void SetFaults(FaultFunction faults) noexcept;
 
 /// A change that was made. A test that knows them all can tell what a lost power supply may leave.
 struct CChange {
-    enum class EKind { Create, Write, SetLength, Sync, SyncFolder, SyncAll, Rename, Unlink };
+    enum class EKind { Create, Write, SetLength, Sync, SyncFolder, SyncAll, Rename, Unlink, MakeFolder };
     EKind kind;
-    /// For a renamed file the old path.
+    /// For what is renamed the old path.
     CUnicodeStringView path;
     const void* bytes = nullptr;
     std::size_t count = 0;

@@ -319,7 +319,7 @@ TEST_F(BatchFaults, EditorsLoseNoEdit) {
 TEST_F(BatchFaults, AClosedDocumentSurvivesTheLossOfPower) {
     std::vector<std::string> states{""};
     std::size_t lasting = 0;
-    const Tests::CLostPower power(1, 3, [&](const CTestFolder& left) {
+    const Tests::CLostPower power(folder, 1, 3, [&](const CTestFolder& left) {
         const Tests::CWarnings expected;
         const auto found = MakeDocument(left.Path());
         if (!VObj::Swallow<VObj::CFileException>([&] { found->Open(left.Path()); })) {
