@@ -152,6 +152,14 @@ void CLoggedFile::LetGo() {
     }
 }
 
+void CLoggedFile::Flush() {
+    Verify(isLocked);
+    if (log.IsOpen()) {
+        log.Flush();
+        SystemCalls::SyncFolderOf(logPath);
+    }
+}
+
 void CLoggedFile::BringToRest() {
     Verify(isLocked && isWritable && changes.empty());
     if (log.IsOpen()) {
@@ -319,8 +327,7 @@ void CLoggedFile::Checkpoint() {
     CRecord record{CChangeLog::CState::Of(*this), {}};
     position = lastPosition;
     log.Append(record);
-    log.Flush();
-    SystemCalls::SyncFolderOf(logPath);
+    Flush();
     content.Store();
     // Others see by this time that they must read anew, and some clocks tick slowly.
     for (int tick = 0; tick < SlowestTick && file.GetChangeTime() == lastChange; ++tick) {

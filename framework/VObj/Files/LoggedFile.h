@@ -59,6 +59,9 @@ public:
     /// Makes all writes since the last commit permanent together. After a failure it may be called
     /// again. The note is kept until the next checkpoint.
     void Commit(std::span<const uint8_t> note = {});
+    /// Brings all commits to the disk, whoever made them: a loss of power can no longer take them. The file must be
+    /// locked, if only for reading.
+    void Flush();
     /// Brings the file itself up to date now and removes the log. It must be locked for writing, which it stays, with
     /// nothing left to commit. After a failure nothing committed is lost.
     void BringToRest();

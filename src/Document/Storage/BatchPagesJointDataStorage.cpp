@@ -9,6 +9,9 @@
 ///      other new items. From here on these are the page's.
 ///   3. Each of them takes the place of the old one, and that stream goes.
 ///
+/// Where the layout changes with the texts, each step has reached the disk before the next one begins, or a loss of
+/// power could leave blocks without their texts. Nothing waits for the disk where texts change alone.
+///
 /// A page that has none of them yet gets them at once.
 ///
 /// The stream of step 2 is
@@ -65,6 +68,8 @@ void RemoveIfThere(CMultiFileDataAccessor& container, uint32_t stream) {
 struct CBatchPagesJointDataStorage::CReplacement {
     CStorageInternalDataTypes replaced;
     CStorageInternalDataTypes removed;
+    /// Whether the layout changes, too, as far as it is known.
+    bool isLaidOutAnew = true;
 
     CStorageInternalDataTypes Types() const noexcept { return replaced | removed; }
 
@@ -197,7 +202,8 @@ void CBatchPagesJointDataStorage::Write(CPageId page, const CItems& items) {
 void CBatchPagesJointDataStorage::Replace(CPageId page, const CItems& items) {
     // Damaged containers are only looked at by who may repair them, or nothing could ever be stored again.
     FinishReplacement(page, FindReplacement(page, EOpen::Update));
-    CReplacement replacement;
+    CReplacement replacement{.replaced = {}, .removed = {}, .isLaidOutAnew = items.contains(Decisive)};
+    Settle(replacement, {Decisive});
     for (const auto& [type, item] : items) {
         CMultiFileDataAccessor container;
         if (type != Decisive && Open(container, type, item ? EOpen::UpdateOrCreate : EOpen::Update) &&
@@ -207,6 +213,7 @@ void CBatchPagesJointDataStorage::Replace(CPageId page, const CItems& items) {
             (item ? replacement.replaced : replacement.removed).Add(type);
         }
     }
+    Settle(replacement, replacement.Types());
     CMultiFileDataAccessor container;
     Open(container, Decisive, EOpen::UpdateOrCreate);
     if (const auto decisive = items.find(Decisive); decisive != items.end()) {
@@ -269,6 +276,19 @@ void CBatchPagesJointDataStorage::CTogether::Store() {
     }
 }
 
+/// Has the step that changed these containers reach the disk, if the next one must wait for that.
+void CBatchPagesJointDataStorage::Settle(const CReplacement& replacement, CStorageInternalDataTypes types) {
+    if (!replacement.isLaidOutAnew) {
+        return;
+    }
+    types.ForEach([&](auto type) {
+        CMultiFileDataAccessor container;
+        if (Open(container, type, EOpen::Read)) {
+            container.Flush();
+        }
+    });
+}
+
 CBatchPagesJointDataStorage::CReplacement CBatchPagesJointDataStorage::FindReplacement(CPageId page, EOpen mode) {
     CMultiFileDataAccessor container;
     return Open(container, Decisive, mode) ? CReplacement::Load(container, page) : CReplacement();
@@ -278,6 +298,7 @@ void CBatchPagesJointDataStorage::FinishReplacement(CPageId page, const CReplace
     if (replacement.Types().IsEmpty()) {
         return;
     }
+    Settle(replacement, {Decisive});
     replacement.Types().ForEach([&](auto type) {
         CMultiFileDataAccessor container;
         if (!Open(container, type, EOpen::Update) || !container.Has(NewOf(page))) {
@@ -291,6 +312,7 @@ void CBatchPagesJointDataStorage::FinishReplacement(CPageId page, const CReplace
         }
         container.Close();
     });
+    Settle(replacement, replacement.Types());
     CMultiFileDataAccessor container;
     Open(container, Decisive, EOpen::Update);
     CReplacement().Store(container, page);

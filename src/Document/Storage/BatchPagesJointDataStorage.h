@@ -73,6 +73,7 @@ private:
                                          CPageId page);
     void StoreGathered();
     void Replace(CPageId page, const CItems& items);
+    void Settle(const CReplacement& replacement, CStorageInternalDataTypes types);
     CReplacement FindReplacement(CPageId page, VObj::EOpen mode);
     void FinishReplacement(CPageId page, const CReplacement& replacement);
 };

@@ -19,6 +19,8 @@ public:
               VObj::EOpen mode);
     /// Makes the changes permanent, or raises and has changed nothing.
     void Close();
+    /// See `CMultiFileFile::Flush`.
+    void Flush() { Container().Flush(); }
 
     bool Has(uint32_t id) const { return Container().Has(id); }
     VObj::CArray<uint32_t> GetIds() const { return Container().GetIds(); }

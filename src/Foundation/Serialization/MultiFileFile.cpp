@@ -346,6 +346,14 @@ void CMultiFileFile::GiveUp() {
     Unlock();
 }
 
+void CMultiFileFile::Flush() {
+    Verify(IsOpen());
+    if (!header->IsAtRest()) {
+        FlushData();
+        header->Flush();
+    }
+}
+
 void CMultiFileFile::Rest() {
     Verify(!IsOpen());
     if (header) {

@@ -41,6 +41,9 @@ public:
     /// Closes an open container, which then is what it was before it was opened.
     void GiveUp();
     bool IsOpen() const noexcept { return isOpen; }
+    /// Brings to the disk what an open container held when it was opened, whoever stored it: a loss of power can no
+    /// longer take it.
+    void Flush();
     /// Brings what a closed container has changed to the disk, where the two files then are the whole, and lets go of
     /// them. After a failure nothing is lost, and it may be called again.
     void Rest();

@@ -11,6 +11,7 @@
 #include "support/Expect.h"
 #include "support/FailingFiles.h"
 #include "support/Files.h"
+#include "support/LostPower.h"
 #include "support/OtherProcess.h"
 #include "support/PicturePages.h"
 #include "support/Warnings.h"
@@ -175,6 +176,34 @@ TEST_F(BatchPageDataStorage, HalfReplacedItemsGiveWayToNewerOnesOnly) {
                                               : replace(Type::TextVariantsStorage, "last");
                                    EXPECT_EQ(Get(*storage, Type::TextStorage), isSameKind ? "last" : text);
                                });
+    }
+}
+
+TEST_F(BatchPageDataStorage, ALossOfPowerLeavesALayoutAndItsTexts) {
+    int lasting = 0;
+    const Tests::CLostPower power(folder, 1, 5, [&](const Tests::CTestFolder& left) {
+        if (lasting > 0) {
+            const Tests::CWarnings ignored;
+            const auto joint = VObj::Make<CBatchPagesJointDataStorage>(left / u"data", GetJointStorageDataTypes());
+            const auto storage = VObj::Make<CBatchPageFileDataStorage>(left.Path(), CPageId(), 0, joint);
+            const std::string layout = Get(*storage, Type::Layout);
+            EXPECT_GE(layout, std::to_string(lasting));
+            EXPECT_EQ(Get(*storage, Type::TextStorage).substr(0, 1), layout);
+        }
+    });
+    const auto joint = MakeJoint();
+    const auto storage = MakeStorage(u"", joint);
+    for (int number = 1; number < 10; ++number) {
+        const std::string text = std::to_string(number);
+        storage->SetItemsBuffered({{Type::Layout, MakeItem(Type::Layout, text)},
+                                   {Type::TextStorage, MakeItem(Type::TextStorage, text + " as read")}});
+        if (number % 2 == 0) {
+            Set(*storage, Type::TextStorage, text + " corrected");
+        }
+        if (number % 3 == 1) {
+            joint->Close();
+            lasting = number;
+        }
     }
 }
 
