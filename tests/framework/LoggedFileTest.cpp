@@ -338,6 +338,7 @@ TEST(LoggedFile, EndsBeforeACommitOfWhichOtherFilesHaveLostSomething) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";
     const Tests::CWarnings ignored;
+    using ENote = CLoggedFile::ENote;
     const CArray<CBytes> notes{{1}, CBytes(5000, 2), CBytes(4096, 0)};
     CLoggedFile writer(path);
     for (const CBytes& note : notes) {
@@ -347,15 +348,23 @@ TEST(LoggedFile, EndsBeforeACommitOfWhichOtherFilesHaveLostSomething) {
         writer.Unlock();
     }
     for (std::size_t lost = 0; lost <= notes.size(); ++lost) {
-        std::size_t asked = 0;
+        std::size_t next = notes.size();
         CLoggedFile reader(path, {}, [&](const CBytes& note) {
-            EXPECT_EQ(note, notes.at(asked));
-            return asked++ != lost;
+            EXPECT_EQ(note, notes.at(--next));
+            return next == lost ? ENote::Lost : ENote::Whole;
         });
         reader.Lock(EOpen::Read);
         EXPECT_EQ(ReadAll(reader), std::string(lost, 'x'));
     }
-    CLoggedFile(path, {}, [&](const CBytes& note) { return note == notes[0]; }).Lock(EOpen::Update);
+    const auto read = [&](EOpen mode, ENote last) {
+        CLoggedFile reader(path, {}, [&](const CBytes& note) {
+            return note == notes[0] ? ENote::Whole : note == notes[1] ? ENote::Lost : last;
+        });
+        reader.Lock(mode);
+        return ReadAll(reader);
+    };
+    EXPECT_EQ(read(EOpen::Read, ENote::Recent), "xxx");  // somebody has gone on since
+    EXPECT_EQ(read(EOpen::Update, ENote::Whole), "x");
     EXPECT_EQ(ReadLogged(path), "x");
 }
 

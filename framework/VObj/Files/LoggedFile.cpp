@@ -48,10 +48,10 @@ bool HasState(const CChangeLog::CRecord& record) {
 }  // namespace
 
 CLoggedFile::CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint,
-                         std::function<bool(const CBytes& note)> isCommitWhole)
+                         std::function<ENote(const CBytes& note)> noteReader)
     : path(filePath),
       onCheckpoint(std::move(atCheckpoint)),
-      isWhole(std::move(isCommitWhole)),
+      readNote(std::move(noteReader)),
       logPath(path + u".changes") {}
 
 CLoggedFile::~CLoggedFile() {
@@ -215,7 +215,7 @@ void CLoggedFile::ReadLog() {
     const bool isFirstTime = log.IsEmpty();
     const bool isDamageKnown = log.IsDamaged();
     CArray<CRecord> records = log.ReadNew();
-    if (isWhole) {
+    if (readNote) {
         EndBeforeLoss(records);
     }
     if (log.IsDamaged() && !isDamageKnown) {
@@ -248,15 +248,18 @@ void CLoggedFile::ReadLog() {
     }
 }
 
-/// Takes the log for damaged from the first commit on of which other files have lost something. What those before a
-/// checkpoint rely on was on the disk by then, and may have been given up since.
+/// Takes the log for damaged from the first commit on of which other files have lost something, unless somebody has
+/// gone on since. What those before a checkpoint rely on was on the disk by then, and may have been given up since.
 void CLoggedFile::EndBeforeLoss(CArray<CRecord>& records) {
-    const auto checkpoint = std::find_if(records.rbegin(), records.rend(), HasState);
-    const auto first = checkpoint == records.rend() ? records.begin() : checkpoint.base() - 1;
-    const auto lost = std::find_if(first, records.end(), [this](const CRecord& record) {
-        const CBytes note = record.FindNote();
-        return !note.empty() && !isWhole(note);
-    });
+    auto lost = records.end();
+    for (auto next = records.end(); next != records.begin();) {
+        const CBytes note = (--next)->FindNote();
+        const ENote told = note.empty() ? ENote::Whole : readNote(note);
+        lost = told == ENote::Lost ? next : lost;
+        if (told == ENote::Recent || HasState(*next)) {
+            break;
+        }
+    }
     if (lost != records.end()) {
         log.Refuse(records, lost);
     }

@@ -38,14 +38,23 @@ namespace VObj {
 /// time.
 class VOBJ_API CLoggedFile final : public CBaseFile {
 public:
+    /// What the note of a commit tells.
+    enum class ENote {
+        /// Other files hold what the commit relies on.
+        Whole,
+        /// They have lost some of it.
+        Lost,
+        /// They lose nothing as long as the system runs that it was made on. Whoever made it went on from those before.
+        Recent,
+    };
+
     /// The function is called at the start of each checkpoint that this object makes, while the file
     /// can be read: to bring other files that it relies on to the disk, or to keep a copy. When it
     /// raises, the checkpoint fails.
     ///
-    /// The other function tells by the note of a commit whether other files hold what it relies on. `Lock` asks it
-    /// about commits that others made.
+    /// The other function reads notes. `Lock` asks it about commits that others made.
     explicit CLoggedFile(CUnicodeStringView filePath, std::function<void()> atCheckpoint = {},
-                         std::function<bool(const CBytes& note)> isCommitWhole = {});
+                         std::function<ENote(const CBytes& note)> noteReader = {});
     /// Closes; failures are warnings.
     ~CLoggedFile() override;
 
@@ -101,7 +110,7 @@ private:
 
     const CUnicodeString path;
     const std::function<void()> onCheckpoint;
-    const std::function<bool(const CBytes&)> isWhole;
+    const std::function<ENote(const CBytes&)> readNote;
     const CUnicodeString logPath;
     CFile file;
     CChangeLog log;

@@ -119,7 +119,8 @@ void SetWitness(WitnessFunction witness) noexcept {
 
 uint64_t GetMachine() noexcept {
     if (machine == 0) {
-        machine = ReadIdentity("/etc/machine-id");
+        // Machines and containers that were copied share the first, and new ones may share the other.
+        machine = ReadIdentity("/etc/machine-id") ^ ReadIdentity("/proc/sys/kernel/hostname");
     }
     return machine;
 }

@@ -121,7 +121,7 @@ void CMultiFileFile::Open(VObj::CUnicodeStringView headerPath, VObj::CUnicodeStr
     Verify(!IsOpen() && (mode == EOpen::Read || mode == EOpen::Update || mode == EOpen::UpdateOrCreate));
     if (!header || header->GetFileName() != headerPath) {
         header.emplace(
-            headerPath, [this] { FlushData(); }, [this](const VObj::CBytes& note) { return HasWritten(note); });
+            headerPath, [this] { FlushData(); }, [this](const VObj::CBytes& note) { return ReadNote(note); });
         tableIdentity.reset();
     }
     while (!TakeFiles(dataPath, mode, settings)) {
@@ -259,24 +259,25 @@ VObj::CBytes CMultiFileFile::NoteWritten() const {
     return note.Detach();
 }
 
-/// Whether the data file has what was written for a commit. While the system runs, nothing gets lost. What another
-/// machine writes on a network share may only be late.
-bool CMultiFileFile::HasWritten(const VObj::CBytes& note) {
+/// Tells whether the data file has what was written for a commit. While the system runs, nothing gets lost. What
+/// another machine writes on a network share may only be late.
+VObj::CLoggedFile::ENote CMultiFileFile::ReadNote(const VObj::CBytes& note) {
+    using ENote = VObj::CLoggedFile::ENote;
     VObj::CMemoryFile memory(note, header->GetFileName());
     CArchive archive(memory, CArchive::EDirection::Loading);
     const auto machine = archive.Load<uint64_t>();
     const auto start = archive.Load<uint64_t>();
-    if (machine != VObj::SystemCalls::GetMachine() ||
-        (start != 0 && start == VObj::SystemCalls::GetSystemStart())) {
-        return true;
+    if (machine != VObj::SystemCalls::GetMachine() || (start != 0 && start == VObj::SystemCalls::GetSystemStart())) {
+        return ENote::Recent;
     }
     VObj::CFile opened;
     if (!data.IsOpen()) {
         opened.Open(data.GetFileName(), EOpen::Read, VObj::EBelongs::ToFolder);
     }
     VObj::CFile& file = data.IsOpen() ? data : opened;
-    return std::ranges::all_of(archive.Load<VObj::CArray<CWritten>>(),
-                               [&](const CWritten& stream) { return stream.IsIn(file); });
+    const auto streams = archive.Load<VObj::CArray<CWritten>>();
+    const bool isWhole = std::ranges::all_of(streams, [&](const CWritten& stream) { return stream.IsIn(file); });
+    return isWhole ? ENote::Whole : ENote::Lost;
 }
 
 bool CMultiFileFile::CWritten::IsIn(VObj::CFile& file) const {

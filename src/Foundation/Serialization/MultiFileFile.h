@@ -116,7 +116,7 @@ private:
     void RemoveLostStreams();
     void SaveTable();
     VObj::CBytes NoteWritten() const;
-    bool HasWritten(const VObj::CBytes& note);
+    VObj::CLoggedFile::ENote ReadNote(const VObj::CBytes& note);
     void FlushData();
     void Unlock();
     int Allocate(uint32_t id, int64_t size);
