@@ -334,6 +334,26 @@ TEST(LoggedFile, GoesBackToAWholeCommitWhenItsLogIsDamaged) {
     EXPECT_EQ(warnings.texts.size(), 1U);
 }
 
+/// Or it would pass for damage, and nobody would see later commits.
+TEST(LoggedFile, NothingIsLeftOfATornCommitBehindAShorterOne) {
+    const CTestFolder folder;
+    const CUnicodeString path = folder / u"file";
+    WriteText(path, "");
+    CommitAndDie(path, "first");
+    CommitAndDie(path, "x" + std::string(3000, '\0') + "x");
+    const std::string log = ReadText(path + LogEnding);
+    WriteText(path + LogEnding, log.substr(0, log.size() - 1));
+    const Tests::CWarnings warnings;
+    CommitAndDie(path, "second");
+    CLoggedFile reader(path);
+    reader.Lock(EOpen::Read);
+    reader.Unlock();
+    CommitAndDie(path, "third");
+    reader.Lock(EOpen::Read);
+    EXPECT_EQ(ReadAll(reader), "third");
+    EXPECT_TRUE(warnings.texts.empty());
+}
+
 TEST(LoggedFile, EndsBeforeACommitOfWhichOtherFilesHaveLostSomething) {
     const CTestFolder folder;
     const CUnicodeString path = folder / u"file";
