@@ -327,7 +327,7 @@ bool CBatchPage::HasTextsOfOtherLayout(ILayout& storedLayout) const {
     bool areForeign = false;
     VObj::Swallow<VObj::CException>([&] {  // whoever wants what is damaged hears of it
         const VObj::CPtr<CBufferedObject> texts = GetDataStorage().GetItemBuffered(Type::TextStorage);
-        areForeign = texts && AreTextsForeign(storedLayout, *texts);
+        areForeign = !texts || AreTextsForeign(storedLayout, *texts);
     });
     areTextsKnown = !areForeign;
     return areForeign;

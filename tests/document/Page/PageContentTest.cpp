@@ -162,12 +162,16 @@ TEST_F(PageContent, BlocksWithoutTheirTextsAreNotRecognised) {
     AddTextBlock(*page, 2, u"two");
     Unlock();
     page->GetDataStorage().SetItemBuffered(Type::Layout, *older);
-    const auto other = Tests::OpenDocument(folder.Path());
-    const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
-    EXPECT_FALSE(same->CopyItem<ILayout>(Type::Layout)->GetBlockById(CGuidBasedIdentifier(IdOf(1)))->IsRecognized());
-    Tests::LockPages({same});
-    EXPECT_FALSE(BlockOf(*same, 1).IsRecognized());
-    Tests::UnlockPages({same});
+    for (const CPageDataTypes lost : {CPageDataTypes(), CPageDataTypes{Type::TextStorage}}) {
+        page->GetDataStorage().Remove(lost);
+        const auto other = Tests::OpenDocument(folder.Path());
+        const VObj::CPtr<CBatchPage> same = other->Pages().GetPages().front();
+        const auto layout = same->CopyItem<ILayout>(Type::Layout);
+        EXPECT_FALSE(layout->GetBlockById(CGuidBasedIdentifier(IdOf(1)))->IsRecognized());
+        Tests::LockPages({same});
+        EXPECT_FALSE(BlockOf(*same, 1).IsRecognized());
+        Tests::UnlockPages({same});
+    }
 }
 
 /// Recognition would pass over them otherwise.
