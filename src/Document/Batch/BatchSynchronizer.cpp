@@ -73,19 +73,22 @@ void CBatchSynchronizer::RestoreFromFolders() {
     Verify(document.GetLockCount() > 0 && !document.IsReadingHeader());
     SetDamagedContainersAside();
     AdoptItems();
-    const CUnnamedData unnamed = FindUnnamedData();
+    RestorePages(FindUnnamedData());
+    SetScansAside();
+    const CUnicodeString damagedLog = VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(document.GetFolder()));
+    if (FileSystem::AccessFile(damagedLog)) {
+        // Until the list is stored, it tells that there is something to restore.
+        document.CleanUpLater([folder = document.GetFolder(), damagedLog] { MoveAside(folder, damagedLog); });
+    }
+}
+
+void CBatchSynchronizer::RestorePages(const CUnnamedData& unnamed) {
     SkipIds(unnamed);
     if (!unnamed.lostPages.empty()) {
         VObj::WarnAndContinue([this] { VObj::GenerateCheck(LostPages, document.GetFolder()); });
     }
     for (const CPageId id : unnamed.lostPages) {
         RestorePage(id);
-    }
-    SetScansAside();
-    const CUnicodeString damagedLog = VObj::CLoggedFile::DamagedLogPath(CBatchHeaderFile::PathIn(document.GetFolder()));
-    if (FileSystem::AccessFile(damagedLog)) {
-        // Until the list is stored, it tells that there is something to restore.
-        document.CleanUpLater([folder = document.GetFolder(), damagedLog] { MoveAside(folder, damagedLog); });
     }
 }
 

@@ -31,8 +31,8 @@ public:
         VObj::CArray<VObj::CUnicodeString> abandonedFolders;
     };
     CUnnamedData FindUnnamedData() const;
-    /// No new page gets the id of a lost or unfinished one.
-    void SkipIds(const CUnnamedData& unnamed);
+    /// Has the lost pages come last in the list, with a warning. No new page gets the id of a lost or unfinished one.
+    void RestorePages(const CUnnamedData& unnamed);
     /// Has the data go once no crash can bring back a header that names them.
     void Remove(const CUnnamedData& unnamed);
     /// The same for what killed processes had begun to store for pages that are there, now.
@@ -51,6 +51,7 @@ private:
 
     void SetDamagedContainersAside();
     void AdoptItems();
+    void SkipIds(const CUnnamedData& unnamed);
     void RestorePage(CPageId id);
     void SetScansAside();
     void SetAside(VObj::CUnicodeStringView path) const;

@@ -88,6 +88,29 @@ TEST_F(BatchRepair, NoChangedByteOfTheLogCostsAPage) {
     }
 }
 
+TEST_F(BatchRepair, ALostPageComesBackThoughOthersHaveTheDocumentOpen) {
+    const CTestFolder shared(FileSystem::GetDrivePath(FileSystem::GetVirtualRootDir()));  // so sessions have lock files
+    const VObj::CUnicodeString document = shared / u"copy";
+    Make(2);
+    CopyFolder(path, document);
+    const auto other = OpenDocument(document);
+    Tests::COtherProcess([&] {
+        const auto killed = OpenDocument(document);
+        AddFullPage(*killed);
+        return kill(getpid(), SIGKILL) == 0;
+    }).Wait();
+    std::string log = Tests::ReadText(document + u"/header.bin.changes");
+    log[log.size() / 2] ^= 1;
+    Tests::WriteText(document + u"/header.bin.changes", log);
+    const Tests::CWarnings expected;
+    const auto opened = OpenDocument(document);
+    EXPECT_EQ(PagesOf(*opened), "0 1 2 ");
+    AddFullPage(*opened);
+    opened->Close();
+    other->Close();
+    EXPECT_EQ(StoredPages(document), "0 1 2 3 ");
+}
+
 /// The ids of all pages of which there are data.
 std::string DataIn(const VObj::CUnicodeString& document) {
     std::set<uint32_t> ids;
