@@ -2,6 +2,7 @@
 #include "Document/Pages/PageLocks.h"
 #include "Document/Pdf/SourcePdfs.h"
 #include "Document/Processor/DetectedTextLanguages.h"
+#include "Document/Read/PageSessionHolder.h"
 #include "engine/DrawnPages.h"
 #include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
@@ -231,6 +232,29 @@ TEST_F(Processor, LooksIntoPdfFiles) {
 
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*pages[1], nullptr, nullptr), true);
     EXPECT_EQ(processor.CheckPdfDigitalSignature(*Tests::AddPage(*document), nullptr, nullptr), false);
+}
+
+/// Neither recognition nor other documents get it from there.
+TEST_F(Processor, TakesNothingFromPdfFilesThatWasPaintedOver) {
+    Tests::WriteText(folder / u"a.pdf", Tests::MakePdf({{"BT /F 12 Tf 9 9 Td (one two) Tj ET"}}));
+    const auto page = processor.AddImageFiles({folder / u"a.pdf"}, {}).at(0);
+    const CDocumentPageLock lock(page);
+    const auto getLetters = [&] {
+        const auto forRecognition = document->GetPageSessionHolder().FindSourceAuxData(
+            CImageLoadData(AsBatchPage(*page), false), document->GetOptions());
+        const auto text = page->GetSourceAuxData()->GetTextLayer();
+        const auto letters = text ? text->GetShownLetters() : VObj::CArray<VObj::CRect>();
+        EXPECT_EQ(forRecognition->GetTextLayer() ? forRecognition->GetTextLayer()->GetShownLetters().size() : 0u,
+                  letters.size());
+        return letters;
+    };
+    ASSERT_THAT(getLetters(), SizeIs(6));
+    CEraseImageOperationData bar;
+    bar.rect = getLetters()[0];
+    page->ModifyImage(TImageOperation::Erase, &bar);
+    EXPECT_THAT(getLetters(), SizeIs(3));
+    page->ModifyImage(TImageOperation::RotateClockwise, nullptr);  // nobody knows where the bar is now
+    EXPECT_THAT(getLetters(), IsEmpty());
 }
 
 TEST_F(Processor, AddsPicturesWithWhatTheirPdfFilesSay) {
