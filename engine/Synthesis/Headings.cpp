@@ -11,12 +11,18 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
     std::vector<char> isCandidate(facts.paragraphs.size());
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
+        int64_t headingLetters = 0;
+        int64_t allLetters = 0;
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             isCandidate[i] = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
+            headingLetters += isCandidate[i] ? facts.paragraphs[i].letters.count : 0;
+            allLetters += facts.paragraphs[i].letters.count;
+        }
+        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             if (isCandidate[i]) {
                 CUse& use = uses[static_cast<std::size_t>(classes.GetClassOf(i))];
                 use.headingLetters += facts.paragraphs[i].letters.count;
-                use.pages.insert(facts.paragraphs[i].page);
+                use.standsAboveText = use.standsAboveText || 3 * headingLetters < allLetters;
             }
         }
     }
@@ -79,7 +85,7 @@ void CHeadings::FindLevels(const VObj::CArray<CUse>& uses) {
             ++level;
             last = 0;
         }
-        last = last == 0 && uses[i].pages.size() > 1 ? all[i].size : last;
+        last = last == 0 && uses[i].standsAboveText ? all[i].size : last;
         all[i].level = std::min(level, 9);
     }
     for (CLetterClass& each : all) {

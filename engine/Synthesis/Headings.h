@@ -18,7 +18,8 @@ private:
     /// How a class is used.
     struct CUse {
         int64_t headingLetters = 0;
-        std::set<int32_t> pages;
+        /// On a page that is mostly text, as a title page isn't.
+        bool standsAboveText = false;
     };
 
     const CDocumentFacts& facts;

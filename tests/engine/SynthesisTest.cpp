@@ -135,6 +135,20 @@ TEST_F(Synthesis, FindsOutWhatParagraphsAre) {
     EXPECT_EQ(body.format.lineSpacing, 1300);
 }
 
+TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
+    Tests::CComposedPage& title = document->AddPage();
+    title.AddBlock(1, u"The Wool Trade", {.size = 40});
+    title.AddBlock(2, u"Oxford", {.size = 11});
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Foxes", {.size = 20, .isBold = true});
+    page.AddBlock(2, u"Their habits", {.size = 14, .isBold = true});
+    page.AddBlock(3, Body);
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 1)).level, 1);
+    EXPECT_EQ(StyleAt(Paragraph(2, 1)).level, 1);
+    EXPECT_EQ(StyleAt(Paragraph(2, 2)).level, 2);
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
