@@ -105,6 +105,8 @@ struct CTextFacts {
 struct CPageFacts {
     Kavari::CPageId id;
     double height = 0;
+    /// Where the last table or picture ends.
+    double lowestOther = 0;
     /// That of its picture: 0 black and white, 1 grey, 2 colour.
     int32_t colorType = 0;
     CPageLight light;

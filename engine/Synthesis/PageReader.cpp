@@ -35,7 +35,13 @@ void CPageReader::Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
     for (const VObj::CPtr<IBlock>& block : blocks) {
         if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
             Read(group->children);
-        } else if (const auto table = VObj::As<DocumentProcessing::ITableBlock>(block)) {
+            continue;
+        }
+        const bool isText = block->GetKind() == DocumentProcessing::EBlockKind::Text ||
+                            block->GetKind() == DocumentProcessing::EBlockKind::Separator;
+        pageFacts.lowestOther =
+            std::max(pageFacts.lowestOther, isText ? 0 : block->region->GetBoundingRect().bottom * pageFacts.scale);
+        if (const auto table = VObj::As<DocumentProcessing::ITableBlock>(block)) {
             ReadTable(*table);
         } else if (const auto text = VObj::As<ITextBlock>(block)) {
             const bool isTurned = text->graphic.turn > DocumentProcessing::ETurn::None;

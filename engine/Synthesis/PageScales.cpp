@@ -49,6 +49,7 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
         const double factor = wanted / size;
         page.scale *= factor;
         page.height *= factor;
+        page.lowestOther *= factor;
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             const CParagraphFacts& paragraph = facts.paragraphs[i];
             if (i == page.beginParagraph || facts.paragraphs[i - 1].text != paragraph.text) {

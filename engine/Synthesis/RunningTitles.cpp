@@ -10,6 +10,9 @@ using TextLayout::CRunningTitle;
 
 namespace {
 
+/// Larger numbers are none of pages.
+constexpr int32_t MostPages = 10'000;
+
 VObj::CArray<uint32_t> PairsOf(VObj::CUnicodeStringView letters) {
     VObj::CArray<uint32_t> pairs;
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -46,7 +49,9 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
       known([&] {
           VObj::CArray<CCandidate> candidates;
           for (CRunningTitle& title : knownTitles) {
-              candidates.push_back({0, title, {}, {}, PairsOf(title.letters)});
+              CCandidate& candidate = candidates.emplace_back();
+              candidate.title = title;
+              candidate.pairs = PairsOf(title.letters);
           }
           return candidates;
       }()),
@@ -56,7 +61,10 @@ CRunningTitles::CRunningTitles(const CDocumentFacts& documentFacts, std::vector<
         TakeOuterRows(page, false, pages.back());
     }
     std::vector<char> found(facts.paragraphs.size());
-    ForEach([&](std::size_t page, const CCandidate& candidate) { found[candidate.index] |= Repeats(page, candidate); });
+    ForEach([&](std::size_t page, const CCandidate& candidate) {
+        found[candidate.index] |=
+            candidate.isSmallPrint || Repeats(page, candidate) || StandsWithPageNumber(page, candidate);
+    });
     isTitle = found;
     // What changes from chapter to chapter stands where others stand.
     ForEach([&](std::size_t page, const CCandidate& candidate) {
@@ -102,15 +110,26 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     std::ranges::stable_sort(order, {}, beginOf);
     int32_t row = 0;
     double edge = -1;
+    const std::size_t first = candidates.size();
     for (const std::size_t i : order) {
+        const double size = facts.paragraphs[order.front()].GetSize();
+        const double room = std::min(beginOf(i), page.height - page.lowestOther) - edge;
+        if (!isUpper && edge >= 0 && beginOf(i) > edge && room > 4 * size &&
+            facts.paragraphs[i].GetSize() > 1.07 * size) {
+            std::for_each(candidates.begin() + static_cast<std::ptrdiff_t>(first), candidates.end(),
+                          [](CCandidate& candidate) { candidate.isSmallPrint = true; });
+            break;
+        }
         row += edge >= 0 && beginOf(i) > edge - 2 ? 1 : 0;
         if (row > 2 || beginOf(i) > page.height / 4 || facts.paragraphs[i].lines.size() > 2) {
             break;
         }
         edge = std::max(edge, endOf(i));
         CCandidate candidate = Read(i, isUpper);
-        const bool isNote = !isUpper && !candidate.title.letters.empty() &&
-                            (facts.paragraphs[i].beginsRaised || page.noteSigns.contains(candidate.sign));
+        candidate.row = row;
+        const bool isNote =
+            !isUpper && !candidate.title.letters.empty() &&
+            (facts.paragraphs[i].beginsRaised || page.noteSigns.contains(GetNoteSign(facts.paragraphs[i].beginning)));
         if (canBeTitle[i] != 0 && !isNote) {
             candidates.push_back(std::move(candidate));
         }
@@ -124,12 +143,17 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
     candidate.index = index;
     candidate.title = {
         {}, isUpper, static_cast<int32_t>(line.baseline * 100), static_cast<int32_t>(paragraph.GetSize() * 20)};
+    bool isInNumber = false;
     for (const char16_t unit : paragraph.beginning) {
-        if (unit >= u'0' && unit <= u'9') {
-            candidate.digits += unit;
+        const bool isDigit = unit >= u'0' && unit <= u'9';
+        if (isDigit) {
+            const int32_t begun = isInNumber ? candidate.numbers.back() : 0;
+            candidate.numbers.resize(candidate.numbers.size() + (isInNumber ? 0 : 1));
+            candidate.numbers.back() = std::min(begun, MostPages) * 10 + unit - u'0';
         } else if (unit >= u'A' && !(unit >= u'\u2000' && unit < u'\u2100')) {
             candidate.title.letters += static_cast<char16_t>(unit <= u'Z' ? unit + 32 : unit);
         }
+        isInNumber = isDigit;
     }
     candidate.sign = isUpper ? VObj::CUnicodeString() : FindNoteSign(index);
     candidate.pairs = PairsOf(candidate.title.letters);
@@ -148,16 +172,18 @@ VObj::CUnicodeString CRunningTitles::FindNoteSign(std::size_t index) const {
     return sign;
 }
 
-/// Whether a number of theirs goes on with the pages, which lie so far from each other.
+/// Whether a number of theirs goes on with the pages, which lie so far from each other, and all others are the same.
 bool CRunningTitles::GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance) {
-    const auto isNext = [distance](const VObj::CUnicodeString& own, const VObj::CUnicodeString& others) {
-        constexpr std::size_t longest = 4;
-        const auto number = VObj::Value<int32_t>(own);
-        const auto otherNumber = VObj::Value<int32_t>(others);
-        return number && otherNumber && std::max(own.size(), others.size()) <= longest &&
-               *number - *otherNumber == distance;
+    const auto goesOn = [distance](const VObj::CArray<int32_t>& own, const VObj::CArray<int32_t>& others) {
+        const auto [number, otherNumber] = std::ranges::mismatch(own, others);
+        return own.size() == others.size() && number != own.end() && *number - *otherNumber == distance &&
+               *number < MostPages && std::equal(number + 1, own.end(), otherNumber + 1);
     };
-    return isNext(candidate.digits, other.digits) || isNext(candidate.sign, other.sign);
+    const auto read = [](const VObj::CUnicodeString& sign) {
+        const auto number = VObj::Value<int32_t>(sign);
+        return number ? VObj::CArray<int32_t>{*number} : VObj::CArray<int32_t>();
+    };
+    return goesOn(candidate.numbers, other.numbers) || goesOn(read(candidate.sign), read(other.sign));
 }
 
 /// Whether the same stands there on other pages, or the number that fits. Notes nearly say the same, too, but with
@@ -172,11 +198,19 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
         const bool goesOn =
             GoesOn(candidate, other, static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage));
         const bool canBeNote = !candidate.sign.empty() || !other.sign.empty();
-        return hasLetters ? isSame(other) && (!canBeNote || goesOn || candidate.digits == other.digits)
+        return hasLetters ? isSame(other) && (!canBeNote || goesOn || candidate.numbers == other.numbers)
                           : goesOn && StandsLike(candidate.title, other.title, 12);
     };
     const int32_t needed = std::min<int32_t>(2, static_cast<int32_t>(pages.size()) - 1);
     return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
+}
+
+/// Whether the number of the page in its document stands alone in its first or last line, maybe with a title beside it.
+bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const {
+    return candidate.row == 0 && std::ranges::any_of(pages[page], [&](const CCandidate& other) {
+               return other.row == 0 && other.title.isAbove == candidate.title.isAbove && other.title.letters.empty() &&
+                      other.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1};
+           });
 }
 
 bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candidate,
@@ -187,7 +221,7 @@ bool CRunningTitles::StandsWithTitles(std::size_t page, const CCandidate& candid
         return found[other.index] != 0 && standsWith(other) &&
                (candidate.sign.empty() || GoesOn(candidate, other, distance));
     };
-    return !(candidate.title.letters.empty() && candidate.digits.empty()) &&
+    return !(candidate.title.letters.empty() && candidate.numbers.empty()) &&
            (CountNeighbours(page, isTitleThere) > 0 ||
             (candidate.sign.empty() && std::ranges::any_of(known, standsWith)));
 }

@@ -23,8 +23,12 @@ public:
 private:
     struct CCandidate {
         std::size_t index = 0;
+        /// From the page's edge inwards.
+        int32_t row = 0;
+        /// Whether it stands far below all else in smaller letters, as the bank of whoever writes a letter.
+        bool isSmallPrint = false;
         TextLayout::CRunningTitle title;
-        VObj::CUnicodeString digits;
+        VObj::CArray<int32_t> numbers;
         /// What it begins with, or another paragraph beside it, if that may be the sign of a note.
         VObj::CUnicodeString sign;
         /// Of neighbouring letters, sorted.
@@ -46,6 +50,7 @@ private:
     VObj::CUnicodeString FindNoteSign(std::size_t index) const;
     static bool GoesOn(const CCandidate& candidate, const CCandidate& other, std::ptrdiff_t distance);
     bool Repeats(std::size_t page, const CCandidate& candidate) const;
+    bool StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const;
     bool StandsWithTitles(std::size_t page, const CCandidate& candidate, const std::vector<char>& found) const;
 };
 

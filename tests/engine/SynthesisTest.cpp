@@ -149,6 +149,43 @@ TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
     EXPECT_EQ(StyleAt(Paragraph(2, 2)).level, 2);
 }
 
+TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
+    // A book begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
+    for (const bool isBook : {true, false}) {
+        document->pages.clear();
+        document->served.clear();
+        for (int i = 1; i <= 2; ++i) {
+            Tests::CComposedPage& page = document->AddPage();
+            const auto number = VObj::UnicodeStr(i);
+            if (isBook && i == 2) {
+                page.MoveTo(40);
+                page.AddBlock(5, number, {.right = 90});
+                page.MoveTo(40);
+                page.AddBlock(6, u"The Salt Road", {.left = 400});
+                page.MoveTo(100);
+            }
+            page.AddBlock(1, Body);
+            page.AddBlock(2, u"He runs faster^1^ than all others.");
+            page.MoveTo(700);
+            page.BeginBlock(3);
+            page.AddParagraph(i == 1 ? u"1 Hunters tell it otherwise." : u"1 Owls watch by night.", {.size = 8});
+            if (!isBook) {
+                page.AddParagraph(u"Page " + number + u" of 2", {.size = 8, .left = 400});
+            }
+            page.EndBlock();
+            if (isBook && i == 1) {
+                page.AddBlock(5, number, {.left = 290});
+            }
+        }
+        Run();
+        for (uint32_t i = 1; i <= 2; ++i) {
+            EXPECT_EQ(StyleAt(Paragraph(i, 3)).role, EStyleRole::Footnote);
+            EXPECT_EQ(StyleAt(isBook ? Paragraph(i, 5) : Paragraph(i, 3, 1)).role, EStyleRole::RunningTitle);
+        }
+        EXPECT_TRUE(!isBook || StyleAt(Paragraph(2, 6)).role == EStyleRole::RunningTitle);
+    }
+}
+
 TEST_F(Synthesis, StretchesNoShortLines) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, Body);
