@@ -394,6 +394,33 @@ void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
     }
 }
 
+/// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
+VObj::CRect CBlockReader::FindRoom(const CJob& job) const {
+    if (job.isCell) {
+        return {};
+    }
+    const VObj::CRect own = job.block->region->GetBoundingRect();
+    int32_t left = INT32_MIN;
+    int32_t right = INT32_MAX;
+    for (const CGroup& group : groups) {
+        const VObj::CRect other = group.block->region->GetBoundingRect();
+        if (other.top < own.bottom && own.top < other.bottom) {
+            left = other.right <= own.left ? std::max(left, other.right) : left;
+            right = other.left >= own.right ? std::min(right, other.left) : right;
+        }
+    }
+    VObj::CRect room = own;
+    for (const CGroup& group : groups) {
+        const VObj::CRect other = group.block->region->GetBoundingRect();
+        const bool hasText = group.block->GetKind() == EBlockKind::Text || group.block->GetKind() == EBlockKind::Table;
+        if (hasText && other.left < own.right && own.left < other.right) {
+            room.left = other.left >= left ? std::min(room.left, other.left) : room.left;
+            room.right = other.right <= right ? std::max(room.right, other.right) : room.right;
+        }
+    }
+    return room;
+}
+
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
     for (const CGroup& group : groups) {
@@ -410,6 +437,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             CRecognizedText text = *job.text;
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
+            text.room = FindRoom(job);
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);
             } else {

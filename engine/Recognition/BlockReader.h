@@ -64,6 +64,7 @@ private:
     void ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     bool IsConfirmed(const CJob& job) const;
+    VObj::CRect FindRoom(const CJob& job) const;
     void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
 };
 

@@ -93,7 +93,7 @@ private:
 
 }  // namespace
 
-CParagraphs ExtractParagraphs(CText text, Synthesis::TParagraphExtraction extraction) {
+CParagraphs ExtractParagraphs(CText text, const VObj::CRect& room, Synthesis::TParagraphExtraction extraction) {
     using EExtraction = Synthesis::TParagraphExtraction;
     CParagraphs paragraphs;
     if (text->lines.empty()) {
@@ -105,7 +105,7 @@ CParagraphs ExtractParagraphs(CText text, Synthesis::TParagraphExtraction extrac
                               [&](const CRecognizedLine& line) { paragraphs.push_back(Share(blanks.Make(line))); });
         return paragraphs;
     }
-    const VObj::CArray<bool> starts = FindParagraphStarts(*text);
+    const VObj::CArray<bool> starts = FindParagraphStarts(*text, room);
     std::size_t first = 0;
     for (std::size_t i = 1; i <= text->lines.size(); ++i) {
         if (i == text->lines.size() || extraction == EExtraction::SingleLines || starts[i]) {

@@ -14,7 +14,8 @@ namespace {
 
 class CParagraphStarts {
 public:
-    explicit CParagraphStarts(const CRecognizedText& recognized) : text(recognized) {
+    CParagraphStarts(const CRecognizedText& recognized, const VObj::CRect& linesRoom)
+        : text(recognized), room(linesRoom) {
         CLook look;
         look.Add(text, 0, text.GetLength());
         areLettersFull = look.AreLettersFull();
@@ -25,6 +26,7 @@ public:
             FindHeights();
             FindEdges();
             FindWayOfStarting();
+            FindWayOfItems();
             lines[0].isStart = true;
         }
         for (std::size_t i = 1; i < lines.size(); ++i) {
@@ -63,6 +65,8 @@ private:
         bool hasAddress = false;
         /// As "Date: 3 May" has.
         bool hasLabel = false;
+        /// Dots that lead to a price or a page.
+        bool hasLeader = false;
         int32_t wordCount = 0;
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
@@ -70,12 +74,15 @@ private:
         VObj::COptional<int32_t> number;
         /// Those that it is set between.
         CEdges edges;
+        /// Up to where it could have gone on.
+        int32_t end = 0;
         bool isStart = false;
     };
     /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
     enum class EFirstLine { Unknown, Indented, Hanging, Flush };
 
     const CRecognizedText& text;
+    const VObj::CRect room;
     /// See `CLook`.
     bool areLettersFull = false;
     VObj::CArray<CLine> lines;
@@ -89,6 +96,8 @@ private:
     /// An address or the like, whose short lines end at the right edge and begin anywhere.
     bool isAtRight = false;
     EFirstLine firstLine = EFirstLine::Unknown;
+    /// Whether items go on behind their markers.
+    bool doItemsHang = false;
     /// The first line of the paragraph above.
     std::size_t paragraph = 0;
 
@@ -116,6 +125,7 @@ private:
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
             line.hasLabel = letters.find(u": ") < 20;
+            line.hasLeader = FindLeader(letters).has_value();
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.number = ReadNumber(letters);
         }
@@ -155,6 +165,7 @@ private:
     void FindEdges() {
         const std::span all(lines);
         const CEdges whole = GetEdges(all);
+        const int32_t furthest = room.IsEmpty() ? whole.right : std::max(whole.right, room.right);
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
@@ -163,16 +174,20 @@ private:
             }
             const std::span passage = all.subspan(begin, end - begin);
             const CEdges own = GetEdges(passage);
-            const bool areApart = AreApart(passage, own);
+            const bool isSetBetween = passage.size() >= 4 && AreMostFull(passage, own);
+            // Items are no lines that end where the next word doesn't fit.
+            const bool isNarrow = isSetBetween && std::ranges::count(passage, false, &CLine::isItem) >= 4;
+            const bool areApart = AreApart(passage, {own.left, furthest});
             for (CLine& line : passage) {
-                line.edges = passage.size() >= 4 && AreMostFull(passage, own) ? own : whole;
+                line.edges = isSetBetween ? own : whole;
+                line.end = isNarrow ? own.right : furthest;
                 line.isApart = areApart;
             }
         }
         const auto full = std::ranges::count_if(
             lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
-        isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, whole);
+        isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, {whole.left, furthest});
         const auto inside =
             std::ranges::count_if(lines, [&](const CLine& line) { return line.left > whole.left + 3 * height; });
         isAtRight = lines.size() > 2 && inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
@@ -247,6 +262,14 @@ private:
         firstLine = static_cast<EFirstLine>(std::ranges::max_element(votes) - votes.begin());
     }
 
+    void FindWayOfItems() {
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const double step = lines[i].left - lines[i - 1].left;
+            doItemsHang = doItemsHang || (lines[i - 1].isItem && !lines[i].isItem && step > 0.8 * height &&
+                                          step < 12 * height && !IsFarBelow(lines[i - 1], lines[i]));
+        }
+    }
+
     bool Begins(std::size_t index) const {
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
@@ -262,22 +285,24 @@ private:
         if (above.isBroken) {
             return false;
         }
+        if (above.hasLeader) {
+            return true;
+        }
         if ((isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced) || LeavesItem(index) ||
             line.isApart || (isAtRight && !isInSentence)) {
             return true;
         }
-        const double room = above.edges.right - above.right;
-        const bool endsEarly = !isInSentence || room * 4 > above.edges.right - above.edges.left ||
-                               (isJustified && room > line.firstWordWidth);
+        if (!isInSentence && above.end - above.right > line.firstWordWidth + height) {
+            return true;
+        }
+        const double left = above.edges.right - above.right;
+        const bool endsEarly = !isInSentence || left * 4 > above.edges.right - above.edges.left ||
+                               (isJustified && left > line.firstWordWidth);
         return (IsShort(above, line) && endsEarly) || StartsLikeOthers(index);
     }
-    /// All lines of an item but the first stand behind its marker.
+    /// Where lines of items stand behind their markers, others belong to none.
     bool LeavesItem(std::size_t index) const {
-        if (!lines[paragraph].isItem || index < paragraph + 2) {
-            return false;
-        }
-        const int32_t left = lines[paragraph + 1].left;
-        return left > lines[paragraph].left + 0.8 * height && lines[index].left < left - 0.8 * height;
+        return doItemsHang && lines[paragraph].isItem && lines[index].left < lines[paragraph].left + 0.8 * height;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
         return above.isBroken || (!above.endsSentence && line.beginsSmall);
@@ -292,13 +317,16 @@ private:
     }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
-        const double usual = distance * std::max(1.0, line.size * 0.45 / height);
+        const double ratio = std::max(1.0, line.size * 0.45 / height);
+        const double usual = std::max(distance * ratio, ratio > 1.2 ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
     }
     /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.
     bool IsFurtherThanNeighbours(std::size_t index) const {
         const auto getStep = [&](std::size_t i) {
-            return i > 0 && i < lines.size() ? lines[i].baseline - lines[i - 1].baseline : INT32_MAX;
+            return i > 0 && i < lines.size() && !LooksDifferent(lines[i - 1], lines[i])
+                       ? lines[i].baseline - lines[i - 1].baseline
+                       : INT32_MAX;
         };
         const int32_t usual = std::min(getStep(index - 1), getStep(index + 1));
         return areLettersFull && usual > height && getStep(index) > 1.35 * usual;
@@ -307,7 +335,8 @@ private:
     /// narrower is where a neighbour ends too.
     bool IsShort(const CLine& line, const CLine& next) const {
         const double room = line.edges.right - line.right;
-        if (!isJustified) {
+        const bool isLarge = line.size * 0.45 > 1.2 * height;  // headings are not stretched
+        if (!isJustified || isLarge) {
             return room > next.firstWordWidth + height;
         }
         const auto endsWith = [&](const CLine& other) { return std::abs(line.right - other.right) < 0.5 * height; };
@@ -330,17 +359,17 @@ private:
 }  // namespace
 
 /// Lines that run to the left are seen in a mirror.
-VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text) {
+VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text, const VObj::CRect& room) {
     if (!IsMostlyRightToLeft(text.text)) {
-        return CParagraphStarts(text).Get();
+        return CParagraphStarts(text, room).Get();
     }
-    CRecognizedText mirrored = text;
-    const auto turn = [](auto& found) {
-        std::tie(found.rect.left, found.rect.right) = std::pair(-found.rect.right, -found.rect.left);
+    const auto turn = [](const VObj::CRect& rect) {
+        return rect.IsEmpty() ? rect : VObj::CRect{-rect.right, rect.top, -rect.left, rect.bottom};
     };
-    std::ranges::for_each(mirrored.lines, turn);
-    std::ranges::for_each(mirrored.chars, turn);
-    return CParagraphStarts(mirrored).Get();
+    CRecognizedText mirrored = text;
+    std::ranges::for_each(mirrored.lines, [&](CRecognizedLine& line) { line.rect = turn(line.rect); });
+    std::ranges::for_each(mirrored.chars, [&](CRecognizedChar& character) { character.rect = turn(character.rect); });
+    return CParagraphStarts(mirrored, turn(room)).Get();
 }
 
 }  // namespace TextLayout

@@ -204,13 +204,14 @@ void CTextStorage::SetRecognizedText(const VObj::CGuid& id, CRecognizedText text
     VObj::Verify(IsSound(text));
     text.id = id;
     text.readings = {};
+    const VObj::CRect room = std::exchange(text.room, {});
     // Equal texts that are one object are compared in no time.
     std::shared_ptr<const CRecognizedText> recognized = GetRecognizedText(id);
     if (recognized == nullptr || *recognized != text) {
         recognized = std::make_shared<const CRecognizedText>(std::move(text));
     }
     CTextElement element;
-    element.paragraphs = ExtractParagraphs(std::move(recognized), extraction);
+    element.paragraphs = ExtractParagraphs(std::move(recognized), room, extraction);
     std::erase_if(tokens, [&](const CLexicalToken& token) { return token.text == id; });
     SetElement(id, std::move(element));
 }

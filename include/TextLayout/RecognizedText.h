@@ -117,6 +117,9 @@ struct CRecognizedText {
     VObj::CArray<VObj::CUnicodeString> languages;
     /// None in a text storage: a page keeps them apart, in its text variants storage, and only if wanted.
     CReadings readings;
+    /// Where its lines could stand: as far as other texts of the column go. Empty where nobody knows; none in a text
+    /// storage.
+    VObj::CRect room;
 
     void AddLine(const VObj::CRect& rect) {
         if (!lines.empty()) {

@@ -21,6 +21,8 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
         const char* name;
         CLines text;
         std::vector<int> lineCounts;
+        /// Up to where other texts of the column go; 0 where nobody knows.
+        int room = 0;
     } cases[] = {
         {"none", {}, {}},
         {"first lines are indented",
@@ -64,6 +66,29 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
           {u"London", 0, 150, 100},
           {u"anna@example.org", 0, 400, 150}},
          {1, 1, 1, 1}},
+        {"names and values that end at nearly the same place",
+         {{u"Rooms 3, kitchen, bathroom", 0, 480, 0},
+          {u"Floor second of four", 0, 410, 50},
+          {u"Built in 1963, renovated 2019", 0, 500, 100},
+          {u"Heating district heating", 0, 420, 150}},
+         {1, 1, 1, 1},
+         1000},
+        {"two lines that had room for more",
+         {{u"Present: L. Moreau, H. Abbott, S. Iyer, P. Novak", 0, 600, 0}, {u"Excused: T. Brandt", 0, 230, 50}},
+         {1, 1},
+         1000},
+        {"dishes with their prices",
+         {{u"Pie with mushrooms and ale..............15.80", 0, 1000, 0},
+          {u"Lamb shoulder, cooked for seven hours.. . . .21.50", 0, 1000, 50},
+          {u"Dumplings, spinach, hazelnuts...........14.60", 0, 1000, 100}},
+         {1, 1, 1}},
+        {"a heading of two lines",
+         {{u"Pumpkin soup with", 0, 780, 0, 80},
+          {u"ginger", 0, 200, 98, 80},
+          {u"A soup for the first cold evening. It takes forty", 0, 900, 150},
+          {u"minutes, and most of the time the pot works alone.", 0, 900, 198},
+          {u"Peel the pumpkin, cut it, and take out the seeds.", 0, 900, 246}},
+         {2, 3}},
         {"apart",
          {{u"The old clock on the wall had stopped long ago and", 0, 1000, 0},
           {u"nobody in the village knew how to mend it, or to", 0, 1000, 50},
@@ -86,6 +111,13 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
           {u"Three things were known of it by those who never", 40, 1000, 100},
           {u"had been there.", 0, 300, 150}},
          {2, 2}},
+        {"behind an item of one line, where others go on behind their markers",
+         {{u"1. Fry the onions in a little oil until they are glassy, and", 40, 1000, 0},
+          {u"stir for two minutes.", 70, 400, 50},
+          {u"2. Blend the soup, and season it with salt, pepper and lime.", 40, 930, 100},
+          {u"Roasted seeds go well with it. The soup tastes even better on", 0, 980, 150},
+          {u"the second day.", 0, 250, 200}},
+         {2, 1, 2}},
         {"digital pages",
          {{u"The old clock on the wall had stopped long ago and", 0, 1000, 0, 40, true},
           {u"nobody in the village knew how to mend it, or so it", 0, 1000, 50, 40, true},
@@ -109,8 +141,10 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
          {5}},
     };
     const auto storage = Tests::MakeTextStorage();
-    for (const auto& [name, text, lineCounts] : cases) {
-        storage->SetRecognizedText(IdOf(1), Tests::Printed(text), TParagraphExtraction::Normal);
+    for (const auto& [name, text, lineCounts, room] : cases) {
+        CRecognizedText printed = Tests::Printed(text);
+        printed.room = {0, 0, room, room};
+        storage->SetRecognizedText(IdOf(1), std::move(printed), TParagraphExtraction::Normal);
         std::vector<int> found;
         for (const auto& paragraph : Tests::FindText(*storage, 1)->GetParagraphs()) {
             found.push_back(paragraph->GetLineCount());
