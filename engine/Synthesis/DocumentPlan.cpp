@@ -161,7 +161,7 @@ void CDocumentPlan::FindLists() {
     CListLevels levels;
     for (std::size_t i = 0; i < plans.size() && Wants(TSynthesisFlag::DetectLists); ++i) {
         if (isOpen[i] != 0 || plans[i].role == EStyleRole::Heading) {
-            plans[i].format.listLevel = levels.Next(facts.paragraphs[i], CanBe(i, TAllowedParagraphType::List));
+            plans[i].format.listLevel = levels.Next(facts, i, CanBe(i, TAllowedParagraphType::List));
         }
     }
 }

@@ -24,10 +24,24 @@ double FindLineSpacing(const CParagraphFacts& paragraph) {
     return std::max(TextLayout::MedianOf(std::move(distances)), 0.0);
 }
 
+/// Whether all lines but the last end at one edge.
+bool AreFull(const CParagraphFacts& paragraph) {
+    const double edge = paragraph.GetRight() - 0.5 * paragraph.GetSize();
+    return std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1,
+                       [&](const CLineFacts& line) { return line.right > edge; });
+}
+
 }  // namespace
 
 CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage)
-    : facts(documentFacts), page(formattedPage) {}
+    : facts(documentFacts), page(formattedPage) {
+    int64_t balance = 0;
+    for (const CParagraphFacts& paragraph : facts.Of(page)) {
+        const std::ptrdiff_t count = std::ssize(paragraph.lines) - 1;
+        balance += count < 2 ? 0 : AreFull(paragraph) ? count : -count;
+    }
+    isStretched = balance > 0;
+}
 
 /// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
 CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph) const {
@@ -97,12 +111,11 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
                                CParagraphFormat& format) const {
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
-    const auto isFull = [&](const CLineFacts& line) { return paragraph.GetRight() - line.right < 0.5 * em; };
     // The longer one of two lines is as wide as both, which proves nothing unless it ends where others do.
-    const bool endsWithOthers = lines.size() > 2 || (facts.TextOf(paragraph).place == ETextPlace::Flow &&
+    const bool endsWithOthers = lines.size() > 2 || (isStretched && facts.TextOf(paragraph).place == ETextPlace::Flow &&
                                                      column.right - lines.front().right < 0.5 * em);
-    const bool isStretched = lines.size() > 1 && endsWithOthers && std::all_of(lines.begin(), lines.end() - 1, isFull);
-    format.justification = isStretched ? EJustification::LastLineLeft : EJustification::None;
+    const bool isJustified = lines.size() > 1 && endsWithOthers && AreFull(paragraph);
+    format.justification = isJustified ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;
     if (lines.size() > 1) {
         left = std::ranges::min_element(lines.begin() + 1, lines.end(), {}, &CLineFacts::left)->left;

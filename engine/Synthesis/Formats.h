@@ -21,6 +21,8 @@ private:
 
     const CDocumentFacts& facts;
     const CPageFacts& page;
+    /// Whether most lines of its longer paragraphs end at one edge.
+    bool isStretched = false;
 
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;

@@ -4,6 +4,32 @@
 
 namespace Synthesis {
 
+namespace {
+
+/// That of an item; nothing for one that has another marker or none.
+VObj::COptional<int32_t> ReadNumber(const CParagraphFacts& paragraph) {
+    const VObj::CUnicodeStringView text = paragraph.beginning;
+    const auto length = static_cast<std::size_t>(TextLayout::GetMarkerLength(text));
+    const std::size_t begin = text.starts_with(u'(') ? 1 : 0;
+    return length > begin + 2 ? VObj::Value<int32_t>(text.substr(begin, length - begin - 2)) : std::nullopt;
+}
+
+/// Numbers of items follow each other, other than those of dates: "14. September".
+bool IsItem(const CDocumentFacts& facts, std::size_t index) {
+    constexpr std::size_t reach = 50;
+    const VObj::COptional<int32_t> number = ReadNumber(facts.paragraphs[index]);
+    const std::size_t begin = index - std::min(index, reach);
+    const std::size_t end = std::min(index + reach, facts.paragraphs.size());
+    const auto isNext = [&](const CParagraphFacts& other) {
+        const VObj::COptional<int32_t> its = ReadNumber(other);
+        return its && std::abs(*its - *number) == 1;
+    };
+    return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
+           (!number || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));
+}
+
+}  // namespace
+
 /// A list may go on in the next column, where its innermost markers stand elsewhere.
 void CListLevels::FollowColumn(const CParagraphFacts& paragraph) {
     const bool isOther = paragraph.page != page || paragraph.GetTop() < top;
@@ -15,11 +41,12 @@ void CListLevels::FollowColumn(const CParagraphFacts& paragraph) {
     }
 }
 
-VObj::COptional<int32_t> CListLevels::Next(const CParagraphFacts& paragraph, bool canBeItem) {
+VObj::COptional<int32_t> CListLevels::Next(const CDocumentFacts& facts, std::size_t index, bool canBeItem) {
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
     FollowColumn(paragraph);
     const double tolerance = 0.5 * paragraph.GetSize();
     const double left = paragraph.lines.front().left;
-    if (canBeItem && TextLayout::GetMarkerLength(paragraph.beginning) > 0) {
+    if (canBeItem && IsItem(facts, index)) {
         while (!lefts.empty() && left < lefts.back() - tolerance) {
             lefts.pop_back();
         }

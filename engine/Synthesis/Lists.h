@@ -9,7 +9,7 @@ class CListLevels {
 public:
     /// From 0 on for an item, -1 for the first paragraph behind a list, and nothing for all others. What stands under
     /// an item's text belongs to the item.
-    VObj::COptional<int32_t> Next(const CParagraphFacts& paragraph, bool canBeItem);
+    VObj::COptional<int32_t> Next(const CDocumentFacts& facts, std::size_t index, bool canBeItem);
 
 private:
     /// Where the markers of the open lists stand.

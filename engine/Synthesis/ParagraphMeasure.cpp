@@ -7,12 +7,10 @@ using DocumentProcessing::ETurn;
 
 namespace {
 
+/// To a page number. Prices have dots before them, too, and one inside.
 bool HasLeader(VObj::CUnicodeStringView text) {
-    int32_t dots = 0;
-    return std::ranges::any_of(text, [&](char16_t unit) {
-        dots = unit == u'.' ? dots + 1 : unit == u'\u2026' ? dots + 3 : unit == u' ' ? dots : 0;
-        return dots >= 3;
-    });
+    const auto leader = FindLeader(text, 3);
+    return leader && text.substr(leader->second).find_first_of(u".,") == text.npos;
 }
 
 /// By the language of its first word, where letters alone don't tell it.
