@@ -58,9 +58,9 @@ bool IsColoredGround(CBlockColor ground, bool isPaperWhite) {
     return GetTint(ground) >= (isPaperWhite ? 12 : !ground.IsLight() ? 30 : isWarm ? 120 : 70);
 }
 
-/// Nobody sees a tint in what is nearly black.
-bool IsColoredInk(CBlockColor ink) {
-    return GetTint(ink) >= 45 && GetMost(ink) >= 90;
+/// Nobody sees a tint in what is nearly black. Scans give one to black ink, too.
+bool IsColoredInk(CBlockColor ink, bool isDrawn) {
+    return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 90;
 }
 
 /// Single letters and signs are measured badly.
@@ -138,7 +138,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
         const auto text = VObj::CUnicodeStringView(paragraph.text)
                               .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
         if (IsMeasuredWell(text)) {
-            const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted) : seen;
+            const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted, isDrawn) : seen;
             words.push_back({begin, end, {Share(clean.ink, isDrawn ? 2 : 24), Share(clean.ground, isDrawn ? 2 : 48)}});
         }
     });
@@ -153,7 +153,8 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     return Spread(words, paragraph.GetLength());
 }
 
-CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& light, const CColorDetection& wanted) {
+CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& light, const CColorDetection& wanted,
+                                   bool isDrawn) {
     constexpr int32_t lightestGround = 230;
     const bool isPaperWhite = light.paper == WhiteColor;
     const int32_t leastGray = isPaperWhite ? 100 : 130;  // old print is pale in places
@@ -174,7 +175,7 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground
     }
     const CBlockColor ink = Correct(seen.ink, clean.ground == NoColor ? MoveTo(seen.ground, light) : light);
-    if (IsColoredInk(ink) && GetTint(seen.ink) >= 40) {
+    if (IsColoredInk(ink, isDrawn) && (isDrawn || GetTint(seen.ink) >= 40)) {
         clean.ink = wanted.correctDynamicRange ? ink : seen.ink;
     } else if (isInverted) {
         clean.ink = WhiteColor;

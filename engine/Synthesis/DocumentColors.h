@@ -28,7 +28,7 @@ private:
     VObj::CArray<Kavari::CBlockColor> known;
 
     static TextLayout::CWordColors Clean(const TextLayout::CWordColors& seen, const CPageLight& light,
-                                         const CColorDetection& wanted);
+                                         const CColorDetection& wanted, bool isDrawn);
     Kavari::CBlockColor Share(Kavari::CBlockColor color, int32_t tolerance);
 };
 
