@@ -214,6 +214,31 @@ TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
     EXPECT_EQ(Tests::ReadXml(docx["word/footer2.xml"]).text, "41");
 }
 
+TEST(WordExport, DotsThatLeadToPricesAreTabs) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddText(1, {{u"Soup........6.50", 200, 300}, {u"Trout . . . . 9.20", 200, 340}});
+    const auto write = [&](EFormat format, const char* part) {
+        return Write(format, MakeWordParams(Word::Columns), *document)[part];
+    };
+    const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx, "word/document.xml"));
+    EXPECT_THAT(docx.text, HasSubstr("Soup6.50"));
+    EXPECT_THAT(docx.text, HasSubstr("Trout9.20"));
+    EXPECT_EQ(docx.FindAll("w:tabs").size(), 2u);
+    EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
+    EXPECT_THAT(write(EFormat::Odt, "content.xml"), HasSubstr("style:leader-text='.'"));
+}
+
+TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text that ends with the", 200, 300}});
+    page.AddParagraph(2, {{u"next block", 200, 325}}, [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:p").size(), 1u);
+    EXPECT_EQ(docx.text, "a text that ends with the next block");
+}
+
 TEST(WordExport, TypedTextAloneHasTheUsualSize) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -249,12 +274,15 @@ TEST(WordExport, TextRunsAroundPicturesBesideIt) {
 
 TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
+    page.AddParagraph(2, {{u"17:00      Opening", 200, 340}});
     const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
     const auto word = MakeWordParams(Word::Columns);
     const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
     EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
     EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
+    EXPECT_THAT(docx, HasSubstr("<w:tab w:val='left' w:pos='" + std::to_string(11 * 10 * 1440 / 300) + "'/>"));
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));
     EXPECT_THAT(Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"],

@@ -67,6 +67,27 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
 
 }  // namespace
 
+void JoinBlocks(CPage& page) {
+    const int32_t tolerated = page.resolution / 12;
+    for (std::size_t i = 1; i < page.blocks.size(); ++i) {
+        CBlock& above = page.blocks[i - 1];
+        CBlock& below = page.blocks[i];
+        const bool goesOn = IsInFlow(above) && IsInFlow(below) && !above.paragraphs.empty() &&
+                            !below.paragraphs.empty() && below.paragraphs.front().format.goesOn;
+        if (!goesOn || below.rect.left < above.rect.left - tolerated ||
+            below.rect.right > above.rect.right + tolerated ||
+            std::abs(below.rect.top - above.rect.bottom) > tolerated) {
+            continue;
+        }
+        Join(above.paragraphs.back(), below.paragraphs.front());
+        above.paragraphs.insert(above.paragraphs.end(), std::make_move_iterator(below.paragraphs.begin() + 1),
+                                std::make_move_iterator(below.paragraphs.end()));
+        FitToLines(above);
+        page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
+        --i;
+    }
+}
+
 void CFlow::AddPage(const CPage& page) {
     if (!joinsPages || page.number != lastPage + 1) {
         Finish();

@@ -22,6 +22,9 @@ protected:
     ~IFlowReceiver() = default;
 };
 
+/// Two blocks that stand close below each other become one where a paragraph goes on from the first to the second.
+void JoinBlocks(CPage& page);
+
 /// Makes paragraphs whole that the end of a column or a page has cut. What stands between their halves, as pictures and
 /// running titles do, comes before them. Only a page that follows the last one in the document goes on with its text.
 class CFlow {

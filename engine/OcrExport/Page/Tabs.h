@@ -9,10 +9,15 @@ struct CTabStop {
     std::string_view kind;
     /// In twentieths of a point.
     int32_t position = 0;
+    /// Whether dots lead to it.
+    bool isDotted = false;
 };
 
 /// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists. Positions are
-/// counted from a place on the page; there are none for other paragraphs.
-VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left);
+/// counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
+VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
+
+/// Puts a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any font.
+VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left);
 
 }  // namespace OcrExport

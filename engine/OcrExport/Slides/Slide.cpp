@@ -151,7 +151,8 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
         bottom = measures.top + measures.lineDistance * static_cast<int32_t>(paragraph.lines.size());
         CParagraph fitted = paragraph;
         std::string tabs;
-        for (const CTabStop& tab : isSideways ? VObj::CArray<CTabStop>() : AddTabs(page, fitted, letters.left)) {
+        for (const CTabStop& tab :
+             isSideways ? VObj::CArray<CTabStop>() : AddTabs(page, fitted, letters.left, letters.right)) {
             tabs += Markup("<a:tab pos='", tab.position * MeasuresPerTwip, "' algn='", tab.kind.substr(0, 1), "'/>");
         }
         // Slides have no narrower letters, only smaller ones.

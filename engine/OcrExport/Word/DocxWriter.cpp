@@ -240,7 +240,8 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     }
     tail += looks.tabs.empty() ? "" : "<w:tabs>";
     for (const CTabStop& tab : looks.tabs) {
-        tail += Markup("<w:tab w:val='", tab.kind, "' w:pos='", tab.position, "'/>");
+        tail +=
+            Markup("<w:tab w:val='", tab.kind, tab.isDotted ? "' w:leader='dot" : "", "' w:pos='", tab.position, "'/>");
     }
     tail += looks.tabs.empty() ? "" : "</w:tabs>";
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";

@@ -221,7 +221,8 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     }
     std::string tabs;
     for (const CTabStop& tab : looks.tabs) {  // counted from the indent
-        tabs += Markup("<style:tab-stop style:type='", tab.kind, "' style:position='",
+        tabs += Markup("<style:tab-stop style:type='", tab.kind,
+                       tab.isDotted ? "' style:leader-style='dotted' style:leader-text='." : "", "' style:position='",
                        InPoints(tab.position - looks.indent), "'/>");
     }
     tabs = tabs.empty() ? "" : "<style:tab-stops>" + tabs + "</style:tab-stops>";

@@ -134,7 +134,10 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
                    "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
                    looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
     for (const CTabStop& tab : looks.tabs) {
-        text += Markup(tab.kind == "center" ? "\\tqc" : tab.kind == "right" ? "\\tqr" : "", "\\tx", tab.position, " ");
+        text += Markup(tab.kind == "center"  ? "\\tqc"
+                       : tab.kind == "right" ? "\\tqr"
+                                             : "",
+                       tab.isDotted ? "\\tldot" : "", "\\tx", tab.position, " ");
     }
     if (looks.item) {
         // The marker is there once more for readers that know no lists.

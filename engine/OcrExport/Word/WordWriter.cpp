@@ -355,6 +355,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
         AttachNotes(page);
     }
+    JoinBlocks(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {
         return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
@@ -442,10 +443,15 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
     }
 }
 
+static VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+    const VObj::COptional<CTabStop> dotted = ReplaceDots(page, paragraph, left);
+    return dotted ? VObj::CArray<CTabStop>{*dotted} : AddTabs(page, paragraph, left, right);
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     using TextLayout::EAlignment;
-    VObj::CArray<CTabStop> tabs = AddTabs(page, paragraph, column.left);
+    VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
     const CMeasures measures = Measure(page, paragraph);
     const bool isRightToLeft = IsRightToLeft(paragraph);
     const auto getStart = [&](const CRect& rect) {
@@ -501,7 +507,7 @@ void CWordWriter::AddPlaces(const CPage& page) {
         for (const CParagraph& own : DivideBesideBlocks(page, *block)) {
             CParagraph paragraph = Condense(page, own);
             const CMeasures measures = Measure(page, paragraph);
-            VObj::CArray<CTabStop> tabs = AddTabs(page, paragraph, measures.rect.left);
+            VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, measures.rect.left, measures.rect.right);
             CParagraphLooks looks = GetLooks(paragraph);
             looks.tabs = std::move(tabs);
             const CRect& first = paragraph.lines.front().rect;
