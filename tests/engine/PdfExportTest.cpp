@@ -616,6 +616,34 @@ TEST(PdfExport, WritesWhatTheOptionsAskFor) {
     EXPECT_NEAR(read.GetLetters().letters.front().place.left, 50, 2);  // at half the size
 }
 
+TEST(PdfExport, ListsHaveTheirTags) {
+    const Tests::CTestFolder folder;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage(PageSize);
+    const auto text = page.AddText(1, {{u"1. one", 100, 100}, {u"a) inside", 120, 130}, {u"2. two", 100, 160}});
+    TextLayout::CParagraphs paragraphs = text->GetParagraphs();
+    for (std::size_t i = 0; i < paragraphs.size(); ++i) {
+        TextLayout::CParagraph item = *paragraphs[i];
+        item.format.listLevel = i == 1 ? 1 : 0;
+        paragraphs[i] = std::make_shared<const TextLayout::CParagraph>(std::move(item));
+    }
+    text->SetParagraphs(paragraphs);
+    CExport pdf;
+    pdf.params.attributes.Add(TPdfExportOptions::DontCreateLinearizedPDF).Add(TPdfExportOptions::SaveToPdfUA);
+    pdf.Run(*document, folder / u"a.pdf");
+    const std::string all = Unpack(folder / u"a.pdf");
+    const auto count = [&](const std::string& tag) {
+        int found = 0;
+        for (std::size_t at = all.find(tag); at != all.npos; at = all.find(tag, at + 1)) {
+            ++found;
+        }
+        return found;
+    };
+    EXPECT_EQ(count("/S/L/"), 2);
+    EXPECT_EQ(count("/S/LI/"), 3);
+    EXPECT_EQ(count("/S/LBody/"), 3);
+}
+
 TEST(PdfExport, ShowsTextsInRealFonts) {
     const Tests::CTestFolder folder;
     const auto document = VObj::Make<CExportedDocument>();

@@ -176,9 +176,7 @@ private:
         if (block.content == EContent::Picture) {
             AddFigure(block, parent);
         }
-        for (const CParagraph& paragraph : block.paragraphs) {
-            AddParagraph(paragraph, block.turn, parent);
-        }
+        AddParagraphs(block, parent);
         if (block.cells.empty()) {
             return;
         }
@@ -196,6 +194,33 @@ private:
                                               cell.GetRowCount(), isHeading ? "/Scope/Column>>" : ">>");
             DrawCell(cell, block.hasLines);
             AddBlock(cell.content, AddPart(isHeading ? "TH" : "TD", row, -1, looks));
+        }
+    }
+
+    /// What belongs to an item of a list stands in its part, and so do inner lists.
+    void AddParagraphs(const CBlock& block, int32_t parent) {
+        struct CList {
+            int32_t level = 0;
+            int32_t part = -1;
+            /// The last one.
+            int32_t item = -1;
+        };
+        VObj::CArray<CList> open;
+        for (const CParagraph& paragraph : block.paragraphs) {
+            const bool isHeading = paragraph.role == TextLayout::EStyleRole::Heading;
+            const VObj::COptional<int32_t> level = isHeading ? -1 : paragraph.format.listLevel;
+            while (level && !open.empty() && open.back().level > *level) {
+                open.pop_back();
+            }
+            const int32_t outer = open.empty() ? parent : open.back().item;
+            if (!rules.isTagged || level.value_or(-1) < 0) {
+                AddParagraph(paragraph, block.turn, outer, "P");
+                continue;
+            }
+            if (open.empty() || open.back().level < *level) {
+                open.push_back({*level, AddPart("L", outer)});
+            }
+            open.back().item = AddParagraph(paragraph, block.turn, AddPart("LI", open.back().part), "LBody");
         }
     }
 
@@ -259,7 +284,8 @@ private:
                        page.ToPoints(rect.right), between, page.ToPoints(page.size.height - rect.top));
     }
 
-    void AddParagraph(const CParagraph& paragraph, ETurn turn, int32_t parent) {
+    /// Answers which part it is.
+    int32_t AddParagraph(const CParagraph& paragraph, ETurn turn, int32_t parent, std::string_view usualTag) {
         const bool isHeading = paragraph.role == TextLayout::EStyleRole::Heading;
         const int32_t level = std::clamp(paragraph.level, 1, 6);
         if (isHeading) {
@@ -267,10 +293,11 @@ private:
                 {level, page.ToPoints(page.size.height - paragraph.lines.front().rect.top), GetText(paragraph)});
         }
         int32_t mark = -1;
+        int32_t part = -1;
         if (rules.isTagged) {
-            const std::string tag = isHeading ? PdfText("H", level) : "P";
+            const std::string tag = isHeading ? PdfText("H", level) : std::string(usualTag);
             mark = markCount++;
-            AddPart(tag, parent, mark);
+            part = AddPart(tag, parent, mark);
             content += rules.ShowsText() ? "" : PdfText("/", tag, "<</MCID ", mark, ">>BDC\n");
         }
         content += rules.ShowsText() ? "" : "BT 3 Tr\n";
@@ -278,6 +305,7 @@ private:
             AddLine(line, turn, mark);
         }
         content += rules.ShowsText() ? "" : rules.isTagged ? "ET EMC\n" : "ET\n";
+        return part;
     }
 
     /// Readers expect a line as it is seen: its words from left to right, each with the blank after it, the characters
