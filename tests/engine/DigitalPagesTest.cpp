@@ -1,3 +1,4 @@
+#include "Brisca/PdfText.h"
 #include "engine/DrawnPages.h"
 #include "engine/FakePageData.h"
 #include "engine/PdfSamples.h"
@@ -294,6 +295,29 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
                                Write("white words", 60, 100),
                     .entries = Page}),
               Story);
+}
+
+TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
+    // Browsers draw Chinese letters that have no bold font.
+    const auto stream = [](const std::string& data) {
+        return "<< /Length " + std::to_string(data.size()) + " >>\nstream\n" + data + "\nendstream";
+    };
+    const auto picture = Open(Tests::MakePdf(
+        {{.content = "BT /F 12 Tf 60 200 Td (AAAA) Tj ET",
+          .entries = Page,
+          .font = "/Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs << /g 4 0 R >> "
+                  "/Encoding << /Differences [65 /g] >> /FirstChar 65 /LastChar 65 /Widths [1] /ToUnicode 5 0 R"}},
+        {},
+        {"null", stream("1 0 d0 .1 0 .8 .8 re f"),
+         stream("/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange <00> <FF> "
+                "endcodespacerange 1 beginbfchar <41> <56FE> endbfchar endcmap end end")}));
+    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+    ASSERT_TRUE(layer);
+    const AuxInfo::CPdfText& text = layer->GetText();
+    ASSERT_EQ(text.letters.size(), 4u);
+    EXPECT_EQ(text.fonts.at(0).size, 240);
+    const VObj::CRect& place = text.letters[0].place;
+    EXPECT_LT(place.bottom - place.top, 3 * (place.right - place.left) / 2);
 }
 
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {
