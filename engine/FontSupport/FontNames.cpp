@@ -28,12 +28,25 @@ VObj::CUnicodeStringView WithoutMaker(VObj::CUnicodeStringView name) {
     return name;
 }
 
-/// "MSGothic" and "MS-Gothic" are "MS Gothic".
+/// "LinuxLibertineOBold" is "LinuxLibertineO".
+VObj::CUnicodeStringView WithoutStyle(VObj::CUnicodeStringView name) {
+    for (const VObj::CUnicodeStringView style :
+         {u"Regular", u"Italic", u"Oblique", u"SemiBold", u"ExtraBold", u"Bold"}) {
+        if (name.size() > style.size() && name.ends_with(style)) {
+            name.remove_suffix(style.size());
+        }
+    }
+    return name;
+}
+
+/// "MSGothic" and "MS-Gothic" are "MS Gothic", and "EBGaramond08" is "EB Garamond 08".
 VObj::CUnicodeString WithSpaces(VObj::CUnicodeStringView name) {
     VObj::CUnicodeString words;
     for (std::size_t i = 0; i < name.size();) {
+        const bool isDigit = name[i] >= u'0' && name[i] <= u'9';
         const bool isNewWord =
-            i > 0 && IsCapital(name[i]) && (IsSmall(name[i - 1]) || (i + 1 < name.size() && IsSmall(name[i + 1])));
+            i > 0 && ((isDigit && IsSmall(name[i - 1])) ||
+                      (IsCapital(name[i]) && (IsSmall(name[i - 1]) || (i + 1 < name.size() && IsSmall(name[i + 1])))));
         if (isNewWord && words.back() != u' ') {
             words += u' ';
         }
@@ -69,7 +82,7 @@ VObj::CUnicodeString GetFamilyName(VObj::CUnicodeStringView name) {
         return VObj::CUnicodeString(name);
     }
     constexpr std::size_t shortest = 3;  // "MS-Gothic" has no style
-    name = WithoutMaker(name.substr(0, name.find(u'-', shortest)));
+    name = WithoutStyle(WithoutMaker(name.substr(0, name.find(u'-', shortest))));
     return WithSpaces(name);
 }
 
