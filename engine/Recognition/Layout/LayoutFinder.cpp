@@ -31,10 +31,12 @@ VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& lines) {
     return rects;
 }
 
-/// Takes a shape off the page, with the grey edges of its strokes.
+/// Takes the shape with this frame off the page, with the grey edges of its strokes. What else lies there is smaller.
 void Erase(PIX* page, PIX* binary, const VObj::CRect& shape) {
     constexpr int32_t edge = 3;
-    const CPix strokes = Checked(pixAddBorder(CutShape(binary, shape).get(), edge, 0));
+    const CPix own = Checked(pixSelectBySize(Cut(binary, shape).get(), Width(shape), Height(shape), 8, L_SELECT_IF_BOTH,
+                                             L_SELECT_IF_GTE, nullptr));
+    const CPix strokes = Checked(pixAddBorder(own.get(), edge, 0));
     pixDilateBrick(strokes.get(), strokes.get(), 2 * edge + 1, 2 * edge + 1);
     pixPaintThroughMask(page, strokes.get(), shape.left - edge, shape.top - edge, 255);
 }
@@ -394,8 +396,8 @@ void CLayoutFinder::PutLeftPageFirst() {
     }
 }
 
-/// A date or a page number with nothing below it comes back as the last column of the page, though it stands above all
-/// the others, and so may a heading that stands straight above the first text.
+/// A date, a page number or a heading may come back as the last column of the page, though it stands above the first
+/// text and above no other column.
 void CLayoutFinder::PutHeadsFirst() {
     const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
         return straight.placement.FromPicture(block->region->GetBoundingRect());
@@ -407,23 +409,19 @@ void CLayoutFinder::PutHeadsFirst() {
     if (first == blocks.end()) {
         return;
     }
-    const VObj::CRect begin = placeOf(*first);
+    const int32_t top = placeOf(*first).top;
     const auto isHead = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
-        return !isLine(block) && placeOf(block).bottom <= begin.top;
+        return !isLine(block) && placeOf(block).bottom <= top;
     };
-    const auto isStraightAbove = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
-        return placeOf(head).left < begin.right && begin.left < placeOf(head).right;
-    };
-    const auto isApart = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
+    const auto isOfOtherColumn = [&](const VObj::CPtr<DocumentProcessing::IBlock>& head) {
         const VObj::CRect place = placeOf(head);
-        return std::ranges::all_of(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
+        const auto below = std::ranges::find_if(blocks, [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
             const VObj::CRect other = placeOf(block);
-            return isLine(block) || isHead(block) ||
-                   (other.top >= place.bottom && (other.right <= place.left || place.right <= other.left));
+            return !isLine(block) && !isHead(block) && other.left < place.right && place.left < other.right;
         });
+        return below != blocks.end() && below != first;
     };
-    if (std::ranges::all_of(
-            blocks, [&](const auto& block) { return !isHead(block) || isStraightAbove(block) || isApart(block); })) {
+    if (std::ranges::none_of(blocks, [&](const auto& block) { return isHead(block) && isOfOtherColumn(block); })) {
         std::ranges::stable_partition(blocks, isHead);
     }
 }

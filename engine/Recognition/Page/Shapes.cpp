@@ -18,19 +18,6 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
     return shapes;
 }
 
-CPix CutShape(PIX* binary, const VObj::CRect& frame) {
-    const CPix inside = Cut(binary, frame);
-    PIXA* found = nullptr;
-    const CBoxes boxes(pixConnComp(inside.get(), &found, 8));
-    const std::unique_ptr<PIXA, void (*)(PIXA*)> pieces(found, [](PIXA* owned) { pixaDestroy(&owned); });
-    for (l_int32 i = 0; boxes != nullptr && i < boxaGetCount(boxes.get()); ++i) {
-        if (boxes->box[i]->w == Width(frame) && boxes->box[i]->h == Height(frame)) {
-            return Checked(pixaGetPix(pieces.get(), i, L_CLONE));
-        }
-    }
-    return Checked(pixCreateTemplate(inside.get()));
-}
-
 static int32_t CountLettersUpTo(int32_t tallest, PIX* binary, int32_t resolution) {
     return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
         return Height(shape) >= resolution / 30 && Height(shape) <= tallest && Width(shape) <= 2 * tallest;

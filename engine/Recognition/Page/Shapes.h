@@ -8,9 +8,6 @@ namespace Recognition {
 /// The frames of all shapes.
 VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
 
-/// The shape that has this frame, without what else lies in it.
-CPix CutShape(PIX* binary, const VObj::CRect& frame);
-
 /// How many of them have the size of letters, which on signs and posters are up to four inches tall.
 int32_t CountLetters(PIX* binary, int32_t resolution);
 int32_t CountSignLetters(PIX* binary, int32_t resolution);
