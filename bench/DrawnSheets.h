@@ -101,6 +101,7 @@ public:
     }
 
     std::string GetText() const { return text.str(); }
+    std::string GetDrawing() const { return drawing.str(); }
     /// In colours, at 300 dots per inch.
     CPix Print() const {
         const VObj::CUnicodeString path = VObj::TempFile::NewInDir(VObj::FileSystem::GetVirtualRootDir(), {}, u"svg");

@@ -10,7 +10,8 @@ struct CPageKind {
     CScanning scanning = {};
 };
 
-inline void DrawLetter(CSheet& sheet) {
+/// The signature stands so far below the last paragraph.
+inline void DrawSignedLetter(CSheet& sheet, double signature) {
     sheet.Write(60, 70, 16, "Harbour Office", "font-weight='bold'");
     sheet.Write(60, 86, 9, "14 Quay Street, Northwick");
     sheet.Write(60, 140, 11, "Mrs Edith Palmer\n3 Chapel Road\nWestray");
@@ -21,10 +22,29 @@ inline void DrawLetter(CSheet& sheet) {
         y = sheet.Tell(60, y, 11, 460, lineCount) + 10;
     }
     sheet.Write(60, y + 20, 11, "Yours sincerely,");
-    sheet.Draw("<path transform='translate(60 " + std::to_string(y + 48) +
+    sheet.Draw("<path transform='translate(60 " + std::to_string(y + signature) +
                ")' d='M0 0c9 -30 16 -20 8 4s14 -14 18 -6s6 10 12 -2s10 8 16 0s18 -40 12 -8s30 -6 50 -2' fill='none' "
                "stroke='#225' stroke-width='1.3'/>");
     sheet.Write(60, y + 70, 11, "Thomas Greenwood");
+}
+
+inline void DrawLetter(CSheet& sheet) {
+    DrawSignedLetter(sheet, 48);
+}
+
+inline void DrawReceipt(CSheet& sheet, double x, double y) {
+    sheet.Draw("<g font-family='Liberation Mono'>");
+    sheet.Write(x + 50, y + 30, 12, "HARBOUR CAFE");
+    sheet.Write(x + 20, y + 60, 9, "Table 7       14.03.52 12:41");
+    sheet.Write(x + 20, y + 82, 9,
+                "2 x Coffee              4.20\n1 x Fish soup           6.80\n1 x Bread and butter    1.50\n"
+                "3 x Lemonade            5.40");
+    sheet.Write(x + 20, y + 136, 9,
+                "TOTAL                  17.90\nCash                   20.00\nChange                  2.10");
+    sheet.Draw("<path transform='translate(" + std::to_string(x) + " " + std::to_string(y) +
+               ")' d='M20 68h152M20 122h152' stroke='black' stroke-dasharray='4 2'/>");
+    sheet.Write(x + 20, y + 200, 9, "Thank you for your visit!\nOpen daily from 7 to 22");
+    sheet.Draw("</g>");
 }
 
 inline void DrawColumns(CSheet& sheet, int32_t count, double size) {
@@ -48,6 +68,27 @@ constexpr CPageKind PageKinds[] = {
     {"letter by fax", DrawLetter, {.degreesAskew = 0.8, .resolution = 150, .grain = 60, .isBlackAndWhite = true}},
     {"letter photographed", DrawLetter, {.degreesAskew = -2, .resolution = 200, .grain = 15, .lightAtEdge = 0.3}},
     {"letter in faint ink", DrawLetter, {.ink = 175, .grain = 12}},
+    {"letter signed across the name", [](CSheet& sheet) { DrawSignedLetter(sheet, 70); }},
+    {"letter on thin paper",
+     [](CSheet& sheet) {
+         CSheet back(40);  // whose text nobody wants
+         DrawLetter(back);
+         sheet.Draw(
+             "<filter id='b'><feGaussianBlur stdDeviation='0.5'/></filter><g filter='url(#b)' opacity='0.45' "
+             "transform='translate(595 5) scale(-1 1)'>" +
+             back.GetDrawing() + "</g>");
+         DrawLetter(sheet);
+     },
+     {.degreesAskew = 0.4, .grain = 12}},
+    {"letter with worn print",
+     [](CSheet& sheet) {
+         DrawLetter(sheet);
+         sheet.Draw(
+             "<linearGradient id='f'><stop offset='0.1' stop-color='white' stop-opacity='0.8'/><stop offset='0.5' "
+             "stop-color='white' stop-opacity='0'/></linearGradient>");
+         sheet.Frame(0, 0, 595, 842, "fill='url(#f)'");
+     },
+     {.grain = 12}},
     {"letter with a stamp",
      [](CSheet& sheet) {
          DrawLetter(sheet);
@@ -100,6 +141,14 @@ constexpr CPageKind PageKinds[] = {
          sheet.Write(325, 395, 17, "\"Whoever lives on one\nlearns otherwise.\"", "fill='#246' font-style='italic'");
          sheet.Tell(325, 450, 9, 200, 7);
          sheet.Tell(310, 560, 10, 230, 15);
+     }},
+    {"magazine with a night photo",
+     [](CSheet& sheet) {
+         sheet.Photo(0, 0, 595, 330);
+         sheet.Frame(0, 0, 595, 330, "fill='#001' fill-opacity='0.8'");
+         sheet.Write(50, 390, 30, "The harbour by night");
+         sheet.Tell(50, 420, 10, 230, 25);
+         sheet.Tell(310, 420, 10, 230, 25);
      }},
     {"form with boxes",
      [](CSheet& sheet) {
@@ -155,6 +204,14 @@ constexpr CPageKind PageKinds[] = {
          sheet.Tabulate(50, 130, 11, {180, 100, 100, 100}, Prices, ETableLook::Open);
          sheet.Tell(50, 330, 10, 480, 8);
      }},
+    {"table with lines above and below",
+     [](CSheet& sheet) {
+         sheet.Tell(50, 70, 10, 480, 7);
+         const double end = sheet.Tabulate(50, 190, 11, {180, 100, 100, 100}, Prices, ETableLook::Open);
+         sheet.Draw("<path d='M50 174h480M50 196h480M50 " + std::to_string(end - 14) +
+                    "h480' stroke='black' stroke-width='0.8'/>");
+         sheet.Tell(50, 370, 10, 480, 8);
+     }},
     {"timetable with a dark head",
      [](CSheet& sheet) {
          sheet.Tell(50, 70, 10, 480, 5);
@@ -168,19 +225,30 @@ constexpr CPageKind PageKinds[] = {
      [](CSheet& sheet) {
          sheet.width = 220;
          sheet.height = 420;
-         sheet.Draw("<g font-family='Liberation Mono'>");
-         sheet.Write(50, 30, 12, "HARBOUR CAFE");
-         sheet.Write(20, 60, 9, "Table 7       14.03.52 12:41");
-         sheet.Write(20, 82, 9,
-                     "2 x Coffee              4.20\n1 x Fish soup           6.80\n1 x Bread and butter    1.50\n"
-                     "3 x Lemonade            5.40");
-         sheet.Write(20, 136, 9,
-                     "TOTAL                  17.90\nCash                   20.00\nChange                  2.10");
-         sheet.Draw("<path d='M20 68h152M20 122h152' stroke='black' stroke-dasharray='4 2'/>");
-         sheet.Write(20, 200, 9, "Thank you for your visit!\nOpen daily from 7 to 22");
-         sheet.Draw("</g>");
+         DrawReceipt(sheet, 0, 0);
      },
      {.degreesAskew = 1.5, .resolution = 200, .ink = 110, .grain = 20, .lightAtEdge = 0.7}},
+    {"receipt askew",
+     [](CSheet& sheet) {
+         sheet.width = 260;
+         sheet.height = 420;
+         DrawReceipt(sheet, 30, 40);
+     },
+     {.degreesAskew = 7, .resolution = 200, .ink = 90, .grain = 20}},
+    {"receipt on a wooden table",
+     [](CSheet& sheet) {
+         sheet.width = 420;
+         sheet.height = 560;
+         sheet.Draw(
+             "<filter id='w' x='0' y='0' width='1' height='1'><feTurbulence type='fractalNoise' "
+             "baseFrequency='0.004 0.15' numOctaves='3' seed='4'/><feColorMatrix values='1.2 0 0 0 -0.1 1 0 0 0 -0.15 "
+             "0.8 0 0 0 -0.2 0 0 0 0 1'/></filter><rect width='420' height='560' filter='url(#w)'/>"
+             "<g transform='rotate(3 210 280)'>");
+         sheet.Frame(95, 80, 200, 360, "fill='#f4f2ee'");
+         DrawReceipt(sheet, 100, 100);
+         sheet.Draw("</g>");
+     },
+     {.resolution = 200, .ink = 60, .grain = 12, .lightAtEdge = 0.8}},
     {"contents with dots",
      [](CSheet& sheet) {
          sheet.Write(50, 90, 20, "Contents");
