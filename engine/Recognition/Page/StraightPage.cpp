@@ -1,6 +1,7 @@
 #include "Recognition/Page/StraightPage.h"
 
 #include "Imaging/Skew.h"
+#include "Recognition/Page/EvenColors.h"
 
 #include <cmath>
 #include <numbers>
@@ -27,6 +28,12 @@ VObj::CRect Reduce(const VObj::CRect& rect, int32_t scale) {
 /// In radians.
 double GetSkew(PIX* ink) {
     return Image::MeasureSkew(ink).value_or(0) * std::numbers::pi / 180;
+}
+
+/// The angle is in radians. The picture grows by its corners.
+CPix Rotate(PIX* gray, double angle) {
+    return Checked(pixRotate(gray, static_cast<float>(angle), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, pixGetWidth(gray),
+                             pixGetHeight(gray)));
 }
 
 /// How much the letters tell for upright and against upside down, and for the left side and against the right one.
@@ -123,8 +130,7 @@ VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
 double MakeLevel(CPix& gray, PIX* ink) {
     const double skew = GetSkew(ink);
     if (skew != 0) {
-        gray = Checked(pixRotate(gray.get(), static_cast<float>(skew), L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
-                                 pixGetWidth(gray.get()), pixGetHeight(gray.get())));
+        gray = Rotate(gray.get(), skew);
     }
     return skew;
 }
@@ -163,8 +169,14 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
         result.pix.gray = Checked(pixRotateOrth(result.pix.gray.get(), quarters));
         result.pix.binary = Checked(pixRotateOrth(result.pix.binary.get(), quarters));
     }
-    const double skew = MakeLevel(result.pix.gray, result.pix.binary.get());
-    if (quarters != 0 || skew != 0) {
+    const double skew = GetSkew(result.pix.binary.get());
+    if (skew != 0) {
+        // What comes in at the corners is white, which in a shadow would be another ground.
+        constexpr int32_t white = 255;
+        CPagePix even{Rotate(EvenGround(result.pix.gray.get(), white, page.resolution).get(), skew), nullptr, nullptr};
+        Normalize(even, page.resolution);
+        result.pix = {Rotate(result.pix.gray.get(), skew), std::move(even.normalized), std::move(even.binary)};
+    } else if (quarters != 0) {
         Normalize(result.pix, page.resolution);
     }
     result.placement = CPlacement(
