@@ -434,6 +434,40 @@ TEST(Recognition, LosesNoFiguresOfPrices) {
     EXPECT_EQ(text, rows);
 }
 
+TEST(Recognition, ReadsReceiptsRowByRow) {
+    const char* const rows[][2] = {{"Table 7", "14.03.52 12:41"},
+                                   {"", ""},
+                                   {"2 x Coffee", "4.20"},
+                                   {"1 x Fish soup", "6.80"},
+                                   {"1 x Bread and butter", "1.50"},
+                                   {"3 x Lemonade", "5.40"},
+                                   {"", ""},
+                                   {"Total", "17.90"},
+                                   {"Cash", "20.00"},
+                                   {"Change", "2.10"}};
+    Tests::CDrawnPage page({900, 1100});
+    VObj::CString text;
+    int y = 250;
+    for (const auto& [name, price] : rows) {
+        for (int x = 150; *name == 0 && x < 700; x += 20) {
+            page.Fill({x, y - 15, x + 13, y - 12}, 0);
+        }
+        page.Write(name, 150, y);
+        page.Write(price, *price == '1' && price[2] == '.' && price[5] == '.' ? 430 : 620, y);
+        text += *name != 0 ? VObj::CString(name) + " " + price + "\n" : "";
+        y += 50;
+    }
+    page.Skew(4);
+    page.Shade(0.6);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString found = work.GetText() + "\n";
+    std::erase(found, ' ');  // letters of this font stand close
+    std::erase(text, ' ');
+    EXPECT_EQ(found, text);
+}
+
 TEST(Recognition, KeepsTheHeadsOfColumnsWithFigures) {
     const char* const rows[][4] = {{"", "Budget", "Actual", "Rest"},
                                    {"Heating", "14,200", "15,870", "1,670"},

@@ -82,6 +82,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
             PutLeftPageFirst();
         }
         AddFileLines(searched);
+        AddLostLines();
         AddTitles(searched);
     }
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
@@ -307,7 +308,8 @@ void CLayoutFinder::AddFound(std::size_t index) {
                 return AddPicture(block.rect, isOnSolid);
             }
             const CTableGrid grid = FindGrid(straight.pix.binary.get(), block.rect, straight.resolution, params.tables);
-            if (!CanHaveTables() || !IsTable(straight.pix.binary.get(), grid, straight.resolution)) {
+            if (!CanHaveTables() || !IsTable(straight.pix.binary.get(), grid, straight.resolution) ||
+                HasOnlyPrices(grid)) {
                 return AddText(index);
             }
             blocks.push_back(maker.MakeTable(grid));
@@ -326,6 +328,13 @@ void CLayoutFinder::AddFound(std::size_t index) {
             }
             return;
     }
+}
+
+/// Names with a number each, as on receipts, are rows of text.
+bool CLayoutFinder::HasOnlyPrices(const CTableGrid& grid) const {
+    const VObj::CRect table = grid.GetRect();
+    return grid.columns.size() == 3 &&
+           IsMostlyOfDigits(reader.Read({{grid.columns[1], table.top, table.right, table.bottom}}).text);
 }
 
 void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
@@ -581,34 +590,60 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     });
 }
 
-/// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text of its
-/// own, before the first block that it stands above.
-void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
-    const CFileText* const file = page.GetFileText(params.recognizer);
-    if (file == nullptr || !file->IsWanted(params.recognizer) ||
-        params.extractions.objects.xInfoMode == Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo) {
-        return;
-    }
-    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
-        return straight.placement.FromPicture(block->region->GetBoundingRect());
-    };
+/// All that is taken by blocks.
+VObj::CArray<VObj::CRect> CLayoutFinder::GetTakenPlaces() const {
     VObj::CArray<VObj::CRect> taken;
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
         std::ranges::transform(block->region->GetRects(), std::back_inserter(taken),
                                [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
     }
     std::ranges::transform(solids, std::back_inserter(taken), &CSolid::place);
-    for (const VObj::CRect& line : file->FindLinesBeside(taken)) {
+    return taken;
+}
+
+/// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text.
+void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file == nullptr || !file->IsWanted(params.recognizer) ||
+        params.extractions.objects.xInfoMode == Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo) {
+        return;
+    }
+    for (const VObj::CRect& line : file->FindLinesBeside(GetTakenPlaces())) {
         if (part.IncludesRect(line)) {
-            const auto next = std::ranges::find_if(blocks, [&](const auto& block) {
-                const VObj::CRect place = placeOf(block);
-                return place.top >= line.bottom && place.left < line.right && line.left < place.right;
-            });
-            const auto index = next - blocks.begin();
-            blocks.push_back(maker.MakeText({line}));
-            std::rotate(blocks.begin() + index, blocks.end() - 1, blocks.end());
+            AddLine(line);
         }
     }
+}
+
+/// It may also lose a line, above all one that is next to a table.
+void CLayoutFinder::AddLostLines() {
+    const VObj::CArray<VObj::CRect> taken = GetTakenPlaces();
+    std::erase_if(lostLetters, [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(taken, [&](const VObj::CRect& place) { return !Common(place, letter).IsEmpty(); });
+    });
+    VObj::CArray<CShapeRow> lost = FindRows(lostLetters);
+    for (const CShapeRow& row : lost) {
+        if (IsTitle(row)) {
+            VObj::CRect line = row.rect;
+            for (const CShapeRow& other : lost) {
+                line = StandBeside(row.rect, other.rect) ? Joined(line, other.rect) : line;
+            }
+            AddLine(line);
+        }
+    }
+}
+
+/// Makes a line a text of its own, before the first block that it stands above, or else before the first lower one.
+void CLayoutFinder::AddLine(const VObj::CRect& line) {
+    const auto findNext = [&](int32_t left, int32_t right) {
+        return std::ranges::find_if(blocks, [=, this](const auto& block) {
+            const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
+            return place.top >= line.bottom && place.left < right && left < place.right;
+        });
+    };
+    auto next = findNext(line.left, line.right);
+    next = next != blocks.end() ? next : findNext(INT32_MIN, INT32_MAX);
+    blocks.insert(next, maker.MakeText({line}));
 }
 
 }  // namespace Recognition

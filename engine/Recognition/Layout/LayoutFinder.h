@@ -60,6 +60,7 @@ private:
     void AddAllFound();
     void AddFound(std::size_t index);
     void AddSolids(const std::function<bool(const CSolid&)>& isNext);
+    bool HasOnlyPrices(const CTableGrid& grid) const;
     void AddPicture(const VObj::CRect& place, bool isOnSolid);
     void AddText(std::size_t index);
     void AddTextOnPicture(std::size_t index);
@@ -71,7 +72,10 @@ private:
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
     void FindDrawings(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
+    VObj::CArray<VObj::CRect> GetTakenPlaces() const;
     void AddFileLines(const VObj::CRect& part);
+    void AddLostLines();
+    void AddLine(const VObj::CRect& line);
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
 };
 

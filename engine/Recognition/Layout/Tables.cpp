@@ -175,7 +175,7 @@ CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
 
 VObj::CArray<VObj::CRect> FindWords(PIX* text) {
     const int32_t letter = std::max(MeasureLetters(FindShapes(text)), 4);
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text, letter * 2 / 3, letter / 2));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, text, letter * 3 / 2, letter / 2));
     VObj::CArray<VObj::CRect> words = FindShapes(joined.get());
     std::erase_if(words, [=](const VObj::CRect& word) { return Height(word) < letter / 2; });
     return words;
@@ -206,6 +206,48 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     }
     grid.rows = std::move(rows);
     grid.spans = std::move(spans);
+}
+
+/// What stands in a row of a grid: the gap between the first word and the last one.
+VObj::CInterval FindGap(const VObj::CArray<VObj::CRect>& words, const VObj::CRect& row) {
+    VObj::CInterval gap{INT32_MAX, 0};
+    for (const VObj::CRect& word : words) {
+        const VObj::CPoint middle{(word.left + word.right) / 2, (word.top + word.bottom) / 2};
+        if (middle.x > row.left && middle.x < row.right && middle.y > row.top && middle.y < row.bottom) {
+            gap = {std::min(gap.begin, word.right), std::max(gap.end, word.left)};
+        }
+    }
+    return gap;
+}
+
+/// In how many rows there are words on both sides of a line, up to the lines next to it.
+std::ptrdiff_t CountDivided(const CTableGrid& grid, const VObj::CArray<VObj::CRect>& words, std::size_t column) {
+    std::ptrdiff_t count = 0;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i) {
+        const VObj::CInterval gap =
+            FindGap(words, {grid.columns[column - 1], grid.rows[i - 1], grid.columns[column + 1], grid.rows[i]});
+        count += gap.begin < grid.columns[column] && grid.columns[column] < gap.end ? 1 : 0;
+    }
+    return count;
+}
+
+/// Heads often stand at the left of their columns, and figures at the right. So two columns that have nothing in the
+/// same row are one.
+void JoinColumns(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    for (std::size_t column = grid.columns.size() - 2; column > 0; --column) {
+        if (CountDivided(grid, words, column) == 0) {
+            grid.columns.erase(grid.columns.begin() + static_cast<std::ptrdiff_t>(column));
+        }
+    }
+}
+
+/// Whether most lines of text reach over several columns. Otherwise they are those of longer cells.
+bool AreRows(const CTableGrid& lines, const VObj::CArray<VObj::CRect>& words) {
+    std::ptrdiff_t most = 0;
+    for (std::size_t column = 1; column + 1 < lines.columns.size(); ++column) {
+        most = std::max(most, CountDivided(lines, words, column));
+    }
+    return most * 2 >= std::ssize(lines.rows);
 }
 
 /// What is long and thin on a page of half the size, also where it is lighter than any ink.
@@ -308,17 +350,21 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
         }
     } else {
         const VObj::CArray<VObj::CRect> words = FindWords(text.get());
-        VObj::CArray<VObj::CInterval> columns;
-        VObj::CArray<VObj::CInterval> rows;
-        for (const VObj::CRect& word : words) {
-            columns.push_back({word.left, word.right});
-            rows.push_back({word.top, word.bottom});
-        }
-        if (grid.columns.size() == 2) {
+        const bool areColumnsDrawn = grid.columns.size() > 2;
+        if (!areColumnsDrawn) {
+            VObj::CArray<VObj::CInterval> columns;
+            std::ranges::transform(words, std::back_inserter(columns), [](const VObj::CRect& word) {
+                return VObj::CInterval{word.left, word.right};
+            });
             grid.columns = Framed(FindGaps(std::move(columns), resolution / 12), Width(place), least);
         }
-        if (grid.rows.size() == 2) {
-            grid.rows = Framed(FindGaps(std::move(rows), 2), Height(place), least);
+        CTableGrid divided = grid;
+        DivideRows(divided, words);
+        if (grid.rows.size() == 2 || AreRows(divided, words)) {
+            grid = std::move(divided);
+        }
+        if (!areColumnsDrawn) {
+            JoinColumns(grid, words);
         }
     }
     Move(grid, place.left, place.top);

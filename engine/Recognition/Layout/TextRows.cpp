@@ -10,12 +10,12 @@ namespace {
 
 using Ocr::CFoundBlock;
 
-bool StandBeside(const VObj::CRect& a, const VObj::CRect& b) {
-    return (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) * 2 > std::min(Height(a), Height(b));
-}
-
 bool IsText(const CFoundBlock& block) {
     return block.kind == CFoundBlock::EKind::Text && block.quarters == 0;
+}
+
+bool HasRows(const CFoundBlock& block) {
+    return IsText(block) || block.kind == CFoundBlock::EKind::Table;
 }
 
 /// The digits of tills stand so far apart that a column of them may seem to be a text that stands sideways.
@@ -32,13 +32,17 @@ VObj::CArray<VObj::CRect> GetPieces(const CFoundBlock& block, PIX* binary) {
     return std::ranges::all_of(lines, isNarrow) ? lines : VObj::CArray<VObj::CRect>();
 }
 
+}  // namespace
+
+bool StandBeside(const VObj::CRect& a, const VObj::CRect& b) {
+    return (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) * 2 > std::min(Height(a), Height(b));
+}
+
 bool IsMostlyOfDigits(VObj::CUnicodeStringView text) {
     const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     const auto isSign = [](char16_t unit) { return unit > u' '; };
     return std::ranges::count_if(text, isDigit) * 2 >= std::max<std::ptrdiff_t>(std::ranges::count_if(text, isSign), 1);
 }
-
-}  // namespace
 
 CTextRows::CTextRows(VObj::CArray<CFoundBlock>& foundBlocks, const VObj::CArray<VObj::CRect>& lostLetters, PIX* binary)
     : blocks(foundBlocks) {
@@ -83,7 +87,7 @@ void CTextRows::FindRowOf(CPiece& piece, const VObj::CArray<VObj::CRect>& obstac
                (!piece.row || rect.right >= nearest.right);
     };
     for (std::size_t i = 0; i < blocks.size(); ++i) {
-        for (std::size_t line = 0; IsText(blocks[i]) && line < blocks[i].lines.size(); ++line) {
+        for (std::size_t line = 0; HasRows(blocks[i]) && line < blocks[i].lines.size(); ++line) {
             if (isNearest(blocks[i].lines[line])) {
                 nearest = blocks[i].lines[line];
                 piece.row = CRow{i, line};

@@ -9,6 +9,10 @@
 
 namespace Recognition {
 
+/// Whether two things have most of their height in common.
+bool StandBeside(const VObj::CRect& a, const VObj::CRect& b);
+bool IsMostlyOfDigits(VObj::CUnicodeStringView text);
+
 /// Layout analysis takes the numbers at the ends of the rows of receipts, price lists and contents for columns of their
 /// own, or loses them. A reader wants them in their rows.
 class CTextRows {
