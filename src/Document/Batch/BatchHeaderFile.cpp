@@ -84,7 +84,11 @@ void CBatchHeaderFile::Close() {
 }
 
 bool CBatchHeaderFile::LacksChanges() const {
-    return file.HasPartOfCommit() || FileSystem::AccessFile(VObj::CLoggedFile::DamagedLogPath(file.GetFileName()));
+    return file.HasPartOfCommit() || HasLostCommits();
+}
+
+bool CBatchHeaderFile::HasLostCommits() const {
+    return FileSystem::AccessFile(VObj::CLoggedFile::DamagedLogPath(file.GetFileName()));
 }
 
 void CBatchHeaderFile::SetKnown() {

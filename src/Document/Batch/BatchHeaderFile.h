@@ -32,6 +32,8 @@ public:
     void GiveBack();
     /// Whether changes may have been lost since the document was last opened.
     bool LacksChanges() const;
+    /// Whether some of them were committed. The others may be those that a session is about to make.
+    bool HasLostCommits() const;
     /// Brings the file to rest; see `VObj::CLoggedFile`.
     void Close();
 

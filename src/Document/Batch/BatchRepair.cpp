@@ -71,8 +71,8 @@ bool CBatch::LoadHeaderCopy() {
 }
 
 /// What the header does not name was left by killed processes, and goes; but when the header lacks changes, it may be
-/// all that is left of a page. Where there are other sessions, only such pages don't wait, or new ones would take their
-/// places; the others know what is theirs.
+/// all that is left of a page. Where there are other sessions, it waits: they know what is theirs. Only pages of a
+/// damaged list come back at once, or new ones would take their places.
 void CBatch::SettleUnnamedData() {
     const bool isAlone = parts->folderLock.IsNotConcurrentlyAccessed();
     if (!parts->header || (!isAlone && !parts->header->LacksChanges())) {
@@ -87,7 +87,7 @@ void CBatch::SettleUnnamedData() {
     }
     const CBatchSynchronizer::CUnnamedData unnamed = synchronizer.FindUnnamedData();
     if (!isAlone) {
-        synchronizer.RestorePages(unnamed);
+        parts->header->HasLostCommits() ? synchronizer.RestorePages(unnamed) : synchronizer.SkipIds(unnamed);
     } else if (parts->header->LacksChanges() || !unnamed.lostPages.empty()) {
         synchronizer.RestoreFromFolders();
     } else {

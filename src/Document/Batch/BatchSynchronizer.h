@@ -31,7 +31,9 @@ public:
         VObj::CArray<VObj::CUnicodeString> abandonedFolders;
     };
     CUnnamedData FindUnnamedData() const;
-    /// Has the lost pages come last in the list, with a warning. No new page gets the id of a lost or unfinished one.
+    /// No new page gets the id of a lost or unfinished one.
+    void SkipIds(const CUnnamedData& unnamed);
+    /// The same, and has the lost pages come last in the list, with a warning.
     void RestorePages(const CUnnamedData& unnamed);
     /// Has the data go once no crash can bring back a header that names them.
     void Remove(const CUnnamedData& unnamed);
@@ -51,7 +53,6 @@ private:
 
     void SetDamagedContainersAside();
     void AdoptItems();
-    void SkipIds(const CUnnamedData& unnamed);
     void RestorePage(CPageId id);
     void SetScansAside();
     void SetAside(VObj::CUnicodeStringView path) const;
