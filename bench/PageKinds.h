@@ -145,7 +145,7 @@ constexpr CPageKind PageKinds[] = {
     {"magazine with a night photo",
      [](CSheet& sheet) {
          sheet.Photo(0, 0, 595, 330);
-         sheet.Frame(0, 0, 595, 330, "fill='#001' fill-opacity='0.8'");
+         sheet.Frame(0, 0, 595, 330, "fill='#001' fill-opacity='0.7'");
          sheet.Write(50, 390, 30, "The harbour by night");
          sheet.Tell(50, 420, 10, 230, 25);
          sheet.Tell(310, 420, 10, 230, 25);

@@ -696,6 +696,27 @@ TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
 }
 
+TEST(Recognition, TellsDarkPhotosFromTheLidOfAScanner) {
+    for (const bool isPhoto : {true, false}) {
+        SCOPED_TRACE(isPhoto);
+        Tests::CDrawnPage page({1500, 1500});
+        page.Fill({0, 0, 1500, 600}, 40);
+        for (int i = 0; isPhoto && i < 60; ++i) {
+            const int x = i * 677 % 1400;
+            const int y = i * 293 % 500;
+            page.Fill({x, y, x + 100, y + 90}, static_cast<uint8_t>(10 + i * 37 % 70));
+        }
+        page.Write(Story, 150, 850);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        const auto picture = work.Find<IRasterPictureBlock>();
+        ASSERT_EQ(picture != nullptr, isPhoto);
+        EXPECT_TRUE(!picture || picture->region->IncludesRect({20, 20, 1480, 580}));
+    }
+}
+
 TEST(Recognition, KeepsPicturesWithManySmallEdgesAndTextsOnTintedGround) {
     Tests::CDrawnPage page({1800, 1900});
     page.Write(Story, 150, 150);

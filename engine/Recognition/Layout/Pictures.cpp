@@ -54,11 +54,11 @@ namespace {
 struct CGround {
     static constexpr int32_t Scale = 4;
     CPix levels;
-    /// Where it changes from one level to another.
+    /// Where it changes by more than a twelfth.
     CPix steps;
 };
 
-CGround FindGround(PIX* gray, int32_t paper, int32_t resolution) {
+CGround FindGround(PIX* gray, int32_t resolution) {
     const int32_t inch = resolution / CGround::Scale;
     const int32_t letter = std::max(inch / 10, 5) | 1;
     const int32_t step = std::max(inch / 15, 3) | 1;
@@ -68,7 +68,9 @@ CGround FindGround(PIX* gray, int32_t paper, int32_t resolution) {
         const CPix lightest = Checked(pixDilateGray(ground.levels.get(), step, step));
         const CPix darkest = Checked(pixErodeGray(ground.levels.get(), step, step));
         const CPix contrast = Checked(pixSubtractGray(nullptr, lightest.get(), darkest.get()));
-        ground.steps = Checked(pixThresholdToBinary(contrast.get(), paper / 12));
+        pixMultConstantGray(lightest.get(), 1.0f / 12);
+        pixSubtractGray(contrast.get(), contrast.get(), lightest.get());
+        ground.steps = Checked(pixThresholdToBinary(contrast.get(), 1));
         pixInvert(ground.steps.get(), ground.steps.get());
     }
     return ground;
@@ -99,7 +101,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
-    const CGround ground = FindGround(gray, paper, resolution);
+    const CGround ground = FindGround(gray, resolution);
     if (ground.levels == nullptr) {
         return {};
     }

@@ -62,7 +62,28 @@ bool HasEdge(PIX* area, PIX* ground) {
            outside > inside * abrupt;
 }
 
-void RemoveShadows(PIX* areas, PIX* ground) {
+/// Whether a dark area at the edge is a photo: that is uneven, and leaves at least two corners to the page. A table is
+/// uneven too, but reaches around what lies on it.
+bool IsPhoto(PIX* area, PIX* ground) {
+    constexpr float even = 3;  // what is left of the grain of lids and covers
+    l_uint32 corners = 0;
+    for (const l_int32 x : {0, pixGetWidth(area) - 1}) {
+        for (const l_int32 y : {0, pixGetHeight(area) - 1}) {
+            l_uint32 isInside = 0;
+            pixGetPixel(area, x, y, &isInside);
+            corners += isInside;
+        }
+    }
+    const CPix inside = Checked(pixErodeBrick(nullptr, area, 9, 9));
+    const CPix contrast = Checked(pixDilateGray(ground, 5, 5));
+    pixSubtractGray(contrast.get(), contrast.get(), Checked(pixErodeGray(ground, 5, 5)).get());
+    l_float32 mean = 0;
+    return corners <= 2 && pixGetAverageMasked(contrast.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &mean) == 0 &&
+           mean > even;
+}
+
+/// Leaves only what lies around the page.
+void RemoveShadowsAndPhotos(PIX* areas, PIX* ground) {
     const CPix rest = Checked(pixCopy(nullptr, areas));
     l_int32 x = 0;
     l_int32 y = 0;
@@ -71,7 +92,7 @@ void RemoveShadows(PIX* areas, PIX* ground) {
         pixSetPixel(seed.get(), x, y, 1);
         const CPix area = Checked(pixSeedfillBinary(nullptr, seed.get(), rest.get(), 4));
         pixSubtract(rest.get(), rest.get(), area.get());
-        if (!HasEdge(area.get(), ground)) {
+        if (!HasEdge(area.get(), ground) || IsPhoto(area.get(), ground)) {
             pixSubtract(areas, areas, area.get());
         }
     }
@@ -94,7 +115,7 @@ void ClearSurroundings(PIX* gray) {
         return;
     }
     const CPix around = Checked(pixSeedfillBinary(nullptr, edge.get(), dark.get(), 4));
-    RemoveShadows(around.get(), ground.get());
+    RemoveShadowsAndPhotos(around.get(), ground.get());
     const CPix wider = Checked(pixDilateBrick(nullptr, around.get(), 5, 5));
     const CPix mask = Checked(pixExpandReplicate(wider.get(), SmallScale));
     pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
