@@ -107,6 +107,7 @@ bool HidesGround(QPDFObjectHandle state) {
 
 struct CState {
     QPDFMatrix matrix;
+    double lineStep = 0;
     int32_t textMode = 0;
     bool isBlack = true;
     bool isInColors = false;
@@ -251,6 +252,7 @@ private:
         int32_t depth = 0;
         CState state{};
         std::vector<CState> saved{};
+        /// That of the line.
         QPDFMatrix textMatrix{};
         /// Whether the path is one rectangle around the page.
         bool isWholePage = false;
@@ -300,7 +302,7 @@ private:
     }
     void NoteText(const CScope& scope, const std::string& name) {
         CShownPiece& piece = NotePiece(scope, name);
-        piece.goesOn = scope.textGoesOn && (name == "Tj" || name == "TJ");
+        piece.goesOn = scope.textGoesOn;
         constexpr int32_t invisible = 3;
         constexpr int32_t firstThatClips = 4;  // what comes later is seen through its letters
         if (scope.state.textMode != invisible) {
@@ -424,13 +426,22 @@ private:
         } else if (name == "Tm") {
             scope.textMatrix = operands.GetMatrix();
             scope.textGoesOn = false;
-        } else if (IsOneOf(name, {"Td", "TD", "T*"})) {
+        } else if (name == "TL") {
+            scope.state.lineStep = operands[0];
+        } else if (name == "Td" || name == "TD") {
+            scope.textMatrix.translate(operands[0], operands[1]);
+            scope.state.lineStep = name == "TD" ? -operands[1] : scope.state.lineStep;
             scope.textGoesOn = false;
+        } else if (name == "T*") {
+            BeginLine(scope);
         } else if (name == "Tr") {
             scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
         } else if (name == "Tf") {
             scope.state.isReadable = IsReadable(FindResource(scope.resources, "/Font", operands.name));
         } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
+            if (name == "'" || name == "\"") {
+                BeginLine(scope);
+            }
             ShowText(scope, operands.textLength);
             if (scope.stream != nullptr) {
                 NoteText(scope, name);
@@ -440,6 +451,11 @@ private:
             return false;
         }
         return true;
+    }
+
+    static void BeginLine(CScope& scope) {
+        scope.textMatrix.translate(0, -scope.state.lineStep);
+        scope.textGoesOn = false;
     }
 
     void ShowText(const CScope& scope, std::size_t length) {
@@ -453,6 +469,18 @@ private:
         const bool isLevel = std::abs(matrix.a) >= std::abs(matrix.b);
         const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
         result.textDirections[direction] += length;
+        if (!isHidden && !scope.textGoesOn) {
+            result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
+        }
+    }
+
+    /// From the upper left corner of the page as it is shown.
+    std::array<float, 2> GetShownPlace(double x, double y) const {
+        const std::array<double, 4> edges = {x - box.llx, box.ury - y, box.urx - x, y - box.lly};
+        const auto edge = [&](int32_t index) {
+            return static_cast<float>(edges[static_cast<std::size_t>((index + 4 - turns) % 4)]);
+        };
+        return {edge(0), edge(1)};
     }
 
     void Paint(const CScope& scope, const std::string& name, const COperands& operands) {

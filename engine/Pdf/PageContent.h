@@ -7,6 +7,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <vector>
 
 /// What a page consists of, told from its operators; nothing is drawn for it.
 namespace PdfService {
@@ -42,6 +43,9 @@ struct CPageContent {
     bool isInColors = false;
     /// How much text runs to the right, down, to the left and up on the page before it is turned.
     std::array<std::size_t, 4> textDirections{};
+    /// Where texts begin that one sees, in the order in which the file writes them: points from the upper left corner
+    /// of the page as it is shown.
+    std::vector<std::array<float, 2>> textBegins;
 };
 
 /// What can be seen of a page before it is turned, in points. A page that doesn't say is a sheet of letter paper.

@@ -207,7 +207,25 @@ TEST_F(DigitalPages, KeepTimesBeforeWhatHappens) {
     EXPECT_EQ(Read({.content = Write("09:30", 60, 260) + Write(visit, 140, 260) + Write("11:00", 60, 200) +
                                Write("Lunch\nin the garden", 140, 200),
                     .entries = Page}),
-              "09:30 " + visit + "\n11:00 Lunch\nin the garden");
+              "09:30\n" + visit + "\n11:00\nLunch\nin the garden");
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
+TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
+    // The first cell reaches up to the next one, and a column of words ends the rows. On the page as it lies, the
+    // letters stand on their side.
+    const VObj::CString table = Write("Wash and cut, with a free cup of tea", 60, 225) + Write("short hair", 266, 225) +
+                                Write("Fringe", 60, 207) + Write("any", 266, 207) + Write("Colour", 60, 189) +
+                                Write("by appointment", 266, 189);
+    for (const VObj::CString turn : {"", "0 1 -1 0 300 0 cm "}) {
+        SCOPED_TRACE(turn);
+        EXPECT_EQ(Read({.content = turn + Write("Prices of this spring", 60, 250) + table +
+                                   Write("All prices are\nwithout tax.", 60, 160),
+                        .entries = turn.empty() ? Page : "/MediaBox [0 0 300 480] /Rotate 90"}),
+                  "Prices of this spring\nWash and cut, with a free cup of tea\nshort hair\nFringe\nany\nColour\n"
+                  "by appointment\nAll prices are\nwithout tax.");
+        EXPECT_EQ(layout->root->children.size(), 3u);
+    }
 }
 
 TEST_F(DigitalPages, KeepSumsInTheirTables) {
@@ -228,7 +246,8 @@ TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
                          Write("Writer", 250, 237, 10) + Write("Tim Berger", 330, 237, 10) +
                          Write("Date", 250, 214, 10) + Write("4 March", 330, 214, 10),
               .entries = Page}),
-        address + "\nTelephone 040 555\nWriter Tim Berger\nDate 4 March");
+        address + "\nTelephone\n040 555\nWriter\nTim Berger\nDate\n4 March");
+    EXPECT_EQ(layout->root->children.size(), 2u);
 
     // A table in the second column of a text.
     const VObj::CString table = Write("North\nSouth\nEast", 270, 242, 8) + Write("120\n88\n240", 330, 242, 8) +

@@ -1,6 +1,7 @@
 #include "Recognition/Layout/FileLayout.h"
 
 #include "Recognition/Layout/FileTables.h"
+#include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
 
@@ -59,17 +60,24 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
     return gap;
 }
 
-/// What stands below the end of the shorter column belongs to what follows both.
+/// What stands below the end of the shorter column belongs to what follows both, unless the file writes it before that
+/// column.
 void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     const auto endOf = [](const CPieces& column) {
         return std::ranges::max_element(column, {}, [](const CPiece& piece) { return piece.rect.bottom; })->rect.bottom;
     };
     CPieces& longer = endOf(left) > endOf(right) ? left : right;
+    const CPieces& shorter = &longer == &left ? right : left;
+    const auto isBeforeOther = [&](const CPiece& piece) {
+        return IsText(piece) && std::ranges::any_of(shorter, [&](const CPiece& other) {
+                   return IsText(other) && piece.order < other.order;
+               });
+    };
     const int32_t end = std::min(endOf(left), endOf(right));
     std::ranges::stable_sort(longer, {}, [](const CPiece& piece) { return piece.rect.top; });
     int32_t bottom = longer.front().rect.bottom;
     for (auto piece = longer.begin() + 1; piece != longer.end(); ++piece) {
-        if (piece->rect.top >= end - 1 && piece->rect.top - bottom > 0.55 * piece->size) {
+        if (piece->rect.top >= end - 1 && piece->rect.top - bottom > 0.55 * piece->size && !isBeforeOther(*piece)) {
             below.insert(below.end(), piece, longer.end());
             longer.erase(piece, longer.end());
             return;
@@ -165,13 +173,6 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
             }) != line.front().words.end());
 }
 
-/// Whether both begin with a number before a text, as a programme's times and a life's years do.
-bool BeginsLike(const CRow& line, const CRow& pair) {
-    const auto areClose = [&](int32_t edge, int32_t other) { return std::abs(edge - other) < 0.3 * pair[0].size; };
-    return line.size() == 2 && IsNumber(line[0]) && IsNumber(pair[0]) && !IsNumber(pair[1]) &&
-           areClose(line[0].rect.left, pair[0].rect.left) && areClose(line[1].rect.left, pair[1].rect.left);
-}
-
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
@@ -192,9 +193,8 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
                           (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
     // On a menu there may be a line between them.
     const auto isBeside = [&](const CRow& other) {
-        return (std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
-                HoldsPairLike(other, run.front())) ||
-               BeginsLike(other, run.front());
+        return std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
+               HoldsPairLike(other, run.front());
     };
     const bool areBesidePairs =
         std::any_of(rows.begin(), rows.begin() + static_cast<std::ptrdiff_t>(begin), isBeside) ||
@@ -202,7 +202,7 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     // Both sides of two addresses have numbers.
     const auto isPair = [](const CRow& row) {
         return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
-               IsNumber(row[1]) != IsNumber(row[0]);
+               (IsNumber(row[1]) && !IsNumber(row[0]));
     };
     return (areApart || areBesidePairs) &&
            std::ranges::none_of(run, [](const CRow& row) { return row[1].beginsItem; }) &&
@@ -349,9 +349,23 @@ void CFileLayout::DividePage(CPieces pieces) {
 }  // namespace
 
 VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft) {
+    CPieces pieces = MakePieces(items);
+    const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, isRightToLeft);
+    for (const CTableGrid& table : tables) {
+        CPiece& thing = pieces.emplace_back();
+        thing.rect = table.GetRect();
+        thing.thing = items.size() + static_cast<std::size_t>(&table - tables.data());
+    }
     CFileLayout layout(isRightToLeft);
-    layout.DividePage(FindPieces(items));
-    return layout.Take();
+    layout.DividePage(JoinLines(pieces));
+    VObj::CArray<CFileBlock> blocks = layout.Take();
+    for (CFileBlock& block : blocks) {
+        if (block.thing && *block.thing >= items.size()) {
+            block.table = tables[*block.thing - items.size()];
+            block.thing.reset();
+        }
+    }
+    return blocks;
 }
 
 }  // namespace Recognition

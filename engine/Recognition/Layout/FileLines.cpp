@@ -17,6 +17,7 @@ void Join(CPiece& piece, const CPiece& next) {
     piece.letterCount += next.letterCount;
     piece.digitCount += next.digitCount;
     piece.isLabel = piece.isLabel || next.isLabel;
+    piece.order = std::min(piece.order, next.order);
 }
 
 namespace {
@@ -33,6 +34,7 @@ CPiece MakePiece(const CFileItem& item) {
     piece.beginsItem = item.isMarker;
     piece.digitCount = item.digitCount;
     piece.isLabel = item.isLabel;
+    piece.isLeader = item.isLeader;
     return piece;
 }
 
@@ -142,12 +144,12 @@ void AddPieces(const CPieces& words, const VObj::CArray<CGutter>& gutters, CPiec
 
 }  // namespace
 
-CPieces FindPieces(const VObj::CArray<CFileItem>& items) {
-    VObj::CArray<std::size_t> order;
+CPieces MakePieces(const VObj::CArray<CFileItem>& items) {
     CPieces pieces;
     for (std::size_t i = 0; i < items.size(); ++i) {
         if (items[i].kind == CFileItem::EKind::Word) {
-            order.push_back(i);
+            pieces.push_back(MakePiece(items[i]));
+            pieces.back().order = i;
         } else {
             CPiece& thing = pieces.emplace_back();
             thing.rect = items[i].rect;
@@ -155,10 +157,17 @@ CPieces FindPieces(const VObj::CArray<CFileItem>& items) {
             thing.isRule = items[i].kind == CFileItem::EKind::Rule;
         }
     }
-    std::ranges::stable_sort(order, {}, [&](std::size_t i) { return items[i].rect.left; });
+    return pieces;
+}
+
+CPieces JoinLines(const CPieces& pieces) {
+    CPieces words = pieces;
+    const auto things = std::ranges::stable_partition(words, IsText);
+    CPieces joined(things.begin(), things.end());
+    words.erase(things.begin(), things.end());
+    std::ranges::stable_sort(words, {}, [](const CPiece& word) { return word.rect.left; });
     VObj::CArray<CPieces> lines;
-    for (const std::size_t index : order) {
-        const CPiece word = MakePiece(items[index]);
+    for (const CPiece& word : words) {
         CPieces* best = nullptr;
         for (CPieces& line : lines) {
             const CPiece& last = line.back();
@@ -177,8 +186,8 @@ CPieces FindPieces(const VObj::CArray<CFileItem>& items) {
         }
     }
     const VObj::CArray<CGutter> gutters = FindGutters(lines);
-    std::ranges::for_each(lines, [&](const CPieces& line) { AddPieces(line, gutters, pieces); });
-    return pieces;
+    std::ranges::for_each(lines, [&](const CPieces& line) { AddPieces(line, gutters, joined); });
+    return joined;
 }
 
 VObj::CArray<CRow> FindRowsOfTexts(const CPieces& pieces) {

@@ -20,6 +20,9 @@ struct CPiece {
     bool beginsItem = false;
     int32_t digitCount = 0;
     bool isLabel = false;
+    bool isLeader = false;
+    /// Where its first word stands among those that the file writes.
+    std::size_t order = 0;
     /// None for a text.
     VObj::COptional<std::size_t> thing;
     bool isRule = false;
@@ -44,8 +47,10 @@ constexpr double WideRoom = 0.7;
 /// How far apart the baselines of one line lie at most, in parts of the letters' size.
 constexpr double SameLine = 0.12;
 
-/// Lines are divided where columns of a page stand side by side, and where there is much room.
-CPieces FindPieces(const VObj::CArray<CFileItem>& items);
+/// One for each item.
+CPieces MakePieces(const VObj::CArray<CFileItem>& items);
+/// Puts words together. Lines are divided where columns of a page stand side by side, and where there is much room.
+CPieces JoinLines(const CPieces& words);
 
 /// Pieces on one line, from left to right.
 using CRow = VObj::CArray<CPiece>;

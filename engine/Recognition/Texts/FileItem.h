@@ -26,6 +26,8 @@ struct CFileItem {
     bool isMarker = false;
     /// Whether it announces what stands beside it, as "Date:" does, or "--help".
     bool isLabel = false;
+    /// Whether it is one of the points that lead to what ends their line.
+    bool isLeader = false;
 };
 
 }  // namespace Recognition

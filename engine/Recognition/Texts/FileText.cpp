@@ -274,22 +274,26 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
             CFileItem& word = items.emplace_back(CFileItem{rect});
             word.size = size;
             word.letterCount = static_cast<int32_t>(text.size());
-            word.isMarker = TextLayout::GetMarkerLength(text + u" ") > 0;
+            const bool isReference = text.front() == u'[' && text.back() == u']';
+            word.isMarker = isReference || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(
                 std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
+            word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-');
         }
     };
     for (const AuxInfo::CPdfWord& word : words) {
+        for (const CBullet& bullet : bullets) {
+            if (bullet.letter == word.begin) {
+                add({bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
+                    GetFontSize(word));
+            }
+        }
         VObj::CUnicodeString text;
         for (std::size_t i = word.begin; i < word.end; ++i) {
             text += static_cast<char16_t>(layer->GetText().letters[i].code);
         }
         add(word.rect, std::move(text), GetFontSize(word));
-    }
-    for (const CBullet& bullet : bullets) {
-        add({bullet.rect.left, bullet.word.top, bullet.rect.right, bullet.word.bottom}, u"\u2022",
-            GetFontSize({bullet.letter, bullet.letter + 1, bullet.word}));
     }
     return items;
 }

@@ -33,7 +33,8 @@ public:
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
     VObj::CArray<VObj::CRect> GetLetterPlaces() const;
-    /// The words outside the others, which are things and rules, as items of a layout.
+    /// The words outside the others, which are things and rules, as items of a layout: in the order in which the file
+    /// writes them.
     VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
     bool IsRightToLeft() const;
     /// The lines of words that stand in none of these places, from above to below. All are on the straight page.

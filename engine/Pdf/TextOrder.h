@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Brisca/PageText.h"
+
+#include <array>
+#include <vector>
+
+namespace PdfService {
+
+/// Puts the words of a page into the order in which its file writes them, which is mostly the one in which they are
+/// read: tables row by row, columns one after the other. `begins` tells where the file's texts begin, one after the
+/// other; places are shares of the page's width and height.
+void OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<Brisca::CPageText::CLetter>& letters);
+
+}  // namespace PdfService

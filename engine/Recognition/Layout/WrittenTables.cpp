@@ -1,0 +1,342 @@
+#include "Recognition/Layout/WrittenTables.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <span>
+
+namespace Recognition {
+
+namespace {
+
+/// Lines below each other that are written one after the other.
+struct CWrittenCell {
+    CPieces lines;
+    VObj::CRect rect;
+
+    void Add(const CPiece& line) {
+        rect = lines.empty() ? line.rect : Joined(rect, line.rect);
+        lines.push_back(line);
+    }
+};
+struct CWrittenRow {
+    VObj::CArray<CWrittenCell> cells;
+
+    VObj::CRect GetRect() const {
+        VObj::CRect rect = cells.front().rect;
+        for (const CWrittenCell& cell : cells) {
+            rect = Joined(rect, cell.rect);
+        }
+        return rect;
+    }
+};
+using CWrittenRows = VObj::CArray<CWrittenRow>;
+
+bool AreOnOneLine(const CPiece& word, const CPiece& next) {
+    const double size = std::max(word.size, next.size);
+    return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
+}
+
+/// How much room stands between the cells of a line at least: much more than between most of its words.
+double FindLeastRoom(std::span<const CPiece> words) {
+    constexpr double usual = 0.3;
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, 1.0));
+    }
+    std::ranges::sort(blanks);
+    return 1.7 * blanks[blanks.size() / 3];
+}
+
+/// Puts words together that follow each other on a line, but for those that have much room between them.
+CPieces JoinWords(CPieces words) {
+    std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
+    CPieces parts;
+    for (auto begin = words.begin(); begin != words.end();) {
+        const auto last = std::adjacent_find(
+            begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
+        const auto end = last == words.end() ? last : last + 1;
+        const double least = FindLeastRoom({begin, end});
+        parts.push_back(*begin);
+        for (auto word = begin + 1; word != end; ++word) {
+            if (RoomBetween(*(word - 1), *word) < least || word->isLeader || (word - 1)->isLeader) {
+                Join(parts.back(), *word);
+            } else {
+                parts.push_back(*word);
+            }
+        }
+        begin = end;
+    }
+    return parts;
+}
+
+/// Whether a line goes on with the text of a cell.
+bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
+    const CPiece& last = cell.lines.back();
+    const double step = line.baseline - last.baseline;
+    const double size = std::max(line.size, last.size);
+    return step > 0.5 * size && step < 1.7 * size && line.rect.left < cell.rect.right &&
+           line.rect.right > cell.rect.left && std::abs(line.size - last.size) < 0.2 * size;
+}
+
+bool StandsBeside(const CPiece& line, const VObj::CRect& rect) {
+    return line.rect.left >= rect.right && line.rect.top < rect.bottom - line.size / 4 &&
+           line.rect.bottom > rect.top + line.size / 4;
+}
+
+/// Whether a line may begin the row below.
+bool IsNextBelow(const CPiece& line, const VObj::CRect& rect) {
+    const double room = line.rect.top - rect.bottom;
+    return room > -0.3 * line.size && room < 2.2 * line.size;
+}
+
+/// Rows that are written one after the other.
+class CRowsOfCells {
+public:
+    void Add(const CPiece& line) {
+        if (groups.empty()) {
+            groups.push_back({CWrittenRow{}});
+            groups.back().back().cells.emplace_back().Add(line);
+            return;
+        }
+        CWrittenRow& row = groups.back().back();
+        if (StandsBeside(line, row.GetRect())) {
+            DivideFirstCell(line);
+            groups.back().back().cells.emplace_back().Add(line);
+        } else if (GoesOn(row.cells.back(), line)) {
+            row.cells.back().Add(line);
+        } else {
+            if (!IsNextBelow(line, row.GetRect())) {
+                DivideRow(line);
+            }
+            groups.back().emplace_back().cells.emplace_back().Add(line);
+        }
+    }
+    const VObj::CArray<CWrittenRows>& Get() const { return groups; }
+
+private:
+    VObj::CArray<CWrittenRows> groups;
+
+    /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.
+    void DivideFirstCell(const CPiece& neighbour) {
+        CWrittenRow& row = groups.back().back();
+        CPieces lines = row.cells.front().lines;
+        if (row.cells.size() > 1 || lines.size() < 2 ||
+            std::abs(lines.back().baseline - neighbour.baseline) > SameLine * neighbour.size) {
+            return;
+        }
+        row.cells.clear();
+        for (const CPiece& line : lines) {
+            if (&line == &lines.back()) {
+                groups.back().emplace_back();
+            }
+            CWrittenRow& last = groups.back().back();
+            (last.cells.empty() ? last.cells.emplace_back() : last.cells.back()).Add(line);
+        }
+    }
+
+    /// A line that is no part of the last row begins a new group. But where it stands below the row's last cells and
+    /// beside the others, these are a text beside rows.
+    void DivideRow(const CPiece& line) {
+        CWrittenRow& row = groups.back().back();
+        for (auto cell = row.cells.begin() + 1; cell != row.cells.end(); ++cell) {
+            CWrittenRow rest{{cell, row.cells.end()}};
+            if (line.rect.left >= (cell - 1)->rect.right && IsNextBelow(line, rest.GetRect())) {
+                row.cells.erase(cell, row.cells.end());
+                groups.push_back({std::move(rest)});
+                return;
+            }
+        }
+        groups.emplace_back();
+    }
+};
+
+bool AreOver(const CWrittenCell& cell, const CWrittenCell& other) {
+    const double least = other.lines.front().size / 2;
+    return std::min(cell.rect.right, other.rect.right) - std::max(cell.rect.left, other.rect.left) > least;
+}
+
+/// Whether a cell stands over several ones of some row, as a common heading does.
+bool IsOverSeveral(const CWrittenCell& cell, std::span<const CWrittenRow> rows) {
+    return std::ranges::any_of(rows, [&](const CWrittenRow& row) {
+        return std::ranges::count_if(row.cells, [&](const CWrittenCell& other) { return AreOver(cell, other); }) > 1;
+    });
+}
+
+/// What the columns take, from left to right. None when cells of one row are in the same.
+VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
+    VObj::CArray<VObj::CInterval> places;
+    for (const CWrittenRow& row : rows) {
+        for (const CWrittenCell& cell : row.cells) {
+            if (!IsOverSeveral(cell, rows)) {
+                places.push_back({cell.rect.left, cell.rect.right});
+            }
+        }
+    }
+    std::ranges::sort(places);
+    VObj::CArray<VObj::CInterval> columns;
+    for (const VObj::CInterval& place : places) {
+        if (!columns.empty() && place.begin < columns.back().end) {
+            columns.back().end = std::max(columns.back().end, place.end);
+        } else {
+            columns.push_back(place);
+        }
+    }
+    return columns;
+}
+
+std::size_t FindColumnAt(const VObj::CArray<VObj::CInterval>& columns, int32_t x) {
+    const auto next = std::ranges::upper_bound(columns, x, {}, &VObj::CInterval::begin);
+    return static_cast<std::size_t>(std::max<std::ptrdiff_t>(next - columns.begin(), 1) - 1);
+}
+
+/// Whether most cells of a column begin, end or have their middles together.
+bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
+    std::array<VObj::CArray<int32_t>, 3> edges;
+    for (const CWrittenRow& row : rows) {
+        for (const CWrittenCell& cell : row.cells) {
+            if (cell.rect.left >= column.begin && cell.rect.right <= column.end) {
+                edges[0].push_back(cell.rect.left);
+                edges[1].push_back(cell.rect.right);
+                edges[2].push_back((cell.rect.left + cell.rect.right) / 2);
+            }
+        }
+    }
+    const double near = 0.4 * rows.front().cells.front().lines.front().size;
+    return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
+        std::ranges::sort(own);
+        const int32_t middle = own.empty() ? 0 : own[own.size() / 2];
+        return std::ranges::count_if(own, [&](int32_t edge) { return std::abs(edge - middle) < near; }) * 2 >
+               std::ssize(own);
+    });
+}
+
+bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
+    const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
+    // An item of a list has its mark apart, too.
+    const auto isItem = [](const CWrittenRow& row) { return row.cells.front().lines.front().beginsItem; };
+    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 &&
+           !(columns.size() == 2 && std::ranges::all_of(rows, isItem)) &&
+           std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
+}
+
+/// Whether the rows still have columns with one more.
+bool Fits(std::span<const CWrittenRow> rows) {
+    const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows);
+    return std::ranges::all_of(rows, [&](const CWrittenRow& row) {
+        return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
+                   return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
+               }) == row.cells.end();
+    });
+}
+
+CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
+    CTableGrid grid;
+    grid.hasLines = false;
+    VObj::CRect frame = rows.front().GetRect();
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const VObj::CRect rect = rows[i].GetRect();
+        grid.rows.push_back(i == 0 ? frame.top - 2 : (frame.bottom + rect.top) / 2);
+        frame = Joined(frame, rect);
+        for (const CWrittenCell& cell : rows[i].cells) {
+            const auto first = static_cast<int32_t>(FindColumnAt(columns, cell.rect.left));
+            const auto last = static_cast<int32_t>(FindColumnAt(columns, cell.rect.right - 1));
+            if (last > first) {
+                grid.spans.push_back({first, static_cast<int32_t>(i), last + 1, static_cast<int32_t>(i) + 1});
+            }
+        }
+    }
+    grid.rows.push_back(frame.bottom + 2);
+    grid.columns.push_back(frame.left - 2);
+    for (std::size_t i = 1; i < columns.size(); ++i) {
+        grid.columns.push_back((columns[i - 1].end + columns[i].begin) / 2);
+    }
+    grid.columns.push_back(frame.right + 2);
+    return grid;
+}
+
+int32_t GetRoomBetween(const CWrittenRow& above, const CWrittenRow& row) {
+    return row.GetRect().top - above.GetRect().bottom;
+}
+
+/// Whether a row goes on with the first ones, and doesn't only stand below them.
+bool IsNextRow(std::span<const CWrittenRow> rows, std::size_t index) {
+    const CWrittenRow& row = rows[index];
+    const std::span before = rows.first(index);
+    const double size = row.cells.front().lines.front().size;
+    double most = 0.3 * size;
+    for (std::size_t i = 1; i < rows.size() && i <= index + 1; ++i) {
+        most = i == index ? most : std::max<double>(most, GetRoomBetween(rows[i - 1], rows[i]) + 0.1 * size);
+    }
+    const bool isClose = GetRoomBetween(before.back(), row) <= most;
+    if (row.cells.size() == 1) {
+        return isClose && std::abs(before.back().cells.front().lines.front().size - size) < 0.05 * size &&
+               !IsOverSeveral(row.cells.front(), before);
+    }
+    return Fits(rows.first(index + 1)) &&
+           (isClose || FindColumnsOfCells(before).size() == FindColumnsOfCells(rows.first(index + 1)).size());
+}
+
+/// How many rows belong together from the first one on.
+std::size_t CountRows(std::span<const CWrittenRow> rows) {
+    std::size_t count = 1;
+    for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && IsNextRow(rows, i); ++i) {
+        count = rows[i].cells.size() > 1 ? i + 1 : count;
+    }
+    return count;
+}
+
+void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
+    while (!rows.empty()) {
+        std::size_t count = CountRows(rows);
+        const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
+        if (AreTable(rows.first(count), columns)) {
+            tables.push_back(MakeGridOfCells(rows.first(count), columns));
+        } else {
+            count = 1;
+        }
+        rows = rows.subspan(count);
+    }
+}
+
+/// Right becomes left.
+void Mirror(VObj::CRect& rect) {
+    rect = {-rect.right, rect.top, -rect.left, rect.bottom};
+}
+void Mirror(CTableGrid& grid) {
+    std::ranges::reverse(grid.columns);
+    std::ranges::transform(grid.columns, grid.columns.begin(), std::negate());
+    const auto count = static_cast<int32_t>(grid.columns.size()) - 1;
+    for (VObj::CRect& span : grid.spans) {
+        span = {count - span.right, span.top, count - span.left, span.bottom};
+    }
+}
+
+}  // namespace
+
+VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) {
+    CPieces words = pieces;
+    if (isRightToLeft) {
+        std::ranges::for_each(words, [](CPiece& word) { Mirror(word.rect); });
+    }
+    VObj::CArray<CTableGrid> tables;
+    CRowsOfCells rows;
+    std::ranges::for_each(JoinWords(words), [&](const CPiece& line) { rows.Add(line); });
+    std::ranges::for_each(rows.Get(), [&](const CWrittenRows& group) { AddTables(group, tables); });
+    if (isRightToLeft) {
+        std::ranges::for_each(tables, [](CTableGrid& grid) { Mirror(grid); });
+    }
+    std::erase_if(tables, [&](const CTableGrid& grid) {
+        return std::ranges::any_of(pieces, [&](const CPiece& piece) {
+            return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty();
+        });
+    });
+    std::erase_if(pieces, [&](const CPiece& piece) {
+        return std::ranges::any_of(
+            tables, [&](const CTableGrid& grid) { return !Common(piece.rect, grid.GetRect()).IsEmpty(); });
+    });
+    return tables;
+}
+
+}  // namespace Recognition

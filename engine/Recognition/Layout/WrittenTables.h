@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Recognition/Layout/FileLines.h"
+
+/// Tables without lines, told by the order in which their file writes them: cell beside cell, row below row.
+namespace Recognition {
+
+/// Takes their words out of the pieces, which are the words of a page in that order and its things.
+VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& words, bool isRightToLeft);
+
+}  // namespace Recognition
