@@ -158,6 +158,11 @@ TEST_F(DigitalPages, AreReadColumnByColumn) {
         "a box of small brass wheels knocked at the door.";
     EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(other + "\n" + other, 223, 260, 8), .entries = Page}),
               Story + "\n" + other + "\n" + other);
+    // Room that both happen to have at one height divides neither.
+    EXPECT_EQ(Read({.content = Write(Story, 40, 260, 8) + Write(Story, 40, 190, 8) + Write(other, 250, 260, 8) +
+                               Write(other, 250, 190, 8),
+                    .entries = Page}),
+              Story + "\n" + Story + "\n" + other + "\n" + other);
 
     // A directory: its names and numbers are no table, and don't look as if the page stood on its side.
     VObj::CString content;

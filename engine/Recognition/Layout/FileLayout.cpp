@@ -4,6 +4,8 @@
 #include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
+#include <functional>
+#include <span>
 
 namespace Recognition {
 
@@ -86,6 +88,30 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     }
 }
 
+/// What the file writes of some texts.
+struct CWrittenPart {
+    std::size_t first = SIZE_MAX;
+    std::size_t last = 0;
+
+    void Add(const CPiece& piece) {
+        if (IsText(piece)) {
+            first = std::min(first, piece.order);
+            last = std::max(last, piece.order);
+        }
+    }
+};
+/// Whether the file writes one after the other, and not a little of each by turns.
+bool AreWrittenApart(const CWrittenPart& one, const CWrittenPart& other) {
+    return one.last < other.first || other.last < one.first || one.first == SIZE_MAX || other.first == SIZE_MAX;
+}
+
+template <class Range>
+CWrittenPart GetWrittenPart(const Range& pieces) {
+    CWrittenPart part;
+    std::ranges::for_each(pieces, [&](const CPiece& piece) { part.Add(piece); });
+    return part;
+}
+
 class CFileLayout {
 public:
     explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
@@ -102,20 +128,25 @@ private:
     VObj::CArray<CFileBlock> blocks;
 
     void Divide(CPieces pieces);
-    bool DivideAtRoom(CPieces& pieces);
-    bool DivideAtTable(CPieces& pieces);
-    bool DivideAtColumns(const CPieces& pieces);
+    // Each answers whether it has done it. `asWritten` leaves parts together that the file writes by turns.
+    bool DivideAtRoom(CPieces& pieces, bool asWritten);
+    bool DivideAtTable(CPieces& pieces, bool asWritten);
+    bool DivideAtColumns(const CPieces& pieces, bool asWritten);
     void AddTexts(CPieces pieces);
 };
 
 /// Texts far below each other have nothing in common.
-bool CFileLayout::DivideAtRoom(CPieces& pieces) {
+bool CFileLayout::DivideAtRoom(CPieces& pieces, bool asWritten) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     int32_t bottom = pieces.front().rect.bottom;
     double size = pieces.front().size;
     for (auto piece = pieces.begin() + 1; piece != pieces.end(); ++piece) {
         const double usual = size == 0 || piece->size == 0 ? std::max(size, piece->size) : std::min(size, piece->size);
-        if (usual > 0 && piece->rect.top - bottom > 2.2 * usual) {
+        const auto areApart = [&] {
+            return AreWrittenApart(GetWrittenPart(std::span(pieces.begin(), piece)),
+                                   GetWrittenPart(std::span(piece, pieces.end())));
+        };
+        if (usual > 0 && piece->rect.top - bottom > 2.2 * usual && (!asWritten || areApart())) {
             CPieces below(piece, pieces.end());
             pieces.erase(piece, pieces.end());
             Divide(std::move(pieces));
@@ -128,7 +159,7 @@ bool CFileLayout::DivideAtRoom(CPieces& pieces) {
     return false;
 }
 
-bool CFileLayout::DivideAtTable(CPieces& pieces) {
+bool CFileLayout::DivideAtTable(CPieces& pieces, bool asWritten) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
     VObj::COptional<CFoundTable> table = FindTable(rows, 0);
     const auto isInside = [&](const CPiece& piece) {
@@ -148,10 +179,17 @@ bool CFileLayout::DivideAtTable(CPieces& pieces) {
     const VObj::CRect frame = GetFrame(table->cells);
     CPieces above;
     CPieces below;
+    CWrittenPart inside;
     for (const CPiece& piece : pieces) {
         if (!isInside(piece) && !(piece.isRule && !Common(piece.rect, frame).IsEmpty())) {
             (piece.rect.top + piece.rect.bottom < frame.top + frame.bottom ? above : below).push_back(piece);
+        } else {
+            inside.Add(piece);
         }
+    }
+    if (asWritten &&
+        !(AreWrittenApart(inside, GetWrittenPart(above)) && AreWrittenApart(inside, GetWrittenPart(below)))) {
+        return false;
     }
     Divide(std::move(above));
     blocks.push_back({table->grid.GetRect(), table->grid, std::nullopt});
@@ -177,6 +215,12 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
     const std::span run = std::span(rows).subspan(begin, end - begin);
+    const auto isByTurns = [](const CRow& row, const CRow& next) {
+        return row[0].order < row[1].order && row[1].order < next[0].order && next[0].order < next[1].order;
+    };
+    if (run.size() > 1 && std::ranges::adjacent_find(run, std::not_fn(isByTurns)) == run.end()) {
+        return true;
+    }
     double step = 0;
     for (std::size_t i = begin + 1; i < end; ++i) {
         step = std::max(step, GetStep(rows[i - 1], rows[i]));
@@ -234,7 +278,7 @@ void JoinPairs(CPieces& pieces) {
 }
 
 /// Texts side by side are divided where most of them stand beside each other.
-bool CFileLayout::DivideAtColumns(const CPieces& pieces) {
+bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     effort += pieces.size() * pieces.size();
     if (effort > MostEffort) {
         return false;
@@ -272,6 +316,9 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces) {
                                       : right)
             .push_back(piece);
     }
+    if (asWritten && !AreWrittenApart(GetWrittenPart(left), GetWrittenPart(right))) {
+        return false;
+    }
     if (!below.empty()) {
         MoveRest(left, right, below);
     }
@@ -300,13 +347,19 @@ void CFileLayout::AddTexts(CPieces pieces) {
 }
 
 void CFileLayout::Divide(CPieces pieces) {
-    if (pieces.empty() || DivideAtRoom(pieces) || DivideAtTable(pieces)) {
+    if (pieces.empty()) {
         return;
     }
-    JoinPairs(pieces);
-    if (!DivideAtColumns(pieces)) {
-        AddTexts(std::move(pieces));
+    for (const bool asWritten : {true, false}) {
+        if (DivideAtRoom(pieces, asWritten) || DivideAtTable(pieces, asWritten)) {
+            return;
+        }
+        JoinPairs(pieces);
+        if (DivideAtColumns(pieces, asWritten)) {
+            return;
+        }
     }
+    AddTexts(std::move(pieces));
 }
 
 /// A page's title or number may stand closer to the text than other things that have nothing to do with it, but not as

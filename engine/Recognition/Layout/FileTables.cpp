@@ -322,35 +322,6 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
 
 constexpr int32_t longText = 24;
 
-/// Whether the lines of a text run past one end of a table: it only stands beside that.
-bool IsBesideText(const VObj::CArray<CRow>& rows, const CFoundTable& table) {
-    constexpr double mostStep = 2;
-    const auto findNext = [&](std::size_t& row, const CPiece& line) -> const CPiece* {
-        while (++row < rows.size() && GetStep({line}, rows[row]) <= mostStep * line.size) {
-            const auto next = std::ranges::find_if(rows[row], [&](const CPiece& piece) {
-                return piece.letterCount > longText && std::abs(piece.rect.left - line.rect.left) < 0.3 * line.size;
-            });
-            if (next != rows[row].end()) {
-                return &*next;
-            }
-        }
-        return nullptr;
-    };
-    for (std::size_t first = 0; first < table.end; ++first) {
-        for (const CPiece& line : rows[first]) {
-            std::size_t last = first;
-            const CPiece* const second = line.letterCount > longText ? findNext(last, line) : nullptr;
-            const CPiece* const third = second != nullptr ? findNext(last, *second) : nullptr;
-            const bool isText = third != nullptr &&
-                                std::abs(third->baseline - 2 * second->baseline + line.baseline) < SameLine * line.size;
-            if (isText && ((first < table.begin && last >= table.begin) || last >= table.end)) {
-                return true;
-            }
-        }
-    }
-    return false;
-}
-
 bool HasShortTexts(std::span<const CRow> rows) {
     std::ptrdiff_t count = 0;
     std::ptrdiff_t longOnes = 0;
@@ -456,7 +427,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
         }
         AddRows(rows, table);
         const std::span own = std::span(rows).subspan(table.begin, table.end - table.begin);
-        if (HasShortTexts(own) && !IsBesideText(rows, table)) {
+        if (HasShortTexts(own)) {
             std::ranges::transform(own, std::back_inserter(table.cells),
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {
