@@ -109,17 +109,21 @@ VObj::CPtr<AuxInfo::IPdfTextContent> CPageAuxData::ReadTextLayer() const {
 }
 
 void CPageAuxData::Serialize(VObj::CArchive& archive) {
-    const int32_t version = archive.SerializeVersion(1);
+    const int32_t version = archive.SerializeVersion(2);
     archive.Serialize(pageIndex, resolution);
     archive.Check(pageIndex >= 0 && resolution >= 1);
-    if (archive.IsStoring()) {
-        archive.Store(ReadText());
-        return;
+    VObj::COptional<CPageText> text = archive.IsStoring() ? ReadText() : std::nullopt;
+    if (version >= 1) {
+        archive.Serialize(text);
     }
-    auto text = version >= 1 ? archive.Load<VObj::COptional<CPageText>>() : std::nullopt;
-    source = text ? VObj::Make<CStoredText>(std::move(*text)) : nullptr;
-    converter = nullptr;
-    erased = nullptr;
+    if (version >= 2 && text) {
+        archive.Serialize(text->pictures);
+    }
+    if (archive.IsLoading()) {
+        source = text ? VObj::Make<CStoredText>(std::move(*text)) : nullptr;
+        converter = nullptr;
+        erased = nullptr;
+    }
 }
 
 VObj::CPtr<AuxInfo::IPdfSourceOutline> CDocumentAuxData::GetDocumentOutline() const {

@@ -4,8 +4,9 @@
 
 /// What is kept of PDF files. Stored forms:
 ///
-///     "Brisca.PageAuxData"      version 1, page index and resolution as int32; since version 1 the page's text as a
-///                               COptional (PageText.cpp)
+///     "Brisca.PageAuxData"      version 2, page index and resolution as int32; since version 1 the page's text as a
+///                               COptional, and since version 2 its pictures, if there is one
+///                               (PageText.cpp)
 ///     "Brisca.DocumentAuxData"  version 0, the bookmarks as a CArray: level as a small value, title, bold, italic,
 ///                               colour as uint32, page index as int32
 namespace Brisca {

@@ -5,6 +5,8 @@
 ///     count, letters {code; steps from the letter before: its right edge to left, top to top, bottom to bottom;
 ///         width; 4 * font + 2 at a word's end + 1 before a blank}
 ///
+/// A picture: its left, top, right and bottom edge as floats, whether it is made of pixels.
+///
 /// What a letter has are small values and steps (Text/StoredTexts.h). Places count in 1/8000 of the page's width and
 /// height, a third of a pixel of a usual picture, so a letter mostly takes 6 bytes.
 
@@ -58,6 +60,11 @@ void CPageText::Serialize(VObj::CArchive& archive) {
         letter.endsWord = (marks & 2) != 0;
         letter.isBeforeBlank = (marks & 1) != 0;
     }
+}
+
+void CPageText::CPicture::Serialize(VObj::CArchive& archive) {
+    archive.Serialize(left, top, right, bottom, isRaster);
+    archive.Check(left >= 0 && left <= right && right <= 1 && top >= 0 && top <= bottom && bottom <= 1);
 }
 
 }  // namespace Brisca

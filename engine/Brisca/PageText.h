@@ -16,6 +16,15 @@ struct CPageText {
         bool endsWord = false;
         bool isBeforeBlank = false;
     };
+    struct CPicture {
+        float left = 0;
+        float top = 0;
+        float right = 0;
+        float bottom = 0;
+        bool isRaster = false;
+
+        void Serialize(VObj::CArchive& archive);
+    };
     bool isReadable = true;
     bool isHidden = false;
     bool isStrange = false;
@@ -24,7 +33,10 @@ struct CPageText {
     double height = 0;
     VObj::CArray<AuxInfo::CPdfFont> fonts;
     VObj::CArray<CLetter> letters;
+    /// Nothing when nobody has looked for them.
+    VObj::COptional<VObj::CArray<CPicture>> pictures;
 
+    /// But for the pictures, which older records don't have.
     void Serialize(VObj::CArchive& archive);
 };
 

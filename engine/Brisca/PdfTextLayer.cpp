@@ -63,12 +63,20 @@ CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t resolution, const Im
     const VObj::COptional<VObj::CSize> size = converter != nullptr ? converter->GetSourceSize() : std::nullopt;
     const double width = size ? size->width : page.width * resolution;
     const double height = size ? size->height : page.height * resolution;
+    const auto placeOf = [&](const auto& item) {
+        const VObj::CRect place{static_cast<int32_t>(item.left * width), static_cast<int32_t>(item.top * height),
+                                static_cast<int32_t>(item.right * width + 1),
+                                static_cast<int32_t>(item.bottom * height + 1)};
+        return converter != nullptr ? converter->FromSource(place) : place;
+    };
     for (const CPageText::CLetter& letter : page.letters) {
-        const VObj::CRect place{static_cast<int32_t>(letter.left * width), static_cast<int32_t>(letter.top * height),
-                                static_cast<int32_t>(letter.right * width + 1),
-                                static_cast<int32_t>(letter.bottom * height + 1)};
-        file.letters.push_back({letter.code, converter != nullptr ? converter->FromSource(place) : place, letter.font,
-                                letter.endsWord, letter.isBeforeBlank});
+        file.letters.push_back({letter.code, placeOf(letter), letter.font, letter.endsWord, letter.isBeforeBlank});
+    }
+    if (page.pictures) {
+        file.pictures.emplace();
+        std::ranges::transform(*page.pictures, std::back_inserter(*file.pictures), [&](const auto& picture) {
+            return AuxInfo::CPdfPicture{placeOf(picture), picture.isRaster};
+        });
     }
 }
 

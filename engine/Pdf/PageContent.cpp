@@ -115,7 +115,17 @@ struct CState {
     bool isOpaque = true;
     bool isClipped = false;
     bool isReadable = true;
+    bool isAreaWhite = false;
+    bool isLineWhite = false;
+    double lineWidth = 1;
+    /// What lies outside isn't seen.
+    CBox clip{};
 };
+
+CBox Common(const CBox& one, const CBox& other) {
+    return {std::max(one.llx, other.llx), std::max(one.lly, other.lly), std::min(one.urx, other.urx),
+            std::min(one.ury, other.ury)};
+}
 
 /// What stands before an operator.
 struct COperands {
@@ -222,16 +232,19 @@ public:
     CContentReader(const QPDFPageObjectHelper& shownPage, EMarks shownMarks)
         : page(shownPage), marks(shownMarks), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
 
-    /// Notes where texts and forms are shown, too, unless that is null.
-    CPageContent Read(CShownStreams* shownStreams = nullptr) {
+    /// Notes where texts and forms are shown, too, and what is drawn, unless these are null.
+    CPageContent Read(CShownStreams* shownStreams, std::optional<std::vector<CDrawnShape>>* drawnShapes) {
         streams = shownStreams;
+        shapes = drawnShapes;
         VObj::CBytes text;
         for (const QPDFObjectHandle& part : page.getPageContents()) {
             const VObj::CBytes& operators = GetOperators(part);
             text.insert(text.end(), operators.begin(), operators.end());
             text.push_back('\n');
         }
-        ReadOperators(text, {.resources = page.getAttribute("/Resources", false), .stream = Note({}, text)});
+        CScope scope{.resources = page.getAttribute("/Resources", false), .stream = Note({}, text)};
+        scope.state.clip = box;
+        ReadOperators(text, std::move(scope));
         for (QPDFAnnotationObjectHelper& mark : page.getAnnotations(marks == EMarks::All ? "" : "/Widget")) {
             const std::string type = mark.getSubtype();
             const bool isVisible =
@@ -254,8 +267,7 @@ private:
         std::vector<CState> saved{};
         /// That of the line.
         QPDFMatrix textMatrix{};
-        /// Whether the path is one rectangle around the page.
-        bool isWholePage = false;
+        CPathReader path{};
         /// Null when nobody wants to know.
         CShownStream* stream = nullptr;
         /// Where the operator that is read begins and ends.
@@ -276,6 +288,7 @@ private:
     bool hasLayers = false;
     CPageContent result;
     CShownStreams* streams = nullptr;
+    std::optional<std::vector<CDrawnShape>>* shapes = nullptr;
     /// Texts that a picture may still hide, once for each time they are shown.
     std::vector<CShownPiece*> seenTexts;
 
@@ -352,7 +365,9 @@ private:
             const std::string& name = token.getValue();
             if (name == "ID") {
                 tokenizer.expectInlineImage(input);
-                result.drawings += CountArea(scope.state.matrix.transformRectangle({0, 0, 1, 1})) ? 1 : 0;
+                const CBox place = scope.state.matrix.transformRectangle({0, 0, 1, 1});
+                result.drawings += CountArea(place) ? 1 : 0;
+                NoteShape(scope.state, CDrawnShape::EKind::Picture, place);
                 result.isInColors = true;  // nobody looked
                 NotePaint(scope);
             } else if (!ChangeState(scope, name, operands) && !ChangeColor(scope, name, operands) &&
@@ -365,7 +380,7 @@ private:
 
     // Each answers whether the operator was one of its own.
 
-    bool ChangeState(CScope& scope, const std::string& name, const COperands& operands) const {
+    bool ChangeState(CScope& scope, const std::string& name, const COperands& operands) {
         CState& state = scope.state;
         if (name == "q") {
             if (scope.saved.size() == MostSavedStates) {
@@ -381,38 +396,64 @@ private:
             state.matrix.concat(operands.GetMatrix());
         } else if (name == "gs") {
             state.isOpaque &= HidesGround(FindResource(scope.resources, "/ExtGState", operands.name));
-        } else if (name == "re") {
-            scope.isWholePage = Covers(state.matrix.transformRectangle(
-                {operands[0], operands[1], operands[0] + operands[2], operands[1] + operands[3]}));
-        } else if (name == "m") {
-            scope.isWholePage = false;
+        } else if (name == "w") {
+            const QPDFMatrix& matrix = state.matrix;
+            state.lineWidth = operands[0] * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
         } else if (name == "W" || name == "W*") {
-            state.isClipped |= !scope.isWholePage;
+            state.isClipped |= !scope.path.IsBox() || !Covers(scope.path.GetBounds());
+            Clip(state, scope.path.GetBounds());
         } else {
-            return false;
+            return scope.path.Add(name, {operands[0], operands[1], operands[2], operands[3], operands[4], operands[5]},
+                                  state.matrix);
         }
         return true;
+    }
+    void Clip(CState& state, const CBox& bounds) {
+        state.clip = Common(state.clip, bounds);
+        NoteShape(state, CDrawnShape::EKind::Ground, state.clip);
+    }
+    /// What can be seen of it.
+    void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {
+        constexpr std::size_t most = 100'000;
+        const CBox seen = Common(place, state.clip);
+        if (shapes == nullptr || !*shapes || !(seen.urx > seen.llx && seen.ury > seen.lly)) {
+            return;
+        }
+        const auto [x, y] = GetShownPlace(seen.llx, seen.lly);
+        const auto [otherX, otherY] = GetShownPlace(seen.urx, seen.ury);
+        if ((*shapes)->size() == most) {
+            shapes->reset();
+        } else {
+            (*shapes)->push_back(
+                {kind, {std::min(x, otherX), std::min(y, otherY), std::max(x, otherX), std::max(y, otherY)}});
+        }
     }
 
     static bool ChangeColor(CScope& scope, const std::string& name, const COperands& operands) {
         CState& state = scope.state;
+        const bool isOfAreas = name[0] >= 'a';
+        bool& isWhite = isOfAreas ? state.isAreaWhite : state.isLineWhite;
         if (name == "cs" || name == "CS") {
             QPDFObjectHandle space = FindResource(scope.resources, "/ColorSpace", operands.name);
             state.isGreySpace = operands.name == "/DeviceGray" || CountColors(space) == 1;
-            state.isBlack = state.isInColors = false;
+            state.isBlack = state.isInColors = isWhite = false;
         } else if (IsOneOf(name, {"sc", "SC", "scn", "SCN"})) {
             // Three equal parts are grey in nearly all spaces; what a pattern looks like isn't known.
             state.isBlack = false;
             state.isInColors = !state.isGreySpace && !(operands.numbers.size() == 3 && IsGrey(operands));
+            isWhite = (state.isGreySpace || operands.numbers.size() == 3) && AreAll(operands, 1);
         } else if (name == "g" || name == "G") {
             state.isBlack = operands[0] == 0;
             state.isInColors = false;
+            isWhite = AreAll(operands, 1);
         } else if (name == "rg" || name == "RG") {
             state.isBlack = operands[0] == 0 && operands[1] == 0 && operands[2] == 0;
             state.isInColors = !IsGrey(operands);
+            isWhite = AreAll(operands, 1);
         } else if (name == "k" || name == "K") {
             state.isBlack = operands[3] == 1;
             state.isInColors = !state.isBlack && !IsGrey(operands);
+            isWhite = AreAll(operands, 0);
         } else {
             return false;
         }
@@ -483,16 +524,32 @@ private:
         return {edge(0), edge(1)};
     }
 
-    void Paint(const CScope& scope, const std::string& name, const COperands& operands) {
+    void NotePath(const CScope& scope, const std::string& name) {
+        const CState& state = scope.state;
+        if (name == "sh") {
+            return NoteShape(state, CDrawnShape::EKind::Area, state.clip);
+        }
+        const bool isFilled = name[0] != 'S' && name[0] != 's';
+        const bool isStroked = name[0] != 'f' && name[0] != 'F';
+        const bool isWhite = (!isFilled || state.isAreaWhite) && (!isStroked || state.isLineWhite);
+        for (const CPathReader::CSeen& seen :
+             scope.path.Paint({isFilled && !state.isAreaWhite, isStroked, isWhite, state.lineWidth})) {
+            NoteShape(state, seen.kind, seen.place);
+        }
+    }
+
+    void Paint(CScope& scope, const std::string& name, const COperands& operands) {
         if (IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh"})) {
             ++result.drawings;
             result.isInColors |= scope.state.isInColors || name == "sh";
             NotePaint(scope);
+            NotePath(scope, name);
         } else if (name == "BDC" && operands.isLayer) {
             hasLayers = true;
         } else if (name == "Do") {
             Show(scope, FindResource(scope.resources, "/XObject", operands.name));
         }
+        scope.path.Clear();
     }
 
     /// A picture, or a form: a content of its own.
@@ -518,8 +575,9 @@ private:
             inner.state.matrix.concat(QPDFMatrix(dictionary.getKey("/Matrix").getArrayAsMatrix()));
         }
         if (dictionary.getKey("/BBox").isRectangle()) {
-            const CBox bounds = dictionary.getKey("/BBox").getArrayAsRectangle();
-            inner.state.isClipped |= !Covers(inner.state.matrix.transformRectangle(bounds));
+            const CBox bounds = inner.state.matrix.transformRectangle(dictionary.getKey("/BBox").getArrayAsRectangle());
+            inner.state.isClipped |= !Covers(bounds);
+            Clip(inner.state, bounds);
         }
         VObj::CBytes& operators = GetOperators(object);
         if (scope.stream != nullptr) {
@@ -534,6 +592,7 @@ private:
         if (!CountArea(place)) {
             return;
         }
+        NoteShape(state, CDrawnShape::EKind::Picture, place);
         QPDFObjectHandle dictionary = image.getDict();
         QPDFObjectHandle mask = dictionary.getKey("/ImageMask");
         const bool isMask = mask.isBool() && mask.getBoolValue();
@@ -575,6 +634,12 @@ private:
         return place.llx <= box.llx + Tolerance && place.lly <= box.lly + Tolerance &&
                place.urx >= box.urx - Tolerance && place.ury >= box.ury - Tolerance;
     }
+    static bool AreAll(const COperands& operands, double value) {
+        constexpr double difference = 0.005;
+        return !operands.numbers.empty() && std::ranges::all_of(operands.numbers, [&](double number) {
+            return std::abs(number - value) <= difference;
+        });
+    }
     /// Whether the first three parts of a colour are equal.
     static bool IsGrey(const COperands& operands) {
         constexpr double difference = 0.02;
@@ -585,12 +650,17 @@ private:
 }  // namespace
 
 CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks) {
-    return CContentReader(page, marks).Read();
+    return CContentReader(page, marks).Read(nullptr, nullptr);
+}
+
+CPageContent ReadPageContent(QPDFPageObjectHelper page, std::optional<std::vector<CDrawnShape>>& shapes) {
+    shapes.emplace();
+    return CContentReader(page, EMarks::All).Read(nullptr, &shapes);
 }
 
 CShownStreams ReadShownStreams(QPDFPageObjectHelper page) {
     CShownStreams streams;
-    CContentReader(page, EMarks::OnlyFields).Read(&streams);
+    CContentReader(page, EMarks::OnlyFields).Read(&streams, nullptr);
     return streams;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Pdf/DrawnShapes.h"
+
 #include <qpdf/QPDFPageObjectHelper.hh>
 
 #include <VObj/Files/MemoryFile.h>
@@ -65,6 +67,8 @@ enum class EMarks { All, OnlyFields };
 
 /// Throws when the content is damaged or beyond reason; then only the page reader can tell.
 CPageContent ReadPageContent(QPDFPageObjectHelper page, EMarks marks = EMarks::All);
+/// The same with all that is drawn, from below to above. A page that draws too much leaves no shapes.
+CPageContent ReadPageContent(QPDFPageObjectHelper page, std::optional<std::vector<CDrawnShape>>& shapes);
 
 /// An operator that shows a text or a form, with what stands before it.
 struct CShownPiece {

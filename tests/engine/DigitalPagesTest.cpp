@@ -285,6 +285,97 @@ TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
               Story + "\nA letter from the village");
 }
 
+/// Pages that hold the story and something that is drawn below it.
+class DrawingsOnDigitalPages : public DigitalPages {
+protected:
+    /// The pictures that are found beside the story, in points.
+    VObj::CArray<VObj::CRect> FindPictures(const VObj::CString& drawn, const VObj::CString& entries = {}) {
+        EXPECT_EQ(Read({.content = Write(Story, 60, 280) + drawn, .entries = Page + entries, .pictureData = "\xF6"}),
+                  Story);
+        VObj::CArray<VObj::CRect> pictures;
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            if (block->GetKind() == EBlockKind::RasterPicture) {
+                const VObj::CRect place = block->region->GetBoundingRect();
+                const auto toPoints = [](int32_t pixels) { return (pixels * 72 + 150) / 300; };
+                pictures.push_back(
+                    {toPoints(place.left), toPoints(place.top), toPoints(place.right), toPoints(place.bottom)});
+            } else {
+                EXPECT_NE(block->GetKind(), EBlockKind::Table);
+            }
+        }
+        return pictures;
+    }
+};
+
+TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
+    const VObj::CString bars = "0 G .9 .95 1 rg 110 60 20 70 re f 150 60 20 90 re f 190 60 20 40 re f 0 g ";
+    const VObj::CString labels = Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8) +
+                                 Write("20", 88, 126, 8) + Write("Visitors of the museum", 100, 160, 10);
+    const VObj::CString axes = "100 60 m 100 155 l 100 60 m 230 60 l S ";
+    const struct {
+        const char* name;
+        VObj::CString drawn;
+        VObj::CRect place;
+        VObj::CString entries = {};
+    } cases[] = {
+        {"a chart on a white ground", "1 g 80 40 170 140 re f 0 g " + bars + axes + labels, {88, 130, 230, 254}},
+        {"a clipped chart", "q 80 40 170 140 re W n " + bars + axes + labels + " Q", {88, 130, 230, 254}},
+        {"a chart on a page that lies on its side",
+         "1 g 80 40 170 140 re f 0 g " + bars + axes + labels,
+         {46, 88, 170, 230},
+         " /Rotate 90"},
+        {"lines without a ground",
+         "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
+         {100, 150, 241, 243}},
+        {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
+        {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
+    };
+    for (const auto& [name, drawn, place, entries] : cases) {
+        SCOPED_TRACE(name);
+        const VObj::CArray<VObj::CRect> pictures = FindPictures(drawn, entries);
+        ASSERT_EQ(pictures.size(), 1u);
+        constexpr int32_t near = 4;
+        for (const auto edge : {&VObj::CRect::left, &VObj::CRect::top, &VObj::CRect::right, &VObj::CRect::bottom}) {
+            EXPECT_NEAR(pictures.front().*edge, place.*edge, near);
+        }
+    }
+}
+
+TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
+    for (const VObj::CString drawn : {
+             "60 190 m 400 190 l S 60 277 100 1 re f",  // a rule, and underlined words
+             "4 4 472 292 re S",                        // a frame around the page
+             "",                                        // nothing
+         }) {
+        SCOPED_TRACE(drawn);
+        EXPECT_TRUE(FindPictures(drawn).empty());
+    }
+    // Grounds with round corners, and a circle behind the lines.
+    for (const VObj::CString ground :
+         {"1 .95 .8 rg 50 225 m 50 294 l 50 296 52 298 54 298 c 400 298 l 402 298 404 296 404 "
+          "294 c 404 225 l f 0 g ",
+          ".9 1 .9 rg 200 150 m 200 340 340 340 340 150 c f 0 g "}) {
+        SCOPED_TRACE(ground);
+        EXPECT_EQ(Read({.content = ground + Write(Story, 60, 280), .entries = Page}), Story);
+        EXPECT_EQ(layout->root->children.size(), 1u);
+    }
+}
+
+TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
+    Read(
+        {.content = Write(Story, 60, 280) +
+                    "q .5 w 60 40 m 360 40 l 60 110 m 360 110 l 60 180 m 360 180 l 60 40 m 60 180 l 160 40 m 160 180 l "
+                    "360 40 m 360 180 l S Q q 80 0 0 50 70 50 cm /I Do Q q 80 0 0 50 70 120 cm /I Do Q " +
+                    Write("Honey from the mill", 170, 140) + Write("Wooden toys", 170, 70),
+         .entries = Page,
+         .pictureData = "\x60"});
+    const auto table = VObj::As<ITableBlock>(layout->root->children.back());
+    ASSERT_TRUE(table);
+    ASSERT_EQ(table->GetCells().size(), 4u);
+    EXPECT_EQ(table->GetCells()[0].content->GetKind(), EBlockKind::RasterPicture);
+    EXPECT_EQ(table->GetCells()[1].content->GetKind(), EBlockKind::Text);
+}
+
 /// A story in a font that says this of its letters.
 class PagesWithLetterMaps : public DigitalPages {
 protected:
@@ -386,6 +477,11 @@ TEST_F(DigitalPages, KeepTheirTextWhenTheFileIsGone) {
 
     VObj::LoadStoredBytes(*part, VObj::CBytes{0, 0, 0, 0, 0, 44, 1, 0, 0}, u"first form");
     EXPECT_FALSE(part->GetTextLayer());
+    // The second form had no pictures, here none: a version, whether there are any, their count.
+    VObj::CBytes withoutPictures(stored.begin(), stored.end() - 3);
+    withoutPictures.front() = 1;
+    VObj::LoadStoredBytes(*part, withoutPictures, u"second form");
+    EXPECT_TRUE(part->GetTextLayer());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Layout/FileLayout.h"
+#include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
@@ -68,6 +69,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     if (file != nullptr) {
         AddAllFound();
         DivideByFile(*file, searched);
+        PutPicturesIntoCells(*file);
     } else if (part == nullptr && IsPhoto()) {
         AddPicture(whole, false);
     } else {
@@ -99,19 +101,24 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         return CoversMost(part, place) &&
                std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
     };
+    const CFileText* const file = page.GetFileText(params.recognizer);
+    if (file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden()) {
+        filePictures = FindFilePictures(*file, straight);
+    }
     VObj::CArray<CSolid> candidates;
     if (CanHaveTables()) {
-        for (CTableGrid& grid : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
+        for (CTableGrid& grid : filePictures ? FindTablesBeside(*filePictures, straight, params.tables)
+                                             : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
-    for (const VObj::CRect& picture : FindPictures(straight, GetKnownLetters())) {
+    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight, GetKnownLetters())) {
         candidates.push_back({picture, CSolid::EKind::Picture});
     }
     // Pictures have lines that look like tables, and tables have dark cells: the larger one counts. A table that fills
     // what looks like a picture is the larger one, as that is only its tinted ground.
-    std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) {
-        return solid.kind == CSolid::EKind::Table ? Area(solid.place) * 9 / 8 : Area(solid.place);
+    std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
+        return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);
     });
     for (CSolid& candidate : candidates) {
         if (isFree(candidate.place)) {
@@ -119,7 +126,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     }
     for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
-        if (isFree(scribble)) {
+        if (!filePictures && isFree(scribble)) {
             solids.push_back({scribble, CSolid::EKind::Scribble});
         }
     }
@@ -340,7 +347,7 @@ bool CLayoutFinder::HasOnlyPrices(const CTableGrid& grid) const {
 void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
     const bool isWanted = !params.page.suppressPictures && !IsForTextsOnly() &&
                           std::min(Width(place), Height(place)) > straight.resolution / 8;
-    if (!isOnSolid && isWanted) {
+    if (!isOnSolid && isWanted && !filePictures) {
         blocks.push_back(maker.MakePicture(place));
     }
 }
@@ -542,6 +549,10 @@ void CLayoutFinder::FindDrawings(const CFileText& file) {
             reader.HasSureWord({whole})) {
             continue;
         }
+        if (filePictures) {
+            blocks[i] = nullptr;
+            continue;
+        }
         for (VObj::CPtr<DocumentProcessing::IBlock>& other : blocks) {
             if (other != nullptr && other->GetKind() == EBlockKind::RasterPicture &&
                 !Common(placeOf(other), whole).IsEmpty()) {
@@ -588,6 +599,26 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
         return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
     });
+}
+
+/// Cells that hold pictures and no text.
+void CLayoutFinder::PutPicturesIntoCells(const CFileText& file) {
+    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
+        if (table == nullptr || !filePictures || params.page.suppressPictures) {
+            continue;
+        }
+        for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+            const VObj::CRect place = straight.placement.FromPicture(table->GetCellRect(cell));
+            const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(place, rect); };
+            if (std::ranges::any_of(*filePictures, isInside) && std::ranges::none_of(words, isInside)) {
+                const CBlockMaker::CBlock picture = maker.MakePicture(place);
+                picture->region->SetRects(cell.content->region->GetRects());
+                table->GetCell(cell.place.left, cell.place.top).content = picture;
+            }
+        }
+    }
 }
 
 /// All that is taken by blocks.

@@ -40,6 +40,8 @@ private:
     CFoundPage found;
     VObj::CArray<VObj::CRect> shapes;
     VObj::CArray<CSolid> solids;
+    /// Those that the page's file tells. Then there are no others.
+    VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     /// Letters on the page that are in none of the blocks.
     VObj::CArray<VObj::CRect> lostLetters;
     std::optional<CTextRows> rows;
@@ -71,6 +73,7 @@ private:
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
     void FindDrawings(const CFileText& file);
+    void PutPicturesIntoCells(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     VObj::CArray<VObj::CRect> GetTakenPlaces() const;
     void AddFileLines(const VObj::CRect& part);

@@ -238,6 +238,16 @@ bool CFileText::Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>&
     return known > 2 * static_cast<std::size_t>(std::ranges::count_if(strays, isSeen, &CStray::rect));
 }
 
+VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> CFileText::GetPictures() const {
+    auto pictures = layer->GetText().pictures;
+    if (pictures) {
+        for (AuxInfo::CPdfPicture& picture : *pictures) {
+            picture.place = Common(page.placement.FromPicture(picture.place), BoundsOf(page.pix.binary.get()));
+        }
+    }
+    return pictures;
+}
+
 VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
     VObj::CArray<VObj::CRect> rects;
     std::ranges::transform(words, std::back_inserter(rects), &AuxInfo::CPdfWord::rect);

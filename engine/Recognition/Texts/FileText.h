@@ -31,6 +31,8 @@ public:
     CBlockText Read(const VObj::CArray<VObj::CRect>& region, const Recognizer::CRecognizerParams& params) const;
     /// Whether the file names most of the letters that one sees in a place, outside those that are covered.
     bool Knows(const VObj::CRect& place, const VObj::CArray<VObj::CRect>& covered) const;
+    /// Those that the file tells; nothing when it tells none.
+    VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> GetPictures() const;
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
     VObj::CArray<VObj::CRect> GetLetterPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout: in the order in which the file

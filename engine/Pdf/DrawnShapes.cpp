@@ -1,0 +1,146 @@
+#include "Pdf/DrawnShapes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace PdfService {
+
+using CBox = QPDFObjectHandle::Rectangle;
+
+bool CPathReader::Add(const std::string& name, const std::array<double, 6>& numbers, const QPDFMatrix& matrix) {
+    const auto point = [&](std::size_t index) {
+        CPoint onPage;
+        matrix.transform(numbers[index], numbers[index + 1], onPage.x, onPage.y);
+        return onPage;
+    };
+    if (name == "m") {
+        Begin(point(0));
+    } else if (name == "l") {
+        GoTo(point(0), false);
+    } else if (name == "c") {
+        Curve(point(0), point(2), point(4));
+    } else if (name == "v") {
+        Curve(parts.empty() ? point(0) : parts.back().last, point(0), point(2));
+    } else if (name == "y") {
+        Curve(point(0), point(2), point(2));
+    } else if (name == "h") {
+        if (!parts.empty()) {
+            GoTo(parts.back().first, false);
+        }
+    } else if (name == "re") {
+        const auto [x, y, width, height, none, neither] = numbers;
+        const auto corner = [&](double right, double up) {
+            CPoint onPage;
+            matrix.transform(x + right * width, y + up * height, onPage.x, onPage.y);
+            return onPage;
+        };
+        Begin(corner(0, 0));
+        GoTo(corner(1, 0), false);
+        GoTo(corner(1, 1), false);
+        GoTo(corner(0, 1), false);
+        GoTo(corner(0, 0), false);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void CPathReader::Begin(CPoint point) {
+    constexpr std::size_t most = 100'000;
+    if (parts.size() == most) {
+        return GoTo(point, true);
+    }
+    const CSide x{point.x, 0};
+    const CSide y{point.y, 0};
+    parts.push_back({point, point, x, y, x, y, false});
+}
+
+void CPathReader::GoTo(CPoint point, bool isCurve) {
+    constexpr double exact = 0.1;
+    if (parts.empty()) {
+        Begin(point);
+    }
+    CPart& part = parts.back();
+    const double across = std::abs(point.x - part.last.x);
+    const double up = std::abs(point.y - part.last.y);
+    const bool isLevel = !isCurve && up < exact;
+    const bool isUpright = !isCurve && across < exact;
+    part.isSlanted |= !isLevel && !isUpright;
+    const auto reach = [](CSide& side, double place, double way, double length) {
+        if ((place - side.place) * way > exact) {
+            side = {place, length};
+        } else if (std::abs(place - side.place) <= exact) {
+            side.length += length;
+        }
+    };
+    reach(part.left, point.x, -1, isUpright ? up : 0);
+    reach(part.right, point.x, 1, isUpright ? up : 0);
+    reach(part.bottom, point.y, -1, isLevel ? across : 0);
+    reach(part.top, point.y, 1, isLevel ? across : 0);
+    part.last = point;
+}
+
+/// Its bends lie between its ends.
+void CPathReader::Curve(CPoint first, CPoint second, CPoint end) {
+    const CPoint begin = parts.empty() ? first : parts.back().last;
+    for (const double way : {0.25, 0.5, 0.75, 1.0}) {
+        const double rest = 1 - way;
+        const auto mix = [&](double CPoint::*axis) {
+            return rest * rest * rest * begin.*axis + 3 * rest * rest * way * first.*axis +
+                   3 * rest * way * way * second.*axis + way * way * way * end.*axis;
+        };
+        GoTo({mix(&CPoint::x), mix(&CPoint::y)}, true);
+    }
+}
+
+CBox CPathReader::GetBounds() const {
+    if (parts.empty()) {
+        return {0, 0, 0, 0};
+    }
+    CBox bounds{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const CPart& part : parts) {
+        bounds = {std::min(bounds.llx, part.left.place), std::min(bounds.lly, part.bottom.place),
+                  std::max(bounds.urx, part.right.place), std::max(bounds.ury, part.top.place)};
+    }
+    return bounds;
+}
+
+bool CPathReader::IsBox() const {
+    return parts.size() == 1 && !parts.front().isSlanted &&
+           Describe(parts.front(), {.isFilled = true}).kind == CDrawnShape::EKind::Area;
+}
+
+std::vector<CPathReader::CSeen> CPathReader::Paint(const CPaint& paint) const {
+    std::vector<CSeen> seen;
+    for (const CPart& part : parts) {
+        const CSeen one = Describe(part, paint);
+        if (!paint.isWhite || one.kind == CDrawnShape::EKind::Ground) {
+            seen.push_back(one);
+        }
+    }
+    return seen;
+}
+
+/// A box may have round corners; an area below a curve is straight at three sides only.
+CPathReader::CSeen CPathReader::Describe(const CPart& part, const CPaint& paint) {
+    using enum CDrawnShape::EKind;
+    constexpr double thickestLine = 2.5;
+    const double edge = paint.isStroked ? paint.lineWidth / 2 : 0;
+    const CBox place{part.left.place - edge, part.bottom.place - edge, part.right.place + edge, part.top.place + edge};
+    const double width = part.right.place - part.left.place;
+    const double height = part.top.place - part.bottom.place;
+    const bool isBox = width > height ? std::min(part.top.length, part.bottom.length) * 2 > width
+                                      : std::min(part.left.length, part.right.length) * 2 > height;
+    if (std::min(place.urx - place.llx, place.ury - place.lly) < thickestLine) {
+        return {Line, place};
+    }
+    if (isBox || std::min(width, height) < thickestLine) {
+        return {paint.isWhite                                              ? Ground
+                : paint.isFilled || std::min(width, height) < thickestLine ? Area
+                                                                           : Outline,
+                place};
+    }
+    return {part.isSlanted || paint.isFilled ? Drawing : Line, place};
+}
+
+}  // namespace PdfService
