@@ -99,13 +99,17 @@ public:
             return isOpen ? CStatusBlocks{&block} : CStatusBlocks();
         }
         CStatusBlocks parts;
+        bool hasResults = false;  // a picture has none to keep
         for (std::size_t i = 0; i < block.GetNestedCount(); ++i) {
             CBlockImpl& part = block.GetNested(i);
             if (!part.IsRecognized() || (isOpen && !calculator.AreSignaturesValid(part))) {
                 parts.push_back(&part);
+            } else {
+                hasResults |=
+                    part.GetType() != TBlockType::RasterPicture && part.GetType() != TBlockType::VectorPicture;
             }
         }
-        const bool isWhole = isOpen && !isGroup && (parts.empty() || parts.size() == block.GetNestedCount());
+        const bool isWhole = isOpen && !isGroup && (parts.empty() || !hasResults);
         return isWhole ? CStatusBlocks{&block} : parts;
     }
 

@@ -9,6 +9,7 @@
 #include "support/Expect.h"
 
 #include <Kavari/IOcrOptions.h>
+#include <Kavari/Layout/ITableBlock.h>
 #include <Ocr/IRecognizerText.h>
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -111,6 +112,17 @@ TEST_F(RecognitionStatus, SparesBlocksThatAreAsTheyWere) {
     EXPECT_THAT(left(), ElementsAre());
     text.SetRegion({{0, 0, 90, 50}});
     EXPECT_THAT(left(), ElementsAre(&text));
+}
+
+TEST_F(RecognitionStatus, LeavesTablesWholeWhereOnlyPicturesAreDone) {
+    IBlock& table = Add(TBlockType::Table);
+    table.AsTableBlock().GetVerticalSeparators().Add(50);
+    table.AsTableBlock().GetCells().GetAt(0)->SetBlockType(TBlockType::RasterPicture);
+    CExpert::UpdateRecognitionFlags({&table});
+    CExpert::UpdateSignatures({&table}, document.Get());
+    CExpert::CBlocks open{&table};
+    CExpert::FilterBlocksToRecognize(open, document.Get());
+    EXPECT_THAT(open, ElementsAre(&table));
 }
 
 TEST_F(RecognitionStatus, OfAPageEndsWithAnyChange) {
