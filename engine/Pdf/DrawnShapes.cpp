@@ -131,14 +131,15 @@ CPathReader::CSeen CPathReader::Describe(const CPart& part, const CPaint& paint)
     const double height = part.top.place - part.bottom.place;
     const bool isBox = width > height ? std::min(part.top.length, part.bottom.length) * 2 > width
                                       : std::min(part.left.length, part.right.length) * 2 > height;
+    if (part.isSlanted && std::max(width, height) < thickestLine) {
+        return {Drawing, place};  // a dot
+    }
     if (std::min(place.urx - place.llx, place.ury - place.lly) < thickestLine) {
         return {Line, place};
     }
-    if (isBox || std::min(width, height) < thickestLine) {
-        return {paint.isWhite                                              ? Ground
-                : paint.isFilled || std::min(width, height) < thickestLine ? Area
-                                                                           : Outline,
-                place};
+    const bool isThickLine = std::min(width, height) < thickestLine;
+    if (isBox || isThickLine) {
+        return {paint.isWhite ? Ground : paint.isFilled || isThickLine ? Area : Outline, place};
     }
     return {part.isSlanted || paint.isFilled ? Drawing : Line, place};
 }

@@ -25,7 +25,8 @@ struct CDrawnShape {
         Area,     ///< A coloured box: a bar of a chart, but also the ground of a text or a cell.
         Line,     ///< Level or upright: an axis, but also a rule or an edge of a table.
         Outline,  ///< That of a box.
-        Ground,   ///< Nothing one sees, but what is drawn together lies inside: a white box, a clip, a form.
+        Ground,   ///< Nothing one sees, but what is drawn together lies inside: a white box, a clip.
+        Form,     ///< The same for what was drawn by itself before it came onto the page.
     };
     EKind kind = EKind::Drawing;
     CPlace place;

@@ -401,16 +401,16 @@ private:
             state.lineWidth = operands[0] * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
         } else if (name == "W" || name == "W*") {
             state.isClipped |= !scope.path.IsBox() || !Covers(scope.path.GetBounds());
-            Clip(state, scope.path.GetBounds());
+            Clip(state, scope.path.GetBounds(), CDrawnShape::EKind::Ground);
         } else {
             return scope.path.Add(name, {operands[0], operands[1], operands[2], operands[3], operands[4], operands[5]},
                                   state.matrix);
         }
         return true;
     }
-    void Clip(CState& state, const CBox& bounds) {
+    void Clip(CState& state, const CBox& bounds, CDrawnShape::EKind kind) {
         state.clip = Common(state.clip, bounds);
-        NoteShape(state, CDrawnShape::EKind::Ground, state.clip);
+        NoteShape(state, kind, state.clip);
     }
     /// What can be seen of it.
     void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {
@@ -577,7 +577,7 @@ private:
         if (dictionary.getKey("/BBox").isRectangle()) {
             const CBox bounds = inner.state.matrix.transformRectangle(dictionary.getKey("/BBox").getArrayAsRectangle());
             inner.state.isClipped |= !Covers(bounds);
-            Clip(inner.state, bounds);
+            Clip(inner.state, bounds, CDrawnShape::EKind::Form);
         }
         VObj::CBytes& operators = GetOperators(object);
         if (scope.stream != nullptr) {

@@ -56,6 +56,10 @@ bool HaveCommonSide(const CPlace& one, const CPlace& other) {
            (areSame(one.top, other.top) && areSame(one.bottom, other.bottom));
 }
 
+bool IsBox(const CDrawnShape& shape) {
+    return shape.kind == EKind::Outline || shape.kind == EKind::Area;
+}
+
 /// Words beside each other.
 std::vector<CPlace> FindLines(std::vector<CPlace> words) {
     std::ranges::sort(words, {}, [](const CPlace& word) { return word.left; });
@@ -110,7 +114,7 @@ private:
     const std::vector<CPlace> lines;
     const CPlace page;
     std::vector<CDrawnShape> shapes;
-    std::vector<CPlace> grounds;
+    std::vector<CDrawnShape> grounds;
     std::vector<std::size_t> groups;
     std::vector<CPicture> pictures;
     std::size_t effort = 0;
@@ -125,6 +129,9 @@ private:
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
     void AddDrawing(const std::vector<std::size_t>& group);
+    bool AreLinked(const std::vector<std::size_t>& group);
+    bool HasScale(const CPlace& ground);
+    bool IsGroundOf(const CDrawnShape& ground, const std::vector<CPicture>& inside);
     void GrowToGrounds();
     void AddLabels();
     std::vector<CFoundPicture> Take();
@@ -136,10 +143,11 @@ void CPictureFinder::Add(const CDrawnShape& shape) {
     if (IsAsPage(shape.place) && !isCover) {
         return;
     }
-    if (shape.kind == EKind::Ground || shape.kind == EKind::Outline || shape.kind == EKind::Area) {
-        grounds.push_back(shape.place);
+    const bool isSeen = shape.kind != EKind::Ground && shape.kind != EKind::Form;
+    if (!isSeen || IsBox(shape)) {
+        grounds.push_back(shape);
     }
-    if (shape.kind != EKind::Ground) {
+    if (isSeen) {
         shapes.push_back(shape);
     }
 }
@@ -189,11 +197,8 @@ std::size_t CPictureFinder::GroupOf(std::size_t shape) {
 
 bool CPictureFinder::AreJoined(const CDrawnShape& one, const CDrawnShape& other) {
     const auto isDrawn = [](const CDrawnShape& shape) { return shape.kind == EKind::Drawing; };
-    const auto isGround = [](const CDrawnShape& shape) {
-        return shape.kind == EKind::Outline || shape.kind == EKind::Area;
-    };
-    if ((isGround(one) && Holds(Widened(one.place, -1), other.place)) ||
-        (isGround(other) && Holds(Widened(other.place, -1), one.place))) {
+    if ((IsBox(one) && Holds(Widened(one.place, -1), other.place)) ||
+        (IsBox(other) && Holds(Widened(other.place, -1), one.place))) {
         return false;  // that is for later
     }
     if (one.kind == EKind::Picture || other.kind == EKind::Picture) {
@@ -233,6 +238,22 @@ void CPictureFinder::FindDrawings() {
     }
 }
 
+/// Whether boxes stand apart from each other and lines lead from one to the other. Those of tables touch.
+bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
+    constexpr std::size_t fewest = 3;
+    std::vector<CPlace> boxes;
+    for (const std::size_t index : group) {
+        if (IsBox(shapes[index])) {
+            boxes.push_back(Widened(shapes[index].place, 1));
+        }
+    }
+    effort += boxes.size() * boxes.size();
+    return boxes.size() >= fewest && !IsTooLong() && std::ranges::none_of(boxes, [&](const CPlace& box) {
+               return std::ranges::any_of(boxes,
+                                          [&](const CPlace& other) { return &other != &box && Touch(box, other); });
+           });
+}
+
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     constexpr std::size_t fewestBars = 3;
@@ -258,46 +279,70 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     if (barCount >= fewestBars) {
         join(sure, *bars);
     }
+    if (!sure && AreLinked(group)) {
+        sure = whole;
+    }
     if (sure) {
         const bool isAll = Area(*sure) * 3 > Area(whole);
         pictures.push_back({isAll ? whole : *sure, isRaster});
     }
 }
 
-/// A drawing has all that lies on its ground: the smallest first, as a ground may hold several drawings.
+/// Whether a scale is drawn inside, as a photo has none.
+bool CPictureFinder::HasScale(const CPlace& ground) {
+    constexpr std::ptrdiff_t fewest = 4;
+    constexpr double longest = 6;
+    effort += shapes.size();
+    return std::ranges::count_if(shapes, [&](const CDrawnShape& shape) {
+               return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest &&
+                      Holds(ground, shape.place);
+           }) >= fewest;
+}
+
+/// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
+/// or of several drawings.
+bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CPicture>& inside) {
+    if (inside.empty() || IsTooLong()) {
+        return false;
+    }
+    CPlace whole = inside.front().place;
+    for (const CPicture& picture : inside) {
+        whole = Joined(whole, picture.place);
+    }
+    const auto framed = std::ranges::count_if(inside, &CPicture::isFramed);
+    return (2 * Width(whole) > Width(ground.place) || 2 * Height(whole) > Height(ground.place)) &&
+           (framed == 0 || inside.size() == 1 || ground.kind == EKind::Form) &&
+           (std::ranges::none_of(inside, &CPicture::isRaster) || HasScale(ground.place)) && !HoldsText(ground.place);
+}
+
 void CPictureFinder::GrowToGrounds() {
-    const auto asTuple = [](const CPlace& place) {
-        return std::tuple(Area(place), place.left, place.top, place.right, place.bottom);
+    const auto asTuple = [](const CDrawnShape& ground) {
+        const CPlace& place = ground.place;
+        return std::tuple(Area(place), place.left, place.top, place.right, place.bottom, ground.kind);
     };
-    std::ranges::sort(grounds, {}, asTuple);
+    std::ranges::sort(grounds, {}, asTuple);  // the smallest come first
     const auto [first, last] = std::ranges::unique(grounds, {}, asTuple);
     grounds.erase(first, last);
-    for (const CPlace& ground : grounds) {
+    for (const CDrawnShape& ground : grounds) {
+        const auto isInside = [place = Widened(ground.place, 2)](const CPicture& picture) {
+            return Holds(place, picture.place);
+        };
         effort += pictures.size();
-        std::vector<CPicture*> inside;
-        bool isFilled = false;
-        for (CPicture& picture : pictures) {
-            if (Holds(Widened(ground, 2), picture.place)) {
-                inside.push_back(&picture);
-                isFilled |= 2 * Width(picture.place) > Width(ground) || 2 * Height(picture.place) > Height(ground);
-            }
-        }
-        const auto framed = std::ranges::count_if(inside, &CPicture::isFramed);
-        const bool isRaster = std::ranges::any_of(inside, &CPicture::isRaster);
-        if (IsTooLong() || inside.empty() || isRaster || (framed > 0 && inside.size() > 1) || !isFilled ||
-            HoldsText(ground)) {
+        std::vector<CPicture> inside;
+        std::ranges::copy_if(pictures, std::back_inserter(inside), isInside);
+        if (!IsGroundOf(ground, inside)) {
             continue;
         }
-        CPicture joined{inside.front()->place, false, true};
+        CPicture joined{inside.front().place, false, true};
         const auto join = [&](const CPlace& place) {
-            if (HoldsMiddle(ground, place)) {
-                joined.place = Joined(joined.place, Common(ground, place));
+            if (HoldsMiddle(ground.place, place)) {
+                joined.place = Joined(joined.place, Common(ground.place, place));
             }
         };
         effort += shapes.size() + words.size();
         std::ranges::for_each(shapes, join, &CDrawnShape::place);
         std::ranges::for_each(words, join);
-        std::erase_if(pictures, [&](const CPicture& picture) { return Holds(Widened(ground, 2), picture.place); });
+        std::erase_if(pictures, isInside);
         pictures.push_back(joined);
     }
 }

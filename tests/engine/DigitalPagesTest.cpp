@@ -327,6 +327,15 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"lines without a ground",
          "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
          {100, 150, 241, 243}},
+        {"boxes that lines lead to",
+         "60 40 80 20 re 200 40 80 20 re 130 120 80 20 re S 170 120 m 170 90 l S 100 60 m 100 90 l 240 90 l 240 60 l "
+         "S " +
+             Write("Sales", 70, 46, 8) + Write("Office", 210, 46, 8) + Write("Board", 140, 126, 8),
+         {60, 160, 280, 260}},
+        {"dots on a clipped ground",
+         "q 100 40 140 120 re W n 110 50 m 110 52 112 52 112 50 c f 230 150 m 230 152 232 152 232 150 c f Q "
+         "q 80 30 170 140 re W n 100 40 140 120 re S Q ",
+         {100, 140, 240, 260}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
