@@ -67,6 +67,8 @@ private:
         bool hasLabel = false;
         /// Dots that lead to a price or a page.
         bool hasLeader = false;
+        /// One to be filled in, as for a signature.
+        bool hasBlank = false;
         int32_t wordCount = 0;
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
@@ -74,7 +76,7 @@ private:
         VObj::COptional<int32_t> number;
         /// Those that it is set between.
         CEdges edges;
-        /// Up to where it could have gone on.
+        /// Up to where it could have gone on in its column.
         int32_t end = 0;
         bool isStart = false;
     };
@@ -125,6 +127,7 @@ private:
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
             line.hasLabel = letters.find(u": ") < 20;
+            line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.number = ReadNumber(letters);
@@ -285,14 +288,10 @@ private:
         if (above.isBroken) {
             return false;
         }
-        if (above.hasLeader) {
-            return true;
-        }
-        if ((isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced) || LeavesItem(index) ||
-            line.isApart || (isAtRight && !isInSentence)) {
-            return true;
-        }
-        if (!isInSentence && above.end - above.right > line.firstWordWidth + height) {
+        const bool isListed = above.hasLeader || line.isApart || LeavesItem(index) ||
+                              (isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
+        const bool isAnother = above.hasBlank || line.hasBlank || isAtRight || HadRoom(above, line);
+        if (isListed || (isAnother && !isInSentence)) {
             return true;
         }
         const double left = above.edges.right - above.right;
@@ -330,6 +329,10 @@ private:
         };
         const int32_t usual = std::min(getStep(index - 1), getStep(index + 1));
         return areLettersFull && usual > height && getStep(index) > 1.35 * usual;
+    }
+    /// The column had room for the next word.
+    bool HadRoom(const CLine& line, const CLine& next) const {
+        return line.end - line.right > next.firstWordWidth + height;
     }
     /// The line had room for the next word. Where lines are stretched it ends before the edge, which for a passage set
     /// narrower is where a neighbour ends too.
