@@ -214,6 +214,48 @@ TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
     EXPECT_EQ(Tests::ReadXml(docx["word/footer2.xml"]).text, "41");
 }
 
+TEST(WordExport, FontsThatOnlyTypesettersHaveAreUsualOnes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    int number = 0;
+    for (const char16_t* const name : {u"CMR10", u"Nimbus San L", u"CMTT10", u"PT Serif"}) {
+        ++number;
+        page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, [&](TextLayout::CParagraph& paragraph) {
+            TextLayout::CCharParams looks = paragraph.params.At(0);
+            looks.fontName = name;
+            paragraph.params = {};
+            paragraph.params.Append(paragraph.GetLength(), looks);
+        });
+    }
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::vector<std::string> fonts;
+    for (const auto& font : docx.FindAll("w:rFonts")) {
+        fonts.push_back(font->Get("w:ascii"));
+    }
+    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "PT Serif"));
+}
+
+TEST(WordExport, TheGroundOfAllLettersIsThatOfTheParagraph) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"Friday", 200, 300}}, [](TextLayout::CParagraph& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.backgroundColor = Kavari::CBlockColor::FromChannels(0x8C, 0x2F, 0x39);
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    const auto write = [&](EFormat format, const char* part) {
+        return Write(format, MakeWordParams(Word::Columns), *document)[part];
+    };
+    EXPECT_THAT(write(EFormat::Docx, "word/document.xml"), HasSubstr("<w:p><w:pPr><w:shd "));
+    EXPECT_EQ(Tests::ReadXml(write(EFormat::Odt, "content.xml"))
+                  .FindAll("style:paragraph-properties")
+                  .front()
+                  ->Get("fo:background-color"),
+              "#8C2F39");
+    EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\cbpat"));
+}
+
 TEST(WordExport, DotsThatLeadToPricesAreTabs) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddText(1, {{u"Soup........6.50", 200, 300}, {u"Trout . . . . 9.20", 200, 340}});

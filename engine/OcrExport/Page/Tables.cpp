@@ -4,9 +4,9 @@
 
 namespace OcrExport {
 
-static Kavari::CBlockColor FindGround(const CBlock& content) {
+Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs) {
     std::set<Kavari::CBlockColor> grounds;
-    for (const CParagraph& paragraph : content.paragraphs) {
+    for (const CParagraph& paragraph : paragraphs) {
         for (const CRun& run : paragraph.runs) {
             if (!VObj::Trim(run.text).empty()) {
                 grounds.insert(run.params.backgroundColor);
@@ -17,7 +17,7 @@ static Kavari::CBlockColor FindGround(const CBlock& content) {
 }
 
 void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts) {
-    const Kavari::CBlockColor ground = FindGround(cell.content);
+    const Kavari::CBlockColor ground = FindGround(cell.content.paragraphs);
     if (ground == Kavari::NoColor || ground == ofDoubts) {
         return;
     }

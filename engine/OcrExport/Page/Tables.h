@@ -4,6 +4,9 @@
 
 namespace OcrExport {
 
+/// The colour behind all letters; none where they have several.
+Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs);
+
 /// Gives a cell the ground that all its letters have, unless that is the colour of doubts.
 void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
 

@@ -1,5 +1,6 @@
 #include "OcrExport/Word/DocxWriter.h"
 
+#include "FontSupport/FontFaces.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Languages.h"
 
@@ -238,6 +239,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", looks.item->list,
                        "'/></w:numPr>");
     }
+    tail += MakeShade(looks.ground);
     tail += looks.tabs.empty() ? "" : "<w:tabs>";
     for (const CTabStop& tab : looks.tabs) {
         tail +=
@@ -333,6 +335,7 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
     }
     if (style) {
         found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
+        found.fontName = Fonts::GetOfficeFont(found.fontName);
     }
     return found;
 }

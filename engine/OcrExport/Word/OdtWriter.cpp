@@ -214,7 +214,7 @@ void COdtWriter::AddThinParagraph(std::string_view content) {
 void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
     const bool isRightToLeft = IsRightToLeft(paragraph);
     std::string attributes = GetParent(looks);
-    std::string properties = MakeParagraphProperties(looks, isRightToLeft);
+    std::string properties = MakeParagraphProperties(looks, isRightToLeft) + MakeGround(looks.ground);
     if (!looks.place) {
         attributes += std::exchange(nextMaster, {});
         properties += std::exchange(nextBreak, "");

@@ -125,6 +125,7 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }
     const bool isRightToLeft = IsRightToLeft(paragraph);
+    text += looks.ground != Kavari::NoColor ? Markup("\\cbpat", GetColor(looks.ground)) : "";
     text += isRightToLeft ? "\\rtlpar" : "";
     text += looks.isJustified                                         ? "\\qj"
             : looks.alignment == EAlignment::Center                   ? "\\qc"

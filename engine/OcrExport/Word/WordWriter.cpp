@@ -1,5 +1,6 @@
 #include "OcrExport/Word/WordWriter.h"
 
+#include "FontSupport/FontFaces.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
@@ -130,6 +131,7 @@ VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) const {
 
 TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
     TextLayout::CCharParams looks = run.params;
+    looks.fontName = Fonts::GetOfficeFont(looks.fontName);
     if (IsPlain()) {
         looks.fontName.clear();
         looks.size = 0;
@@ -243,6 +245,10 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     const bool isNamed = Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
                          paragraph.style != tools.styles->GetDefaultStyleId();
     looks.style = isNamed ? paragraph.style : VObj::CGuid();
+    const Kavari::CBlockColor ground = FindGround(std::span(&paragraph, 1));
+    const bool isOfDoubts = Has(TRtfExportOptions::HighlightErrorsBackground) &&
+                            ground == Kavari::CBlockColor{params.errorBackgroundColor.value};
+    looks.ground = isOfDoubts ? Kavari::NoColor : ground;
     return looks;
 }
 

@@ -57,6 +57,8 @@ struct CParagraphLooks {
     int32_t headingLevel = 0;
     /// Null for none.
     VObj::CGuid style;
+    /// That of all its letters, which is one of the whole paragraph.
+    Kavari::CBlockColor ground = Kavari::NoColor;
     /// Its marker is no part of the paragraph.
     VObj::COptional<CListItem> item;
     /// From where the paragraph's lines could begin without an indent.
