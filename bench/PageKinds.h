@@ -314,6 +314,15 @@ constexpr CPageKind PageKinds[] = {
          sheet.Photo(60, 340, 475, 300);
          sheet.Write(60, 700, 18, "Music, boats and fresh bread from ten o'clock", "fill='#234'");
      }},
+    {"leaflet with a white box",
+     [](CSheet& sheet) {
+         sheet.Frame(0, 0, 595, 842, "fill='#9bc'");
+         sheet.Write(60, 90, 28, "Summer on the islands", "font-weight='bold'");
+         sheet.Tell(60, 120, 11, 460, 5);
+         sheet.Frame(60, 220, 475, 450, "fill='white'");
+         sheet.Tell(80, 260, 12, 430, 26);
+         sheet.Write(60, 730, 12, "Tickets at the harbour office, 14 Quay Street");
+     }},
     {"light text on dark boxes",
      [](CSheet& sheet) {
          for (const int32_t y : {60, 300, 540}) {

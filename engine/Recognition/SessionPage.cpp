@@ -4,6 +4,7 @@
 #include "Recognition/Page/Stamps.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
+#include <Image/ICrop.h>
 
 #include <VObj/Modules/ClassRegistry.h>
 
@@ -29,13 +30,17 @@ const CCleanPage& CPage::GetClean() {
         const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
         // Files tell all kinds of resolutions; beyond these letters would have no size.
         const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
-        const CPix cleared = document->GetColorType() == Image::EColorType::Color
-                                 ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
-                                 : nullptr;
-        const Image::CPixels pixels = cleared ? Image::GetPixels(cleared.get()) : gray->GetPixels();
         constexpr std::size_t longestStamp = 200;  // on a scan
         const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
         const bool isDigital = layer && !layer->IsHidden() && layer->GetText().letters.size() > longestStamp;
+        const CPix readable = document->GetColorType() == Image::EColorType::Color
+                                  ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
+                                  : nullptr;
+        Image::CPixels pixels = readable ? Image::GetPixels(readable.get()) : gray->GetPixels();
+        const auto sheet = isDigital ? VObj::COptional<Image::CQuad>()
+                                     : VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*gray);
+        const CPix sheetAlone = sheet ? WithoutTable(pixels, *sheet, told) : nullptr;
+        pixels = sheetAlone ? Image::GetPixels(sheetAlone.get()) : pixels;
         clean = CleanPage(pixels, told, isDigital);
         constexpr int32_t usual = 300;
         constexpr int32_t leastInches = 3;  // of a page

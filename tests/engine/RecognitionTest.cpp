@@ -696,6 +696,22 @@ TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
 }
 
+TEST(Recognition, ReadsSheetsThatLieOnAWoodenTable) {
+    Tests::CDrawnPage page({2400, 1800});
+    for (int y = 0; y < 1800; y += 5) {
+        for (int x = 0; x < 2400; x += 100) {
+            const double grain = std::sin(y * 0.05 + x * 0.001) * std::sin(y * 0.017 + x * 0.002);
+            page.Fill({x, y, x + 100, y + 5}, static_cast<uint8_t>(130 + 70 * grain));
+        }
+    }
+    page.Fill({500, 400, 1750, 1250}, 240);
+    page.Write(Story + VObj::CString("\n14.03.52 12:41"), 600, 550);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story + VObj::CString("\n14.03.52 12:41"));
+}
+
 TEST(Recognition, TellsDarkPhotosFromTheLidOfAScanner) {
     for (const bool isPhoto : {true, false}) {
         SCOPED_TRACE(isPhoto);

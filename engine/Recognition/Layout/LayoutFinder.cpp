@@ -42,6 +42,12 @@ void Erase(PIX* page, PIX* binary, const VObj::CRect& shape) {
     pixPaintThroughMask(page, strokes.get(), shape.left - edge, shape.top - edge, 255);
 }
 
+/// A long text is none of the things that look like letters.
+bool IsShort(const CFoundBlock& text) {
+    constexpr std::size_t few = 4;
+    return text.lines.size() <= few;
+}
+
 }  // namespace
 
 CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
@@ -66,6 +72,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
     }
     const CFileText* const file = GetTellingFile(searched);
     FindBlocks(searched, part, file);
+    isOnPhoto = file == nullptr && MayBePhoto(straight);
     if (file != nullptr) {
         AddAllFound();
         DivideByFile(*file, searched);
@@ -195,7 +202,7 @@ bool CLayoutFinder::IsPhoto() const {
     const auto isReadTable = [&](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && reader.HasSureWord({solid.place});
     };
-    return MayBePhoto(straight) && std::ranges::find(solids, CSolid::EKind::Excluded, &CSolid::kind) == solids.end() &&
+    return isOnPhoto && std::ranges::find(solids, CSolid::EKind::Excluded, &CSolid::kind) == solids.end() &&
            std::ranges::none_of(found.blocks->blocks,
                                 [&](const CFoundBlock& block) { return reader.HasSureWord(block.lines); }) &&
            std::ranges::none_of(solids, isReadTable);
@@ -303,7 +310,7 @@ void CLayoutFinder::AddFound(std::size_t index) {
     switch (block.kind) {
         case CFoundBlock::EKind::Text:
         case CFoundBlock::EKind::VerticalText:
-            if (WantsTextsOnPictures() && isInsideOf(CSolid::EKind::Picture)) {
+            if ((WantsTextsOnPictures() && isInsideOf(CSolid::EKind::Picture)) || (isOnPhoto && IsShort(block))) {
                 return AddTextOnPicture(index);
             }
             if (params.page.aggressiveTableDetection && isInsideOf(CSolid::EKind::Table)) {

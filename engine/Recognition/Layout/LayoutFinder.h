@@ -45,6 +45,8 @@ private:
     /// Letters on the page that are in none of the blocks.
     VObj::CArray<VObj::CRect> lostLetters;
     std::optional<CTextRows> rows;
+    /// Whether the page is a photo, or was photographed with much around it.
+    bool isOnPhoto = false;
     CBlocks blocks;
 
     bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }

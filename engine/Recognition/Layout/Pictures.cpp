@@ -136,7 +136,9 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     VObj::CArray<VObj::CRect> pictures;
     for (const VObj::CRect& shape : FindShapes(solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
-        if (isPicture(shape, place)) {
+        // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
+        const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
+        if (!isAround && isPicture(shape, place)) {
             pictures.push_back(WithLightEdges(gray, paper, place));
         }
     }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace Recognition {
 
@@ -62,10 +63,8 @@ bool HasEdge(PIX* area, PIX* ground) {
            outside > inside * abrupt;
 }
 
-/// Whether a dark area at the edge is a photo: that is uneven, and leaves at least two corners to the page. A table is
-/// uneven too, but reaches around what lies on it.
-bool IsPhoto(PIX* area, PIX* ground) {
-    constexpr float even = 3;  // what is left of the grain of lids and covers
+/// How many corners of the picture lie in an area.
+int32_t CountCorners(PIX* area) {
     l_uint32 corners = 0;
     for (const l_int32 x : {0, pixGetWidth(area) - 1}) {
         for (const l_int32 y : {0, pixGetHeight(area) - 1}) {
@@ -74,12 +73,26 @@ bool IsPhoto(PIX* area, PIX* ground) {
             corners += isInside;
         }
     }
+    return static_cast<int32_t>(corners);
+}
+
+/// The areas are those of the small page. Their edges go too.
+void PaintOver(PIX* gray, PIX* areas, int32_t paper) {
+    const CPix wider = Checked(pixDilateBrick(nullptr, areas, 5, 5));
+    const CPix mask = Checked(pixExpandReplicate(wider.get(), SmallScale));
+    pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
+}
+
+/// Whether a dark area at the edge is a photo: that is uneven, and leaves at least two corners to the page. A table is
+/// uneven too, but reaches around what lies on it.
+bool IsPhoto(PIX* area, PIX* ground) {
+    constexpr float even = 3;  // what is left of the grain of lids and covers
     const CPix inside = Checked(pixErodeBrick(nullptr, area, 9, 9));
     const CPix contrast = Checked(pixDilateGray(ground, 5, 5));
     pixSubtractGray(contrast.get(), contrast.get(), Checked(pixErodeGray(ground, 5, 5)).get());
     l_float32 mean = 0;
-    return corners <= 2 && pixGetAverageMasked(contrast.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &mean) == 0 &&
-           mean > even;
+    return CountCorners(area) <= 2 &&
+           pixGetAverageMasked(contrast.get(), inside.get(), 0, 0, 1, L_MEAN_ABSVAL, &mean) == 0 && mean > even;
 }
 
 /// Leaves only what lies around the page.
@@ -116,9 +129,7 @@ void ClearSurroundings(PIX* gray) {
     }
     const CPix around = Checked(pixSeedfillBinary(nullptr, edge.get(), dark.get(), 4));
     RemoveShadowsAndPhotos(around.get(), ground.get());
-    const CPix wider = Checked(pixDilateBrick(nullptr, around.get(), 5, 5));
-    const CPix mask = Checked(pixExpandReplicate(wider.get(), SmallScale));
-    pixSetMasked(gray, mask.get(), static_cast<l_uint32>(paper));
+    PaintOver(gray, around.get(), paper);
 }
 
 /// How many shapes are about as tall as the letters of a text, and no wider.
@@ -235,6 +246,37 @@ bool AreLettersSmall(PIX* binary) {
 }
 
 }  // namespace
+
+CPix WithoutTable(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution) {
+    constexpr double edge = 2 * SmallScale;
+    const CPixView view(gray);
+    const CPix small(pixScaleAreaMap(view, 1.0f / SmallScale, 1.0f / SmallScale));
+    const CPix around = Checked(pixCreate(pixGetWidth(small.get()), pixGetHeight(small.get()), 1));
+    for (int32_t y = 0; y < pixGetHeight(small.get()); ++y) {
+        for (int32_t x = 0; x < pixGetWidth(small.get()); ++x) {
+            bool isOutside = false;
+            for (std::size_t i = 0; i < sheet.size(); ++i) {  // the corners go round clockwise
+                const VObj::CPoint from = sheet[i];
+                const VObj::CPoint to = sheet[(i + 1) % sheet.size()];
+                const double inwards = double(to.x - from.x) * (y * SmallScale - from.y) -
+                                       double(to.y - from.y) * (x * SmallScale - from.x);
+                isOutside |= inwards < -edge * std::hypot(to.x - from.x, to.y - from.y);
+            }
+            pixSetPixel(around.get(), x, y, isOutside ? 1 : 0);
+        }
+    }
+    const CPix even = EvenGround(view, 200, resolution);
+    const CPix ink = Checked(pixThresholdToBinary(even.get(), FindInkLevel(even.get())));
+    const CPix outside = Checked(pixExpandReplicate(around.get(), SmallScale));
+    const CPix light = Checked(pixSubtract(nullptr, outside.get(), ink.get()));
+    pixAnd(ink.get(), ink.get(), outside.get());
+    if (CountCorners(around.get()) < 4 || AreLetters(ink.get(), resolution) || AreLetters(light.get(), resolution)) {
+        return nullptr;
+    }
+    CPix cleared = Checked(pixCopy(nullptr, view));
+    PaintOver(cleared.get(), around.get(), MeasurePaper(view));
+    return cleared;
+}
 
 int32_t MeasurePaper(PIX* gray) {
     constexpr l_int32 sampling = 4;

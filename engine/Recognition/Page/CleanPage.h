@@ -2,6 +2,8 @@
 
 #include "Recognition/Page/Pix.h"
 
+#include <Image/ICoordinatesConverter.h>
+
 namespace Recognition {
 
 /// The picture of a page in three forms. They have the same size and may have pixels in common with those of other
@@ -35,6 +37,10 @@ struct CCleanPage {
 /// Takes away what disturbs reading: uneven light, stains, letters that show through, inverted zones, specks. The
 /// picture is grey. Around a digital page there is nothing: what is dark at its edge are pictures.
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital);
+
+/// The grey picture of a sheet without the table that it was photographed on. Null where letters stand around it: then
+/// it is a light box on a printed page.
+CPix WithoutTable(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution);
 
 /// The other two forms of a grey page that was cleaned and then changed.
 void Normalize(CPagePix& pix, int32_t resolution);
