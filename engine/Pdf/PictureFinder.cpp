@@ -176,9 +176,11 @@ bool CPictureFinder::HoldsText(const CPlace& place) {
 
 /// Texts run over the edges of what is drawn behind them.
 bool CPictureFinder::IsBehindText(const CPicture& picture) {
+    constexpr std::size_t mostLabels = 25;  // on a drawing as large as its page, which may also be a decorated text
     const CPlace& place = picture.place;
     effort += lines.size();
-    return HoldsText(place) || (!picture.isRaster && std::ranges::any_of(lines, [&](const CPlace& line) {
+    return HoldsText(place) || (Area(place) > 0.7 * Area(page) && GetWords(place).size() > mostLabels) ||
+           (!picture.isRaster && std::ranges::any_of(lines, [&](const CPlace& line) {
                const double height = Height(line);
                const double middle = (line.top + line.bottom) / 2;
                const auto runsOver = [&](double edge) {
@@ -282,7 +284,8 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     if (!sure && AreLinked(group)) {
         sure = whole;
     }
-    if (sure) {
+    constexpr std::size_t mostWords = 4;  // for a shape; a ground has more
+    if (sure && (isRaster || GetWords(whole).size() <= mostWords * group.size())) {
         const bool isAll = Area(*sure) * 3 > Area(whole);
         pictures.push_back({isAll ? whole : *sure, isRaster});
     }

@@ -31,7 +31,7 @@ static bool IsScannedText(const CPagePix& page, int32_t resolution, const VObj::
 
 VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& file, const CStraightPage& page) {
     const auto known = file.GetPictures();
-    if (!known) {
+    if (!known || file.GetLayer().IsHidden()) {
         return std::nullopt;
     }
     VObj::CArray<VObj::CRect> pictures;

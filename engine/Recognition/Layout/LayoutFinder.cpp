@@ -77,7 +77,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         AddAllFound();
         DivideByFile(*file, searched);
         PutPicturesIntoCells(*file);
-    } else if (part == nullptr && IsPhoto()) {
+    } else if (part == nullptr && !filePictures && IsPhoto()) {
         AddPicture(whole, false);
     } else {
         if (CanHaveTables() && params.page.aggressiveTableDetection) {
@@ -109,7 +109,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
                std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
     };
     const CFileText* const file = page.GetFileText(params.recognizer);
-    if (file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden()) {
+    if (file != nullptr && !params.recognizer.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
         filePictures = FindFilePictures(*file, straight);
     }
     VObj::CArray<CSolid> candidates;
@@ -170,7 +170,7 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble) {
             Erase(covered.get(), straight.pix.binary.get(), solid.place);
-        } else if (solid.kind != CSolid::EKind::Picture || !WantsTextsOnPictures()) {
+        } else if (solid.kind != CSolid::EKind::Picture || !WantsTextsOnPictures() || filePictures) {
             Fill(covered.get(), solid.place, solid.kind == CSolid::EKind::Checkmark ? PIX_SET : PIX_CLR);
         }
     }
