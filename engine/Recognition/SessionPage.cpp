@@ -39,7 +39,7 @@ const CCleanPage& CPage::GetClean() {
         Image::CPixels pixels = readable ? Image::GetPixels(readable.get()) : gray->GetPixels();
         const auto sheet = isDigital ? VObj::COptional<Image::CQuad>()
                                      : VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*gray);
-        const CPix sheetAlone = sheet ? WithoutTable(pixels, *sheet, told) : nullptr;
+        const CPix sheetAlone = sheet ? WithoutSurroundings(pixels, *sheet, told) : nullptr;
         pixels = sheetAlone ? Image::GetPixels(sheetAlone.get()) : pixels;
         clean = CleanPage(pixels, told, isDigital);
         constexpr int32_t usual = 300;

@@ -247,7 +247,7 @@ bool AreLettersSmall(PIX* binary) {
 
 }  // namespace
 
-CPix WithoutTable(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution) {
+CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution) {
     constexpr double edge = 2 * SmallScale;
     const CPixView view(gray);
     const CPix small(pixScaleAreaMap(view, 1.0f / SmallScale, 1.0f / SmallScale));
@@ -265,12 +265,15 @@ CPix WithoutTable(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t
             pixSetPixel(around.get(), x, y, isOutside ? 1 : 0);
         }
     }
+    if (CountCorners(around.get()) < 4) {
+        return nullptr;
+    }
     const CPix even = EvenGround(view, 200, resolution);
     const CPix ink = Checked(pixThresholdToBinary(even.get(), FindInkLevel(even.get())));
     const CPix outside = Checked(pixExpandReplicate(around.get(), SmallScale));
     const CPix light = Checked(pixSubtract(nullptr, outside.get(), ink.get()));
     pixAnd(ink.get(), ink.get(), outside.get());
-    if (CountCorners(around.get()) < 4 || AreLetters(ink.get(), resolution) || AreLetters(light.get(), resolution)) {
+    if (AreLetters(ink.get(), resolution) || AreLetters(light.get(), resolution)) {
         return nullptr;
     }
     CPix cleared = Checked(pixCopy(nullptr, view));

@@ -38,9 +38,9 @@ struct CCleanPage {
 /// picture is grey. Around a digital page there is nothing: what is dark at its edge are pictures.
 CCleanPage CleanPage(const Image::CPixels& picture, int32_t resolution, bool isDigital);
 
-/// The grey picture of a sheet without the table that it was photographed on. Null where letters stand around it: then
-/// it is a light box on a printed page.
-CPix WithoutTable(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution);
+/// The grey picture of a sheet without the desk that it was photographed on. Null where it reaches a corner of the
+/// picture, or letters stand around it: then it is a light box on a printed page.
+CPix WithoutSurroundings(const Image::CPixels& gray, const Image::CQuad& sheet, int32_t resolution);
 
 /// The other two forms of a grey page that was cleaned and then changed.
 void Normalize(CPagePix& pix, int32_t resolution);
