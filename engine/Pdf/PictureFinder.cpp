@@ -305,7 +305,7 @@ bool CPictureFinder::HasScale(const CPlace& ground) {
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
 /// or of several drawings.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CPicture>& inside) {
-    if (inside.empty() || IsTooLong()) {
+    if (inside.empty()) {
         return false;
     }
     CPlace whole = inside.front().place;
@@ -327,6 +327,9 @@ void CPictureFinder::GrowToGrounds() {
     const auto [first, last] = std::ranges::unique(grounds, {}, asTuple);
     grounds.erase(first, last);
     for (const CDrawnShape& ground : grounds) {
+        if (IsTooLong()) {
+            return;
+        }
         const auto isInside = [place = Widened(ground.place, 2)](const CPicture& picture) {
             return Holds(place, picture.place);
         };
@@ -368,7 +371,7 @@ void CPictureFinder::AddLabels() {
         }
         for (bool isChanged = true; std::exchange(isChanged, false) && !IsTooLong();) {
             for (const CPlace& line : lines) {
-                if (!Holds(picture.place, line) && isLabel(line)) {
+                if (!IsTooLong() && !Holds(picture.place, line) && isLabel(line)) {
                     picture.place = Joined(picture.place, line);
                     isChanged = true;
                 }
@@ -382,7 +385,8 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
     std::vector<CFoundPicture> found;
     for (const CPicture& picture : pictures) {
         const CPlace place = Common(picture.place, page);
-        if (std::min(Width(place), Height(place)) >= smallest && !IsBehindText({place, picture.isRaster})) {
+        if (std::min(Width(place), Height(place)) >= smallest && !IsTooLong() &&
+            !IsBehindText({place, picture.isRaster})) {
             found.push_back({place, picture.isRaster});
         }
     }
