@@ -13,8 +13,9 @@ struct CFileBlock {
     VObj::COptional<std::size_t> thing;
 };
 
-/// Puts words together that one reads together, told by their places and sizes alone: lines whole, texts that stand
-/// side by side apart, tables without lines as tables. Answers in reading order.
+/// Puts words together that one reads together: lines whole, texts that stand side by side apart, tables without lines
+/// as tables. Their places and sizes tell that, and the order in which the file writes them, which is that of the
+/// items. Answers in reading order.
 VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft);
 
 }  // namespace Recognition

@@ -17,6 +17,7 @@ void Join(CPiece& piece, const CPiece& next) {
     piece.letterCount += next.letterCount;
     piece.digitCount += next.digitCount;
     piece.isLabel = piece.isLabel || next.isLabel;
+    piece.isLeader = piece.isLeader || next.isLeader;
     piece.order = std::min(piece.order, next.order);
 }
 
@@ -47,94 +48,19 @@ bool AreInLine(const CPiece& one, const CPiece& other, double gap) {
                                                         raised > -0.4 * large.size && raised < 0.65 * large.size);
 }
 
-/// Where the lines of a column begin, close behind those of another.
-struct CGutter {
-    int32_t x = 0;
-    double top = 0;
-    double bottom = 0;
-
-    bool Divides(const CPiece& word, const CPiece& next) const {
-        return next.baseline >= top && next.baseline <= bottom && word.rect.right < x - next.size / 2 &&
-               next.rect.left > x - next.size / 4;
-    }
-};
-
-/// Words that follow wide room, and the first ones of lines.
-struct CBegin {
-    const CPiece* word = nullptr;
-    std::size_t wordsBefore = 0;
-};
-
-/// Adds what begins together, line below line, unless a text runs across it. What stands before must be lines, too:
-/// markers, labels and times belong to what follows them.
-void AddGutters(VObj::CArray<CBegin> begins, const VObj::CArray<CPieces>& lines, VObj::CArray<CGutter>& gutters) {
-    constexpr std::ptrdiff_t fewest = 3;
-    constexpr std::size_t line = 3;
-    std::ranges::sort(begins, {}, [](const CBegin& begin) { return begin.word->baseline; });
-    const auto isCut = [&](const CBegin& above, const CBegin& below) {
-        const int32_t x = below.word->rect.left;
-        const auto runsAcross = [&](const CPiece& word) {
-            return word.baseline > above.word->baseline && word.baseline < below.word->baseline &&
-                   word.rect.left < x - word.size / 4 && word.rect.right > x - word.size / 2;
-        };
-        return below.word->baseline - above.word->baseline > 4 * below.word->size ||
-               std::ranges::any_of(lines, [&](const CPieces& each) { return std::ranges::any_of(each, runsAcross); });
-    };
-    for (auto first = begins.begin(); first != begins.end();) {
-        const auto last = std::adjacent_find(first, begins.end(), isCut);
-        const auto end = last == begins.end() ? last : last + 1;
-        const auto inLines = std::count_if(first, end, [](const CBegin& begin) { return begin.wordsBefore > 0; });
-        const auto behindLines = std::count_if(first, end, [](const CBegin& each) { return each.wordsBefore >= line; });
-        if (end - first >= fewest && behindLines * 2 > inLines) {
-            gutters.push_back({first->word->rect.left, first->word->baseline, (end - 1)->word->baseline});
-        }
-        first = end;
-    }
+/// Whether two words of a line stand in columns beside each other: the file has written others between them. Where
+/// these are few, it may only be a formula.
+bool AreInColumns(const CPiece& word, const CPiece& next) {
+    constexpr std::size_t few = 8;
+    const std::size_t distance = std::max(word.order, next.order) - std::min(word.order, next.order);
+    return distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9);
 }
 
-VObj::CArray<CGutter> FindGutters(const VObj::CArray<CPieces>& lines) {
-    VObj::CArray<CBegin> begins;
-    for (const CPieces& line : lines) {
-        for (std::size_t i = 0, before = 0; i < line.size(); ++i, ++before) {
-            if (i == 0 || RoomBetween(line[i - 1], line[i]) >= WideRoom) {
-                begins.push_back({&line[i], before});
-                before = 0;
-            }
-        }
-    }
-    const auto leftOf = [](const CBegin& begin) { return begin.word->rect.left; };
-    std::ranges::sort(begins, {}, leftOf);
-    VObj::CArray<CGutter> gutters;
-    for (auto first = begins.begin(); first != begins.end();) {
-        const double most = leftOf(*first) + first->word->size / 4;
-        const auto end = std::find_if(first, begins.end(), [&](const CBegin& each) { return leftOf(each) > most; });
-        AddGutters({first, end}, lines, gutters);
-        first = end;
-    }
-    return gutters;
-}
-
-/// The words of a line that stand close together. In the head of a table there may be hardly more room between the
-/// cells than between words, but still much more of it.
-void AddPieces(const CPieces& words, const VObj::CArray<CGutter>& gutters, CPieces& pieces) {
-    constexpr double wide = 0.9;
-    int32_t wideCount = 0;
-    double widest = 0;
-    double narrowest = 100;
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const double gap = RoomBetween(words[i - 1], words[i]);
-        if (gap < wide) {
-            widest = std::max(widest, gap);
-        } else {
-            ++wideCount;
-            narrowest = std::min(narrowest, gap);
-        }
-    }
-    const bool isHead = wideCount > 1 && narrowest > (widest > 0 ? 2.2 * widest : 1.2);
+/// The words of a line that stand close together.
+void AddPieces(const CPieces& words, CPieces& pieces) {
     pieces.push_back(words.front());
     for (std::size_t i = 1; i < words.size(); ++i) {
-        const auto divides = [&](const CGutter& gutter) { return gutter.Divides(words[i - 1], words[i]); };
-        if ((isHead && RoomBetween(words[i - 1], words[i]) >= wide) || std::ranges::any_of(gutters, divides)) {
+        if (AreInColumns(words[i - 1], words[i])) {
             pieces.push_back(words[i]);
         } else {
             Join(pieces.back(), words[i]);
@@ -173,8 +99,9 @@ CPieces JoinLines(const CPieces& pieces) {
             const CPiece& last = line.back();
             const double gap = word.rect.left - last.rect.right;
             const double size = std::max(last.size, word.size);
-            const double most = line.size() == 1 && last.beginsItem ? 3 : 1.5;
-            if (gap > -0.5 * size && gap < most * size && AreInLine(last, word, gap) &&
+            // What the file writes next may stand further off, as behind a mark or where a line was stretched.
+            const bool isNext = word.order == last.order + 1;
+            if (gap > -0.5 * size && gap < (isNext ? 4 : 1.5) * size && AreInLine(last, word, isNext ? 0 : gap) &&
                 (best == nullptr || last.rect.right > best->back().rect.right)) {
                 best = &line;
             }
@@ -185,8 +112,7 @@ CPieces JoinLines(const CPieces& pieces) {
             lines.push_back({word});
         }
     }
-    const VObj::CArray<CGutter> gutters = FindGutters(lines);
-    std::ranges::for_each(lines, [&](const CPieces& line) { AddPieces(line, gutters, joined); });
+    std::ranges::for_each(lines, [&](const CPieces& line) { AddPieces(line, joined); });
     return joined;
 }
 

@@ -322,14 +322,16 @@ void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
 
 constexpr int32_t longText = 24;
 
-bool HasShortTexts(std::span<const CRow> rows) {
+/// Most cells are short. Dots lead to the numbers of a contents or an index, not from cell to cell.
+bool MayBeCells(std::span<const CRow> rows) {
     std::ptrdiff_t count = 0;
     std::ptrdiff_t longOnes = 0;
     for (const CRow& row : rows) {
         count += std::ssize(row);
         longOnes += std::ranges::count_if(row, [](const CPiece& piece) { return piece.letterCount > longText; });
     }
-    return longOnes * 2 < count;
+    const auto hasLeader = [](const CRow& row) { return std::ranges::any_of(row, &CPiece::isLeader); };
+    return longOnes * 2 < count && std::ranges::none_of(rows, hasLeader);
 }
 
 /// How many columns of a table make an entry of a list that goes on in the next ones; 0 for a table.
@@ -427,7 +429,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
         }
         AddRows(rows, table);
         const std::span own = std::span(rows).subspan(table.begin, table.end - table.begin);
-        if (HasShortTexts(own)) {
+        if (MayBeCells(own)) {
             std::ranges::transform(own, std::back_inserter(table.cells),
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {

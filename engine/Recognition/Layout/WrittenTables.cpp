@@ -96,8 +96,7 @@ class CRowsOfCells {
 public:
     void Add(const CPiece& line) {
         if (groups.empty()) {
-            groups.push_back({CWrittenRow{}});
-            groups.back().back().cells.emplace_back().Add(line);
+            groups.emplace_back().emplace_back().cells.emplace_back().Add(line);
             return;
         }
         CWrittenRow& row = groups.back().back();
@@ -221,16 +220,6 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
            std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
 }
 
-/// Whether the rows still have columns with one more.
-bool Fits(std::span<const CWrittenRow> rows) {
-    const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows);
-    return std::ranges::all_of(rows, [&](const CWrittenRow& row) {
-        return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
-                   return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
-               }) == row.cells.end();
-    });
-}
-
 CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     CTableGrid grid;
     grid.hasLines = false;
@@ -256,40 +245,77 @@ CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray
     return grid;
 }
 
-int32_t GetRoomBetween(const CWrittenRow& above, const CWrittenRow& row) {
-    return row.GetRect().top - above.GetRect().bottom;
-}
-
-/// Whether a row goes on with the first ones, and doesn't only stand below them.
-bool IsNextRow(std::span<const CWrittenRow> rows, std::size_t index) {
-    const CWrittenRow& row = rows[index];
-    const std::span before = rows.first(index);
-    const double size = row.cells.front().lines.front().size;
-    double most = 0.3 * size;
-    for (std::size_t i = 1; i < rows.size() && i <= index + 1; ++i) {
-        most = i == index ? most : std::max<double>(most, GetRoomBetween(rows[i - 1], rows[i]) + 0.1 * size);
+/// Adds rows to a table as long as they fit.
+class CTableRows {
+public:
+    explicit CTableRows(std::span<const CWrittenRow> written)
+        : rows(written), columns(FindColumnsOfCells(written.first(1))), mostRoom(0.3 * GetSize(0)) {
+        for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
+            count = rows[i].cells.size() > 1 ? i + 1 : count;
+        }
     }
-    const bool isClose = GetRoomBetween(before.back(), row) <= most;
-    if (row.cells.size() == 1) {
-        return isClose && std::abs(before.back().cells.front().lines.front().size - size) < 0.05 * size &&
-               !IsOverSeveral(row.cells.front(), before);
-    }
-    return Fits(rows.first(index + 1)) &&
-           (isClose || FindColumnsOfCells(before).size() == FindColumnsOfCells(rows.first(index + 1)).size());
-}
+    std::size_t GetCount() const { return count; }
 
-/// How many rows belong together from the first one on.
-std::size_t CountRows(std::span<const CWrittenRow> rows) {
+private:
+    const std::span<const CWrittenRow> rows;
+    VObj::CArray<VObj::CInterval> columns;
+    /// Between two rows.
+    double mostRoom = 0;
     std::size_t count = 1;
-    for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && IsNextRow(rows, i); ++i) {
-        count = rows[i].cells.size() > 1 ? i + 1 : count;
+
+    double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
+    double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
+
+    bool Add(std::size_t row) {
+        const double room = GetRoomAbove(row);
+        const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
+        const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
+        if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
+            return isClose && std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) && Widen(row);
+        }
+        const std::size_t columnCount = columns.size();
+        mostRoom = std::max(mostRoom, room);
+        return (Widen(row) || FindAnew(row)) && (isClose || columns.size() == columnCount);
     }
-    return count;
-}
+
+    /// False where a cell of the row lies in no column or in several, or shares its own.
+    bool Widen(std::size_t row) {
+        VObj::CArray<VObj::CInterval> wider = columns;
+        const VObj::CInterval* last = nullptr;
+        for (const CWrittenCell& cell : rows[row].cells) {
+            const auto isOver = [&](const VObj::CInterval& column) {
+                return cell.rect.left < column.end && cell.rect.right > column.begin;
+            };
+            const auto own = std::ranges::find_if(wider, isOver);
+            if (own == wider.end() || &*own == last || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
+                return false;
+            }
+            *own = {std::min(own->begin, cell.rect.left), std::max(own->end, cell.rect.right)};
+            last = &*own;
+        }
+        columns = std::move(wider);
+        return true;
+    }
+
+    /// Only the first rows may show that others are headings over several columns.
+    bool FindAnew(std::size_t last) {
+        constexpr std::size_t mostRows = 40;
+        const std::span all = rows.first(last + 1);
+        if (last > mostRows) {
+            return false;
+        }
+        columns = FindColumnsOfCells(all);
+        return std::ranges::all_of(all, [&](const CWrittenRow& row) {
+            return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
+                       return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
+                   }) == row.cells.end();
+        });
+    }
+};
 
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     while (!rows.empty()) {
-        std::size_t count = CountRows(rows);
+        std::size_t count = CTableRows(rows).GetCount();
         const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
         if (AreTable(rows.first(count), columns)) {
             tables.push_back(MakeGridOfCells(rows.first(count), columns));
