@@ -163,11 +163,11 @@ std::vector<CPlace> CPictureFinder::GetWords(const CPlace& place) {
 /// Two long lines below each other. Labels are shorter, or stand alone.
 bool CPictureFinder::HoldsText(const CPlace& place) {
     constexpr double longLine = 14;  // times its height
-    std::vector<CPlace> lines = FindLines(GetWords(place));
-    effort += lines.size() * lines.size();
-    std::erase_if(lines, [](const CPlace& line) { return Width(line) < longLine * Height(line); });
-    return std::ranges::any_of(lines, [&](const CPlace& line) {
-        return std::ranges::any_of(lines, [&](const CPlace& next) {
+    std::vector<CPlace> inside = FindLines(GetWords(place));
+    effort += inside.size() * inside.size();
+    std::erase_if(inside, [](const CPlace& line) { return Width(line) < longLine * Height(line); });
+    return std::ranges::any_of(inside, [&](const CPlace& line) {
+        return std::ranges::any_of(inside, [&](const CPlace& next) {
             return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
                    line.left < next.right && std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
         });
