@@ -3,6 +3,7 @@
 #include "Recognition/Layout/Barcodes.h"
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Page/Turns.h"
+#include "Recognition/PageTips.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
@@ -394,6 +395,18 @@ void CBlockReader::ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const {
     }
 }
 
+void CBlockReader::GiveTips() const {
+    CReadTexts texts;
+    for (const CJob& job : jobs) {
+        if (job.text && job.fonts.empty()) {
+            texts.push_back(&*job.text);
+        }
+    }
+    if (!texts.empty()) {
+        Recognition::GiveTips(page, *jobs.front().block, texts, report);
+    }
+}
+
 /// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
 VObj::CRect CBlockReader::FindRoom(const CJob& job) const {
     if (job.isCell) {
@@ -438,6 +451,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             text.room = FindRoom(job);
+            text.knownWords.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);
             } else {

@@ -24,6 +24,8 @@ public:
     void TakeFileText();
     /// Uses up what was found, if just that is to be read.
     void Read(CFoundPage& found);
+    /// Says why the page was read badly, if it was.
+    void GiveTips() const;
     /// Of a table whose reading was stopped nothing is stored.
     void Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const;
 

@@ -180,6 +180,9 @@ void CProcessingSession::AnalyzeTable(const CAnalysisParams& params, DocumentPro
         const VObj::CRect place = straight.placement.FromPicture(table.region->GetBoundingRect());
         CBlockMaker(page, params)
             .SetGrid(table, FindGrid(straight.pix.binary.get(), place, straight.resolution, params.tables));
+        if (table.GetCells().size() == 1) {
+            report.Tip(DocumentProcessing::ETip::TableNotAnalyzed);
+        }
         report.GoOn(100);
     }
 }
@@ -227,6 +230,7 @@ void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientat
     reader.Add(blocks);
     reader.TakeFileText();
     reader.Read(found);
+    reader.GiveTips();
     reader.Store(pageData, synthesis.paragraphExtraction);
 }
 

@@ -120,6 +120,8 @@ struct CRecognizedText {
     /// Where its lines could stand: as far as other texts of the column go. Empty where nobody knows; none in a text
     /// storage.
     VObj::CRect room;
+    /// Where the words begin that the recogniser's dictionaries have. None in a text storage either.
+    VObj::CArray<int32_t> knownWords;
 
     void AddLine(const VObj::CRect& rect) {
         if (!lines.empty()) {

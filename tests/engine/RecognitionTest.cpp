@@ -15,6 +15,7 @@ namespace DocumentProcessing {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr const char* Story =
     "The old clock on the wall had stopped long ago.\n"
@@ -1151,8 +1152,10 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
     EXPECT_THAT(cells, ElementsAre("Apples", "Green", "Twelve", "Pears", "Yellow", "Seven", "Plums", "Blue", "Forty"));
 
     work.params.tables.splitBySeparators = true;
-    work.session->AnalyzeTable(work.params, *table, nullptr);
+    CCallback callback([](int) { return true; });
+    work.session->AnalyzeTable(work.params, *table, &callback);
     EXPECT_EQ(table->GetCells().size(), 1u);
+    EXPECT_THAT(callback.tips, ElementsAre(ETip::TableNotAnalyzed));
 }
 
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
@@ -1178,6 +1181,49 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
         EXPECT_EQ(callback.last, 100);
         EXPECT_THAT(callback.tips, ElementsAre(ETip::TooManyBaseLanguages));
         EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::Recognized);
+    }
+}
+
+TEST(Recognition, TellsWhenALanguageIsWrong) {
+    constexpr const char* german =
+        "Die alte Uhr an der Wand war seit langem stehen\n"
+        "geblieben. Niemand im Dorf wusste sie zu heilen,\n"
+        "und so lernten die Kinder, die Zeit vom Schatten\n"
+        "des Kirchturms auf dem Platz abzulesen. Erst als\n"
+        "der Sommer zu Ende ging, klopfte ein Fremder mit\n"
+        "einem Kasten voll kleiner Messingteile an die Pforte,\n"
+        "der sich wortlos auf einen Stuhl setzte und den\n"
+        "ganzen Abend zwischen seinen Werkzeugen suchte.";
+    const auto getTips = [](const char* text, const Recognizer::CRecognizerParams& languages) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(text, 150, 250);
+        page.Scale(0.3f);  // what is in no doubt needs no tip
+        CWork work(page);
+        work.params.recognizer = languages;
+        work.Analyze();
+        CCallback callback([](int) { return true; });
+        work.Recognize(&callback);
+        return callback.tips;
+    };
+    EXPECT_THAT(getTips(Story, English()), IsEmpty());
+    EXPECT_THAT(getTips(german, English()), ElementsAre(ETip::WrongLanguage));
+    Recognizer::CRecognizerParams detected = English();
+    detected.languages.push_back({u"Also English", 0x0409, u"abc", {}});
+    detected.flags.Add(Recognizer::TRecognizerFlag::DetectLanguage);
+    EXPECT_THAT(getTips(german, detected),
+                ElementsAre(ETip::TooManyBaseLanguagesForDetection, ETip::LanguageUncertain));
+}
+
+TEST(Recognition, TellsWhenLettersAreTooSmall) {
+    for (const auto& [scale, tips] : {std::pair{0.5f, VObj::CArray<ETip>{}}, {0.17f, {ETip::ResolutionTooLow}}}) {
+        Tests::CDrawnPage small({1500, 1000});
+        small.Write(Story, 150, 250);
+        small.Scale(scale);
+        CWork work(small);
+        work.Analyze();
+        CCallback callback([](int) { return true; });
+        work.Recognize(&callback);
+        EXPECT_EQ(callback.tips, tips);
     }
 }
 

@@ -142,6 +142,9 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
                            TextLayout::IsWithoutBlanks(letters[0].text[0]));
     text.AddWord(language != languages.end() ? language->second : languages.begin()->second, !isJoined);
     text.words.back().look = look;
+    if (place.WordIsFromDictionary()) {
+        text.knownWords.push_back(text.words.back().begin);
+    }
     if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
