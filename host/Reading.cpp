@@ -41,7 +41,9 @@ public:
     }
     void OnPageStarted(IDocumentPage&) override {}
     void OnPageFinished(IDocumentPage&) override {}
-    void OnPageMessage(IDocumentPage& page, const CProcessingMessage& message, int32_t) override {
+    void OnPageMessage(IDocumentPage& page, const CProcessingMessage& message, int32_t code) override {
+        constexpr int32_t aboutLanguages = 2;
+        isLanguageWrong = isLanguageWrong || code == aboutLanguages;
         const bool isError = message.kind == EMessageKind::Error;
         messages.emplace(page.GetIndex(), (isError ? "error: " : "note: ") + VObj::ToUtf8(message.text));
         if (isError) {
@@ -51,11 +53,21 @@ public:
     void OnPageProcessRect(IDocumentPage&, int32_t, const VObj::CRect&) override {}
     void OnPageProgress(IDocumentPage&, int32_t) override {}
 
-    void ShowResult() const {
+    void ShowResult(const IDocument& document) const {
         ShowCounts();
         std::fprintf(stderr, "\n");
         for (const auto& [page, text] : messages) {
             std::fprintf(stderr, "page %d, %s\n", page, text.c_str());
+        }
+        if (isLanguageWrong) {
+            const VObj::CString file = VObj::ToUtf8(FileSystem::MergePath(document.GetPath(), u"options.json"));
+            std::fprintf(stderr,
+                         "Pages are read in the languages that the options of their document name. This adds German:\n"
+                         "    ./run options '%s' 'Kavari.Options.OcrOptions.Language.Names[German]=true'\n"
+                         "and this lists all others:\n"
+                         "    ./run options '%s' languages\n"
+                         "Then recognise the pages again.\n",
+                         file.c_str(), file.c_str());
         }
         if (!failedPages.empty()) {
             VObj::GenerateCheck(NotRead, VObj::UnicodeStr(static_cast<int32_t>(failedPages.size())));
@@ -67,6 +79,7 @@ private:
     CDocumentOperationCounts counts;
     std::multimap<int32_t, std::string> messages;
     std::set<int32_t> failedPages;
+    bool isLanguageWrong = false;
 
     void ShowCounts() const {
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
@@ -88,7 +101,7 @@ void Recognize(IDocument& document, const CDocumentPagesArray& pages) {
         {.callback = VObj::Make<CHostCallback>(false), .listener = listener, .usesWorkers = pages.size() > 1});
     VObj::CreateObject<IDocumentOperationWaiter>(u"Kavari.DocumentOperationWaiter")->WaitForCompletion(*operation);
     listener->OnCountsChanged(operation->GetCounts());  // some pages may have come back when it was interrupted
-    listener->ShowResult();
+    listener->ShowResult(document);
     CInterruptible::Check();
 }
 
