@@ -62,10 +62,11 @@ void CDPLayoutProcessor::Prepare(CPageDataTypes takenItems) {
     session = sessions.GetPageSession(*data);
     translator = std::make_unique<CBatchPageDataTranslator>(data, pageForParams, takenItems, documentData);
     params = CTechnologyParamsCreator(pageForParams).CreateRecognitionParams();
-    const auto& content = data->GetAttributes().picture.content;
-    tips = std::make_unique<CDocumentProcessingTipsHandler>(content ? content->form : TImageContentForm::Unknown,
-                                                            picture->GetImageDocument()->IsUnchanged(),
-                                                            params.analysis.recognizer);
+    const CPictureFacts& facts = data->GetAttributes().picture;
+    tips = std::make_unique<CDocumentProcessingTipsHandler>(
+        facts.content ? facts.content->form : TImageContentForm::Unknown,
+        facts.sourceInfo ? facts.sourceInfo->fileFormat : TSourceFileFormat::Unknown,
+        picture->GetImageDocument()->IsUnchanged(), params.analysis.recognizer);
 }
 
 /// What is worth keeping, beside blocks that only hosts understand and those that have no area yet.

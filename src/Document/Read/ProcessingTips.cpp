@@ -78,9 +78,15 @@ VObj::COptional<CDocumentProcessingTip> CDocumentProcessingTipsHandler::Translat
     }
 }
 
-/// What a file says of its resolution counts only for scans.
+/// What a file says of its resolution counts only for scans. PDF and DjVu pages were made elsewhere, and nobody can
+/// scan them anew.
 CDocumentProcessingTipsHandler::CTip CDocumentProcessingTipsHandler::TranslateResolution(
     ETip tip, VObj::CUnicodeStringView text) const {
+    const bool isMadeElsewhere = format == TSourceFileFormat::Pdf || format == TSourceFileFormat::DjVuBlackAndWhite ||
+                                 format == TSourceFileFormat::DjVuGray || format == TSourceFileFormat::DjVuColor;
+    if (isMadeElsewhere && tip != ETip::ResolutionSuspicious) {
+        return {};
+    }
     switch (form) {
         case TImageContentForm::ScreenShot:
             return MakeTip(tip, ScreenshotTip);
@@ -92,6 +98,9 @@ CDocumentProcessingTipsHandler::CTip CDocumentProcessingTipsHandler::TranslateRe
 }
 
 CDocumentProcessingTipsHandler::CTip CDocumentProcessingTipsHandler::TranslateBrightness(ETip tip) const {
+    if (format == TSourceFileFormat::Pdf) {
+        return {};
+    }
     if (form == TImageContentForm::ScreenShot) {
         return MakeTip(tip, ScreenshotTip);
     }

@@ -3,6 +3,7 @@
 #include "Document/Records/PageWarnings.h"
 
 #include <DocumentProcessing/IProcessingSession.h>
+#include <Kavari/FileFormats.h>
 #include <Kavari/OptionEnums.h>
 
 namespace Kavari {
@@ -11,9 +12,9 @@ namespace Kavari {
 class CDocumentProcessingTipsHandler {
 public:
     /// The parameters are those of the page; text blocks have their own.
-    CDocumentProcessingTipsHandler(TImageContentForm pictureForm, bool isUnchangedPicture,
-                                   Recognizer::CRecognizerParams pageParams)
-        : form(pictureForm), isUnchanged(isUnchangedPicture), params(std::move(pageParams)) {}
+    CDocumentProcessingTipsHandler(TImageContentForm pictureForm, TSourceFileFormat sourceFormat,
+                                   bool isUnchangedPicture, Recognizer::CRecognizerParams pageParams)
+        : form(pictureForm), format(sourceFormat), isUnchanged(isUnchangedPicture), params(std::move(pageParams)) {}
 
     /// Nothing for a tip that is not worth showing. The block may be null.
     VObj::COptional<CDocumentProcessingTip> Translate(DocumentProcessing::ETip tip, VObj::CUnicodeStringView text,
@@ -24,6 +25,7 @@ private:
     using CTip = VObj::COptional<CDocumentProcessingTip>;
 
     const TImageContentForm form;
+    const TSourceFileFormat format;
     const bool isUnchanged;
     const Recognizer::CRecognizerParams params;
     /// A bit for each number.
