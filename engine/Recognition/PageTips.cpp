@@ -39,8 +39,9 @@ bool IsSign(char16_t unit) {
            (unit >= u'\u2000' && unit < u'\u2C00');
 }
 
-/// Latin, Greek, Cyrillic and Armenian letters. Of the words of others the dictionaries have next to none.
-bool MayBeCapital(char16_t unit) {
+/// Whether it is a letter of a script with capitals: Latin, Greek, Cyrillic, Armenian. The dictionaries of others have
+/// next to no words.
+bool HasCase(char16_t unit) {
     return unit < u'\u0590' && !IsSign(unit);
 }
 
@@ -78,7 +79,7 @@ bool IsOtherLanguage(const CReadTexts& texts, double doubtfulShare) {
             const bool hasSigns = std::ranges::any_of(word, IsSign);
             ++words;
             wordsWithSigns += hasSigns ? 1 : 0;
-            if (isGarbled ? std::ranges::any_of(word, MayBeCapital) : !hasSigns && !MayBeName(word)) {
+            if (isGarbled ? std::ranges::any_of(word, HasCase) : !hasSigns && !MayBeName(word)) {
                 ++wordsThatTell;
                 letters += word.size();
                 knownLetters += std::ranges::binary_search(text->knownWords, each.begin) ? word.size() : 0;
