@@ -144,7 +144,7 @@ std::ptrdiff_t CountTinyLetters(CPage& page, const CReadTexts& texts) {
 VObj::COptional<ETip> FindPictureFault(CPage& page, const CReadTexts& texts) {
     const ImageDocument::IImageDocument& document = page.GetDocument();
     if (document.GetColorType() == Image::EColorType::BlackAndWhite) {
-        if (IsFullOfSpecks(document.GetImage()->GetPixels())) {
+        if (!page.GetClean().isInverted && IsFullOfSpecks(document.GetImage()->GetPixels())) {
             return ETip::TooDark;
         }
     } else if (IsFaint(*document.GetImage(), texts)) {
