@@ -233,6 +233,17 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
     }
 }
 
+TEST_F(DigitalPages, KeepTheirLinesWhole) {
+    // A line that was stretched to the width of its column, and small marks far before the texts of a list.
+    const VObj::CString column =
+        "BT /F 12 Tf 60 260 Td (The last one was) Tj 0 -15 Td [(broken) -2000 (in) -2000 (winter.)] TJ 0 -15 Td "
+        "(About sixty people) Tj ET ";
+    const VObj::CString items = Write("-", 60, 193, 5) + Write("tested in spring", 85, 190) + Write("-", 60, 175, 5) +
+                                Write("free for pupils", 85, 172);
+    EXPECT_EQ(Read({.content = column + items, .entries = Page}),
+              "The last one was\nbroken in winter.\nAbout sixty people\n- tested in spring\n- free for pupils");
+}
+
 TEST_F(DigitalPages, KeepSumsInTheirTables) {
     // Its name stands as close to the sum as words do.
     EXPECT_EQ(Read({.content = Write("Hammer\nSaw\nNails", 60, 260) + Write("2\n1\n90", 200, 260) +
@@ -427,8 +438,8 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
 
 TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
     // Browsers draw Chinese letters that have no bold font.
-    const auto stream = [](const std::string& data) {
-        return "<< /Length " + std::to_string(data.size()) + " >>\nstream\n" + data + "\nendstream";
+    const auto stream = [](const std::string& bytes) {
+        return "<< /Length " + std::to_string(bytes.size()) + " >>\nstream\n" + bytes + "\nendstream";
     };
     const auto picture = Open(Tests::MakePdf(
         {{.content = "BT /F 12 Tf 60 200 Td (AAAA) Tj ET",
