@@ -245,15 +245,18 @@ TEST(WordExport, TheGroundOfAllLettersIsThatOfTheParagraph) {
         paragraph.params.Append(paragraph.GetLength(), looks);
     });
     const auto write = [&](EFormat format, const char* part) {
-        return Write(format, MakeWordParams(Word::Columns), *document)[part];
+        return Write(format, MakeWordParams(Word::FormattedStream), *document)[part];
     };
-    EXPECT_THAT(write(EFormat::Docx, "word/document.xml"), HasSubstr("<w:p><w:pPr><w:shd "));
+    EXPECT_THAT(write(EFormat::Docx, "word/document.xml"), HasSubstr("<w:pPr><w:shd "));
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Odt, "content.xml"))
                   .FindAll("style:paragraph-properties")
                   .front()
                   ->Get("fo:background-color"),
               "#8C2F39");
     EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\cbpat"));
+    // In a column one sees how far it goes; here nobody knows.
+    EXPECT_THAT(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"],
+                Not(HasSubstr("<w:pPr><w:shd ")));
 }
 
 TEST(WordExport, DotsThatLeadToPricesAreTabs) {

@@ -31,7 +31,7 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     for (std::size_t i = 1; isPlain && i < line.words.size(); ++i) {
         const CWord& last = line.words[i - 1];
         const int32_t begin = line.words[i].rect.left;
-        constexpr double farApart = 1.5;  // in letters as wide as they are high
+        constexpr double farApart = 0.8;  // in letters as wide as they are high
         if (page.ToTwips(begin - last.rect.right) > farApart * line.size) {
             PutTab(paragraph.runs, last.end);
             lastPiece = static_cast<std::size_t>(line.words[i].begin);

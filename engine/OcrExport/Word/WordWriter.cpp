@@ -454,6 +454,31 @@ static VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph,
     return dotted ? VObj::CArray<CTabStop>{*dotted} : AddTabs(page, paragraph, left, right);
 }
 
+/// Whether the ground of a paragraph's letters reaches to the end of its column. It may be that of a narrow box, or
+/// only a marker's.
+static bool FillsColumn(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
+                        const CBand::CColumn& column) {
+    if (page.picture == nullptr) {
+        return false;
+    }
+    const auto image = page.picture->GetImage();
+    const Image::CPixView picture(image->GetPixels());
+    const int32_t size = line.bottom - line.top;
+    // Columns are a little wider than their texts.
+    const int32_t end = column.right - (column.right - column.left) / 50 - page.resolution / 12;
+    const int32_t x = std::max(line.right + size / 3, end - size / 3);
+    const int32_t y = (line.top + line.bottom) / 2;
+    l_uint32 pixel = 0;
+    if (pixGetDepth(picture) != 32 || pixGetPixel(picture, x, y, &pixel) != 0) {
+        return false;
+    }
+    constexpr int32_t tolerated = 24;
+    const auto isLike = [&](int32_t level, int32_t shift) {
+        return std::abs(level - static_cast<int32_t>(pixel >> shift & 0xFF)) < tolerated;
+    };
+    return isLike(ground.Red(), 24) && isLike(ground.Green(), 16) && isLike(ground.Blue(), 8);
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     using TextLayout::EAlignment;
@@ -468,6 +493,9 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
+    if (looks.ground != Kavari::NoColor && !FillsColumn(page, looks.ground, paragraph.lines.front().rect, column)) {
+        looks.ground = Kavari::NoColor;
+    }
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
