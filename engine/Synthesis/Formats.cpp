@@ -85,6 +85,19 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
+/// Whether texts of other lengths begin below or above it in its column of a table: they stand at the left, however
+/// long they are.
+bool CPageFormats::BeginsLikeOthers(const CParagraphFacts& paragraph) const {
+    const CTextFacts& text = facts.TextOf(paragraph);
+    const double em = paragraph.GetSize();
+    return text.place != ETextPlace::Flow && std::ranges::any_of(facts.Of(page), [&](const CParagraphFacts& other) {
+               const CTextFacts& its = facts.TextOf(other);
+               return its.place != ETextPlace::Flow && std::abs(its.left - text.left) < 1 &&
+                      std::abs(other.GetLeft() - paragraph.GetLeft()) < 0.2 * em &&
+                      std::abs(other.GetRight() - paragraph.GetRight()) > em;
+           });
+}
+
 /// Against the middle and the right edge of its column; lines that begin at the left one are stretched or not. In a
 /// cell the longest numbers of a column leave little room beside them.
 EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const {
@@ -99,6 +112,9 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
+    if (BeginsLikeOthers(paragraph)) {
+        return EAlignment::Left;
+    }
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);
     if (std::ranges::all_of(paragraph.lines, isInMiddle) && std::ranges::any_of(proving, isInside)) {
