@@ -60,8 +60,24 @@ bool IsBox(const CDrawnShape& shape) {
     return shape.kind == EKind::Outline || shape.kind == EKind::Area;
 }
 
+/// Counts the steps of all that grows with the square of what a page holds, and throws when a page takes too long.
+class CEffort {
+public:
+    void Add(std::size_t more) {
+        constexpr std::size_t most = 100'000'000;  // part of a second
+        steps += more;
+        if (steps > most) {
+            throw CTooLong();
+        }
+    }
+    struct CTooLong {};
+
+private:
+    std::size_t steps = 0;
+};
+
 /// Words beside each other.
-std::vector<CPlace> FindLines(std::vector<CPlace> words) {
+std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
     std::ranges::sort(words, {}, [](const CPlace& word) { return word.left; });
     std::vector<CPlace> lines;
     for (const CPlace& word : words) {
@@ -70,6 +86,7 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words) {
             const double height = std::min(Height(each), Height(word));
             return common * 2 > height && word.left - each.right < height;
         });
+        effort.Add(static_cast<std::size_t>(line - lines.begin()));
         if (line != lines.end()) {
             *line = Joined(*line, word);
         } else {
@@ -83,7 +100,7 @@ class CPictureFinder {
 public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& textWords, double width,
                    double height)
-        : words(textWords), lines(FindLines(words)), page{0, 0, width, height} {
+        : words(textWords), lines(FindLines(words, effort)), page{0, 0, width, height} {
         for (const CDrawnShape& shape : drawnShapes) {
             Add(shape);
         }
@@ -96,11 +113,8 @@ public:
         AddLabels();
         return Take();
     }
-    bool IsTooLong() const { return effort > MostEffort; }
 
 private:
-    /// A second.
-    static constexpr std::size_t MostEffort = 100'000'000;
     /// Points between parts of one drawing.
     static constexpr double Near = 6;
 
@@ -110,6 +124,7 @@ private:
         bool isFramed = false;
     };
 
+    CEffort effort;
     const std::vector<CPlace>& words;
     const std::vector<CPlace> lines;
     const CPlace page;
@@ -117,7 +132,6 @@ private:
     std::vector<CDrawnShape> grounds;
     std::vector<std::size_t> groups;
     std::vector<CPicture> pictures;
-    std::size_t effort = 0;
 
     void Add(const CDrawnShape& shape);
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
@@ -154,7 +168,7 @@ void CPictureFinder::Add(const CDrawnShape& shape) {
 
 std::vector<CPlace> CPictureFinder::GetWords(const CPlace& place) {
     std::vector<CPlace> inside;
-    effort += words.size();
+    effort.Add(words.size());
     std::ranges::copy_if(words, std::back_inserter(inside),
                          [&](const CPlace& word) { return HoldsMiddle(place, word); });
     return inside;
@@ -163,9 +177,9 @@ std::vector<CPlace> CPictureFinder::GetWords(const CPlace& place) {
 /// Two long lines below each other. Labels are shorter, or stand alone.
 bool CPictureFinder::HoldsText(const CPlace& place) {
     constexpr double longLine = 14;  // times its height
-    std::vector<CPlace> inside = FindLines(GetWords(place));
-    effort += inside.size() * inside.size();
+    std::vector<CPlace> inside = FindLines(GetWords(place), effort);
     std::erase_if(inside, [](const CPlace& line) { return Width(line) < longLine * Height(line); });
+    effort.Add(inside.size() * inside.size());
     return std::ranges::any_of(inside, [&](const CPlace& line) {
         return std::ranges::any_of(inside, [&](const CPlace& next) {
             return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
@@ -178,7 +192,7 @@ bool CPictureFinder::HoldsText(const CPlace& place) {
 bool CPictureFinder::IsBehindText(const CPicture& picture) {
     constexpr std::size_t mostLabels = 25;  // on a drawing as large as its page, which may also be a decorated text
     const CPlace& place = picture.place;
-    effort += lines.size();
+    effort.Add(lines.size());
     return HoldsText(place) || (Area(place) > 0.7 * Area(page) && GetWords(place).size() > mostLabels) ||
            (!picture.isRaster && std::ranges::any_of(lines, [&](const CPlace& line) {
                const double height = Height(line);
@@ -216,9 +230,9 @@ void CPictureFinder::JoinShapes() {
     groups.resize(shapes.size());
     std::iota(groups.begin(), groups.end(), 0);
     std::vector<std::size_t> open;
-    for (std::size_t i = 0; i < shapes.size() && !IsTooLong(); ++i) {
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
         std::erase_if(open, [&](std::size_t other) { return shapes[other].place.bottom + Near < shapes[i].place.top; });
-        effort += open.size();
+        effort.Add(open.size());
         for (const std::size_t other : open) {
             if (GroupOf(other) != GroupOf(i) && AreJoined(shapes[other], shapes[i])) {
                 groups[GroupOf(other)] = GroupOf(i);
@@ -234,7 +248,7 @@ void CPictureFinder::FindDrawings() {
         members[GroupOf(i)].push_back(i);
     }
     for (const std::vector<std::size_t>& group : members) {
-        if (!group.empty() && !IsTooLong()) {
+        if (!group.empty()) {
             AddDrawing(group);
         }
     }
@@ -249,8 +263,8 @@ bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
             boxes.push_back(Widened(shapes[index].place, 1));
         }
     }
-    effort += boxes.size() * boxes.size();
-    return boxes.size() >= fewest && !IsTooLong() && std::ranges::none_of(boxes, [&](const CPlace& box) {
+    effort.Add(boxes.size() * boxes.size());
+    return boxes.size() >= fewest && std::ranges::none_of(boxes, [&](const CPlace& box) {
                return std::ranges::any_of(boxes,
                                           [&](const CPlace& other) { return &other != &box && Touch(box, other); });
            });
@@ -295,7 +309,7 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
 bool CPictureFinder::HasScale(const CPlace& ground) {
     constexpr std::ptrdiff_t fewest = 4;
     constexpr double longest = 6;
-    effort += shapes.size();
+    effort.Add(shapes.size());
     return std::ranges::count_if(shapes, [&](const CDrawnShape& shape) {
                return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest &&
                       Holds(ground, shape.place);
@@ -327,13 +341,10 @@ void CPictureFinder::GrowToGrounds() {
     const auto [first, last] = std::ranges::unique(grounds, {}, asTuple);
     grounds.erase(first, last);
     for (const CDrawnShape& ground : grounds) {
-        if (IsTooLong()) {
-            return;
-        }
         const auto isInside = [place = Widened(ground.place, 2)](const CPicture& picture) {
             return Holds(place, picture.place);
         };
-        effort += pictures.size();
+        effort.Add(pictures.size());
         std::vector<CPicture> inside;
         std::ranges::copy_if(pictures, std::back_inserter(inside), isInside);
         if (!IsGroundOf(ground, inside)) {
@@ -345,7 +356,7 @@ void CPictureFinder::GrowToGrounds() {
                 joined.place = Joined(joined.place, Common(ground.place, place));
             }
         };
-        effort += shapes.size() + words.size();
+        effort.Add(shapes.size() + words.size());
         std::ranges::for_each(shapes, join, &CDrawnShape::place);
         std::ranges::for_each(words, join);
         std::erase_if(pictures, isInside);
@@ -357,21 +368,25 @@ void CPictureFinder::GrowToGrounds() {
 void CPictureFinder::AddLabels() {
     constexpr double longest = 14;  // times its height
     for (CPicture& picture : pictures) {
+        const auto isCloserToText = [&](const CPlace& line, double room) {
+            effort.Add(lines.size());
+            return std::ranges::any_of(lines, [&](const CPlace& other) {
+                return &other != &line && !HoldsMiddle(picture.place, other) && RoomBetween(line, other) < room;
+            });
+        };
         const auto isLabel = [&](const CPlace& line) {
             const double room = RoomBetween(line, picture.place);
-            effort += lines.size();
             return room < 0.8 * Height(line) && Width(line) < longest * Height(line) &&
                    4 * Height(line) < std::min(Width(picture.place), Height(picture.place)) &&
-                   std::ranges::none_of(lines, [&](const CPlace& other) {
-                       return &other != &line && !HoldsMiddle(picture.place, other) && RoomBetween(line, other) < room;
-                   });
+                   !isCloserToText(line, room);
         };
         if (picture.isRaster || picture.isFramed) {
             continue;
         }
-        for (bool isChanged = true; std::exchange(isChanged, false) && !IsTooLong();) {
+        for (bool isChanged = true; std::exchange(isChanged, false);) {
+            effort.Add(lines.size());
             for (const CPlace& line : lines) {
-                if (!IsTooLong() && !Holds(picture.place, line) && isLabel(line)) {
+                if (!Holds(picture.place, line) && isLabel(line)) {
                     picture.place = Joined(picture.place, line);
                     isChanged = true;
                 }
@@ -385,8 +400,7 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
     std::vector<CFoundPicture> found;
     for (const CPicture& picture : pictures) {
         const CPlace place = Common(picture.place, page);
-        if (std::min(Width(place), Height(place)) >= smallest && !IsTooLong() &&
-            !IsBehindText({place, picture.isRaster})) {
+        if (std::min(Width(place), Height(place)) >= smallest && !IsBehindText({place, picture.isRaster})) {
             found.push_back({place, picture.isRaster});
         }
     }
@@ -397,13 +411,11 @@ std::vector<CFoundPicture> CPictureFinder::Take() {
 
 std::optional<std::vector<CFoundPicture>> FindPictures(const std::vector<CDrawnShape>& shapes,
                                                        const std::vector<CPlace>& words, double width, double height) {
-    constexpr std::size_t mostWords = 20'000;
-    if (words.size() > mostWords) {
+    try {
+        return CPictureFinder(shapes, words, width, height).Find();
+    } catch (const CEffort::CTooLong&) {
         return std::nullopt;
     }
-    CPictureFinder finder(shapes, words, width, height);
-    std::vector<CFoundPicture> pictures = finder.Find();
-    return finder.IsTooLong() ? std::nullopt : std::optional(std::move(pictures));
 }
 
 }  // namespace PdfService
