@@ -94,9 +94,6 @@ void CPathReader::Curve(CPoint first, CPoint second, CPoint end) {
 }
 
 CBox CPathReader::GetBounds() const {
-    if (parts.empty()) {
-        return {0, 0, 0, 0};
-    }
     CBox bounds{INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const CPart& part : parts) {
         bounds = {std::min(bounds.llx, part.left.place), std::min(bounds.lly, part.bottom.place),

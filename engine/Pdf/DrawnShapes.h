@@ -38,8 +38,9 @@ public:
     /// False for an operator that has nothing to do with it. The matrix leads to the page.
     bool Add(const std::string& name, const std::array<double, 6>& numbers, const QPDFMatrix& matrix);
     void Clear() { parts.clear(); }
+    bool IsEmpty() const { return parts.empty(); }
 
-    /// On the page before it is turned. Empty without a path.
+    /// On the page before it is turned. There must be a path.
     QPDFObjectHandle::Rectangle GetBounds() const;
     bool IsBox() const;
 

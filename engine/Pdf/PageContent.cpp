@@ -268,6 +268,8 @@ private:
         /// That of the line.
         QPDFMatrix textMatrix{};
         CPathReader path{};
+        /// Once the path is painted.
+        bool pathClips = false;
         /// Null when nobody wants to know.
         CShownStream* stream = nullptr;
         /// Where the operator that is read begins and ends.
@@ -400,8 +402,7 @@ private:
             const QPDFMatrix& matrix = state.matrix;
             state.lineWidth = operands[0] * std::sqrt(std::abs(matrix.a * matrix.d - matrix.b * matrix.c));
         } else if (name == "W" || name == "W*") {
-            state.isClipped |= !scope.path.IsBox() || !Covers(scope.path.GetBounds());
-            Clip(state, scope.path.GetBounds(), CDrawnShape::EKind::Ground);
+            scope.pathClips = true;
         } else {
             return scope.path.Add(name, {operands[0], operands[1], operands[2], operands[3], operands[4], operands[5]},
                                   state.matrix);
@@ -548,6 +549,11 @@ private:
             hasLayers = true;
         } else if (name == "Do") {
             Show(scope, FindResource(scope.resources, "/XObject", operands.name));
+        }
+        if (std::exchange(scope.pathClips, false) && !scope.path.IsEmpty()) {
+            const CBox bounds = scope.path.GetBounds();
+            scope.state.isClipped |= !scope.path.IsBox() || !Covers(bounds);
+            Clip(scope.state, bounds, CDrawnShape::EKind::Ground);
         }
         scope.path.Clear();
     }

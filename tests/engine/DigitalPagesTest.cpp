@@ -13,6 +13,8 @@
 #include <VObj/Archive/StoredObjects.h>
 #include <VObj/Files/File.h>
 
+#include <chrono>
+
 /// Pages of PDF files whose text is known: it is taken from the file, unless one sees something else.
 namespace DocumentProcessing {
 namespace {
@@ -331,6 +333,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
     } cases[] = {
         {"a chart on a white ground", "1 g 80 40 170 140 re f 0 g " + bars + axes + labels, {88, 130, 230, 254}},
         {"a clipped chart", "q 80 40 170 140 re W n " + bars + axes + labels + " Q", {88, 130, 230, 254}},
+        {"a chart behind a clip without a path", "W n " + bars + axes + labels, {88, 130, 230, 254}},
         {"a chart on a page that lies on its side",
          "1 g 80 40 170 140 re f 0 g " + bars + axes + labels,
          {46, 88, 170, 230},
@@ -478,6 +481,30 @@ TEST_F(DigitalPages, HaveNoTextWhereTheyWerePaintedOver) {
     EXPECT_EQ(visible->GetTextLayer()->GetShownLetters().size(), 8u);
     const auto stored = VObj::As<AuxInfo::IPageAuxData>(VObj::DuplicateObject(*visible));
     EXPECT_EQ(stored->GetTextLayer()->GetShownLetters().size(), 8u);
+}
+
+/// Pages that somebody has made to be read for hours.
+TEST_F(DigitalPages, TakeSecondsAtMost) {
+    const auto repeat = [](const VObj::CString& text, int count) {
+        VObj::CString all;
+        for (int i = 0; i < count; ++i) {
+            all += text;
+        }
+        return all;
+    };
+    const struct {
+        const char* name;
+        VObj::CString drawn;
+    } cases[] = {
+        {"a long path that clips again and again", repeat("9 9 m ", 100'000) + repeat("W ", 1'000'000) + "n "},
+    };
+    for (const auto& [name, drawn] : cases) {
+        SCOPED_TRACE(name);
+        const auto picture = Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + drawn, .entries = Page}}));
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_TRUE(GetSource(*picture)->GetTextLayer());
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    }
 }
 
 TEST_F(DigitalPages, KeepTheirTextWhenTheFileIsGone) {
