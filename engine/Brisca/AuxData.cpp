@@ -78,6 +78,12 @@ private:
     const CPageText text;
 };
 
+/// Of a picture that is painted over only in part one still sees the rest.
+bool IsMostlyIn(const VObj::CRect& picture, const Image::IRegion& places) {
+    const int64_t area = (int64_t{picture.right} - picture.left) * (int64_t{picture.bottom} - picture.top);
+    return 5 * places.GetCommonArea(picture) >= 4 * area;
+}
+
 }  // namespace
 
 VObj::COptional<CPageText> CPageAuxData::ReadText() const {
@@ -100,6 +106,16 @@ VObj::COptional<CPageText> CPageAuxData::ReadText() const {
         }
     }
     text->letters = std::move(left);
+    if (text->pictures) {
+        const VObj::CArray<AuxInfo::CPdfPicture>& places = *layer.GetText().pictures;
+        VObj::CArray<CPageText::CPicture> seen;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (!IsMostlyIn(places[i].place, *erased)) {
+                seen.push_back((*text->pictures)[i]);
+            }
+        }
+        text->pictures = std::move(seen);
+    }
     return text;
 }
 

@@ -483,6 +483,25 @@ TEST_F(DigitalPages, HaveNoTextWhereTheyWerePaintedOver) {
     EXPECT_EQ(stored->GetTextLayer()->GetShownLetters().size(), 8u);
 }
 
+TEST_F(DigitalPages, HaveNoPictureThatWasPaintedOver) {
+    const auto picture = Open(Tests::MakePdf(
+        {{.content = Write("one two three", 60, 260) + "q 150 0 0 100 60 40 cm /I Do Q q 150 0 0 100 260 40 cm /I Do Q",
+          .entries = Page}}));
+    const auto source = GetSource(*picture);
+    const auto findPictures = [](const AuxInfo::IPageAuxData& page) {
+        return VObj::As<AuxInfo::IPdfTextContent>(page.GetTextLayer())->GetText().pictures.value();
+    };
+    const VObj::CArray<AuxInfo::CPdfPicture> all = findPictures(*source);
+    ASSERT_EQ(all.size(), 2u);
+    const auto places = VObj::CreateObject<Image::IRegion>(u"Image.Region");
+    VObj::CRect half = all[1].place;
+    half.right = (half.left + half.right) / 2;
+    places->SetRects({all[0].place, half});
+    const VObj::CArray<AuxInfo::CPdfPicture> left = findPictures(*source->WithoutTextIn(places));
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].place, all[1].place);
+}
+
 /// Pages that somebody has made to be read for hours.
 TEST_F(DigitalPages, TakeSecondsAtMost) {
     const auto repeat = [](const VObj::CString& text, int count) {
