@@ -85,16 +85,15 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
-/// Whether texts of other lengths begin below or above it in its column of a table: they stand at the left, however
-/// long they are.
-bool CPageFormats::BeginsLikeOthers(const CParagraphFacts& paragraph) const {
+/// Whether texts of other lengths in its column of a table have the same edge at one side.
+bool CPageFormats::HasEdgeOfOthers(const CParagraphFacts& paragraph, CEdge same, CEdge other) const {
     const CTextFacts& text = facts.TextOf(paragraph);
     const double em = paragraph.GetSize();
-    return text.place != ETextPlace::Flow && std::ranges::any_of(facts.Of(page), [&](const CParagraphFacts& other) {
-               const CTextFacts& its = facts.TextOf(other);
+    return text.place != ETextPlace::Flow && std::ranges::any_of(facts.Of(page), [&](const CParagraphFacts& each) {
+               const CTextFacts& its = facts.TextOf(each);
                return its.place != ETextPlace::Flow && std::abs(its.left - text.left) < 1 &&
-                      std::abs(other.GetLeft() - paragraph.GetLeft()) < 0.2 * em &&
-                      std::abs(other.GetRight() - paragraph.GetRight()) > em;
+                      std::abs((each.*same)() - (paragraph.*same)()) < 0.2 * em &&
+                      std::abs((each.*other)() - (paragraph.*other)()) > em;
            });
 }
 
@@ -112,8 +111,11 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
-    if (BeginsLikeOthers(paragraph)) {
+    if (HasEdgeOfOthers(paragraph, &CParagraphFacts::GetLeft, &CParagraphFacts::GetRight)) {
         return EAlignment::Left;
+    }
+    if (HasEdgeOfOthers(paragraph, &CParagraphFacts::GetRight, &CParagraphFacts::GetLeft)) {
+        return EAlignment::Right;
     }
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);

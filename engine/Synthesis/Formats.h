@@ -26,7 +26,8 @@ private:
 
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
-    bool BeginsLikeOthers(const CParagraphFacts& paragraph) const;
+    using CEdge = double (CParagraphFacts::*)() const;
+    bool HasEdgeOfOthers(const CParagraphFacts& paragraph, CEdge same, CEdge other) const;
     TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const;
     void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
                      TextLayout::CParagraphFormat& format) const;
