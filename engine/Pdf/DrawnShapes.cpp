@@ -1,6 +1,5 @@
 #include "Pdf/DrawnShapes.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace PdfService {

@@ -3,6 +3,7 @@
 #include <qpdf/QPDFMatrix.hh>
 #include <qpdf/QPDFObjectHandle.hh>
 
+#include <algorithm>
 #include <array>
 #include <string>
 #include <vector>
@@ -16,6 +17,10 @@ struct CPlace {
     double right = 0;
     double bottom = 0;
 };
+inline CPlace Joined(const CPlace& one, const CPlace& other) {
+    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
+            std::max(one.bottom, other.bottom)};
+}
 
 /// A thing on a page that is no text.
 struct CDrawnShape {

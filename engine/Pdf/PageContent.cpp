@@ -26,11 +26,13 @@ static CBox GetMediaBox(QPDFPageObjectHelper page) {
     return HasArea(media) ? media : CBox{0, 0, 612, 792};
 }
 
+static CBox Common(const CBox& one, const CBox& other) {
+    return {std::max(one.llx, other.llx), std::max(one.lly, other.lly), std::min(one.urx, other.urx),
+            std::min(one.ury, other.ury)};
+}
+
 static CBox GetCommonBox(QPDFPageObjectHelper page) {
-    const CBox media = GetMediaBox(page);
-    const CBox crop = page.getCropBox(false).getArrayAsRectangle();
-    return {std::max(crop.llx, media.llx), std::max(crop.lly, media.lly), std::min(crop.urx, media.urx),
-            std::min(crop.ury, media.ury)};
+    return Common(page.getCropBox(false).getArrayAsRectangle(), GetMediaBox(page));
 }
 
 QPDFObjectHandle::Rectangle GetVisibleBox(QPDFPageObjectHelper page) {
@@ -121,11 +123,6 @@ struct CState {
     /// What lies outside isn't seen.
     CBox clip{};
 };
-
-CBox Common(const CBox& one, const CBox& other) {
-    return {std::max(one.llx, other.llx), std::max(one.lly, other.lly), std::min(one.urx, other.urx),
-            std::min(one.ury, other.ury)};
-}
 
 /// What stands before an operator.
 struct COperands {
@@ -417,7 +414,7 @@ private:
     void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {
         constexpr std::size_t most = 100'000;
         const CBox seen = Common(place, state.clip);
-        if (shapes == nullptr || !*shapes || !(seen.urx > seen.llx && seen.ury > seen.lly)) {
+        if (shapes == nullptr || !*shapes || !HasArea(seen)) {
             return;
         }
         const auto [x, y] = GetShownPlace(seen.llx, seen.lly);

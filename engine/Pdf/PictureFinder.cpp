@@ -23,10 +23,6 @@ double Area(const CPlace& place) {
 CPlace Widened(const CPlace& place, double by) {
     return {place.left - by, place.top - by, place.right + by, place.bottom + by};
 }
-CPlace Joined(const CPlace& one, const CPlace& other) {
-    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
-            std::max(one.bottom, other.bottom)};
-}
 CPlace Common(const CPlace& one, const CPlace& other) {
     return {std::max(one.left, other.left), std::max(one.top, other.top), std::min(one.right, other.right),
             std::min(one.bottom, other.bottom)};
