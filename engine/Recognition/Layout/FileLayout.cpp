@@ -248,9 +248,7 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
                (IsNumber(row[1]) && !IsNumber(row[0]));
     };
-    return (areApart || areBesidePairs) &&
-           std::ranges::none_of(run, [](const CRow& row) { return row[1].beginsItem; }) &&
-           std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
+    return (areApart || areBesidePairs) && std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
 }
 
 /// Makes one piece of each pair.
@@ -262,8 +260,7 @@ void JoinPairs(CPieces& pieces) {
             continue;
         }
         while (end < rows.size() && rows[end].size() == 2 &&
-               GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size &&
-               !FindStrips(std::span(rows).subspan(begin, end + 1 - begin)).empty()) {
+               GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size) {
             ++end;
         }
         for (std::size_t i = begin; i < end && ArePairs(rows, begin, end); ++i) {

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
-#include <map>
 
 namespace Recognition {
 
@@ -23,6 +21,46 @@ double FindUsualBlank(std::span<const CRow> rows) {
     constexpr double usual = 0.28;
     std::ranges::sort(blanks);
     return blanks.size() < 3 ? usual : std::clamp(blanks[blanks.size() / 4], usual, 0.7);
+}
+
+/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
+/// some.
+VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
+    const VObj::CRect frame = GetFrame(rows);
+    VObj::CArray<std::size_t> covered(static_cast<std::size_t>(Width(frame)) + 1);
+    int32_t next = 0;
+    const double halfBlank = 0.54 * FindUsualBlank(rows);
+    const auto cover = [&](const CPiece& word) {
+        const auto blank = static_cast<int32_t>(halfBlank * word.size);
+        const int32_t end = std::min(word.rect.right + blank, frame.right);
+        for (next = std::max(next, word.rect.left - blank); next < end; ++next) {
+            ++covered[static_cast<std::size_t>(next - frame.left)];
+        }
+    };
+    for (const CRow& row : rows) {
+        next = frame.left;
+        for (const CPiece& piece : row) {
+            if (piece.words.empty()) {
+                cover(piece);
+            } else {
+                std::ranges::for_each(piece.words, cover);
+            }
+        }
+    }
+    const std::size_t mostCrossing = rows.size() / 5;
+    // Many lines prove even narrow ones.
+    const auto least = static_cast<int32_t>((rows.size() < 5 ? 0.3 : 0.1) * rows.front().front().size);
+    VObj::CArray<VObj::CInterval> strips;
+    int32_t begin = 0;
+    for (int32_t x = 0; x < Width(frame); ++x) {
+        if (covered[static_cast<std::size_t>(x)] > mostCrossing) {
+            if (x - begin >= least && begin > 0) {
+                strips.push_back({frame.left + begin, frame.left + x});
+            }
+            begin = x + 1;
+        }
+    }
+    return strips;
 }
 
 /// Texts of neighbouring cells may stand as close as words do, but not quite.
@@ -77,93 +115,6 @@ int32_t ChooseLine(std::span<const CRow> rows, const VObj::CInterval& column, co
                                         : strip.end - margin;
 }
 
-/// Lines of a column, counted in rows.
-using CLines = VObj::CArray<std::size_t>;
-
-/// Tells which lines are the first ones of a row of cells. The lines of a cell stand closer together than those of
-/// different cells do, and the lines of its neighbours may stand between them.
-class CRowBegins {
-public:
-    CRowBegins(std::span<const CRow> tableRows, const VObj::CArray<CLines>& linesOfColumns)
-        : rows(tableRows), columns(linesOfColumns), begins(rows.size(), true) {
-        for (std::size_t i = 1; i < rows.size(); ++i) {
-            begins[i] = GetStep(rows[i - 1], rows[i]) > 0.9 * rows[i].front().size;
-        }
-        double closest = INT32_MAX;
-        ForEachStep([&](std::size_t above, std::size_t below) {
-            closest = std::min(closest, GetStep(rows[above], rows[below]));
-        });
-        mostInCell = 1.08 * closest;
-        JoinCells();
-    }
-
-    bool Is(std::size_t line) const { return begins[line]; }
-    /// Whether there are hardly any rows that would hold two cells of a column.
-    bool AreRows() const {
-        std::size_t count = 0;
-        std::size_t wrong = 0;
-        ForEachStep([&](std::size_t above, std::size_t below) {
-            ++count;
-            wrong += !IsInCell(above, below) && !IsAnyBetween(begins, above, below) ? 1 : 0;
-        });
-        return wrong * 8 <= count;
-    }
-
-private:
-    const std::span<const CRow> rows;
-    const VObj::CArray<CLines>& columns;
-    VObj::CArray<bool> begins;
-    double mostInCell = 0;
-
-    /// From each line of a column to the next one.
-    void ForEachStep(const std::function<void(std::size_t above, std::size_t below)>& function) const {
-        for (const CLines& lines : columns) {
-            for (std::size_t i = 1; i < lines.size(); ++i) {
-                function(lines[i - 1], lines[i]);
-            }
-        }
-    }
-    bool IsInCell(std::size_t above, std::size_t below) const {
-        return GetStep(rows[above], rows[below]) <= mostInCell;
-    }
-    static bool IsAnyBetween(const VObj::CArray<bool>& found, std::size_t above, std::size_t below) {
-        const auto first = found.begin() + static_cast<std::ptrdiff_t>(above) + 1;
-        const auto end = found.begin() + static_cast<std::ptrdiff_t>(below) + 1;
-        return std::find(first, end, true) != end;
-    }
-
-    /// Only if some column has one line for each row, or all have their first ones together. Where several go on
-    /// together, these are rows of their own.
-    void JoinCells() {
-        VObj::CArray<bool> joined = begins;
-        VObj::CArray<int32_t> goingOn(rows.size());
-        ForEachStep([&](std::size_t above, std::size_t below) {
-            if (IsInCell(above, below)) {
-                std::fill(joined.begin() + static_cast<std::ptrdiff_t>(above) + 1,
-                          joined.begin() + static_cast<std::ptrdiff_t>(below) + 1, false);
-                ++goingOn[below];
-            }
-        });
-        const auto tellsRows = [&](const CLines& lines) {
-            return lines.size() > 1 && lines.size() * 5 >= rows.size() &&
-                   std::ranges::adjacent_find(lines, [&](std::size_t above, std::size_t below) {
-                       return !IsAnyBetween(joined, above, below);
-                   }) == lines.end();
-        };
-        CLines whole;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            if (rows[i].size() == columns.size()) {
-                whole.push_back(i);
-            }
-        }
-        const auto together = std::ranges::count_if(goingOn, [](int32_t count) { return count > 1; });
-        if (together <= std::ranges::count(goingOn, 1) &&
-            (tellsRows(whole) || std::ranges::any_of(columns, tellsRows))) {
-            begins = std::move(joined);
-        }
-    }
-};
-
 /// Whether most texts of a column begin, end or have their middles together.
 bool AreAligned(std::span<const CRow> rows, const VObj::CInterval& column) {
     std::array<VObj::CArray<int32_t>, 3> edges;
@@ -205,34 +156,12 @@ int32_t ColumnOf(const CTableGrid& grid, int32_t x) {
     return static_cast<int32_t>(std::ranges::upper_bound(grid.columns, x) - grid.columns.begin()) - 1;
 }
 
-/// The first and the last line of each cell of a row, by their columns.
-using CCellLines = std::map<int32_t, std::pair<double, double>>;
-
-/// Whether three cells at least begin, end or have their middles at one height. The lines of texts that only stand side
-/// by side don't.
-bool StandTogether(const CCellLines& cells, double size) {
-    const auto isShared = [&](const auto& heightOf) {
-        return std::ranges::any_of(cells, [&](const auto& cell) {
-            return std::ranges::count_if(cells, [&](const auto& other) {
-                       return std::abs(heightOf(other.second) - heightOf(cell.second)) < SameLine * size;
-                   }) >= 3;
-        });
-    };
-    return isShared([](const auto& lines) { return lines.first; }) ||
-           isShared([](const auto& lines) { return lines.second; }) ||
-           isShared([](const auto& lines) { return (lines.first + lines.second) / 2; });
-}
-
-/// Adds the rows and the cells that span several columns. Answers how many rows have three cells at least.
-std::size_t AddRowsOfCells(std::span<const CRow> rows, const CRowBegins& begins, CTableGrid& grid) {
-    VObj::CArray<CCellLines> filled;
+/// Adds a row for each line, and the cells that span several columns.
+void AddRowsOfCells(std::span<const CRow> rows, CTableGrid& grid) {
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const VObj::CRect frame = GetFrame(rows.subspan(i, 1));
-        if (begins.Is(i)) {
-            grid.rows.push_back(i == 0 ? frame.top - 2 : (GetFrame(rows.subspan(i - 1, 1)).bottom + frame.top) / 2);
-            filled.emplace_back();
-        }
-        const auto index = static_cast<int32_t>(grid.rows.size()) - 1;
+        grid.rows.push_back(i == 0 ? frame.top - 2 : (GetFrame(rows.subspan(i - 1, 1)).bottom + frame.top) / 2);
+        const auto index = static_cast<int32_t>(i);
         for (const CPiece& piece : rows[i]) {
             const int32_t first = ColumnOf(grid, piece.rect.left);
             const int32_t last = ColumnOf(grid, piece.rect.right - 1);
@@ -240,13 +169,9 @@ std::size_t AddRowsOfCells(std::span<const CRow> rows, const CRowBegins& begins,
             if (last > first && isFree) {
                 grid.spans.push_back({first, index, last + 1, index + 1});
             }
-            filled.back().try_emplace(first, piece.baseline, 0).first->second.second = piece.baseline;
         }
     }
     grid.rows.push_back(GetFrame(rows).bottom + 2);
-    const double size = rows.front().front().size;
-    return static_cast<std::size_t>(
-        std::ranges::count_if(filled, [&](const CCellLines& cells) { return StandTogether(cells, size); }));
 }
 
 /// None when the texts stand in no rows and columns, but anywhere, as on a map.
@@ -254,69 +179,31 @@ VObj::COptional<CTableGrid> MakeGrid(std::span<const CRow> rows, const VObj::CAr
     CTableGrid grid;
     grid.hasLines = false;
     grid.columns = FindColumns(rows, strips);
-    VObj::CArray<CLines> columns(grid.columns.size() - 1);
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        for (const CPiece& piece : rows[i]) {
-            columns[static_cast<std::size_t>(ColumnOf(grid, piece.rect.left))].push_back(i);
-        }
-    }
     std::size_t aligned = 0;
     for (std::size_t i = 1; i < grid.columns.size(); ++i) {
         aligned += AreAligned(rows, {grid.columns[i - 1], grid.columns[i]}) ? 1 : 0;
     }
-    const CRowBegins begins(rows, columns);
-    const bool isTable = aligned * 2 >= columns.size() && begins.AreRows() && AddRowsOfCells(rows, begins, grid) > 1;
-    return isTable ? VObj::COptional<CTableGrid>(std::move(grid)) : std::nullopt;
-}
-
-/// From a line to the next one of the same cell at most, in parts of the letters' size.
-constexpr double NextLine = 1.45;
-
-/// Whether a line alone belongs to a cell, and doesn't follow the table or stand between two.
-bool IsInCell(const VObj::CArray<CRow>& rows, std::size_t index, const CFoundTable& table) {
-    const CPiece& line = rows[index].front();
-    const double below = index + 1 < rows.size() ? GetStep(rows[index], rows[index + 1]) / line.size : NextLine + 1;
-    const int32_t left = GetFrame(std::span(rows).subspan(table.begin, table.end - table.begin)).left;
-    return GetStep(rows[index - 1], rows[index]) <= NextLine * line.size || below < 0.9 ||
-           (below <= NextLine && line.rect.left > left + line.size);
-}
-
-/// Whether a line alone stands hardly above a row, as the first one of a text beside which others are centred.
-bool IsCloseRow(const VObj::CArray<CRow>& rows, std::size_t index) {
-    return rows[index - 1].size() == 1 && GetStep(rows[index - 1], rows[index]) < 0.9 * rows[index - 1].front().size;
+    const auto isFull = [](const CRow& row) { return row.size() >= 3; };
+    if (aligned * 2 < grid.columns.size() - 1 || std::ranges::count_if(rows, isFull) < 2) {
+        return std::nullopt;
+    }
+    AddRowsOfCells(rows, grid);
+    return grid;
 }
 
 /// Adds rows as long as there is free room between their columns.
 void AddRows(const VObj::CArray<CRow>& rows, CFoundTable& table) {
-    for (std::size_t end = table.begin + 1; end < rows.size(); ++end) {
-        const double step = GetStep(rows[end - 1], rows[end]);
-        auto strips = FindStrips(std::span(rows).subspan(table.begin, end + 1 - table.begin));
-        const CRow cells = DivideAtStrips(rows[end], strips);
-        const bool isFull = cells.size() >= 3;
+    for (; table.end < rows.size(); ++table.end) {
+        const CRow& row = rows[table.end];
+        auto strips = FindStrips(std::span(rows).subspan(table.begin, table.end + 1 - table.begin));
+        const CRow cells = DivideAtStrips(row, strips);
         // A sum may stand close to its name.
-        const bool isRow = rows[end].size() > 1 || (cells.size() == 2 && IsNumber(cells.back()));
-        if (step > 3.2 * rows[end].front().size || strips.size() < 2 ||
-            (!isFull && strips.size() < table.strips.size()) || (!isRow && !IsInCell(rows, end, table))) {
-            break;
+        const bool isRow = row.size() > 1 || (cells.size() == 2 && IsNumber(cells.back()));
+        if (!isRow || GetStep(rows[table.end - 1], row) > 3.2 * row.front().size || strips.size() < 2 ||
+            (cells.size() < 3 && strips.size() < table.strips.size())) {
+            return;
         }
-        if (isRow) {
-            table.end = end + 1;
-            table.strips = std::move(strips);
-        }
-    }
-    // The last lines of a cell may stand alone, but not below the first column.
-    const auto crosses = [&](const VObj::CInterval& strip) {
-        const VObj::CRect& line = rows[table.end].front().rect;
-        return line.left < strip.begin && line.right > strip.end;
-    };
-    while (table.end < rows.size() && rows[table.end].size() == 1 &&
-           rows[table.end].front().rect.left >= table.strips.front().begin &&
-           std::ranges::none_of(table.strips, crosses) &&
-           GetStep(rows[table.end - 1], rows[table.end]) < NextLine * rows[table.end].front().size) {
-        ++table.end;
-    }
-    while (table.begin > 0 && IsCloseRow(rows, table.begin)) {
-        --table.begin;
+        table.strips = std::move(strips);
     }
 }
 
@@ -364,56 +251,6 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
 
 }  // namespace
 
-VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows) {
-    const VObj::CRect frame = GetFrame(rows);
-    VObj::CArray<std::size_t> covered(static_cast<std::size_t>(Width(frame)) + 1);
-    int32_t next = 0;
-    const double halfBlank = 0.54 * FindUsualBlank(rows);
-    const auto cover = [&](const CPiece& word) {
-        const auto blank = static_cast<int32_t>(halfBlank * word.size);
-        const int32_t end = std::min(word.rect.right + blank, frame.right);
-        for (next = std::max(next, word.rect.left - blank); next < end; ++next) {
-            ++covered[static_cast<std::size_t>(next - frame.left)];
-        }
-    };
-    for (const CRow& row : rows) {
-        next = frame.left;
-        for (const CPiece& piece : row) {
-            if (piece.words.empty()) {
-                cover(piece);
-            } else {
-                std::ranges::for_each(piece.words, cover);
-            }
-        }
-    }
-    const std::size_t mostCrossing = rows.size() / 5;
-    // Many lines prove even narrow ones.
-    const auto least = static_cast<int32_t>((rows.size() < 5 ? 0.3 : 0.1) * rows.front().front().size);
-    // As far as possible a strip is where nothing crosses it.
-    const auto narrow = [&](int32_t begin, int32_t end) {
-        VObj::CInterval best{begin, end};
-        for (int32_t from = begin, x = begin; x <= end; ++x) {
-            if (x == end || covered[static_cast<std::size_t>(x)] > 0) {
-                const bool isWider = best == VObj::CInterval{begin, end} || x - from > best.end - best.begin;
-                best = x > from && isWider ? VObj::CInterval{from, x} : best;
-                from = x + 1;
-            }
-        }
-        return VObj::CInterval{frame.left + best.begin, frame.left + best.end};
-    };
-    VObj::CArray<VObj::CInterval> strips;
-    int32_t begin = 0;
-    for (int32_t x = 0; x < Width(frame); ++x) {
-        if (covered[static_cast<std::size_t>(x)] > mostCrossing) {
-            if (x - begin >= least && begin > 0) {
-                strips.push_back(narrow(begin, x));
-            }
-            begin = x + 1;
-        }
-    }
-    return strips;
-}
-
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from) {
     for (std::size_t begin = from; begin < rows.size(); ++begin) {
         // Where columns stand close together, only several rows show them.
@@ -422,9 +259,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
             continue;
         }
         CFoundTable table{begin, begin + 1, FindStrips(std::span(rows).subspan(begin, proving))};
-        // A row may begin with a text that is higher than its neighbours.
-        const bool isBesideLine = begin > 0 && IsCloseRow(rows, begin);
-        if (table.strips.size() < 2 || (DivideAtStrips(rows[begin], table.strips).size() < 3 && !isBesideLine)) {
+        if (table.strips.size() < 2 || DivideAtStrips(rows[begin], table.strips).size() < 3) {
             continue;
         }
         AddRows(rows, table);

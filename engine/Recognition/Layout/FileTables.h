@@ -2,12 +2,8 @@
 
 #include "Recognition/Layout/FileLines.h"
 
-/// Tables without lines, told by the places of their texts.
+/// Tables without lines that their file doesn't write row by row, told by the places of their texts.
 namespace Recognition {
-
-/// The strips between columns, which are wider than the blanks between words. A heading over several columns may cross
-/// some.
-VObj::CArray<VObj::CInterval> FindStrips(std::span<const CRow> rows);
 
 /// Short texts in rows and columns: at least three of these, as two are rather what belongs together.
 struct CFoundTable {
