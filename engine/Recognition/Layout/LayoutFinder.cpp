@@ -104,10 +104,29 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     if (IsForTextsOnly()) {
         return;
     }
-    const auto isFree = [&](const VObj::CRect& place) {
-        return CoversMost(part, place) &&
-               std::ranges::none_of(solids, [&](const CSolid& solid) { return CoversMost(solid.place, place); });
+    const auto add = [&](CSolid solid) {
+        const auto isOver = [&](const CSolid& other) { return CoversMost(other.place, solid.place); };
+        if (CoversMost(part, solid.place) && std::ranges::none_of(solids, isOver)) {
+            solids.push_back(std::move(solid));
+        }
     };
+    std::ranges::for_each(FindTablesAndPictures(), add);
+    if (!filePictures) {
+        for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
+            add({scribble, CSolid::EKind::Scribble});
+        }
+    }
+    if (!params.page.suppressCheckmarks) {
+        for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
+            add({frame, CSolid::EKind::Checkmark});
+        }
+    }
+    std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+}
+
+/// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
+/// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
+VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     const CFileText* const file = page.GetFileText(params.recognizer);
     if (file != nullptr && !params.recognizer.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
         filePictures = FindFilePictures(*file, straight);
@@ -119,40 +138,13 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
-    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight, GetKnownLetters())) {
+    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight)) {
         candidates.push_back({picture, CSolid::EKind::Picture});
     }
-    // Pictures have lines that look like tables, and tables have dark cells: the larger one counts. A table that fills
-    // what looks like a picture is the larger one, as that is only its tinted ground.
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);
     });
-    for (CSolid& candidate : candidates) {
-        if (isFree(candidate.place)) {
-            solids.push_back(std::move(candidate));
-        }
-    }
-    for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
-        if (!filePictures && isFree(scribble)) {
-            solids.push_back({scribble, CSolid::EKind::Scribble});
-        }
-    }
-    if (!params.page.suppressCheckmarks) {
-        for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
-            if (isFree(frame)) {
-                solids.push_back({frame, CSolid::EKind::Checkmark});
-            }
-        }
-    }
-    std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
-}
-
-/// Those that one sees on a digital page.
-VObj::CArray<VObj::CRect> CLayoutFinder::GetKnownLetters() const {
-    const CFileText* const file = page.GetFileText(params.recognizer);
-    return file != nullptr && file->IsWanted(params.recognizer) && !file->GetLayer().IsHidden()
-               ? file->GetLetterPlaces()
-               : VObj::CArray<VObj::CRect>();
+    return candidates;
 }
 
 /// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading
@@ -610,10 +602,13 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
 
 /// Cells that hold pictures and no text.
 void CLayoutFinder::PutPicturesIntoCells(const CFileText& file) {
+    if (!filePictures || params.page.suppressPictures) {
+        return;
+    }
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
         const auto table = VObj::As<DocumentProcessing::ITableBlock>(block);
-        if (table == nullptr || !filePictures || params.page.suppressPictures) {
+        if (table == nullptr) {
             continue;
         }
         for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {

@@ -37,14 +37,10 @@ static VObj::CRect WithLightEdges(PIX* gray, int32_t paper, VObj::CRect picture)
     return picture;
 }
 
-/// What is darker than paper that one writes on.
-static CPix FindDark(PIX* gray, int32_t paper) {
-    return Checked(pixThresholdToBinary(gray, paper * 17 / 20));
-}
-
 bool MayBePhoto(const CStraightPage& page) {
     PIX* const gray = page.pix.gray.get();
-    return GetBlackShare(FindDark(gray, MeasurePaper(gray)).get()) > 1.0f / 3;
+    const CPix dark = Checked(pixThresholdToBinary(gray, MeasurePaper(gray) * 17 / 20));
+    return GetBlackShare(dark.get()) > 1.0f / 3;
 }
 
 namespace {
@@ -97,7 +93,7 @@ int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& knownLetters) {
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
@@ -121,9 +117,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             GetBlackShare(Cut(filled.get(), shape).get()) < 0.7f) {
             return false;
         }
-        const auto isInside = [&](const VObj::CRect& letter) { return Area(Common(place, letter)) * 2 > Area(letter); };
-        const auto known = static_cast<int32_t>(std::ranges::count_if(knownLetters, isInside));
-        const int32_t letters = std::max(known, CountTextLetters(page, ground, place));
+        const int32_t letters = CountTextLetters(page, ground, place);
         const CPix inside = Cut(ground.steps.get(), Widened(shape, -thinnest, -thinnest));
         const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
         const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);

@@ -5,8 +5,8 @@
 namespace Recognition {
 
 /// Areas that are darker than the paper and hold no text but a title. Tinted boxes, stained paper and shadows do hold
-/// some. Letters that the page's file knows are text, whatever they stand on.
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& knownLetters);
+/// some.
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page);
 
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);

@@ -255,15 +255,6 @@ VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
     return rects;
 }
 
-VObj::CArray<VObj::CRect> CFileText::GetLetterPlaces() const {
-    VObj::CArray<VObj::CRect> letters;
-    for (const AuxInfo::CPdfWord& word : words) {
-        letters.insert(letters.end(), places.begin() + static_cast<std::ptrdiff_t>(word.begin),
-                       places.begin() + static_cast<std::ptrdiff_t>(word.end));
-    }
-    return letters;
-}
-
 /// 0 where the file's own figure can't be true.
 double CFileText::GetFontSize(const AuxInfo::CPdfWord& word) const {
     constexpr double mostFrame = 1.5;

@@ -34,7 +34,6 @@ public:
     /// Those that the file tells; nothing when it tells none.
     VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> GetPictures() const;
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
-    VObj::CArray<VObj::CRect> GetLetterPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout: in the order in which the file
     /// writes them.
     VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
