@@ -1,10 +1,9 @@
 #include "Synthesis/DocumentColors.h"
 
 #include "Synthesis/WordLooks.h"
-#include "Text/ColorCounts.h"
+#include "Text/Colors.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace Synthesis {
 
@@ -46,10 +45,6 @@ CBlockColor Correct(CBlockColor color, const CPageLight& light) {
 CPageLight MoveTo(CBlockColor paper, const CPageLight& light) {
     const auto scale = [](int32_t black, int32_t white, int32_t own) { return black * own / std::max(white, 1); };
     return {paper, Combine(scale, light.ink, light.paper, paper)};
-}
-
-bool AreAlike(CBlockColor a, CBlockColor b, int32_t tolerance) {
-    return GetMost(Combine([](int32_t one, int32_t other) { return std::abs(one - other); }, a, b)) <= tolerance;
 }
 
 /// Yellow paper and stains are warm, and so is the light of lamps: only a marker is as yellow as that.
@@ -189,7 +184,8 @@ CBlockColor CDocumentColors::Share(CBlockColor color, int32_t tolerance) {
     if (color == NoColor || color == BlackColor || color == WhiteColor) {
         return color;
     }
-    const auto same = std::ranges::find_if(known, [&](CBlockColor other) { return AreAlike(other, color, tolerance); });
+    const auto same = std::ranges::find_if(
+        known, [&](CBlockColor other) { return TextLayout::GetDistance(other, color) <= tolerance; });
     return same != known.end() ? *same : known.emplace_back(color);
 }
 

@@ -5,6 +5,7 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Notes.h"
+#include "Text/Colors.h"
 
 #include <cmath>
 
@@ -473,10 +474,8 @@ static bool FillsColumn(const CPage& page, Kavari::CBlockColor ground, const CRe
         return false;
     }
     constexpr int32_t tolerated = 24;
-    const auto isLike = [&](int32_t level, int32_t shift) {
-        return std::abs(level - static_cast<int32_t>(pixel >> shift & 0xFF)) < tolerated;
-    };
-    return isLike(ground.Red(), 24) && isLike(ground.Green(), 16) && isLike(ground.Blue(), 8);
+    const auto seen = Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
+    return TextLayout::GetDistance(seen, ground) < tolerated;
 }
 
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,

@@ -1,11 +1,10 @@
 #include "Recognition/Texts/WordColors.h"
 
 #include "Recognition/Page/Pix.h"
-#include "Text/ColorCounts.h"
+#include "Text/Colors.h"
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 
 namespace Recognition {
 
@@ -15,11 +14,7 @@ using Kavari::CBlockColor;
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
 using TextLayout::CWordColors;
-
-/// How far two colours are apart: by the channel that differs most.
-int32_t GetDistance(CBlockColor a, CBlockColor b) {
-    return std::max({std::abs(a.Red() - b.Red()), std::abs(a.Green() - b.Green()), std::abs(a.Blue() - b.Blue())});
-}
+using TextLayout::GetDistance;
 
 /// Calls `work` with the colour of each pixel of a part that lies on the picture.
 template <class Function>

@@ -2,9 +2,16 @@
 
 #include <Kavari/BlockColor.h>
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 
 namespace TextLayout {
+
+/// How far two colours are apart: by the channel that differs most.
+inline int32_t GetDistance(Kavari::CBlockColor a, Kavari::CBlockColor b) {
+    return std::max({std::abs(a.Red() - b.Red()), std::abs(a.Green() - b.Green()), std::abs(a.Blue() - b.Blue())});
+}
 
 /// Tells the usual one of many colours, channel by channel.
 class CColorCounts {
