@@ -4,7 +4,7 @@
 
 namespace OcrExport {
 
-Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs) {
+Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::CBlockColor ofDoubts) {
     std::set<Kavari::CBlockColor> grounds;
     for (const CParagraph& paragraph : paragraphs) {
         for (const CRun& run : paragraph.runs) {
@@ -13,15 +13,14 @@ Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs) {
             }
         }
     }
-    return grounds.size() == 1 ? *grounds.begin() : Kavari::NoColor;
+    return grounds.size() == 1 && *grounds.begin() != ofDoubts ? *grounds.begin() : Kavari::NoColor;
 }
 
 void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts) {
-    const Kavari::CBlockColor ground = FindGround(cell.content.paragraphs);
-    if (ground == Kavari::NoColor || ground == ofDoubts) {
+    cell.ground = FindGround(cell.content.paragraphs, ofDoubts);
+    if (cell.ground == Kavari::NoColor) {
         return;
     }
-    cell.ground = ground;
     for (CParagraph& paragraph : cell.content.paragraphs) {
         for (CRun& run : paragraph.runs) {
             run.params.backgroundColor = Kavari::NoColor;

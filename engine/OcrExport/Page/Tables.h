@@ -4,10 +4,10 @@
 
 namespace OcrExport {
 
-/// The colour behind all letters; none where they have several.
-Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs);
+/// The colour behind all letters; none where they have several, or that of doubts.
+Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::CBlockColor ofDoubts);
 
-/// Gives a cell the ground that all its letters have, unless that is the colour of doubts.
+/// Gives a cell the ground of its letters, which then have none of their own.
 void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
 
 /// Which cell covers each place of a table's grid, by rows; null for a gap.

@@ -56,6 +56,12 @@ TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
     return written;
 }
 
+/// How doubtful letters are marked.
+Kavari::CBlockColor GetGroundOfDoubts(const Export::CWordParams& params) {
+    const bool isWanted = params.attributes.Has(TRtfExportOptions::HighlightErrorsBackground);
+    return isWanted ? Kavari::CBlockColor{params.errorBackgroundColor.value} : Kavari::NoColor;
+}
+
 bool IsSideways(const CBlock& block) {
     using DocumentProcessing::ETurn;
     return block.content == EContent::Text && (block.turn == ETurn::Clockwise || block.turn == ETurn::CounterClockwise);
@@ -86,9 +92,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     if (has(TRtfExportOptions::HighlightErrorsText)) {
         rules.doubtfulText = {params.errorTextColor.value};
     }
-    if (has(TRtfExportOptions::HighlightErrorsBackground)) {
-        rules.doubtfulBackground = {params.errorBackgroundColor.value};
-    }
+    rules.doubtfulBackground = GetGroundOfDoubts(params);
     if (params.hyperlinksColor) {
         rules.linkColor = {params.hyperlinksColor->value};
     }
@@ -246,10 +250,7 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     const bool isNamed = Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
                          paragraph.style != tools.styles->GetDefaultStyleId();
     looks.style = isNamed ? paragraph.style : VObj::CGuid();
-    const Kavari::CBlockColor ground = FindGround(std::span(&paragraph, 1));
-    const bool isOfDoubts = Has(TRtfExportOptions::HighlightErrorsBackground) &&
-                            ground == Kavari::CBlockColor{params.errorBackgroundColor.value};
-    looks.ground = isOfDoubts ? Kavari::NoColor : ground;
+    looks.ground = FindGround(std::span(&paragraph, 1), GetGroundOfDoubts(params));
     return looks;
 }
 
