@@ -14,8 +14,7 @@ namespace {
 
 class CParagraphStarts {
 public:
-    CParagraphStarts(const CRecognizedText& recognized, const VObj::CRect& linesRoom)
-        : text(recognized), room(linesRoom) {
+    CParagraphStarts(const CRecognizedText& recognized, const VObj::CRect& column) : text(recognized) {
         CLook look;
         look.Add(text, 0, text.GetLength());
         areLettersFull = look.AreLettersFull();
@@ -24,7 +23,7 @@ public:
         }
         if (!lines.empty()) {
             FindHeights();
-            FindEdges();
+            FindEdges(column);
             FindWayOfStarting();
             FindWayOfItems();
             lines[0].isStart = true;
@@ -84,7 +83,6 @@ private:
     enum class EFirstLine { Unknown, Indented, Hanging, Flush };
 
     const CRecognizedText& text;
-    const VObj::CRect room;
     /// See `CLook`.
     bool areLettersFull = false;
     VObj::CArray<CLine> lines;
@@ -165,10 +163,10 @@ private:
     }
 
     /// A block may begin with lines across the page and go on in a column, so a passage has edges of its own.
-    void FindEdges() {
+    void FindEdges(const VObj::CRect& column) {
         const std::span all(lines);
         const CEdges whole = GetEdges(all);
-        const int32_t furthest = room.IsEmpty() ? whole.right : std::max(whole.right, room.right);
+        const int32_t furthest = column.IsEmpty() ? whole.right : std::max(whole.right, column.right);
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
@@ -266,11 +264,11 @@ private:
     }
 
     void FindWayOfItems() {
-        for (std::size_t i = 1; i < lines.size(); ++i) {
-            const double step = lines[i].left - lines[i - 1].left;
-            doItemsHang = doItemsHang || (lines[i - 1].isItem && !lines[i].isItem && step > 0.8 * height &&
-                                          step < 12 * height && !IsFarBelow(lines[i - 1], lines[i]));
-        }
+        doItemsHang = std::ranges::adjacent_find(lines, [this](const CLine& above, const CLine& line) {
+                          const double step = line.left - above.left;
+                          return above.isItem && !line.isItem && step > 0.8 * height && step < 12 * height &&
+                                 !IsFarBelow(above, line);
+                      }) != lines.end();
     }
 
     bool Begins(std::size_t index) const {
@@ -294,9 +292,9 @@ private:
         if (isListed || (isAnother && !isInSentence)) {
             return true;
         }
-        const double left = above.edges.right - above.right;
-        const bool endsEarly = !isInSentence || left * 4 > above.edges.right - above.edges.left ||
-                               (isJustified && left > line.firstWordWidth);
+        const double room = above.edges.right - above.right;
+        const bool endsEarly = !isInSentence || room * 4 > above.edges.right - above.edges.left ||
+                               (isJustified && room > line.firstWordWidth);
         return (IsShort(above, line) && endsEarly) || StartsLikeOthers(index);
     }
     /// Where lines of items stand behind their markers, others belong to none.
@@ -314,10 +312,12 @@ private:
                    ? differ(above.size, line.size, 1.4)
                    : differ(above.size, line.size, 1.2) || differ(above.weight, line.weight, 1.35);
     }
+    /// Than usual, as those of headings are.
+    bool HasLargeLetters(const CLine& line) const { return line.size * 0.45 > 1.2 * height; }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
         const double ratio = std::max(1.0, line.size * 0.45 / height);
-        const double usual = std::max(distance * ratio, ratio > 1.2 ? 1.2 * line.size : 0.0);
+        const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
     }
     /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.
@@ -334,12 +334,11 @@ private:
     bool HadRoom(const CLine& line, const CLine& next) const {
         return line.end - line.right > next.firstWordWidth + height;
     }
-    /// The line had room for the next word. Where lines are stretched it ends before the edge, which for a passage set
-    /// narrower is where a neighbour ends too.
+    /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
+    /// edge, which for a passage set narrower is where a neighbour ends too.
     bool IsShort(const CLine& line, const CLine& next) const {
         const double room = line.edges.right - line.right;
-        const bool isLarge = line.size * 0.45 > 1.2 * height;  // headings are not stretched
-        if (!isJustified || isLarge) {
+        if (!isJustified || HasLargeLetters(line)) {
             return room > next.firstWordWidth + height;
         }
         const auto endsWith = [&](const CLine& other) { return std::abs(line.right - other.right) < 0.5 * height; };
