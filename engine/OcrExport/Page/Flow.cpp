@@ -69,23 +69,25 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
 
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;
-    for (std::size_t i = 1; i < page.blocks.size(); ++i) {
-        CBlock& above = page.blocks[i - 1];
-        CBlock& below = page.blocks[i];
-        const bool goesOn = IsInFlow(above) && IsInFlow(below) && !above.paragraphs.empty() &&
-                            !below.paragraphs.empty() && below.paragraphs.front().format.goesOn;
-        if (!goesOn || below.rect.left < above.rect.left - tolerated ||
-            below.rect.right > above.rect.right + tolerated ||
-            std::abs(below.rect.top - above.rect.bottom) > tolerated) {
+    const auto goesOn = [tolerated](const CBlock& above, const CBlock& below) {
+        return IsInFlow(above) && IsInFlow(below) && !above.paragraphs.empty() && !below.paragraphs.empty() &&
+               below.paragraphs.front().format.goesOn && below.rect.left >= above.rect.left - tolerated &&
+               below.rect.right <= above.rect.right + tolerated &&
+               std::abs(below.rect.top - above.rect.bottom) <= tolerated;
+    };
+    VObj::CArray<CBlock> joined;
+    for (CBlock& block : page.blocks) {
+        if (joined.empty() || !goesOn(joined.back(), block)) {
+            joined.push_back(std::move(block));
             continue;
         }
-        Join(above.paragraphs.back(), below.paragraphs.front());
-        above.paragraphs.insert(above.paragraphs.end(), std::make_move_iterator(below.paragraphs.begin() + 1),
-                                std::make_move_iterator(below.paragraphs.end()));
+        CBlock& above = joined.back();
+        Join(above.paragraphs.back(), block.paragraphs.front());
+        above.paragraphs.insert(above.paragraphs.end(), std::make_move_iterator(block.paragraphs.begin() + 1),
+                                std::make_move_iterator(block.paragraphs.end()));
         FitToLines(above);
-        page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
-        --i;
     }
+    page.blocks = std::move(joined);
 }
 
 void CFlow::AddPage(const CPage& page) {
