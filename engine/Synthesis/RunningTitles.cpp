@@ -110,14 +110,11 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
     std::ranges::stable_sort(order, {}, beginOf);
     int32_t row = 0;
     double edge = -1;
-    const std::size_t first = candidates.size();
     for (const std::size_t i : order) {
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.lowestOther) - edge;
-        if (!isUpper && edge >= 0 && beginOf(i) > edge && room > 4 * size &&
-            facts.paragraphs[i].GetSize() > 1.07 * size) {
-            std::for_each(candidates.begin() + static_cast<std::ptrdiff_t>(first), candidates.end(),
-                          [](CCandidate& candidate) { candidate.isSmallPrint = true; });
+        if (!isUpper && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
+            std::ranges::for_each(candidates, [](CCandidate& each) { each.isSmallPrint = !each.title.isAbove; });
             break;
         }
         row += edge >= 0 && beginOf(i) > edge - 2 ? 1 : 0;
