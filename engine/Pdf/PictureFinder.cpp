@@ -56,6 +56,14 @@ bool IsBox(const CDrawnShape& shape) {
     return shape.kind == EKind::Outline || shape.kind == EKind::Area;
 }
 
+/// The mark of a scale.
+bool IsTick(const CDrawnShape& shape) {
+    constexpr double shortest = 2;  // dots lead from a name to its price
+    constexpr double longest = 6;
+    const double length = std::max(Width(shape.place), Height(shape.place));
+    return shape.kind == EKind::Line && length > shortest && length < longest;
+}
+
 /// Counts the steps of all that grows with the square of what a page holds, and throws when a page takes too long.
 class CEffort {
 public:
@@ -105,6 +113,7 @@ public:
     std::vector<CFoundPicture> Find() {
         JoinShapes();
         FindDrawings();
+        JoinFlatOnes();
         GrowToGrounds();
         AddLabels();
         return Take();
@@ -113,6 +122,8 @@ public:
 private:
     /// Points between parts of one drawing.
     static constexpr double Near = 6;
+    /// Of a scale.
+    static constexpr std::ptrdiff_t FewestTicks = 4;
 
     struct CPicture {
         CPlace place;
@@ -128,8 +139,11 @@ private:
     std::vector<CDrawnShape> grounds;
     std::vector<std::size_t> groups;
     std::vector<CPicture> pictures;
+    std::vector<CPlace> flatOnes;
 
     void Add(const CDrawnShape& shape);
+    /// Marks beside a line are.
+    static bool IsFlat(const CPlace& place) { return std::min(Width(place), Height(place)) < 14; }
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
     std::vector<CPlace> GetWords(const CPlace& place);
     bool HoldsText(const CPlace& place);
@@ -140,7 +154,10 @@ private:
     void FindDrawings();
     void AddDrawing(const std::vector<std::size_t>& group);
     bool AreLinked(const std::vector<std::size_t>& group);
+    void JoinFlatOnes();
     bool HasScale(const CPlace& ground);
+    std::ptrdiff_t CountRows(const CPlace& place);
+    bool HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CPicture>& inside);
     void GrowToGrounds();
     void AddLabels();
@@ -250,12 +267,12 @@ void CPictureFinder::FindDrawings() {
     }
 }
 
-/// Whether boxes stand apart from each other and lines lead from one to the other. Those of tables touch.
+/// Whether boxes or drawings stand apart from each other and lines lead from one to the other. Those of tables touch.
 bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
     constexpr std::size_t fewest = 3;
     std::vector<CPlace> boxes;
     for (const std::size_t index : group) {
-        if (IsBox(shapes[index])) {
+        if (IsBox(shapes[index]) || shapes[index].kind == EKind::Drawing) {
             boxes.push_back(Widened(shapes[index].place, 1));
         }
     }
@@ -291,8 +308,12 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     if (barCount >= fewestBars) {
         join(sure, *bars);
     }
-    if (!sure && AreLinked(group)) {
+    const auto toShape = [&](std::size_t index) -> const CDrawnShape& { return shapes[index]; };
+    if (AreLinked(group) || std::ranges::count_if(group, IsTick, toShape) >= FewestTicks) {
         sure = whole;
+    }
+    if (sure && IsFlat(whole)) {
+        flatOnes.push_back(whole);
     }
     constexpr std::size_t mostWords = 4;  // for a shape; a ground has more
     if (sure && (isRaster || GetWords(whole).size() <= mostWords * group.size())) {
@@ -301,15 +322,59 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     }
 }
 
+/// What is too flat to be a drawing of its own, as a line that tells a length, belongs to the one beside it.
+void CPictureFinder::JoinFlatOnes() {
+    constexpr double near = 3 * Near;
+    effort.Add(pictures.size() * flatOnes.size());
+    for (CPicture& drawing : pictures) {
+        for (const CPlace& flat : flatOnes) {
+            const CPlace reach = Widened(drawing.place, near);
+            const bool isBeside = Touch(reach, flat) && ((reach.left < flat.left && flat.right < reach.right) ||
+                                                         (reach.top < flat.top && flat.bottom < reach.bottom));
+            if (isBeside && !drawing.isRaster && !IsFlat(drawing.place)) {
+                drawing.place = Joined(drawing.place, flat);
+            }
+        }
+    }
+}
+
 /// Whether a scale is drawn inside, as a photo has none.
 bool CPictureFinder::HasScale(const CPlace& ground) {
-    constexpr std::ptrdiff_t fewest = 4;
-    constexpr double longest = 6;
     effort.Add(shapes.size());
-    return std::ranges::count_if(shapes, [&](const CDrawnShape& shape) {
-               return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest &&
-                      Holds(ground, shape.place);
-           }) >= fewest;
+    const auto isInside = [&](const CDrawnShape& shape) { return IsTick(shape) && Holds(ground, shape.place); };
+    return std::ranges::count_if(shapes, isInside) >= FewestTicks;
+}
+
+/// How often several texts stand side by side.
+std::ptrdiff_t CPictureFinder::CountRows(const CPlace& place) {
+    const std::vector<CPlace> texts = FindLines(GetWords(place), effort);
+    effort.Add(texts.size() * texts.size());
+    return std::ranges::count_if(texts, [&](const CPlace& text) {
+        const auto hasNeighbour = [&](auto isOnSide) {
+            return std::ranges::any_of(texts, [&](const CPlace& other) {
+                const double shift = std::abs(other.top - text.top) + std::abs(other.bottom - text.bottom);
+                return 2 * shift < Height(text) && isOnSide(other);
+            });
+        };
+        return hasNeighbour([&](const CPlace& other) { return other.left > text.right; }) &&
+               !hasNeighbour([&](const CPlace& other) { return other.right < text.left; });
+    });
+}
+
+/// Whether texts around a drawing are no labels. Several rows on one side are a table. What has a ground of its own may
+/// have labels outside, beside it or in a row below: all else there is a heading or a text.
+bool CPictureFinder::HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed) {
+    constexpr std::ptrdiff_t fewestRows = 3;
+    const CPlace above{ground.left, ground.top, ground.right, drawing.top};
+    const CPlace below{ground.left, drawing.bottom, ground.right, ground.bottom};
+    const CPlace left{ground.left, drawing.top, drawing.left, drawing.bottom};
+    const CPlace right{drawing.right, drawing.top, ground.right, drawing.bottom};
+    const std::ptrdiff_t rowsBelow = CountRows(below);
+    if (std::max({CountRows(above), rowsBelow, CountRows(left), CountRows(right)}) >= fewestRows) {
+        return true;
+    }
+    const bool hasLabels = rowsBelow > 0 || !GetWords(left).empty() || !GetWords(right).empty();
+    return isFramed && !hasLabels && !(GetWords(above).empty() && GetWords(below).empty());
 }
 
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
@@ -325,7 +390,8 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CPi
     const auto framed = std::ranges::count_if(inside, &CPicture::isFramed);
     return (2 * Width(whole) > Width(ground.place) || 2 * Height(whole) > Height(ground.place)) &&
            (framed == 0 || inside.size() == 1 || ground.kind == EKind::Form) &&
-           (std::ranges::none_of(inside, &CPicture::isRaster) || HasScale(ground.place)) && !HoldsText(ground.place);
+           (std::ranges::none_of(inside, &CPicture::isRaster) || HasScale(ground.place)) && !HoldsText(ground.place) &&
+           !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 
 void CPictureFinder::GrowToGrounds() {
@@ -348,7 +414,8 @@ void CPictureFinder::GrowToGrounds() {
         }
         CPicture joined{inside.front().place, false, true};
         const auto join = [&](const CPlace& place) {
-            if (HoldsMiddle(ground.place, place)) {
+            const bool isBehind = Holds(place, Widened(ground.place, 1));
+            if (HoldsMiddle(ground.place, place) && !isBehind) {
                 joined.place = Joined(joined.place, Common(ground.place, place));
             }
         };
@@ -392,11 +459,10 @@ void CPictureFinder::AddLabels() {
 }
 
 std::vector<CFoundPicture> CPictureFinder::Take() {
-    constexpr double smallest = 14;  // smaller ones are marks beside a line
     std::vector<CFoundPicture> found;
     for (const CPicture& picture : pictures) {
         const CPlace place = Common(picture.place, page);
-        if (std::min(Width(place), Height(place)) >= smallest && !IsBehindText({place, picture.isRaster})) {
+        if (!IsFlat(place) && !IsBehindText({place, picture.isRaster})) {
             found.push_back({place, picture.isRaster});
         }
     }
