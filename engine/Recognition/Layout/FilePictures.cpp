@@ -34,18 +34,21 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
     if (!known || file.GetLayer().IsHidden()) {
         return std::nullopt;
     }
+    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
     VObj::CArray<VObj::CRect> pictures;
-    VObj::CArray<VObj::CRect> raster;
+    VObj::CArray<VObj::CRect> withoutText;  // that the file doesn't tell: a drawing whose labels it tells has no others
     for (const AuxInfo::CPdfPicture& picture : *known) {
         if (picture.isRaster && IsScannedText(page.pix, page.resolution, picture.place)) {
             continue;
         }
         pictures.push_back(picture.place);
-        if (picture.isRaster) {
-            raster.push_back(picture.place);
+        const auto isLabel = [&](const VObj::CRect& word) { return picture.place.IncludesRect(word); };
+        if (picture.isRaster || std::ranges::any_of(words, isLabel)) {
+            withoutText.push_back(picture.place);
         }
     }
-    return file.Knows(BoundsOf(page.pix.binary.get()), raster) ? VObj::COptional(std::move(pictures)) : std::nullopt;
+    return file.Knows(BoundsOf(page.pix.binary.get()), withoutText) ? VObj::COptional(std::move(pictures))
+                                                                    : std::nullopt;
 }
 
 VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictures, const CStraightPage& page,

@@ -544,8 +544,8 @@ void CLayoutFinder::FindDrawings(const CFileText& file) {
             continue;
         }
         VObj::CRect whole = placeOf(blocks[i]);
-        if (std::min(Width(whole), Height(whole)) <= straight.resolution / 8 || file.Knows(whole, {}) ||
-            reader.HasSureWord({whole})) {
+        const bool isSmall = std::min(Width(whole), Height(whole)) <= straight.resolution / 8;
+        if ((isSmall && !filePictures) || file.Knows(whole, {}) || reader.HasSureWord({whole})) {
             continue;
         }
         if (filePictures) {
