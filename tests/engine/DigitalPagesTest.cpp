@@ -302,9 +302,10 @@ TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
 class DrawingsOnDigitalPages : public DigitalPages {
 protected:
     /// The pictures that are found beside the story, in points.
-    VObj::CArray<VObj::CRect> FindPictures(const VObj::CString& drawn, const VObj::CString& entries = {}) {
+    VObj::CArray<VObj::CRect> FindPictures(const VObj::CString& drawn, const VObj::CString& entries = {},
+                                           const VObj::CString& texts = {}) {
         EXPECT_EQ(Read({.content = Write(Story, 60, 280) + drawn, .entries = Page + entries, .pictureData = "\xF6"}),
-                  Story);
+                  Story + texts);
         VObj::CArray<VObj::CRect> pictures;
         for (const VObj::CPtr<IBlock>& block : layout->root->children) {
             if (block->GetKind() == EBlockKind::RasterPicture) {
@@ -325,6 +326,13 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
     const VObj::CString labels = Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8) +
                                  Write("20", 88, 126, 8) + Write("Visitors of the museum", 100, 160, 10);
     const VObj::CString axes = "100 60 m 100 155 l 100 60 m 230 60 l S ";
+    VObj::CString strokes;
+    for (int i = 0; i < 200; ++i) {
+        const int x = 100 + i % 20 * 8;
+        const int y = 60 + i / 20 * 8;
+        strokes += std::to_string(x) + " " + std::to_string(y) + " m " + std::to_string(x + 3) + " " +
+                   std::to_string(y + 3) + " l S ";
+    }
     const struct {
         const char* name;
         VObj::CString drawn;
@@ -354,6 +362,14 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "q 100 40 140 120 re W n 110 50 m 110 52 112 52 112 50 c f 230 150 m 230 152 232 152 232 150 c f Q "
          "q 80 30 170 140 re W n 100 40 140 120 re S Q ",
          {100, 140, 240, 260}},
+        {"many strokes around a label",
+         strokes + "1 g 150 90 40 14 re f 0 g " + Write("Wind", 156, 93, 10),
+         {100, 165, 255, 240}},
+        {"a weight on a beam between two boxes, and its lengths",
+         "100 100 m 260 100 l S 150 100 m 160 84 l 140 84 l h f 90 60 20 20 re 250 60 20 20 re S 100 100 m 100 80 l "
+         "260 100 m 260 80 l S 100 112 m 260 112 l 100 110 m 100 114 l 150 110 m 150 114 l 152 110 m 152 114 l 260 110 "
+         "m 260 114 l S ",
+         {90, 186, 270, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
@@ -365,6 +381,28 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         for (const auto edge : {&VObj::CRect::left, &VObj::CRect::top, &VObj::CRect::right, &VObj::CRect::bottom}) {
             EXPECT_NEAR(pictures.front().*edge, place.*edge, near);
         }
+    }
+}
+
+TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
+    const VObj::CString drawing = "q 80 50 170 90 re W n 100 60 m 160 130 l 220 60 l S Q ";
+    const struct {
+        const char* name;
+        VObj::CString drawn;
+        VObj::CString texts;
+    } cases[] = {
+        {"a card", "70 20 190 160 re S " + drawing + Write("Visitors", 80, 160) + Write("More than last year", 80, 30),
+         "\nVisitors\nMore than last year"},
+        {"a printed sheet",
+         "q 70 40 190 170 re W n " + Write("May\nJune\nJuly", 80, 195, 10) + Write("120\n180\n150", 200, 195, 10) +
+             "Q 80 50 170 90 re S " + drawing,
+         "\nMay 120\nJune 180\nJuly 150"},
+    };
+    for (const auto& [name, drawn, texts] : cases) {
+        SCOPED_TRACE(name);
+        const VObj::CArray<VObj::CRect> pictures = FindPictures(drawn, {}, texts);
+        ASSERT_EQ(pictures.size(), 1u);
+        EXPECT_GT(pictures.front().top, 145);
     }
 }
 
