@@ -1,5 +1,7 @@
 #include "Synthesis/ParagraphMeasure.h"
 
+#include <TextLayout/Letters.h>
+
 namespace Synthesis {
 
 using namespace TextLayout;
