@@ -6,15 +6,21 @@ namespace Synthesis {
 
 namespace {
 
-/// That of an item; nothing for one that has another marker or none.
+/// That of an item; nothing for one that has another marker or none. Letters with a point count as numbers of their
+/// own, since they may be initials.
 VObj::COptional<int32_t> ReadNumber(const CParagraphFacts& paragraph) {
     const VObj::CUnicodeStringView text = paragraph.beginning;
     const auto length = static_cast<std::size_t>(TextLayout::GetMarkerLength(text));
     const std::size_t begin = text.starts_with(u'(') ? 1 : 0;
-    return length > begin + 2 ? VObj::Value<int32_t>(text.substr(begin, length - begin - 2)) : std::nullopt;
+    if (length <= begin + 2) {
+        return std::nullopt;
+    }
+    return text[begin] > u'9' && text[length - 2] == u'.'
+               ? -static_cast<int32_t>(text[begin])
+               : VObj::Value<int32_t>(text.substr(begin, length - begin - 2));
 }
 
-/// Numbers of items follow each other, other than those of dates: "14. September".
+/// Numbers of items follow each other, other than those of dates and names: "14. September", "J. Smith".
 bool IsItem(const CDocumentFacts& facts, std::size_t index) {
     constexpr std::size_t reach = 50;
     const VObj::COptional<int32_t> number = ReadNumber(facts.paragraphs[index]);

@@ -240,17 +240,17 @@ TEST_F(Synthesis, KnowsContentsAndItemsByTheirSigns) {
     EXPECT_EQ(Paragraph(1, 3, 1).format.alignment, EAlignment::Left);
 }
 
-TEST_F(Synthesis, TakesNoDatesAndPricesForLists) {
+TEST_F(Synthesis, TakesNoDatesPricesAndInitialsForLists) {
     Tests::CComposedPage& page = document->AddPage();
     page.BeginBlock(1);
-    for (const char16_t* const line :
-         {u"14. September: market", u"6. October: harvest", u"11. November: lanterns", u"Soup ..... 6.50",
-          u"Trout ..... 9.20", u"Beetroot ..... 8.40", u"Lamb ..... 21.50", u"Plaice ..... 19.90"}) {
+    for (const char16_t* const line : {u"14. September: market", u"6. October: harvest", u"11. November: lanterns",
+                                       u"Soup ..... 6.50", u"Trout ..... 9.20", u"Beetroot ..... 8.40",
+                                       u"Lamb ..... 21.50", u"Plaice ..... 19.90", u"J. Whitlock (chair)"}) {
         page.AddParagraph(line);
     }
     page.EndBlock();
     Run();
-    for (std::size_t i = 0; i < 8; ++i) {
+    for (std::size_t i = 0; i < 9; ++i) {
         EXPECT_EQ(StyleAt(Paragraph(1, 1, i)).role, EStyleRole::Text);
         EXPECT_LT(Paragraph(1, 1, i).format.listLevel.value_or(-1), 0);
     }
