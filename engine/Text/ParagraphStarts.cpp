@@ -69,6 +69,8 @@ private:
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
         int32_t wordCount = 0;
+        /// Several words, the last of which ends no sentence.
+        bool isProse = false;
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
         /// What it begins with, if that is one.
@@ -128,6 +130,7 @@ private:
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
+            line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
             line.number = ReadNumber(letters);
         }
         const CRecognizedWord* const word = text.FindWord(found.begin);
@@ -166,7 +169,11 @@ private:
     void FindEdges(const VObj::CRect& column) {
         const std::span all(lines);
         const CEdges whole = GetEdges(all);
-        const int32_t furthest = column.IsEmpty() ? whole.right : std::max(whole.right, column.right);
+        // Where several lines of sentences end together, the column does.
+        const auto ends = std::ranges::count_if(lines, [&](const CLine& line) {
+            return line.isProse && std::abs(line.right - whole.right) < 0.7 * height;
+        });
+        const int32_t furthest = column.IsEmpty() || ends >= 3 ? whole.right : std::max(whole.right, column.right);
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
@@ -189,8 +196,9 @@ private:
             lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
         isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, {whole.left, furthest});
-        const auto inside =
-            std::ranges::count_if(lines, [&](const CLine& line) { return line.left > whole.left + 3 * height; });
+        const int32_t left = std::ranges::min(lines, {}, &CLine::left).left;
+        const auto inside = std::ranges::count_if(
+            lines, [&](const CLine& line) { return (line.left - left) * 6 > whole.right - left; });
         isAtRight = lines.size() > 2 && inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
                     std::ranges::all_of(
                         lines, [&](const CLine& line) { return std::abs(line.right - whole.right) < 0.7 * height; });
@@ -286,8 +294,10 @@ private:
         if (above.isBroken) {
             return false;
         }
-        const bool isListed = above.hasLeader || line.isApart || LeavesItem(index) ||
-                              (isListing && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
+        const bool isTyped = above.isProse && isInSentence && !IsShort(above, line);
+        const bool isListed =
+            above.hasLeader || line.isApart || LeavesItem(index) ||
+            (isListing && !isTyped && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
         const bool isAnother = above.hasBlank || line.hasBlank || isAtRight || HadRoom(above, line);
         if (isListed || (isAnother && !isInSentence)) {
             return true;
