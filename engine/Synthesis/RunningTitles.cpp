@@ -202,11 +202,18 @@ bool CRunningTitles::Repeats(std::size_t page, const CCandidate& candidate) cons
     return (needed > 0 && CountNeighbours(page, repeats) >= needed) || std::ranges::any_of(known, isSame);
 }
 
-/// Whether the number of the page in its document stands alone in its first or last line, maybe with a title beside it.
+/// Whether the number of the page stands alone in its first or last line, maybe with a title beside it. It is that of
+/// the page in its document, or one that goes on with the pages, wherever it stands on the others.
 bool CRunningTitles::StandsWithPageNumber(std::size_t page, const CCandidate& candidate) const {
-    return candidate.row == 0 && std::ranges::any_of(pages[page], [&](const CCandidate& other) {
-               return other.row == 0 && other.title.isAbove == candidate.title.isAbove && other.title.letters.empty() &&
-                      other.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1};
+    const auto isAlone = [](const CCandidate& each) { return each.row == 0 && each.title.letters.empty(); };
+    return candidate.row == 0 && std::ranges::any_of(pages[page], [&](const CCandidate& number) {
+               const auto goesOn = [&](std::size_t otherPage, const CCandidate& other) {
+                   const auto distance = static_cast<std::ptrdiff_t>(page) - static_cast<std::ptrdiff_t>(otherPage);
+                   return isAlone(other) && GoesOn(number, other, distance);
+               };
+               return isAlone(number) && number.title.isAbove == candidate.title.isAbove &&
+                      (number.numbers == VObj::CArray<int32_t>{static_cast<int32_t>(page) + 1} ||
+                       CountNeighbours(page, goesOn) > 0);
            });
 }
 
