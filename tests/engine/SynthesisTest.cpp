@@ -150,13 +150,13 @@ TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
 }
 
 TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
-    // A book begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
+    // A chapter begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
     for (const bool isBook : {true, false}) {
         document->pages.clear();
         document->served.clear();
         for (int i = 1; i <= 2; ++i) {
             Tests::CComposedPage& page = document->AddPage();
-            const auto number = VObj::UnicodeStr(i);
+            const auto number = VObj::UnicodeStr(isBook ? i + 40 : i);
             if (isBook && i == 2) {
                 page.MoveTo(40);
                 page.AddBlock(5, number, {.right = 90});
