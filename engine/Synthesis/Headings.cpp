@@ -18,11 +18,17 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
             headingLetters += isCandidate[i] ? facts.paragraphs[i].letters.count : 0;
             allLetters += facts.paragraphs[i].letters.count;
         }
+        // A subtitle or a chapter's number belongs to the larger heading beside it.
+        const auto isLarger = [&](std::size_t other, std::size_t i) {
+            return other >= page.beginParagraph && other < page.endParagraph && isCandidate[other] != 0 &&
+                   classes.Find(other)->size > 1.07 * classes.Find(i)->size;
+        };
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             if (isCandidate[i]) {
                 CUse& use = uses[static_cast<std::size_t>(classes.GetClassOf(i))];
                 use.headingLetters += facts.paragraphs[i].letters.count;
-                use.standsAboveText = use.standsAboveText || 3 * headingLetters < allLetters;
+                use.standsAboveText = use.standsAboveText ||
+                                      (3 * headingLetters < allLetters && !isLarger(i - 1, i) && !isLarger(i + 1, i));
             }
         }
     }
@@ -49,7 +55,7 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
-    if (own == nullptr || paragraph.letters.count < 3 ||
+    if (own == nullptr || paragraph.beginning.size() < 3 ||
         paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }
@@ -62,7 +68,8 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
     return (isLarge || isStrong) && !isSentence;
 }
 
-/// Letters that mostly stand in long paragraphs make no headings. Those of a title page have no level of their own.
+/// Letters that mostly stand in long paragraphs make no headings. Those of a title page or a subtitle have no level of
+/// their own.
 void CHeadings::FindLevels(const VObj::CArray<CUse>& uses) {
     VObj::CArray<CLetterClass>& all = classes.Get();
     const bool areKnown = std::ranges::any_of(all, [](const CLetterClass& each) { return each.level.value_or(0) > 0; });
