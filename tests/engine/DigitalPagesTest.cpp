@@ -463,11 +463,14 @@ TEST_F(PagesWithLetterMaps, DontBelieveExchangedLetters) {
     EXPECT_EQ(ReadWithMap(map), Story);
 }
 
-TEST_F(PagesWithLetterMaps, HaveNoControlCharacters) {
+TEST_F(PagesWithLetterMaps, HaveNoControlCharactersAndUsualBullets) {
     // The only "v" claims to be the one that commands of terminals begin with.
     VObj::CString expected = Story;
     expected.replace(expected.find('v'), 1, "\uFFFD");
     EXPECT_EQ(ReadWithMap("3 beginbfrange <20> <75> <0020> <76> <76> <001b> <77> <7a> <0077> endbfrange"), expected);
+    // Or a bullet in a font of signs.
+    expected.replace(expected.find("\uFFFD"), 3, "\u2022");
+    EXPECT_EQ(ReadWithMap("3 beginbfrange <20> <75> <0020> <76> <76> <f0b7> <77> <7a> <0077> endbfrange"), expected);
 }
 
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
