@@ -233,6 +233,23 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
                   "by appointment\nAll prices are\nwithout tax.");
         EXPECT_EQ(layout->root->children.size(), 3u);
     }
+
+    // Numbers stand at the right of their cells, as close to the names as words do, and their head at the left.
+    EXPECT_EQ(Read({.content = Write("No.", 40, 260) + Write("Name", 96, 260) + Write("Town", 200, 260) +
+                               Write("Since", 320, 260) + Write("100", 70, 242) + Write("Abbott", 96, 242) +
+                               Write("Marsh End", 200, 242) + Write("2017", 320, 242) + Write("101", 70, 224) +
+                               Write("Hoffman", 96, 224) + Write("Aldbury", 200, 224) + Write("2020", 320, 224),
+                    .entries = Page}),
+              "No.\nName\nTown\nSince\n100\nAbbott\nMarsh End\n2017\n101\nHoffman\nAldbury\n2020");
+
+    // Small notes stand below the names, and what follows the table has other columns.
+    EXPECT_EQ(Read({.content = Write("Item", 40, 260, 8) + Write("Count", 250, 260, 8) + Write("Price", 320, 260, 8) +
+                               Write("Server", 40, 242) + Write("in May", 40, 231, 8) + Write("1", 250, 242) +
+                               Write("149.00", 320, 242) + Write("Storage", 40, 210) + Write("in June", 40, 199, 8) +
+                               Write("3", 250, 210) + Write("112.50", 320, 210),
+                    .entries = Page}),
+              "Item\nCount\nPrice\nServer\nin May\n1\n149.00\nStorage\nin June\n3\n112.50");
+    EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
 TEST_F(DigitalPages, KeepTheirLinesWhole) {
@@ -241,9 +258,13 @@ TEST_F(DigitalPages, KeepTheirLinesWhole) {
         "BT /F 12 Tf 60 260 Td (The last one was) Tj 0 -15 Td [(broken) -2000 (in) -2000 (winter.)] TJ 0 -15 Td "
         "(About sixty people) Tj ET ";
     const VObj::CString items = Write("-", 60, 193, 5) + Write("tested in spring", 85, 190) + Write("-", 60, 175, 5) +
-                                Write("free for pupils", 85, 172);
-    EXPECT_EQ(Read({.content = column + items, .entries = Page}),
-              "The last one was\nbroken in winter.\nAbout sixty people\n- tested in spring\n- free for pupils");
+                                Write("free for pupils", 85, 172) + Write("-", 85, 157, 5) +
+                                Write("and teachers", 110, 154);
+    const VObj::CString notes =
+        Write("1", 60, 100, 8) + Write("Not in May.", 72, 100, 8) + Write("2", 60, 88, 8) + Write("By bus.", 72, 88, 8);
+    EXPECT_EQ(Read({.content = column + items + notes, .entries = Page}),
+              "The last one was\nbroken in winter.\nAbout sixty people\n- tested in spring\n- free for pupils\n"
+              "- and teachers\n1 Not in May.\n2 By bus.");
 }
 
 TEST_F(DigitalPages, KeepSumsInTheirTables) {

@@ -38,26 +38,44 @@ bool AreOnOneLine(const CPiece& word, const CPiece& next) {
     return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
 }
 
-/// How much room stands between the cells of a line at least: much more than between most of its words.
-double FindLeastRoom(std::span<const CPiece> words) {
+/// Where more room than this lies between many words of a line, it holds cells.
+constexpr double WideBlank = 1;
+
+/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones.
+double FindUsualBlank(const CPieces& words) {
     constexpr double usual = 0.3;
     VObj::CArray<double> blanks = {usual};
     for (std::size_t i = 1; i < words.size(); ++i) {
-        blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, 1.0));
+        if (AreOnOneLine(words[i - 1], words[i])) {
+            blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, WideBlank));
+        }
+    }
+    const auto narrow = blanks.begin() + std::ssize(blanks) / 10;
+    std::ranges::nth_element(blanks, narrow);
+    return *narrow;
+}
+
+/// How much room stands between the cells of a line at least: much more than between most of its words, or than the
+/// usual blank where a third of them stand far apart.
+double FindLeastRoom(std::span<const CPiece> words, double usual) {
+    VObj::CArray<double> blanks = {usual};
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, WideBlank));
     }
     std::ranges::sort(blanks);
-    return 1.7 * blanks[blanks.size() / 3];
+    return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
 }
 
 /// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words) {
     std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
+    const double usual = FindUsualBlank(words);
     CPieces parts;
     for (auto begin = words.begin(); begin != words.end();) {
         const auto last = std::adjacent_find(
             begin, words.end(), [](const CPiece& word, const CPiece& next) { return !AreOnOneLine(word, next); });
         const auto end = last == words.end() ? last : last + 1;
-        const double least = FindLeastRoom({begin, end});
+        const double least = FindLeastRoom({begin, end}, usual);
         parts.push_back(*begin);
         for (auto word = begin + 1; word != end; ++word) {
             if (RoomBetween(*(word - 1), *word) < least || word->isLeader || (word - 1)->isLeader) {
@@ -99,6 +117,15 @@ public:
             groups.emplace_back().emplace_back().cells.emplace_back().Add(line);
             return;
         }
+        if (IsBesideNote(line)) {
+            const CWrittenCell note = groups.back().back().cells.front();
+            groups.back().pop_back();
+            DivideFirstCell(line);
+            std::ranges::for_each(note.lines,
+                                  [&](const CPiece& each) { groups.back().back().cells.front().Add(each); });
+            groups.back().back().cells.emplace_back().Add(line);
+            return;
+        }
         CWrittenRow& row = groups.back().back();
         if (StandsBeside(line, row.GetRect())) {
             DivideFirstCell(line);
@@ -116,6 +143,19 @@ public:
 
 private:
     VObj::CArray<CWrittenRows> groups;
+
+    /// Whether the last row is only a note in smaller letters below the one above, as a line beside that shows.
+    bool IsBesideNote(const CPiece& line) const {
+        const CWrittenRows& rows = groups.back();
+        if (rows.size() < 2 || rows.back().cells.size() > 1 || rows[rows.size() - 2].cells.size() > 1) {
+            return false;
+        }
+        const CWrittenCell& note = rows.back().cells.front();
+        const CWrittenCell& cell = rows[rows.size() - 2].cells.front();
+        return note.lines.size() == 1 && note.lines.front().size < cell.lines.back().size &&
+               std::abs(cell.lines.back().baseline - line.baseline) < SameLine * line.size &&
+               line.rect.left >= std::max(cell.rect.right, note.rect.right);
+    }
 
     /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.
     void DivideFirstCell(const CPiece& neighbour) {
@@ -163,7 +203,8 @@ bool IsOverSeveral(const CWrittenCell& cell, std::span<const CWrittenRow> rows) 
     });
 }
 
-/// What the columns take, from left to right. None when cells of one row are in the same.
+/// What the columns take, from left to right. A heading may stand at the other side of its column than what is below
+/// it: places side by side are one column if no row has texts in both.
 VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
     VObj::CArray<VObj::CInterval> places;
     for (const CWrittenRow& row : rows) {
@@ -180,6 +221,22 @@ VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> ro
             columns.back().end = std::max(columns.back().end, place.end);
         } else {
             columns.push_back(place);
+        }
+    }
+    for (std::size_t i = 1; i < columns.size();) {
+        const auto hasBoth = [&](const CWrittenRow& row) {
+            const auto isIn = [&](const VObj::CInterval& column) {
+                return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
+                    return cell.rect.left < column.end && cell.rect.right > column.begin;
+                });
+            };
+            return isIn(columns[i - 1]) && isIn(columns[i]);
+        };
+        if (std::ranges::any_of(rows, hasBoth)) {
+            ++i;
+        } else {
+            columns[i - 1].end = columns[i].end;
+            columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(i));
         }
     }
     return columns;
@@ -211,12 +268,17 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
     });
 }
 
+/// Items of a list and notes have their marks apart, too. Those of inner lists stand further in.
+bool IsItem(const CWrittenRow& row) {
+    constexpr int32_t mostDigits = 3;
+    const CPiece& mark = row.cells.front().lines.front();
+    return row.cells.size() <= 2 &&
+           (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits));
+}
+
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
-    // An item of a list has its mark apart, too.
-    const auto isItem = [](const CWrittenRow& row) { return row.cells.front().lines.front().beginsItem; };
-    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 &&
-           !(columns.size() == 2 && std::ranges::all_of(rows, isItem)) &&
+    return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !std::ranges::all_of(rows, IsItem) &&
            std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
 }
 
@@ -255,6 +317,8 @@ public:
         }
     }
     std::size_t GetCount() const { return count; }
+    /// Those above the last row for which the columns had to be found anew. Other rows may follow a table closely.
+    std::size_t GetCountBefore() const { return countBefore; }
 
 private:
     const std::span<const CWrittenRow> rows;
@@ -262,6 +326,7 @@ private:
     /// Between two rows.
     double mostRoom = 0;
     std::size_t count = 1;
+    std::size_t countBefore = 1;
 
     double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
     double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
@@ -273,9 +338,8 @@ private:
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
             return isClose && std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) && Widen(row);
         }
-        const std::size_t columnCount = columns.size();
         mostRoom = std::max(mostRoom, room);
-        return (Widen(row) || FindAnew(row)) && (isClose || columns.size() == columnCount);
+        return Widen(row) || (isClose && FindAnew(row));
     }
 
     /// False where a cell of the row lies in no column or in several, or shares its own.
@@ -305,6 +369,7 @@ private:
             return false;
         }
         columns = FindColumnsOfCells(all);
+        countBefore = count;
         return std::ranges::all_of(all, [&](const CWrittenRow& row) {
             return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
                        return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
@@ -315,14 +380,16 @@ private:
 
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     while (!rows.empty()) {
-        std::size_t count = CTableRows(rows).GetCount();
-        const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
-        if (AreTable(rows.first(count), columns)) {
-            tables.push_back(MakeGridOfCells(rows.first(count), columns));
-        } else {
-            count = 1;
+        const CTableRows found(rows);
+        std::size_t end = 1;
+        for (const std::size_t count : {found.GetCount(), found.GetCountBefore()}) {
+            const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
+            if (end == 1 && AreTable(rows.first(count), columns)) {
+                tables.push_back(MakeGridOfCells(rows.first(count), columns));
+                end = count;
+            }
         }
-        rows = rows.subspan(count);
+        rows = rows.subspan(end);
     }
 }
 
