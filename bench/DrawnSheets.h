@@ -55,9 +55,10 @@ public:
         }
         return Write(x, y, size, lines, attributes);
     }
-    /// Rows of cells with tabs between them; those that begin with a digit stand on the right.
-    void Tabulate(double x, double y, double size, const std::vector<double>& widths, const std::string& rows,
-                  ETableLook look) {
+    /// Rows of cells with tabs between them; those that begin with a digit stand on the right. Answers where the next
+    /// row would stand.
+    double Tabulate(double x, double y, double size, const std::vector<double>& widths, const std::string& rows,
+                    ETableLook look) {
         text << '\n' << rows << "\n\n";
         std::istringstream stream(rows);
         bool isDark = look == ETableLook::DarkHead;
@@ -79,6 +80,7 @@ public:
                 left += cellWidth;
             }
         }
+        return y;
     }
     void Frame(double x, double y, double frameWidth, double frameHeight,
                const std::string& attributes = "fill='none' stroke='black' stroke-width='0.7'") {
