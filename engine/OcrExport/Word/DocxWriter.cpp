@@ -396,9 +396,9 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     tail += "</w:tbl>";
     isApart = wasApart;
     AddThinParagraph("");  // tables that touch become one
-    if (looks.place) {
-        sectionPlace = std::string::npos;  // office programs forget the place where that paragraph ends the section
-    }
+    // Where that paragraph ends the section, office programs forget the table's place, or move it to the next page when
+    // it is the last of a column.
+    sectionPlace = std::string::npos;
 }
 
 void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPosition& position) {
