@@ -405,9 +405,9 @@ TEST_F(Synthesis, LeavesStylesToWhoeverMadeThem) {
     warning.params.size = 600;
     styles->AddParagraphStyle(warning);
     const auto choose = [&](int32_t paragraph, const CParagraphStyle& style) {
-        CCharParams params;
-        params.style = style.id;
-        Tests::FindText(*Page(1).texts, 3)->SetCharParams(paragraph, 0, 60, params, {ECharParam::Style});
+        CCharParams looks;
+        looks.style = style.id;
+        Tests::FindText(*Page(1).texts, 3)->SetCharParams(paragraph, 0, 60, looks, {ECharParam::Style});
     };
     choose(0, quote);
     Run();

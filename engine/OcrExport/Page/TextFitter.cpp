@@ -33,7 +33,7 @@ CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {
     return all;
 }
 
-double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph) {
+double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {
     constexpr std::size_t fewLetters = 6;  // their size is uncertain, and they need no other line
     VObj::CRect rect;
     CWidth widest;
@@ -44,12 +44,12 @@ double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph) {
         letterCount += line.text.size();
         Unite(rect, line.rect);
     }
-    const double room = page.ToTwips(rect.right - rect.left);
+    const double room = cell.value_or(page.ToTwips(rect.right - rect.left));
     const bool isJustified = paragraph.format.justification != TextLayout::EJustification::None;
     // What is a little too wide finds room, less where lines fill a column. Guesses may be quite wrong, but not for a
     // title in narrow letters.
-    const double tolerated = widest.isGuessed ? 1.3 : isJustified ? 1.01 : 1.04;
-    const bool isKnown = letterCount >= fewLetters && (!widest.isGuessed || paragraph.lines.size() == 1);
+    const double tolerated = widest.isGuessed ? 1.3 : cell ? 1 : isJustified ? 1.01 : 1.04;
+    const bool isKnown = cell || (letterCount >= fewLetters && (!widest.isGuessed || paragraph.lines.size() == 1));
     return isKnown && room > 0 && widest.width > tolerated * room ? room / widest.width : 1;
 }
 

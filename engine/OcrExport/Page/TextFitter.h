@@ -15,8 +15,9 @@ public:
     explicit CTextFitter(VObj::CPtr<Fonts::IFontFactory> fontFactory) : factory(std::move(fontFactory)) {}
 
     /// By how much a paragraph's letters must become narrower, so that its lines need no more room than on the page; 1
-    /// for those that fit.
-    double FindScale(const CPage& page, const CParagraph& paragraph);
+    /// for those that fit. Where its lines end at a line or at other texts, the room for them is given, in twentieths
+    /// of a point.
+    double FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell = std::nullopt);
 
 private:
     struct CWidth {

@@ -363,13 +363,14 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
                        "' w:sz='4' w:space='0' w:color='auto'/>");
     }
     tail +=
-        "</w:tblBorders><w:tblLayout w:type='fixed'/><w:tblCellMar><w:left w:w='40' w:type='dxa'/><w:right w:w='40' "
-        "w:type='dxa'/></w:tblCellMar></w:tblPr><w:tblGrid>";
+        Markup("</w:tblBorders><w:tblLayout w:type='fixed'/><w:tblCellMar><w:left w:w='", looks.padding,
+               "' w:type='dxa'/><w:right w:w='", looks.padding, "' w:type='dxa'/></w:tblCellMar></w:tblPr><w:tblGrid>");
     for (const int32_t width : looks.widths) {
         tail += Markup("<w:gridCol w:w='", width, "'/>");
     }
     tail += "</w:tblGrid>";
     const CTableGrid grid(table);
+    const CTableCell nothing{};
     const bool wasApart = std::exchange(isApart, true);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         tail +=
@@ -386,9 +387,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
                     : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"
                                                                    : "";
             tail += "</w:tcPr>";
-            if (!beginsHere || !AddCellContent(page, cell, width)) {
-                tail += "<w:p/>";
-            }
+            AddCellContent(page, table, looks, beginsHere ? cell : nothing, width);
             tail += "</w:tc>";
         });
         tail += "</w:tr>";

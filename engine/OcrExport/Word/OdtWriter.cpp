@@ -409,9 +409,9 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
     const auto getCellStyle = [&](const CTableCell& cell) {
         const ETurn turn = cell.content.turn;
         return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), " fo:border='",
-                                             looks.hasLines ? "0.5pt solid #000000" : "none",
-                                             "' fo:padding-left='2pt' fo:padding-right='2pt' fo:padding-top='0pt' "
-                                             "fo:padding-bottom='0pt'",
+                                             looks.hasLines ? "0.5pt solid #000000" : "none", "' fo:padding-left='",
+                                             InPoints(looks.padding), "' fo:padding-right='", InPoints(looks.padding),
+                                             "' fo:padding-top='0pt' fo:padding-bottom='0pt'",
                                              turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
                                              : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
                                                                                : "",
@@ -428,9 +428,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                 text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
-                if (!AddCellContent(page, cell, looks.GetWidth(column, span))) {
-                    text += "<text:p/>";
-                }
+                AddCellContent(page, table, looks, cell, looks.GetWidth(column, span));
                 text += "</table:table-cell>";
             }
             for (int32_t i = beginsHere ? 1 : 0; i < span; ++i) {

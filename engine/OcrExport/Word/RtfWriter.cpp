@@ -203,6 +203,7 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
 /// A cell that spans rows is written once in each of them; all but the first say that they continue it.
 void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
     const CTableGrid grid(table);
+    const CTableCell nothing{};
     const bool wasInTable = std::exchange(isInTable, true);
     if (looks.place) {
         // In a text box: not every reader has tables at places.
@@ -216,7 +217,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += "{\\shptxt ";
     }
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        text += Markup("\\trowd\\ltrrow\\trgaph40\\trleft", looks.left, "\\trrh",
+        text += Markup("\\trowd\\ltrrow\\trgaph", looks.padding, "\\trleft", looks.left, "\\trrh",
                        looks.heights[static_cast<std::size_t>(row)]);
         std::string cells;
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
@@ -230,9 +231,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             text += cell.ground != Kavari::NoColor ? Markup("\\clcbpat", GetColor(cell.ground)) : "";
             text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
-            if (!beginsHere || !AddCellContent(page, cell, looks.GetWidth(column, span))) {
-                text += "\\pard\\plain\\intbl";
-            }
+            AddCellContent(page, table, looks, beginsHere ? cell : nothing, looks.GetWidth(column, span));
             cells += text + "\\cell\n";
             text = outer;
         });

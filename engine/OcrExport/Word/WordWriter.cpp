@@ -255,8 +255,8 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
 }
 
 /// Where a page's letters are narrower than those of the font, they become so, too. Texts would else take more lines.
-CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph) {
-    const double scale = Has(TRtfExportOptions::KeepCharacterSpacing) ? fitter.FindScale(page, paragraph) : 1;
+CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room) {
+    const double scale = Has(TRtfExportOptions::KeepCharacterSpacing) ? fitter.FindScale(page, paragraph, room) : 1;
     for (CRun& run : paragraph.runs) {
         run.params.scaling = static_cast<int32_t>(run.params.scaling * scale);
     }
@@ -571,8 +571,42 @@ void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
     constexpr int32_t edge = 120;
     CRect place = page.ToTwips(block.rect);
     place = {place.left - edge, place.top - edge, place.right + edge, place.bottom + edge};
-    CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}, false};
+    CTableLooks looks{{place}, {place.right - place.left}, {place.bottom - place.top}};
+    looks.padding = edge;
+    looks.hasLines = false;
     AddTable(page, table, looks);
+}
+
+static CRect GetRect(const CBlock& table, const CTableCell& cell) {
+    const auto at = [](const VObj::CArray<int32_t>& edges, int32_t index) {
+        return edges[std::min(static_cast<std::size_t>(index), edges.size() - 1)];
+    };
+    return {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top), at(table.columns, cell.grid.right),
+            at(table.rows, cell.grid.bottom)};
+}
+
+/// The least room that a table's texts leave at the edges of their cells.
+static int32_t FindPadding(const CPage& page, const CBlock& table) {
+    int32_t padding = page.resolution / 12;
+    for (const CTableCell& cell : table.cells) {
+        const CRect rect = GetRect(table, cell);
+        for (const CParagraph& paragraph : cell.content.paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                padding = std::min({padding, line.rect.left - rect.left, rect.right - line.rect.right});
+            }
+        }
+    }
+    return std::max(page.ToTwips(padding), 0);
+}
+
+/// At the side where its lines begin.
+static int32_t FindIndent(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
+    const CRect rect = Measure(page, paragraph).rect;
+    const TextLayout::EAlignment alignment = paragraph.format.alignment;
+    const int32_t indent = alignment == TextLayout::EAlignment::Left    ? rect.left - column.left
+                           : alignment == TextLayout::EAlignment::Right ? column.right - rect.right
+                                                                        : 0;
+    return std::max(page.ToTwips(indent), 0);
 }
 
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
@@ -585,13 +619,21 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     }
     switch (block.content) {
         case EContent::Table: {
-            CTableLooks looks{position, {}, {}, block.hasLines};
+            CTableLooks looks{position};
+            looks.hasLines = block.hasLines;
             for (std::size_t i = 1; i < block.columns.size(); ++i) {
                 looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
             }
             for (std::size_t i = 1; i < block.rows.size(); ++i) {
                 looks.heights.push_back(std::max(page.ToTwips(block.rows[i] - block.rows[i - 1]), 1));
             }
+            if (!block.hasLines) {
+                // A font that is a little wider than the page's must not break the lines of the last column.
+                looks.widths.back() += looks.widths.back() / 50 + 60;
+            }
+            constexpr int32_t usualDistance = 240;
+            looks.emptyLineDistance = std::min(std::ranges::min(looks.heights), usualDistance);
+            looks.padding = FindPadding(page, block);
             AddTable(page, block, looks);
             break;
         }
@@ -611,16 +653,32 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     }
 }
 
-bool CWordWriter::AddCellContent(const CPage& page, const CTableCell& cell, int32_t width) {
-    for (const CParagraph& paragraph : cell.content.paragraphs) {
-        CParagraphLooks looks = GetLooks(paragraph);
-        looks.indent = looks.firstLineIndent = 0;
-        AddParagraph(paragraph, looks);
+/// Where places count, texts stand in their cells as on the page.
+void CWordWriter::AddCellContent(const CPage& page, const CBlock& table, const CTableLooks& looks,
+                                 const CTableCell& cell, int32_t width) {
+    const CBlock& content = cell.content;
+    if (content.content == EContent::Picture) {
+        AddNonText(page, content, width, {});
+    } else if (content.paragraphs.empty()) {
+        CParagraphLooks empty;
+        empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;
+        AddParagraph({}, empty);
+    } else if (HasPlaces(params) && !IsSideways(content)) {
+        const CRect rect = GetRect(table, cell);
+        const int32_t padding = looks.padding * page.resolution / 1440;
+        const CBand::CColumn column{rect.left + padding, rect.right - padding, {}};
+        int32_t bottom = page.ToTwips(rect.top);
+        for (const CParagraph& paragraph : content.paragraphs) {
+            const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column);
+            AddColumnParagraph(page, Condense(page, paragraph, room), column, bottom);
+        }
+    } else {
+        for (const CParagraph& paragraph : content.paragraphs) {
+            CParagraphLooks own = GetLooks(paragraph);
+            own.indent = own.firstLineIndent = 0;
+            AddParagraph(paragraph, own);
+        }
     }
-    if (cell.content.content == EContent::Picture) {
-        AddNonText(page, cell.content, width, {});
-    }
-    return !cell.content.paragraphs.empty() || cell.content.content == EContent::Picture;
 }
 
 }  // namespace OcrExport

@@ -75,8 +75,12 @@ struct CPosition {
 };
 
 struct CTableLooks : CPosition {
-    VObj::CArray<int32_t> widths;
-    VObj::CArray<int32_t> heights;
+    VObj::CArray<int32_t> widths = {};
+    VObj::CArray<int32_t> heights = {};
+    /// Between the edges of cells and their texts, at the left and the right.
+    int32_t padding = 0;
+    /// Of an empty cell, which makes no row higher.
+    int32_t emptyLineDistance = 0;
     bool hasLines = true;
 
     /// Of as many columns from that one on.
@@ -136,8 +140,9 @@ protected:
     virtual void FinishFile() = 0;
 
     void AddTitleLines(const CRunningTitles& titles);
-    /// For `AddTable`: writes what a cell holds; answers whether that was anything.
-    bool AddCellContent(const CPage& page, const CTableCell& cell, int32_t width);
+    /// For `AddTable`: writes what a cell of this width holds, at least an empty line.
+    void AddCellContent(const CPage& page, const CBlock& table, const CTableLooks& looks, const CTableCell& cell,
+                        int32_t width);
 
 private:
     const Params params;
@@ -168,7 +173,7 @@ private:
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
-    CParagraph Condense(const CPage& page, CParagraph paragraph);
+    CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
     void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
 };
 
