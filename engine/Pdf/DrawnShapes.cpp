@@ -46,12 +46,15 @@ bool CPathReader::Add(const std::string& name, const std::array<double, 6>& numb
 
 void CPathReader::Begin(CPoint point) {
     constexpr std::size_t most = 100'000;
+    if (!parts.empty() && !parts.back().isDrawn) {
+        parts.pop_back();  // a path that went nowhere
+    }
     if (parts.size() == most) {
         return GoTo(point, true);
     }
     const CSide x{point.x, 0};
     const CSide y{point.y, 0};
-    parts.push_back({point, point, x, y, x, y, false});
+    parts.push_back({point, point, x, y, x, y});
 }
 
 void CPathReader::GoTo(CPoint point, bool isCurve) {
@@ -60,6 +63,7 @@ void CPathReader::GoTo(CPoint point, bool isCurve) {
         Begin(point);
     }
     CPart& part = parts.back();
+    part.isDrawn = true;
     const double across = std::abs(point.x - part.last.x);
     const double up = std::abs(point.y - part.last.y);
     const bool isLevel = !isCurve && up < exact;

@@ -80,6 +80,7 @@ private:
         CSide bottom;
         CSide right;
         CSide top;
+        bool isDrawn = false;
         bool isSlanted = false;
     };
     std::vector<CPart> parts;

@@ -537,7 +537,8 @@ private:
     }
 
     void Paint(CScope& scope, const std::string& name, const COperands& operands) {
-        if (IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh"})) {
+        const bool paintsPath = IsOneOf(name, {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s"});
+        if (paintsPath || name == "sh") {
             ++result.drawings;
             result.isInColors |= scope.state.isInColors || name == "sh";
             NotePaint(scope);
@@ -546,6 +547,9 @@ private:
             hasLayers = true;
         } else if (name == "Do") {
             Show(scope, FindResource(scope.resources, "/XObject", operands.name));
+        }
+        if (!paintsPath && name != "n") {
+            return;  // some files say how to draw a line when its path is already there
         }
         if (std::exchange(scope.pathClips, false) && !scope.path.IsEmpty()) {
             const CBox bounds = scope.path.GetBounds();
