@@ -425,9 +425,10 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
             return !IsText(piece) && !piece.isRule && !Common(piece.rect, grid.GetRect()).IsEmpty();
         });
     });
-    std::erase_if(pieces, [&](const CPiece& piece) {
-        return std::ranges::any_of(
-            tables, [&](const CTableGrid& grid) { return !Common(piece.rect, grid.GetRect()).IsEmpty(); });
+    std::erase_if(pieces, [&](const CPiece& piece) {  // lines below each other may touch
+        return std::ranges::any_of(tables, [&](const CTableGrid& grid) {
+            return Area(Common(piece.rect, grid.GetRect())) * 2 > Area(piece.rect);
+        });
     });
     return tables;
 }

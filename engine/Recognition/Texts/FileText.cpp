@@ -143,6 +143,7 @@ void CFileText::FindStrays() {
         }
         int64_t covered = 0;
         bool isInWord = false;
+        bool isAround = false;
         const AuxInfo::CPdfWord* item = nullptr;
         for (const AuxInfo::CPdfWord* const word : rows[rowOf(MiddleOf(shape).y)]) {
             if (Common(word->rect, shape).IsEmpty()) {
@@ -151,13 +152,14 @@ void CFileText::FindStrays() {
                 continue;
             }
             isInWord |= Holds(word->rect, MiddleOf(shape));
+            isAround |= shape.left < word->rect.left && shape.right > word->rect.right;
             for (std::size_t i = word->begin; i < word->end; ++i) {
                 covered += Area(Common(places[i], shape));
             }
         }
         if (covered == 0 && item != nullptr) {
             bullets.push_back({shape, item->begin, item->rect});
-        } else if (covered * 3 < Area(shape)) {
+        } else if (covered * 3 < Area(shape) && !isAround) {
             strays.push_back({shape, isInWord});
         }
     }
