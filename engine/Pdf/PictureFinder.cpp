@@ -267,7 +267,8 @@ void CPictureFinder::FindDrawings() {
     }
 }
 
-/// Whether boxes or drawings stand apart from each other and lines lead from one to the other. Those of tables touch.
+/// Whether boxes or drawings stand apart from each other and lines lead from one to the other. Those of tables touch,
+/// or lines run along several.
 bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
     constexpr std::size_t fewest = 3;
     std::vector<CPlace> boxes;
@@ -276,8 +277,18 @@ bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
             boxes.push_back(Widened(shapes[index].place, 1));
         }
     }
-    effort.Add(boxes.size() * boxes.size());
-    return boxes.size() >= fewest && std::ranges::none_of(boxes, [&](const CPlace& box) {
+    effort.Add(boxes.size() * group.size());
+    const auto runsAlongSeveral = [&](std::size_t line) {
+        constexpr double thin = 3;  // others have several parts
+        const CPlace& place = shapes[line].place;
+        return shapes[line].kind == EKind::Line && std::min(Width(place), Height(place)) < thin &&
+               std::ranges::count_if(boxes, [&](const CPlace& box) {
+                   const CPlace common = Common(place, box);
+                   return Touch(place, box) && std::max(Width(common), Height(common)) > Near;
+               }) > 1;
+    };
+    return boxes.size() >= fewest && std::ranges::none_of(group, runsAlongSeveral) &&
+           std::ranges::none_of(boxes, [&](const CPlace& box) {
                return std::ranges::any_of(boxes,
                                           [&](const CPlace& other) { return &other != &box && Touch(box, other); });
            });

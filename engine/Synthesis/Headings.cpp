@@ -52,10 +52,17 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
 }
 
 /// Short, and stronger than the usual letters.
+/// "1,204" or "92 %", as on tiles. A year may be a heading.
+static bool IsFigure(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    return text.find_first_not_of(digits) != text.npos &&
+           text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
+}
+
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
-    if (own == nullptr || paragraph.beginning.size() < 3 ||
+    if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
         paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }

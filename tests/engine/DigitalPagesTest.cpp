@@ -252,6 +252,42 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
     EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
+TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
+    const VObj::CString text = "All in tons, as they were weighed in the harbour";
+    EXPECT_EQ(
+        Read({.content = Write("North", 60, 260) + Write("120", 180, 260) + Write("14", 300, 260) +
+                         Write("South", 60, 244) + Write("88", 180, 244) + Write("9", 300, 244) + Write(text, 60, 228),
+              .entries = Page}),
+        "North\n120\n14\nSouth\n88\n9\n" + text);
+    EXPECT_EQ(layout->root->children.size(), 2u);
+}
+
+TEST_F(DigitalPages, HaveRowsWhereNoLinesDivideThem) {
+    // Only the head has a line below it, and every second row a ground.
+    VObj::CString content =
+        ".8 .9 1 rg 50 250 300 18 re 50 214 300 18 re 50 178 300 18 re f 0 g "
+        "50 268 m 350 268 l 50 250 m 350 250 l 50 178 m 350 178 l "
+        "50 268 m 50 178 l 150 268 m 150 178 l 250 268 m 250 178 l 350 268 m 350 178 l S ";
+    VObj::CString expected;
+    for (int row = 0; row < 5; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const VObj::CString cell = VObj::CString(1, static_cast<char>('A' + row)) + "bel " + std::to_string(column);
+            content += Write(cell, 55 + 100 * column, 255 - 18 * row, 10);
+            expected += (expected.empty() ? "" : "\n") + cell;
+        }
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
+TEST_F(DigitalPages, AreReadTileByTile) {
+    EXPECT_EQ(Read({.content = Write("48,210", 40, 240, 24) + Write("loans", 40, 222, 10) +
+                               Write("1,356", 180, 240, 24) + Write("new readers", 180, 222, 10) +
+                               Write("92.5", 320, 240, 24) + Write("returned in time", 320, 222, 10),
+                    .entries = Page}),
+              "48,210\nloans\n1,356\nnew readers\n92.5\nreturned in time");
+}
+
 TEST_F(DigitalPages, KeepTheirLinesWhole) {
     // A line that was stretched to the width of its column, and small marks far before the texts of a list.
     const VObj::CString column =

@@ -88,30 +88,6 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     }
 }
 
-/// What the file writes of some texts.
-struct CWrittenPart {
-    std::size_t first = SIZE_MAX;
-    std::size_t last = 0;
-
-    void Add(const CPiece& piece) {
-        if (IsText(piece)) {
-            first = std::min(first, piece.order);
-            last = std::max(last, piece.order);
-        }
-    }
-};
-/// Whether the file writes one after the other, and not a little of each by turns.
-bool AreWrittenApart(const CWrittenPart& one, const CWrittenPart& other) {
-    return one.last < other.first || other.last < one.first || one.first == SIZE_MAX || other.first == SIZE_MAX;
-}
-
-template <class Range>
-CWrittenPart GetWrittenPart(const Range& pieces) {
-    CWrittenPart part;
-    std::ranges::for_each(pieces, [&](const CPiece& piece) { part.Add(piece); });
-    return part;
-}
-
 class CFileLayout {
 public:
     explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
@@ -126,6 +102,8 @@ private:
     const bool isRightToLeft;
     std::size_t effort = 0;
     VObj::CArray<CFileBlock> blocks;
+    /// Where no text may lie.
+    VObj::CArray<VObj::CRect> things;
 
     void Divide(CPieces pieces);
     // Each answers whether it has done it. `asWritten` leaves parts together that the file writes by turns.
@@ -153,8 +131,8 @@ bool CFileLayout::DivideAtRoom(CPieces& pieces, bool asWritten) {
             Divide(std::move(below));
             return true;
         }
+        size = piece->rect.bottom >= bottom ? piece->size : size;
         bottom = std::max(bottom, piece->rect.bottom);
-        size = std::max(size, piece->size);
     }
     return false;
 }
@@ -192,7 +170,8 @@ bool CFileLayout::DivideAtTable(CPieces& pieces, bool asWritten) {
         return false;
     }
     Divide(std::move(above));
-    blocks.push_back({table->grid.GetRect(), table->grid, std::nullopt});
+    blocks.push_back({{}, table->grid, std::nullopt});
+    things.push_back(table->grid.GetRect());
     Divide(std::move(below));
     return true;
 }
@@ -215,6 +194,9 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
     const std::span run = std::span(rows).subspan(begin, end - begin);
+    if (AreTiles(run)) {
+        return false;
+    }
     const auto isByTurns = [](const CRow& row, const CRow& next) {
         return row[0].order < row[1].order && row[1].order < next[0].order && next[0].order < next[1].order;
     };
@@ -329,15 +311,22 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     return true;
 }
 
-/// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
+/// Pieces below each other are one text, unless something stands between them or it would take too long to tell. Its
+/// region goes round what stands beside it.
 void CFileLayout::AddTexts(CPieces pieces) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     bool isNew = true;
     for (const CPiece& piece : pieces) {
         if (isNew || piece.thing) {
-            blocks.push_back({piece.rect, std::nullopt, piece.thing});
+            blocks.push_back({{piece.rect}, std::nullopt, piece.thing});
         } else {
-            blocks.back().rect = Joined(blocks.back().rect, piece.rect);
+            const VObj::CRect whole = Joined(blocks.back().rects.back(), piece.rect);
+            const auto isHit = [&](const VObj::CRect& thing) { return !Common(thing, whole).IsEmpty(); };
+            if (std::ranges::any_of(things, isHit)) {
+                blocks.back().rects.push_back(piece.rect);
+            } else {
+                blocks.back().rects.back() = whole;
+            }
         }
         isNew = piece.thing.has_value() || effort > MostEffort;
     }
@@ -389,6 +378,11 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
 }
 
 void CFileLayout::DividePage(CPieces pieces) {
+    for (const CPiece& piece : pieces) {
+        if (piece.thing && !piece.isRule) {
+            things.push_back(piece.rect);
+        }
+    }
     CPieces above = TakeOuterLine(pieces, true);
     CPieces below = TakeOuterLine(pieces, false);
     Divide(std::move(above));

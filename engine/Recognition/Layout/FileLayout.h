@@ -7,7 +7,8 @@ namespace Recognition {
 
 /// A text, a table or one of the things.
 struct CFileBlock {
-    VObj::CRect rect;
+    /// The region of a text. It holds no table and no thing.
+    VObj::CArray<VObj::CRect> rects;
     VObj::COptional<CTableGrid> table;
     /// Where it stands among the items.
     VObj::COptional<std::size_t> thing;

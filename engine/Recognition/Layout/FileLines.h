@@ -38,6 +38,30 @@ using CPieces = VObj::CArray<CPiece>;
 
 void Join(CPiece& piece, const CPiece& next);
 
+/// What the file writes of some texts.
+struct CWrittenPart {
+    std::size_t first = SIZE_MAX;
+    std::size_t last = 0;
+
+    void Add(const CPiece& piece) {
+        if (IsText(piece)) {
+            first = std::min(first, piece.order);
+            last = std::max(last, piece.order);
+        }
+    }
+};
+/// Whether the file writes one after the other, and not a little of each by turns.
+inline bool AreWrittenApart(const CWrittenPart& one, const CWrittenPart& other) {
+    return one.last < other.first || other.last < one.first || one.first == SIZE_MAX || other.first == SIZE_MAX;
+}
+
+template <class Range>
+CWrittenPart GetWrittenPart(const Range& pieces) {
+    CWrittenPart part;
+    std::ranges::for_each(pieces, [&](const CPiece& piece) { part.Add(piece); });
+    return part;
+}
+
 /// In parts of the size of their letters.
 inline double RoomBetween(const CPiece& word, const CPiece& next) {
     return (next.rect.left - word.rect.right) / std::max(word.size, next.size);

@@ -251,6 +251,13 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
 
 }  // namespace
 
+bool AreTiles(std::span<const CRow> rows) {
+    return std::ranges::adjacent_find(rows, [](const CRow& above, const CRow& row) {
+               return above.front().size > 1.1 * row.front().size &&
+                      !AreWrittenApart(GetWrittenPart(above), GetWrittenPart(row));
+           }) != rows.end();
+}
+
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from) {
     for (std::size_t begin = from; begin < rows.size(); ++begin) {
         // Where columns stand close together, only several rows show them.
@@ -269,7 +276,9 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {
                 table.grid = std::move(*grid);
-                return table;
+                if (!AreTiles(table.cells)) {
+                    return table;
+                }
             }
         }
         begin = table.end - 1;

@@ -15,6 +15,10 @@ struct CFoundTable {
     CTableGrid grid = {};
 };
 
+/// Whether rows are rather texts side by side, each with larger letters above smaller ones: the file writes one text
+/// after the other.
+bool AreTiles(std::span<const CRow> rows);
+
 /// The first one from a row on.
 VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size_t from);
 

@@ -135,6 +135,11 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (CanHaveTables()) {
         for (CTableGrid& grid : filePictures ? FindTablesBeside(*filePictures, straight, params.tables)
                                              : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
+            if (filePictures) {
+                VObj::CArray<VObj::CRect> words = file->GetWordPlaces();
+                std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });
+                DivideAsWritten(grid, words);
+            }
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
@@ -592,7 +597,7 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
         } else if (block.table) {
             blocks.push_back(maker.MakeTable(*block.table));
         } else {
-            blocks.push_back(maker.MakeText({block.rect}));
+            blocks.push_back(maker.MakeText(block.rects));
         }
     }
     std::erase_if(found.texts, [&](const CFoundPage::CText& text) {

@@ -4,6 +4,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Recognition {
 
@@ -293,8 +294,9 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
                                          const Lorvane::CTableAnalysisParams& params) {
     const CPix withRules = AddRules(page, resolution);
     PIX* const binary = withRules.get();
+    const int32_t shortest = resolution / 7;  // beside a single line of text
     const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, resolution * 2 / 5, 1));
-    const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, resolution / 5));
+    const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, shortest));
     pixOr(lines.get(), lines.get(), down.get());
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, lines.get(), 5, 5));
     VObj::CArray<CTableGrid> tables;
@@ -305,7 +307,7 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         const VObj::CRect place = Common(Widened(shape, 4, 4), BoundsOf(binary));
         const CPix drawn = Cut(joined.get(), place);
         const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
-        const CPix linesDown = FindLinePixels(drawn.get(), EWay::Down);
+        const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));  // tints may break them
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
@@ -324,6 +326,29 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         tables.push_back(std::move(grid));
     }
     return tables;
+}
+
+void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
+    const auto find = [](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
+        return std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin();
+    };
+    VObj::CArray<VObj::CRect> rows;
+    std::set<std::ptrdiff_t> written;
+    std::ptrdiff_t lastRow = 0;
+    std::ptrdiff_t lastColumn = 0;
+    for (const VObj::CRect& word : words) {
+        const std::ptrdiff_t row = find(grid.rows, word.top, word.bottom);
+        const std::ptrdiff_t column = find(grid.columns, word.left, word.right);
+        if (rows.empty() || row != lastRow || (column != lastColumn && written.contains(column))) {
+            rows.push_back(word);
+            written.clear();
+        }
+        rows.back() = Joined(rows.back(), word);
+        written.insert(column);
+        lastRow = row;
+        lastColumn = column;
+    }
+    DivideRows(grid, rows);
 }
 
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,

@@ -23,6 +23,10 @@ struct CTableGrid {
 VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
                                          const Lorvane::CTableAnalysisParams& params);
 
+/// Divides the rows between whose texts no lines are drawn. The words are those of a file: it writes a cell at once, so
+/// a new row begins where it comes back to one.
+void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words);
+
 /// The grid of a table whose place is known, told by its lines, or else by the gaps between its words, unless only
 /// lines are to divide it.
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,

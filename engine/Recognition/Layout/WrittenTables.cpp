@@ -46,8 +46,9 @@ double FindUsualBlank(const CPieces& words) {
     constexpr double usual = 0.3;
     VObj::CArray<double> blanks = {usual};
     for (std::size_t i = 1; i < words.size(); ++i) {
-        if (AreOnOneLine(words[i - 1], words[i])) {
-            blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, WideBlank));
+        const double room = RoomBetween(words[i - 1], words[i]);
+        if (AreOnOneLine(words[i - 1], words[i]) && room < WideRoom) {
+            blanks.push_back(std::max(room, usual));
         }
     }
     const auto narrow = blanks.begin() + std::ssize(blanks) / 10;
@@ -103,6 +104,11 @@ bool StandsBeside(const CPiece& line, const VObj::CRect& rect) {
            line.rect.bottom > rect.top + line.size / 4;
 }
 
+/// Whether a line begins below the cells before the last one.
+bool ReachesBack(const CWrittenRow& row, const CPiece& line) {
+    return row.cells.size() > 1 && line.rect.left < row.cells[row.cells.size() - 2].rect.right;
+}
+
 /// Whether a line may begin the row below.
 bool IsNextBelow(const CPiece& line, const VObj::CRect& rect) {
     const double room = line.rect.top - rect.bottom;
@@ -127,10 +133,10 @@ public:
             return;
         }
         CWrittenRow& row = groups.back().back();
-        if (StandsBeside(line, row.GetRect())) {
+        if (StandsBeside(line, row.GetRect()) || IsBesideLastLine(line)) {
             DivideFirstCell(line);
             groups.back().back().cells.emplace_back().Add(line);
-        } else if (GoesOn(row.cells.back(), line)) {
+        } else if (GoesOn(row.cells.back(), line) && !ReachesBack(row, line)) {
             row.cells.back().Add(line);
         } else {
             if (!IsNextBelow(line, row.GetRect())) {
@@ -155,6 +161,14 @@ private:
         return note.lines.size() == 1 && note.lines.front().size < cell.lines.back().size &&
                std::abs(cell.lines.back().baseline - line.baseline) < SameLine * line.size &&
                line.rect.left >= std::max(cell.rect.right, note.rect.right);
+    }
+
+    /// A line may stand beside the last one of the row's only cell, where others above are wider.
+    bool IsBesideLastLine(const CPiece& line) const {
+        const CWrittenRow& row = groups.back().back();
+        const CPiece& last = row.cells.back().lines.back();
+        return row.cells.size() == 1 && std::abs(last.baseline - line.baseline) < SameLine * line.size &&
+               line.rect.left >= last.rect.right;
     }
 
     /// Where only the last line of a row's first cell has a neighbour, the others are rows of their own.
@@ -272,8 +286,9 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
 bool IsItem(const CWrittenRow& row) {
     constexpr int32_t mostDigits = 3;
     const CPiece& mark = row.cells.front().lines.front();
-    return row.cells.size() <= 2 &&
-           (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits));
+    const bool isBullet = mark.beginsItem && mark.letterCount == 1;  // lines of its text may be stretched
+    return isBullet || (row.cells.size() <= 2 &&
+                        (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits)));
 }
 
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
@@ -315,6 +330,9 @@ public:
         for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
             count = rows[i].cells.size() > 1 ? i + 1 : count;
         }
+        while (count > 1 && count < rows.size() && BeginTogether(count - 1, count) && !BeginTogether(0, count)) {
+            --count;  // the first of the sums that follow the table
+        }
     }
     std::size_t GetCount() const { return count; }
     /// Those above the last row for which the columns had to be found anew. Other rows may follow a table closely.
@@ -329,6 +347,9 @@ private:
     std::size_t countBefore = 1;
 
     double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
+    bool BeginTogether(std::size_t row, std::size_t other) const {
+        return std::abs(rows[row].GetRect().left - rows[other].GetRect().left) < 0.1 * GetSize(row);
+    }
     double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
 
     bool Add(std::size_t row) {
@@ -339,7 +360,9 @@ private:
             return isClose && std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) && Widen(row);
         }
         mostRoom = std::max(mostRoom, room);
-        return Widen(row) || (isClose && FindAnew(row));
+        // A column of names often has no head, and there is more room below the others' heads.
+        const bool isBelowHead = row == 1 && rows[1].cells.size() == rows[0].cells.size() + 1;
+        return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
     }
 
     /// False where a cell of the row lies in no column or in several, or shares its own.
