@@ -501,12 +501,11 @@ TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
 /// A story in a font that says this of its letters.
 class PagesWithLetterMaps : public DigitalPages {
 protected:
-    VObj::CString ReadWithMap(const std::string& letters) {
+    VObj::CString ReadWithMap(const std::string& letters, const VObj::CString& content = Write(Story, 60, 260)) {
         const std::string map = "1 begincodespacerange <00> <ff> endcodespacerange " + letters;
-        return Read({.content = Write(Story, 60, 260),
-                     .entries = Page,
-                     .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"},
-                    {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"});
+        return Read(
+            {.content = content, .entries = Page, .font = "/Subtype /Type1 /BaseFont /Helvetica /ToUnicode 4 0 R"},
+            {"null", "<< /Length " + std::to_string(map.size()) + " >>\nstream\n" + map + "\nendstream"});
     }
 };
 
@@ -528,6 +527,14 @@ TEST_F(PagesWithLetterMaps, HaveNoControlCharactersAndUsualBullets) {
     // Or a bullet in a font of signs.
     expected.replace(expected.find("\uFFFD"), 3, "\u2022");
     EXPECT_EQ(ReadWithMap("3 beginbfrange <20> <75> <0020> <76> <76> <f0b7> <77> <7a> <0077> endbfrange"), expected);
+}
+
+TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
+    // One is drawn, the other one a small letter that is written first.
+    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <60> <0020> <61> <7a> <05d0> endbfrange",
+                          Write("abc dec", 200, 190) + "250 193 3.5 3.5 re f " + Write("-", 260, 175, 6) +
+                              Write("bbc ded", 200, 172)),
+              "\u2022 \u05D2\u05D4\u05D3 \u05D2\u05D1\u05D0\n- \u05D3\u05D4\u05D3 \u05D2\u05D1\u05D1");
 }
 
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {

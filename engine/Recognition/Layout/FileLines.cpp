@@ -48,20 +48,30 @@ bool AreInLine(const CPiece& one, const CPiece& other, double gap) {
                                                         raised > -0.4 * large.size && raised < 0.65 * large.size);
 }
 
+/// How far from a line's words the file writes the next one. The mark of an item that runs to the left stands behind
+/// its last word, but is written before the first.
+std::size_t GetDistance(const CPiece& first, const CPiece& last, const CPiece& next) {
+    const auto distanceTo = [&](const CPiece& word) {
+        return std::max(word.order, next.order) - std::min(word.order, next.order);
+    };
+    return std::min(distanceTo(first), distanceTo(last));
+}
+
 /// Whether two words of a line stand in columns beside each other: the file has written others between them. Where
 /// these are few, it may only be a formula.
-bool AreInColumns(const CPiece& word, const CPiece& next) {
+bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
     constexpr std::size_t few = 8;
-    const std::size_t distance = std::max(word.order, next.order) - std::min(word.order, next.order);
+    const std::size_t distance = GetDistance(first, word, next);
     return distance > 1 && RoomBetween(word, next) > (distance > few ? 0.5 : 0.9);
 }
 
 /// The words of a line that stand close together.
 void AddPieces(const CPieces& words, CPieces& pieces) {
     pieces.push_back(words.front());
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        if (AreInColumns(words[i - 1], words[i])) {
+    for (std::size_t i = 1, first = 0; i < words.size(); ++i) {
+        if (AreInColumns(words[first], words[i - 1], words[i])) {
             pieces.push_back(words[i]);
+            first = i;
         } else {
             Join(pieces.back(), words[i]);
         }
@@ -100,7 +110,7 @@ CPieces JoinLines(const CPieces& pieces) {
             const double gap = word.rect.left - last.rect.right;
             const double size = std::max(last.size, word.size);
             // What the file writes next may stand further off, as behind a mark or where a line was stretched.
-            const bool isNext = word.order == last.order + 1;
+            const bool isNext = GetDistance(line.front(), last, word) == 1;
             if (gap > -0.5 * size && gap < (isNext ? 4 : 1.5) * size && AreInLine(last, word, isNext ? 0 : gap) &&
                 (best == nullptr || last.rect.right > best->back().rect.right)) {
                 best = &line;

@@ -158,7 +158,7 @@ void CFileText::FindStrays() {
             }
         }
         if (covered == 0 && item != nullptr) {
-            bullets.push_back({shape, item->begin, item->rect});
+            bullets.push_back({shape, shape.left < item->rect.left ? item->begin : item->end - 1});
         } else if (covered * 3 < Area(shape) && !isAround) {
             strays.push_back({shape, isInWord});
         }
@@ -190,7 +190,7 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
     return block;
 }
 
-/// A bullet becomes the first letter of its line.
+/// A bullet becomes the first letter of its line, which may run to the left.
 void CFileText::AddBullets(AuxInfo::CPdfBlockText& block) const {
     TextLayout::CRecognizedText& text = block.text;
     const VObj::CArray<AuxInfo::CPdfLetter>& letters = layer->GetText().letters;
@@ -198,7 +198,7 @@ void CFileText::AddBullets(AuxInfo::CPdfBlockText& block) const {
         const int32_t begin = line->begin;
         const auto first = text.chars.begin() + begin;
         const auto bullet = std::ranges::find_if(bullets, [&](const CBullet& each) {
-            return line->end > begin && letters[each.letter].place == first->rect && each.rect.right <= each.word.left;
+            return line->end > begin && letters[each.letter].place == first->rect;
         });
         const auto word = std::ranges::find(text.words, begin, &TextLayout::CRecognizedWord::begin);
         if (bullet == bullets.end() || word == text.words.end()) {
@@ -287,7 +287,7 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
     };
     for (const AuxInfo::CPdfWord& word : words) {
         for (const CBullet& bullet : bullets) {
-            if (bullet.letter == word.begin) {
+            if (bullet.letter >= word.begin && bullet.letter < word.end) {
                 add({bullet.rect.left, word.rect.top, bullet.rect.right, word.rect.bottom}, u"\u2022",
                     GetFontSize(word));
             }

@@ -45,9 +45,8 @@ private:
     /// A shape before a word that makes an item of a list of it. Files draw them, or have letters for them.
     struct CBullet {
         VObj::CRect rect;
-        /// The first letter and the frame of the word.
+        /// The nearest one.
         std::size_t letter = 0;
-        VObj::CRect word;
     };
     /// A shape that belongs to no letter of the file.
     struct CStray {
