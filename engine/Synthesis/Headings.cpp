@@ -6,33 +6,38 @@ namespace Synthesis {
 
 CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letterClasses,
                      const std::vector<char>& canBeHeading)
-    : facts(documentFacts), classes(letterClasses), levels(facts.paragraphs.size()) {
-    VObj::CArray<CUse> uses(classes.Get().size());
+    : facts(documentFacts), classes(letterClasses), levels(facts.paragraphs.size()), uses(classes.Get().size()) {
     std::vector<char> isCandidate(facts.paragraphs.size());
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
         int64_t headingLetters = 0;
         int64_t allLetters = 0;
+        double largestAbove = 0;
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            isCandidate[i] = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
-            headingLetters += isCandidate[i] ? facts.paragraphs[i].letters.count : 0;
-            allLetters += facts.paragraphs[i].letters.count;
-        }
-        // A subtitle or a chapter's number belongs to the larger heading beside it.
-        const auto isLarger = [&](std::size_t other, std::size_t i) {
-            return other >= page.beginParagraph && other < page.endParagraph && isCandidate[other] != 0 &&
-                   classes.Find(other)->size > 1.07 * classes.Find(i)->size;
-        };
-        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            if (isCandidate[i]) {
-                CUse& use = uses[static_cast<std::size_t>(classes.GetClassOf(i))];
-                use.headingLetters += facts.paragraphs[i].letters.count;
-                use.standsAboveText = use.standsAboveText ||
-                                      (3 * headingLetters < allLetters && !isLarger(i - 1, i) && !isLarger(i + 1, i));
+            const int64_t count = facts.paragraphs[i].letters.count;
+            allLetters += count;
+            if (canBeHeading[i] == 0) {
+                largestAbove = 0;
+                continue;
             }
+            CUse& use = UseOf(i);
+            use.letters += count;
+            isCandidate[i] = LooksLikeHeading(i, usual);
+            if (isCandidate[i] == 0) {
+                largestAbove = 0;
+                continue;
+            }
+            headingLetters += count;
+            use.first = use.count == 0 ? i : use.first;
+            ++use.count;
+            use.headingLetters += count;
+            const bool isAboveText = i + 1 < page.endParagraph && facts.paragraphs[i + 1].lines.size() > 1;
+            use.isTitle = use.isTitle || isAboveText || largestAbove <= 1.07 * classes.Find(i)->size;
+            largestAbove = std::max(largestAbove, classes.Find(i)->size);
         }
+        hasText.push_back(3 * headingLetters < allLetters);
     }
-    FindLevels(uses);
+    FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
         levels[i] = isCandidate[i] ? *classes.Find(i)->level : 0;
     }
@@ -70,37 +75,65 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
     const bool isStrong =
         own->isBold && !usual.isBold && own->size > 0.95 * usual.size && own->face != EFace::Monospaced;
     const char16_t last = paragraph.ending[1];
-    const bool isSentence =
-        last == u',' || last == u';' || last == u':' || (last == u'.' && own->size < 1.3 * usual.size);
-    return (isLarge || isStrong) && !isSentence;
+    const bool isSentence = last == u',' || last == u';' || last == u':' ||
+                            (last == u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
+    const bool isAddress = paragraph.beginning.find(u'@') != paragraph.beginning.npos;
+    return (isLarge || isStrong) && !isSentence && !isAddress;
 }
 
-/// Letters that mostly stand in long paragraphs make no headings. Those of a title page or a subtitle have no level of
-/// their own.
-void CHeadings::FindLevels(const VObj::CArray<CUse>& uses) {
-    VObj::CArray<CLetterClass>& all = classes.Get();
-    const bool areKnown = std::ranges::any_of(all, [](const CLetterClass& each) { return each.level.value_or(0) > 0; });
-    VObj::CArray<std::size_t> ranks;
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (!all[i].level && uses[i].headingLetters * 2 > all[i].letterCount) {
-            ranks.push_back(i);
-        }
-    }
-    std::ranges::stable_sort(ranks, std::ranges::greater(),
-                             [&](std::size_t i) { return std::pair(all[i].size, all[i].isBold); });
-    int32_t level = 1;
-    double last = 0;
-    for (const std::size_t i : ranks) {
-        if (areKnown) {
-            all[i].level = FindNearestLevel(all[i].size);
+/// Whether headings in letters of one class have others below them: larger ones, or those that a file sets otherwise
+/// and that come first.
+bool CHeadings::Outranks(std::size_t one, std::size_t other) const {
+    const CLetterClass& own = classes.Get()[one];
+    const CLetterClass& its = classes.Get()[other];
+    const double nearly = std::max(0.8, 0.07 * std::max(own.size, its.size));
+    const bool isOtherLook = (own.isBold != its.isBold || own.isItalic != its.isItalic) && uses[one].count > 1 &&
+                             uses[other].count > 1 && facts.paragraphs[uses[one].first].letters.fileSize != 0;
+    return own.size > its.size + nearly ||
+           (isOtherLook && own.size > its.size - nearly && uses[one].first < uses[other].first);
+}
+
+/// As in a table of contents: a heading belongs to the last one that outranks it. Title pages say nothing of that, nor
+/// does the number of a chapter above its title.
+void CHeadings::FindDepths(const std::vector<char>& isHeading) {
+    VObj::CArray<std::size_t> above;
+    for (std::size_t i = 0; i < isHeading.size(); ++i) {
+        if (isHeading[i] == 0 || !hasText[static_cast<std::size_t>(facts.paragraphs[i].page)]) {
             continue;
         }
-        if (last != 0 && all[i].size < last - std::max(0.8, 0.07 * last)) {
-            ++level;
-            last = 0;
+        const auto own = static_cast<std::size_t>(classes.GetClassOf(i));
+        if (i + 1 < isHeading.size() && isHeading[i + 1] != 0 &&
+            Outranks(static_cast<std::size_t>(classes.GetClassOf(i + 1)), own)) {
+            continue;
         }
-        last = last == 0 && uses[i].standsAboveText ? all[i].size : last;
-        all[i].level = std::min(level, 9);
+        while (!above.empty() && !Outranks(above.back(), own)) {
+            above.pop_back();
+        }
+        above.push_back(own);
+        uses[own].depth = std::max(uses[own].depth, static_cast<int32_t>(above.size()));
+    }
+}
+
+void CHeadings::FindLevels(std::vector<char>& isCandidate) {
+    VObj::CArray<CLetterClass>& all = classes.Get();
+    const bool areKnown = std::ranges::any_of(all, [](const CLetterClass& each) { return each.level.value_or(0) > 0; });
+    for (std::size_t i = 0; i < isCandidate.size(); ++i) {
+        isCandidate[i] = isCandidate[i] != 0 && (classes.Find(i)->level || UseOf(i).MakesHeadings());
+    }
+    FindDepths(isCandidate);
+    const auto isBelowOthers = [&](std::size_t i) {
+        for (std::size_t other = 0; other < all.size(); ++other) {
+            if (uses[other].depth > 0 && Outranks(other, i)) {
+                return true;
+            }
+        }
+        return false;
+    };
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (!all[i].level && uses[i].MakesHeadings()) {
+            const int32_t least = uses[i].depth > 0 && isBelowOthers(i) ? 2 : 1;
+            all[i].level = areKnown ? FindNearestLevel(all[i].size) : std::clamp(uses[i].depth, least, 9);
+        }
     }
     for (CLetterClass& each : all) {
         each.level = each.level.value_or(0);

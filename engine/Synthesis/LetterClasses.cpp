@@ -74,15 +74,14 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters) {
     return nearest;
 }
 
-/// Most letters outside of tables, if there are any.
+/// That of most letters. A few outside of tables say more than many inside.
 void CLetterClasses::FindBody() {
-    VObj::CArray<std::pair<int64_t, int64_t>> counts(classes.size());
+    VObj::CArray<int64_t> counts(classes.size());
     for (std::size_t i = 0; i < classOf.size(); ++i) {
         if (classOf[i] >= 0) {
             const int64_t count = facts.paragraphs[i].letters.count;
-            auto& [inFlow, all] = counts[static_cast<std::size_t>(classOf[i])];
-            inFlow += facts.TextOf(facts.paragraphs[i]).place == ETextPlace::Flow ? count : 0;
-            all += count;
+            const bool isInTable = facts.TextOf(facts.paragraphs[i]).place != ETextPlace::Flow;
+            counts[static_cast<std::size_t>(classOf[i])] += isInTable ? count : 10 * count;
         }
     }
     body = static_cast<int32_t>(std::ranges::max_element(counts) - counts.begin());
