@@ -1,6 +1,7 @@
 #include "Brisca/PdfTextLayer.h"
 
 #include <algorithm>
+#include <map>
 
 namespace Brisca {
 
@@ -58,8 +59,13 @@ VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> DivideIntoLines(VObj::CArray<AuxIn
 
 }  // namespace
 
-CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t resolution, const Image::ICoordinatesConverter* converter)
-    : isReadable(page.isReadable), isHidden(page.isHidden), isStrange(page.isStrange), file{page.fonts, {}} {
+CPdfTextLayer::CPdfTextLayer(const CPageText& page, int32_t pictureResolution,
+                             const Image::ICoordinatesConverter* converter)
+    : resolution(pictureResolution),
+      isReadable(page.isReadable),
+      isHidden(page.isHidden),
+      isStrange(page.isStrange),
+      file{page.fonts, {}} {
     const VObj::COptional<VObj::CSize> size = converter != nullptr ? converter->GetSourceSize() : std::nullopt;
     const double width = size ? size->width : page.width * resolution;
     const double height = size ? size->height : page.height * resolution;
@@ -186,7 +192,11 @@ bool CPdfTextLayer::IsApart(const CWord& one, const CWord& other) const {
 
 void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
                               Synthesis::TParagraphExtraction extraction, TextLayout::ITextStorage& storage) const {
-    storage.SetRecognizedText(id, text.text, extraction);
+    TextLayout::CRecognizedText recognized = text.text;
+    for (const TextLayout::CRecognizedLine& line : recognized.lines) {
+        recognized.fonts.push_back(FindFont(text, line));
+    }
+    storage.SetRecognizedText(id, std::move(recognized), extraction);
     const auto stored = VObj::As<TextLayout::IText>(storage.FindElement(id));
     TextLayout::CParagraphs paragraphs = stored->GetParagraphs();
     for (auto& paragraph : paragraphs) {
@@ -194,6 +204,28 @@ void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
     }
     stored->SetHasFileFonts(true);
     stored->SetParagraphs(std::move(paragraphs));
+}
+
+/// The size is that of most letters, unless they don't look so.
+TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
+                                              const TextLayout::CRecognizedLine& line) const {
+    std::map<int32_t, int32_t> counts;
+    int32_t letters = 0;
+    int32_t bold = 0;
+    for (int32_t i = line.begin; i < line.end; ++i) {
+        const int32_t font = block.fonts[static_cast<std::size_t>(i)];
+        if (font >= 0) {
+            const AuxInfo::CPdfFont& look = file.fonts[static_cast<std::size_t>(font)];
+            ++counts[look.size];
+            ++letters;
+            bold += look.isBold ? 1 : 0;
+        }
+    }
+    const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
+    const double size = most != counts.end() ? most->first * resolution / 1440.0 : 0;
+    const int32_t height = HeightOf(line.rect);
+    return {size <= height && height <= 2 * size ? size : 0,
+            bold == 0 || bold == letters ? VObj::COptional<bool>(bold > 0) : std::nullopt};
 }
 
 CParagraph CPdfTextLayer::WithFonts(const CParagraph& paragraph, const VObj::CArray<int32_t>& fontOfUnit) const {

@@ -8,7 +8,7 @@ class CPdfTextLayer final : public AuxInfo::IPdfTextContent {
 public:
     /// The converter leads to the picture from the one that was taken from the file. Without one, the picture has the
     /// page's own size at that resolution.
-    CPdfTextLayer(const CPageText& page, int32_t resolution, const Image::ICoordinatesConverter* converter);
+    CPdfTextLayer(const CPageText& page, int32_t pictureResolution, const Image::ICoordinatesConverter* converter);
 
     bool IsUntrusted() const override { return !isReadable || isStrange; }
     VObj::CArray<VObj::CRect> GetShownLetters() const override;
@@ -25,6 +25,7 @@ private:
     using CWord = AuxInfo::CPdfWord;
     using CLine = VObj::CArray<CWord>;
 
+    const int32_t resolution;
     const bool isReadable;
     const bool isHidden;
     const bool isStrange;
@@ -34,6 +35,7 @@ private:
     bool IsApart(const CWord& one, const CWord& other) const;
     void AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
                  AuxInfo::CPdfBlockText& block) const;
+    TextLayout::CLineFont FindFont(const AuxInfo::CPdfBlockText& block, const TextLayout::CRecognizedLine& line) const;
     TextLayout::CParagraph WithFonts(const TextLayout::CParagraph& paragraph,
                                      const VObj::CArray<int32_t>& fontOfUnit) const;
 };

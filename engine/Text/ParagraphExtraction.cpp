@@ -1,7 +1,6 @@
 #include "Text/ParagraphExtraction.h"
 
 #include "Text/Elements.h"
-#include "Text/ParagraphStarts.h"
 
 #include <TextLayout/StyleNames.h>
 
@@ -93,7 +92,8 @@ private:
 
 }  // namespace
 
-CParagraphs ExtractParagraphs(CText text, const VObj::CRect& room, Synthesis::TParagraphExtraction extraction) {
+CParagraphs ExtractParagraphs(CText text, const VObj::CArray<bool>& starts,
+                              Synthesis::TParagraphExtraction extraction) {
     using EExtraction = Synthesis::TParagraphExtraction;
     CParagraphs paragraphs;
     if (text->lines.empty()) {
@@ -105,7 +105,6 @@ CParagraphs ExtractParagraphs(CText text, const VObj::CRect& room, Synthesis::TP
                               [&](const CRecognizedLine& line) { paragraphs.push_back(Share(blanks.Make(line))); });
         return paragraphs;
     }
-    const VObj::CArray<bool> starts = FindParagraphStarts(*text, room);
     std::size_t first = 0;
     for (std::size_t i = 1; i <= text->lines.size(); ++i) {
         if (i == text->lines.size() || extraction == EExtraction::SingleLines || starts[i]) {

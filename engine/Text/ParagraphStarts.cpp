@@ -14,16 +14,21 @@ namespace {
 
 class CParagraphStarts {
 public:
-    CParagraphStarts(const CRecognizedText& recognized, const VObj::CRect& column) : text(recognized) {
+    explicit CParagraphStarts(const CRecognizedText& recognized) : text(recognized) {
         CLook look;
         look.Add(text, 0, text.GetLength());
-        areLettersFull = look.AreLettersFull();
+        areLettersFull = !text.fonts.empty() || look.AreLettersFull();
         for (const CRecognizedLine& line : text.lines) {
             lines.push_back(Measure(line));
         }
+        for (std::size_t i = 0; i < text.fonts.size(); ++i) {
+            const auto& [size, isBold] = text.fonts[i];
+            lines[i].size = size != 0 ? size : lines[i].size;
+            lines[i].weight = !isBold ? 0 : *isBold ? 2 : 1;
+        }
         if (!lines.empty()) {
             FindHeights();
-            FindEdges(column);
+            FindEdges(text.room);
             FindWayOfStarting();
             FindWayOfItems();
             lines[0].isStart = true;
@@ -314,13 +319,13 @@ private:
     static bool IsInSentence(const CLine& above, const CLine& line) {
         return above.isBroken || (!above.endsSentence && line.beginsSmall);
     }
-    static bool LooksDifferent(const CLine& above, const CLine& line) {
+    bool LooksDifferent(const CLine& above, const CLine& line) const {
         const auto differ = [](double a, double b, double ratio) {
             return a != 0 && b != 0 && std::max(a, b) > ratio * std::min(a, b);
         };
-        return IsInSentence(above, line)
-                   ? differ(above.size, line.size, 1.4)
-                   : differ(above.size, line.size, 1.2) || differ(above.weight, line.weight, 1.35);
+        return IsInSentence(above, line) ? differ(above.size, line.size, 1.4)
+                                         : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
+                                               differ(above.weight, line.weight, 1.35);
     }
     /// Than usual, as those of headings are.
     bool HasLargeLetters(const CLine& line) const { return line.size * 0.45 > 1.2 * height; }
@@ -359,29 +364,34 @@ private:
         const CLine& above = lines[index - 1];
         const CLine& line = lines[index];
         const double step = line.left - above.left;
-        if (firstLine == EFirstLine::Hanging) {
-            return step < -0.8 * height && line.left <= line.edges.left + 0.8 * height && !above.isStart;
+        const bool canHang = firstLine == EFirstLine::Hanging;
+        if (IsInSentence(above, line) || (canHang && above.isStart)) {
+            return false;
+        }
+        if (canHang && step < -0.8 * height) {
+            return line.left <= line.edges.left + 0.8 * height;
         }
         const bool isAlone = index + 1 == lines.size() || lines[index + 1].left < line.left - 0.6 * height ||
                              IsShort(line, lines[index + 1]);
-        return step > 0.8 * height && step < 12 * height && isAlone && !IsInSentence(above, line);
+        return step > 0.8 * height && step < 12 * height && isAlone;
     }
 };
 
 }  // namespace
 
 /// Lines that run to the left are seen in a mirror.
-VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text, const VObj::CRect& room) {
+VObj::CArray<bool> FindParagraphStarts(const CRecognizedText& text) {
     if (!IsMostlyRightToLeft(text.text)) {
-        return CParagraphStarts(text, room).Get();
+        return CParagraphStarts(text).Get();
     }
     const auto turn = [](const VObj::CRect& rect) {
         return rect.IsEmpty() ? rect : VObj::CRect{-rect.right, rect.top, -rect.left, rect.bottom};
     };
     CRecognizedText mirrored = text;
+    mirrored.room = turn(text.room);
     std::ranges::for_each(mirrored.lines, [&](CRecognizedLine& line) { line.rect = turn(line.rect); });
     std::ranges::for_each(mirrored.chars, [&](CRecognizedChar& character) { character.rect = turn(character.rect); });
-    return CParagraphStarts(mirrored, turn(room)).Get();
+    return CParagraphStarts(mirrored).Get();
 }
 
 }  // namespace TextLayout

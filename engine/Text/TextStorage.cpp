@@ -2,6 +2,7 @@
 
 #include "Text/Formatting.h"
 #include "Text/ParagraphExtraction.h"
+#include "Text/ParagraphStarts.h"
 #include "Text/StoredTexts.h"
 #include "Text/TableGrid.h"
 #include "Text/TextFaces.h"
@@ -203,15 +204,17 @@ void CTextStorage::SetRecognizedText(const VObj::CGuid& id, CRecognizedText text
                                      Synthesis::TParagraphExtraction extraction) {
     VObj::Verify(IsSound(text));
     text.id = id;
+    const VObj::CArray<bool> starts = FindParagraphStarts(text);
     text.readings = {};
-    const VObj::CRect room = std::exchange(text.room, {});
+    text.room = {};
+    text.fonts = {};
     // Equal texts that are one object are compared in no time.
     std::shared_ptr<const CRecognizedText> recognized = GetRecognizedText(id);
     if (recognized == nullptr || *recognized != text) {
         recognized = std::make_shared<const CRecognizedText>(std::move(text));
     }
     CTextElement element;
-    element.paragraphs = ExtractParagraphs(std::move(recognized), room, extraction);
+    element.paragraphs = ExtractParagraphs(std::move(recognized), starts, extraction);
     std::erase_if(tokens, [&](const CLexicalToken& token) { return token.text == id; });
     SetElement(id, std::move(element));
 }

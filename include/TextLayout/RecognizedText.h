@@ -66,6 +66,16 @@ struct CRecognizedLine {
     friend auto operator<=>(const CRecognizedLine&, const CRecognizedLine&) = default;
 };
 
+/// What a page's own file says of a line's letters.
+struct CLineFont {
+    /// In pixels; 0 where it can't be true.
+    double size = 0;
+    /// Whether they are bold; nothing where only some are.
+    VObj::COptional<bool> isBold;
+
+    friend auto operator<=>(const CLineFont&, const CLineFont&) = default;
+};
+
 /// What else a character or a word may be.
 struct CReading {
     /// Where the character or the word begins.
@@ -120,6 +130,8 @@ struct CRecognizedText {
     /// Where its lines could stand: as far as other texts of the column go. Empty where nobody knows; none in a text
     /// storage.
     VObj::CRect room;
+    /// One for each line, where a file tells them; none in a text storage either.
+    VObj::CArray<CLineFont> fonts;
     /// Where the words begin that the recogniser's dictionaries have. None in a text storage either.
     VObj::CArray<int32_t> knownWords;
 
