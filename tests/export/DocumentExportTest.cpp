@@ -1,3 +1,5 @@
+#include "engine/ExportedPdf.h"
+#include "engine/PdfSamples.h"
 #include "support/AddedFiles.h"
 #include "support/Expect.h"
 #include "support/PageTexts.h"
@@ -18,6 +20,7 @@
 #include <Kavari/IClipboardExporter.h>
 #include <Kavari/IDocumentExporter.h>
 #include <Kavari/IDocumentPageEvents.h>
+#include <Kavari/IImageOperationData.h>
 #include <Kavari/IIncrementalPdfExporter.h>
 #include <Kavari/IKavariOptions.h>
 #include <Kavari/ISynthesisOptions.h>
@@ -211,6 +214,29 @@ TEST_F(DocumentExport, WorkersMakeTheSameFiles) {
     const auto made = exportAll(false);
     EXPECT_NE(made[1], made[2]);
     EXPECT_TRUE(exportAll(true) == made);
+}
+
+/// As the page's own file had them, but for what somebody has painted over.
+TEST_F(DocumentExport, PdfFilesHaveTheWordsInPictures) {
+    const VObj::CRollback stopping([] { GetBackgroundProcessesManager()->StopAll(); });
+    Tests::WriteText(folder / u"chart.pdf", Tests::MakePdf({{"BT /F 12 Tf 9 30 Td (Rent paid) Tj ET"}}));
+    pages = document->GetProcessor().AddImageFiles({folder / u"chart.pdf"}, {});
+    {
+        const CDocumentPageLock lock(pages);
+        CEraseImageOperationData bar;
+        bar.rect = pages[0]->GetSourceAuxData()->GetTextLayer()->GetShownLetters().back();
+        pages[0]->ModifyImage(TImageOperation::Erase, &bar);
+        Tests::AddBlock(*pages[0], 1, TBlockType::RasterPicture).SetRegion({{0, 0, 300, 300}});
+    }
+    for (const auto mode : {TPdfExportMode::ImageOnText, TPdfExportMode::TextAndPictures}) {
+        Options().GetPdfOptions()->SetExportMode(mode);
+        for (const bool usesWorkers : {false, true}) {
+            EXPECT_EQ(Export(EFormat::Pdf, u"a.pdf", ESplit::SingleFile, usesWorkers), TExportResult::Exported);
+            const std::string file = Tests::Unpack(out + u"/a.pdf");
+            EXPECT_THAT(file, HasSubstr("<00520065006E00740020>"));  // "Rent "
+            EXPECT_THAT(file, Not(HasSubstr("<0070")));              // "paid"
+        }
+    }
 }
 
 TEST_F(DocumentExport, SaysWhatWasNeverRecognised) {

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
+#include "OcrExport/Page/PictureLabels.h"
 #include "OcrExport/Page/ScanPlaces.h"
 #include "OcrExport/Page/Tables.h"
 #include "Text/PlacedText.h"
@@ -294,6 +295,9 @@ private:
             case EBlockKind::RasterPicture:
             case EBlockKind::VectorPicture:
                 read.content = EContent::Picture;
+                if (data.labels != nullptr) {
+                    ReadElement(*data.labels, block.id, read, place);
+                }
                 break;
             case EBlockKind::Separator:
                 read.content = EContent::Separator;
@@ -303,7 +307,7 @@ private:
                              read);
                 break;
             default:
-                ReadElement(block.id, read, place);
+                ReadElement(*data.texts, block.id, read, place);
         }
         if (read.content == EContent::Table) {
             CompleteCells(block, read);
@@ -312,8 +316,9 @@ private:
         return read;
     }
 
-    void ReadElement(const VObj::CGuid& id, CBlock& read, Export::CTextPosition place) const {
-        const VObj::CPtr<TextLayout::IPageElement> element = data.texts->FindElement(id);
+    void ReadElement(TextLayout::ITextStorage& texts, const VObj::CGuid& id, CBlock& read,
+                     Export::CTextPosition place) const {
+        const VObj::CPtr<TextLayout::IPageElement> element = texts.FindElement(id);
         if (const auto table = VObj::As<TextLayout::ITextTable>(element)) {
             ReadTable(table->GetGrid(), read, place);
         } else if (const auto text = VObj::As<TextLayout::IText>(element)) {
@@ -352,7 +357,7 @@ private:
             own.content.rect = own.content.onPicture = {column(cell.grid.left), row(cell.grid.top),
                                                         column(cell.grid.right), row(cell.grid.bottom)};
             ++place.cell;
-            ReadElement(cell.content, own.content, place);
+            ReadElement(*data.texts, cell.content, own.content, place);
             if (rules.colorsCells) {
                 TakeGround(own, rules.doubtfulBackground);
             }
@@ -632,7 +637,7 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
     }
     const CPageTexts source{data.GetLayout(), data.GetTextStorage(),
                             rules.takesReadings ? data.GetTextVariantsStorage() : nullptr,
-                            data.GetPageStructureForRead()};
+                            data.GetPageStructureForRead(), rules.takesLabels ? ReadPictureLabels(data) : nullptr};
     const bool isBound = source.structure == nullptr || source.structure->IsReady();
     if (!isBound) {  // nothing is asked for but what stands on the page
         source.structure->Bind(source.texts,

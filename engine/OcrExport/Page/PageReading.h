@@ -36,6 +36,8 @@ struct CReadingRules {
     bool usesScanPlaces = false;
     /// What else characters and words may be.
     bool takesReadings = false;
+    /// What the page's file writes in a picture becomes the picture's text.
+    bool takesLabels = false;
     /// The picture is made anew from the scan, without the changes that its page's data forbid.
     bool recreatesPicture = false;
     /// Attributes that are written; the others are cleared.
@@ -68,9 +70,11 @@ struct CPageChanges {
 struct CPageTexts {
     VObj::CPtr<DocumentProcessing::ILayout> layout;
     VObj::CPtr<TextLayout::ITextStorage> texts;
-    // Both may be null.
+    // All may be null.
     VObj::CPtr<TextLayout::ITextVariantsStorage> readings = nullptr;
     VObj::CPtr<TextLayout::IPageStructure> structure = nullptr;
+    /// Texts of pictures.
+    VObj::CPtr<TextLayout::ITextStorage> labels = nullptr;
 };
 
 /// The styles may be null. No word that touches a hidden part is read.

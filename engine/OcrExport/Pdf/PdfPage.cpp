@@ -173,10 +173,7 @@ private:
     }
 
     void AddBlock(const CBlock& block, int32_t parent) {
-        if (block.content == EContent::Picture) {
-            AddFigure(block, parent);
-        }
-        AddParagraphs(block, parent);
+        AddParagraphs(block, block.content == EContent::Picture ? AddFigure(block, parent) : parent);
         if (block.cells.empty()) {
             return;
         }
@@ -214,13 +211,13 @@ private:
             }
             const int32_t outer = open.empty() ? parent : open.back().item;
             if (!rules.isTagged || level.value_or(-1) < 0) {
-                AddParagraph(paragraph, block.turn, outer, "P");
+                AddParagraph(paragraph, block, outer, "P");
                 continue;
             }
             if (open.empty() || open.back().level < *level) {
                 open.push_back({*level, AddPart("L", outer)});
             }
-            open.back().item = AddParagraph(paragraph, block.turn, AddPart("LI", open.back().part), "LBody");
+            open.back().item = AddParagraph(paragraph, block, AddPart("LI", open.back().part), "LBody");
         }
     }
 
@@ -244,10 +241,10 @@ private:
         content += PdfText(rules.isTagged ? "/Artifact BMC " : "", operators, rules.isTagged ? " EMC\n" : "\n");
     }
 
-    /// Its pixels were drawn with the page's. An empty path marks where it stands.
-    void AddFigure(const CBlock& block, int32_t parent) {
+    /// Its pixels were drawn with the page's. An empty path marks where it stands. Answers which part it is.
+    int32_t AddFigure(const CBlock& block, int32_t parent) {
         if (!rules.isTagged || block.rect.IsEmpty()) {
-            return;
+            return parent;
         }
         const std::string place = GetPlace(block.rect, " ");
         const VObj::CUnicodeString caption = FindCaption(block);
@@ -255,8 +252,8 @@ private:
                            page.ToPoints(page.size.height - block.rect.bottom), " ",
                            page.ToPoints(block.rect.right - block.rect.left), " ",
                            page.ToPoints(block.rect.bottom - block.rect.top), " re n EMC\n");
-        AddPart("Figure", parent, markCount++,
-                PdfText("/Alt", PdfString(caption), "/A<</O/Layout/Placement/Block/BBox[", place, "]>>"));
+        return AddPart("Figure", parent, markCount++,
+                       PdfText("/Alt", PdfString(caption), "/A<</O/Layout/Placement/Block/BBox[", place, "]>>"));
     }
     /// What is said of a picture beside it stands for it where it can't be seen.
     VObj::CUnicodeString FindCaption(const CBlock& picture) const {
@@ -284,8 +281,11 @@ private:
                        page.ToPoints(rect.right), between, page.ToPoints(page.size.height - rect.top));
     }
 
+    /// What stands in a picture is seen there.
+    bool IsShown(const CBlock& block) const { return rules.ShowsText() && block.content != EContent::Picture; }
+
     /// Answers which part it is.
-    int32_t AddParagraph(const CParagraph& paragraph, ETurn turn, int32_t parent, std::string_view usualTag) {
+    int32_t AddParagraph(const CParagraph& paragraph, const CBlock& block, int32_t parent, std::string_view usualTag) {
         const bool isHeading = paragraph.role == TextLayout::EStyleRole::Heading;
         const int32_t level = std::clamp(paragraph.level, 1, 6);
         if (isHeading) {
@@ -298,20 +298,21 @@ private:
             const std::string tag = isHeading ? PdfText("H", level) : std::string(usualTag);
             mark = markCount++;
             part = AddPart(tag, parent, mark);
-            content += rules.ShowsText() ? "" : PdfText("/", tag, "<</MCID ", mark, ">>BDC\n");
+            content += IsShown(block) ? "" : PdfText("/", tag, "<</MCID ", mark, ">>BDC\n");
         }
-        content += rules.ShowsText() ? "" : "BT 3 Tr\n";
+        content += IsShown(block) ? "" : "BT 3 Tr\n";
         for (const CLine& line : paragraph.lines) {
-            AddLine(line, turn, mark);
+            AddLine(line, block, mark);
         }
-        content += rules.ShowsText() ? "" : rules.isTagged ? "ET EMC\n" : "ET\n";
+        content += IsShown(block) ? "" : rules.isTagged ? "ET EMC\n" : "ET\n";
         return part;
     }
 
     /// Readers expect a line as it is seen: its words from left to right, each with the blank after it, the characters
     /// of a word in the order that is seen, brackets mirrored. They turn right-to-left text back themselves.
-    void AddLine(const CLine& line, ETurn turn, int32_t mark) {
+    void AddLine(const CLine& line, const CBlock& block, int32_t mark) {
         const UBiDiLevel direction = GetDirection(line.text);
+        const ETurn turn = block.turn;
         VObj::CArray<CWord> words = line.words;
         std::ranges::sort(words, {}, [&](const CWord& word) {
             const VObj::CRect& rect = word.rect;
@@ -321,11 +322,11 @@ private:
                                                      : rect.left;
         });
         const double size = std::max(std::round(line.size / 2.0) / 10, 1.0);
-        content += rules.ShowsText() ? "" : PdfText("/F ", size, " Tf\n");
+        content += IsShown(block) ? "" : PdfText("/F ", size, " Tf\n");
         for (const CWord& word : words) {
             const auto text = line.GetText(word);
             const CPdfWordPlace place = FindPlace(word, turn);
-            if (rules.ShowsText()) {
+            if (IsShown(block)) {
                 ShowWord(line, word, place, turn, mark);
             } else {
                 const bool goesOn = line.breaksWord && word.end == line.words.back().end;
@@ -496,6 +497,8 @@ CReadingRules MakeReadingRules(const CPdfPageRules& rules) {
     reading.keepsColors = rules.Has(TPdfExportOptions::KeepTextAndBackgroundColor);
     reading.colorsCells = true;
     reading.findsLinks = false;  // words are looked at one by one
+    reading.takesLabels =
+        rules.mode != TPdfExportMode::TextAndPictures || rules.Has(TPdfExportOptions::KeepPictures);
     reading.recreatesPicture = rules.Has(TPdfExportOptions::RecreateImageWithoutForbiddenPreprocessings);
     return reading;
 }

@@ -137,7 +137,10 @@ VObj::CPtr<TextLayout::IPageStructure> CPageDataImpl::GetPageStructureForRead() 
 
 VObj::CPtr<AuxInfo::IPageAuxData> CPageDataImpl::GetSourceAuxData() {
     if (!page) {
-        return nullptr;
+        IPageProcessingData& source = Translator().GetSource();
+        return fileSessions != nullptr
+                   ? fileSessions->FindSourceAuxData(source.GetImageLoadData(), source.GetDocumentOptions())
+                   : nullptr;
     }
     Verify(!page->IsDeleted());
     if (page->IsLockHeld()) {

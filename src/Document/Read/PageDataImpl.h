@@ -13,15 +13,19 @@
 
 namespace Kavari {
 
+class CPageSessionHolder;
+
 /// A page for the components that read, recognise or export it, as long as a translator works on it. What it gives out
 /// are the translator's items.
 class CPageDataImpl : public TextLayout::IPageData {
 public:
     using CSourceReader = std::function<VObj::CPtr<ImageDocument::IImageDocument>()>;
 
-    /// The reader is for a page that doesn't know the file of its source image.
-    explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator, CSourceReader sourceReader = {})
-        : readSource(std::move(sourceReader)), translator(&pageTranslator) {}
+    /// The reader is for a page that doesn't know the file of its source image. Without sessions nobody asks what that
+    /// file says.
+    explicit CPageDataImpl(CBatchPageDataTranslator& pageTranslator, CPageSessionHolder* pageSessions = nullptr,
+                           CSourceReader sourceReader = {})
+        : fileSessions(pageSessions), readSource(std::move(sourceReader)), translator(&pageTranslator) {}
     /// A live page, which one of those that are worked on may get a translator for.
     CPageDataImpl(CBatchPage& ownerPage, bool canHaveTranslator) : page(&ownerPage), isInSet(canHaveTranslator) {}
 
@@ -50,7 +54,7 @@ public:
     VObj::CPtr<IPropertySet> GetLayoutProperties() override;
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override;
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override;
-    /// Null without a live page. One that isn't supplied need not be held; it is read as it is stored.
+    /// Null without a live page or sessions. A page that isn't supplied need not be held; it is read as it is stored.
     VObj::CPtr<AuxInfo::IPageAuxData> GetSourceAuxData() override;
     int32_t GetSourceAuxDataPageIndex() override;
 
@@ -58,6 +62,7 @@ private:
     /// Null for a page whose data a task has taken along.
     const VObj::CPtr<CBatchPage> page;
     const bool isInSet = true;
+    CPageSessionHolder* const fileSessions = nullptr;
     const CSourceReader readSource;
     /// Null while the page is not supplied.
     CBatchPageDataTranslator* translator = nullptr;

@@ -40,7 +40,7 @@ void CExportTask::WorkOnPage(IGenericTaskCallback& callback) {
     CBatchPageDataTranslator translator(GetPage(), VObj::Make<CPageForParams>(GetPage(), GetContext().GetSessions()),
                                         TextData, GetContext().GetDocumentData());
     CExportTaskCallback taskCallback(callback);
-    pageTask->ProcessPage(*VObj::Make<CPageDataImpl>(translator), taskCallback);
+    pageTask->ProcessPage(*VObj::Make<CPageDataImpl>(translator, &GetContext().GetSessions()), taskCallback);
 }
 
 }  // namespace Kavari

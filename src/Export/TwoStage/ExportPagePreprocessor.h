@@ -49,7 +49,7 @@ protected:
 class CExportPageDataImpl final : private CExportPageWork, public CPageDataImpl {
 public:
     explicit CExportPageDataImpl(const CExportPageParts& parts)
-        : CExportPageWork(parts), CPageDataImpl(pageTranslator, MakeSourceReader(parts.sourceImage)) {}
+        : CExportPageWork(parts), CPageDataImpl(pageTranslator, sessions.Get(), MakeSourceReader(parts.sourceImage)) {}
 
     IDocumentOptions& GetOptions() const { return source->GetDocumentOptions(); }
 };
