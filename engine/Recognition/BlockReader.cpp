@@ -70,17 +70,17 @@ void CBlockReader::Add(const CBlocks& blocks) {
             for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
                 VObj::Verify(!cell.content->id.IsNull());
                 if (ids.insert(cell.content->id).second) {
-                    AddText(cell.content, true);
+                    AddText(cell.content, table->region->GetBoundingRect());
                 }
             }
         } else {
-            AddText(block, false);
+            AddText(block);
         }
         groups.push_back({block, firstJob, jobs.size()});
     }
 }
 
-void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
+void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, const VObj::COptional<VObj::CRect>& table) {
     const VObj::CPtr<ITextBlock> text = VObj::As<ITextBlock>(block);
     if (text == nullptr) {
         return;
@@ -97,7 +97,7 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, bool isCell) {
         const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
         report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
     }
-    jobs.push_back({text, isCell || text->isInCell, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
+    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
 }
 
 void CBlockReader::TakeFileText() {
@@ -306,7 +306,8 @@ void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*
 /// A part of a block on the straight page, without the lines around a cell.
 VObj::CRect CBlockReader::GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part) {
     const int32_t line = job.isCell ? std::max(straight.resolution / 60, 1) : 0;
-    return Widened(straight.placement.FromPicture(part), -line, -line);
+    return Widened(job.table ? straight.placement.FromPicture(part, *job.table) : straight.placement.FromPicture(part),
+                   -line, -line);
 }
 
 void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const {

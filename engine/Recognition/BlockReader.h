@@ -34,6 +34,8 @@ private:
     struct CJob {
         VObj::CPtr<DocumentProcessing::ITextBlock> block;
         bool isCell = false;
+        /// The place of the table that it is read with.
+        VObj::COptional<VObj::CRect> table;
         uint32_t paramsId = 0;
         /// That of the page, where it matters.
         int32_t script = -1;
@@ -55,7 +57,7 @@ private:
     VObj::CArray<CJob> jobs;
     std::set<VObj::CGuid> ids;
 
-    void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, bool isCell);
+    void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
     CJob* FindJob(const CFoundPage::CText& text, uint32_t paramsId);
     bool IsAskedFor(const CFoundPage& found);
     void ReadFound(CFoundPage& found);

@@ -59,7 +59,8 @@ CBlockMaker::CBlock CBlockMaker::MakeSeparator(const VObj::CRect& place) const {
 }
 
 CBlockMaker::CBlock CBlockMaker::MakeTable(const CTableGrid& grid) const {
-    const auto table = Make<ITableBlock>(u"DocumentProcessing.TableBlock", {grid.GetRect()});
+    const auto table = Make<ITableBlock>(u"DocumentProcessing.TableBlock", {});
+    table->region->SetRects({straight.placement.ToPicture(grid.GetRect(), true)});
     SetGrid(*table, grid);
     return table;
 }

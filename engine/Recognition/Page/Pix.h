@@ -60,6 +60,10 @@ inline VObj::CRect Enlarged(const VObj::CRect& rect, int32_t scale) {
     return {rect.left * scale, rect.top * scale, rect.right * scale, rect.bottom * scale};
 }
 
+inline VObj::CPoint MiddleOf(const VObj::CRect& rect) {
+    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+}
+
 inline int64_t Area(const VObj::CRect& rect) {
     return rect.IsEmpty() ? 0 : int64_t{Width(rect)} * Height(rect);
 }

@@ -85,12 +85,14 @@ VObj::CSize CPlacement::GetUprightSize() const {
     return quarters % 2 == 0 ? picture : VObj::CSize{picture.height, picture.width};
 }
 
-VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
+VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect, bool isTable) const {
     VObj::CRect upright = rect;
     const VObj::CSize size = GetUprightSize();
     if (angle != 0) {
-        const double width = Width(rect) * std::cos(angle) + Height(rect) * std::sin(std::abs(angle));
-        const double height = Height(rect) * std::cos(angle) + Width(rect) * std::sin(std::abs(angle));
+        const double cosine = isTable ? 1 : std::cos(angle);
+        const double sine = isTable ? 0 : std::sin(std::abs(angle));
+        const double width = Width(rect) * cosine + Height(rect) * sine;
+        const double height = Height(rect) * cosine + Width(rect) * sine;
         const double x = (rect.left + rect.right - straight.width) / 2.0;
         const double y = (rect.top + rect.bottom - straight.height) / 2.0;
         const double middleX = x * std::cos(angle) + y * std::sin(angle) + size.width / 2.0;
@@ -105,8 +107,18 @@ VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect) const {
     return Reduce(Enlarged(turned, scale.joined), scale.parts);
 }
 
+VObj::CRect CPlacement::ToUpright(const VObj::CRect& rect) const {
+    return TurnRect(Reduce(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
+}
+
+VObj::CRect CPlacement::FromPicture(const VObj::CRect& cell, const VObj::CRect& table) const {
+    const VObj::CPoint from = MiddleOf(ToUpright(table));
+    const VObj::CPoint to = MiddleOf(FromPicture(table));
+    return Moved(ToUpright(cell), to.x - from.x, to.y - from.y);
+}
+
 VObj::CRect CPlacement::FromPicture(const VObj::CRect& rect) const {
-    const VObj::CRect upright = TurnRect(Reduce(Enlarged(rect, scale.parts), scale.joined), picture, quarters);
+    const VObj::CRect upright = ToUpright(rect);
     if (angle == 0) {
         return upright;
     }

@@ -15,10 +15,13 @@ public:
     CPlacement Turned(int32_t otherQuarters) const { return {picture, otherQuarters, 0, {}, scale}; }
 
     int32_t GetQuarters() const { return quarters; }
-    /// The smallest rectangle on the picture that holds the one on the page.
-    VObj::CRect ToPicture(const VObj::CRect& rect) const;
+    /// The smallest rectangle on the picture that holds the one on the page; for a table, whose lines are level there,
+    /// too, one of the same size.
+    VObj::CRect ToPicture(const VObj::CRect& rect, bool isTable = false) const;
     /// The reverse. A rectangle that `ToPicture` gave becomes what it was, up to a pixel of the picture.
     VObj::CRect FromPicture(const VObj::CRect& rect) const;
+    /// The reverse for a cell.
+    VObj::CRect FromPicture(const VObj::CRect& cell, const VObj::CRect& table) const;
 
 private:
     VObj::CSize picture;
@@ -28,6 +31,7 @@ private:
     CPageScale scale;
 
     VObj::CSize GetUprightSize() const;
+    VObj::CRect ToUpright(const VObj::CRect& rect) const;
 };
 
 struct CStraightPage {

@@ -13,10 +13,6 @@ namespace Recognition {
 
 namespace {
 
-VObj::CPoint MiddleOf(const VObj::CRect& rect) {
-    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-}
-
 bool Holds(const VObj::CRect& rect, VObj::CPoint point) {
     return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
 }
