@@ -1126,6 +1126,40 @@ TEST(Recognition, FindsTablesWithFaintLinesAndADarkHead) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, ReadsSheetsThatWereScannedAskew) {
+    Tests::CDrawnPage page({2400, 1200});
+    page.Write("The list of the baskets", 150, 240);
+    const int rowHeight = 62;
+    page.Fill({150, 258, 2250, 258 + rowHeight}, 215);
+    VObj::CString wanted;
+    for (int row = 0; row < 9; ++row) {
+        const int y = 258 + row * rowHeight;
+        page.Fill({150, y, 2252, y + 2}, 150);
+        int x = 150;
+        for (const char* const word : {"Basket", "Green", "Heavy", "Price"}) {
+            page.Write(word, x + 8, y + 48);
+            wanted += word + VObj::CString(x > 1600 ? "\n" : " ");
+            x += 525;
+        }
+    }
+    page.Fill({150, 258 + 9 * rowHeight, 2252, 260 + 9 * rowHeight}, 150);
+    for (int x = 150; x <= 2250; x += 525) {
+        page.Fill({x, 258, x + 2, 258 + 9 * rowHeight}, 150);
+    }
+    page.Write("Please bring them back", 150, 320 + 9 * rowHeight);
+    page.Skew(1.5f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_NE(table, nullptr);
+    VObj::CString cells;
+    for (const CTableCell& cell : table->GetCells()) {
+        cells += work.TextOf(*cell.content) + (cell.place.right == 4 ? "\n" : " ");
+    }
+    EXPECT_EQ(cells, wanted);
+}
+
 TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
     Tests::CDrawnPage page({1500, 900});
     const char* const rows[] = {"Apples\tGreen\tTwelve", "Pears\tYellow\tSeven", "Plums\tBlue\tForty"};

@@ -168,6 +168,16 @@ void DropSecondLines(VObj::CArray<int32_t>& lines, int32_t nearest) {
     lines.erase(second.begin(), second.end());
 }
 
+/// Where lines go on beyond the last one that crosses them, there are cells, too.
+void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int32_t least) {
+    if (lines.front() - ends.begin > least) {
+        lines.insert(lines.begin(), ends.begin);
+    }
+    if (ends.end - lines.back() > least) {
+        lines.push_back(ends.end);
+    }
+}
+
 CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
     CPix text = Checked(pixSubtract(nullptr, region, across));
     pixSubtract(text.get(), text.get(), down);
@@ -254,23 +264,37 @@ bool AreRows(const CTableGrid& lines, const VObj::CArray<VObj::CRect>& words) {
 /// What is long and thin on a page of half the size, also where it is lighter than any ink.
 CPix FindRules(PIX* gray, PIX* ink, int32_t resolution) {
     constexpr int32_t ground = 200;
-    constexpr int32_t faintest = ground - 12;
+    constexpr int32_t faintest = 12;
+    constexpr int32_t thickest = 7;
     constexpr int32_t leastInch = 50;
     constexpr int32_t leastLetter = 4;
     // Many files tell a wrong resolution, at which the strokes of letters would be lines.
     const int32_t inch = std::max({resolution, leastInch, 12 * MeasureUsualLetters(FindShapes(ink), leastLetter)});
-    const CPix rules = Checked(pixThresholdToBinary(EvenGround(gray, ground, inch).get(), faintest));
+    // Darker than both sides, as tinted bars are not.
+    const CPix even = EvenGround(gray, ground, inch);
+    const CPix contrast = Checked(pixCloseGray(even.get(), thickest, thickest));
+    pixSubtractGray(contrast.get(), contrast.get(), even.get());
+    const CPix rules = Checked(pixThresholdToBinary(contrast.get(), faintest));
+    pixInvert(rules.get(), rules.get());
     pixOr(rules.get(), rules.get(), ink);
-    // Pictures, dark bars, and the frames of stamps, whose edges would be many short lines.
-    const CPix areas = Checked(pixOpenBrick(nullptr, rules.get(), inch / 25, inch / 25));
-    pixSubtract(rules.get(), rules.get(), Checked(pixDilateBrick(nullptr, areas.get(), 5, 5)).get());
     // The soft edges of letters would join to lines. What is thinner than a letter is a piece of one.
     const CPix thick = Checked(pixSelectBySize(ink, 3, 3, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
     const CPix letters =
         Checked(pixSelectBySize(thick.get(), inch / 2, inch / 2, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
-    pixSubtract(rules.get(), rules.get(), Checked(pixDilateBrick(nullptr, letters.get(), 5, 5)).get());
-    CPix across = Checked(pixCloseSafeBrick(nullptr, rules.get(), 5, 3));
-    const CPix down = Checked(pixCloseSafeBrick(nullptr, rules.get(), 3, 5));
+    const auto withoutLetters = [&](int32_t width) {
+        const CPix wider = Checked(pixDilateBrick(nullptr, letters.get(), width, 3));
+        return Checked(pixSubtract(nullptr, rules.get(), wider.get()));
+    };
+    CPix across = withoutLetters(3);
+    const CPix down = withoutLetters(1);  // may stand close to the letters of narrow cells
+    // Grain and what shows through the paper would be many short lines.
+    const CPix areas = Checked(pixCloseSafeBrick(nullptr, across.get(), 5, 5));
+    pixOpenBrick(areas.get(), areas.get(), inch / 25, inch / 25);
+    pixDilateBrick(areas.get(), areas.get(), 5, 5);
+    pixSubtract(across.get(), across.get(), areas.get());
+    pixSubtract(down.get(), down.get(), areas.get());
+    pixCloseSafeBrick(across.get(), across.get(), 5, 3);
+    pixCloseSafeBrick(down.get(), down.get(), 3, 5);
     pixOpenBrick(across.get(), across.get(), inch / 5, 1);
     pixOpenBrick(down.get(), down.get(), 1, inch / 5);
     pixOr(across.get(), across.get(), down.get());
@@ -300,11 +324,12 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
     pixOr(lines.get(), lines.get(), down.get());
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, lines.get(), 5, 5));
     VObj::CArray<CTableGrid> tables;
+    constexpr int32_t margin = 4;
     for (const VObj::CRect& shape : FindShapes(joined.get())) {
         if (Width(shape) < resolution / 2 || Height(shape) < resolution / 5) {
             continue;
         }
-        const VObj::CRect place = Common(Widened(shape, 4, 4), BoundsOf(binary));
+        const VObj::CRect place = Common(Widened(shape, margin, margin), BoundsOf(binary));
         const CPix drawn = Cut(joined.get(), place);
         const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
         const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));  // tints may break them
@@ -317,6 +342,8 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             continue;
         }
+        AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
+        AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
         grid.spans = CSpanFinder(grid, drawn.get(), text.get(), resolution / 12).Find();
         if (params.singleLineTables) {
