@@ -56,14 +56,6 @@ bool IsBox(const CDrawnShape& shape) {
     return shape.kind == EKind::Outline || shape.kind == EKind::Area;
 }
 
-/// The mark of a scale.
-bool IsTick(const CDrawnShape& shape) {
-    constexpr double shortest = 2;  // dots lead from a name to its price
-    constexpr double longest = 6;
-    const double length = std::max(Width(shape.place), Height(shape.place));
-    return shape.kind == EKind::Line && length > shortest && length < longest;
-}
-
 /// Counts the steps of all that grows with the square of what a page holds, and throws when a page takes too long.
 class CEffort {
 public:
@@ -100,6 +92,27 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
     return lines;
 }
 
+/// Whether some of these are the marks of a scale: short lines in a row. A frame may have some at its corners.
+bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr double shortest = 2;  // dots lead from a name to its price
+    constexpr double longest = 6;
+    std::erase_if(shapes, [](const CDrawnShape& shape) {
+        const double length = std::max(Width(shape.place), Height(shape.place));
+        return shape.kind != EKind::Line || length <= shortest || length >= longest;
+    });
+    effort.Add(shapes.size() * shapes.size());
+    return std::ranges::any_of(shapes, [&](const CDrawnShape& tick) {
+        const bool isLevel = Width(tick.place) > Height(tick.place);
+        const auto begin = isLevel ? &CPlace::left : &CPlace::top;
+        const auto end = isLevel ? &CPlace::right : &CPlace::bottom;
+        const auto isInRow = [&](const CPlace& other) {
+            return std::abs(other.*begin - tick.place.*begin) + std::abs(other.*end - tick.place.*end) < 1;
+        };
+        return std::ranges::count_if(shapes, isInRow, &CDrawnShape::place) >= fewest;
+    });
+}
+
 class CPictureFinder {
 public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& textWords, double width,
@@ -122,8 +135,6 @@ public:
 private:
     /// Points between parts of one drawing.
     static constexpr double Near = 6;
-    /// Of a scale.
-    static constexpr std::ptrdiff_t FewestTicks = 4;
 
     struct CPicture {
         CPlace place;
@@ -152,8 +163,8 @@ private:
     void JoinShapes();
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
-    void AddDrawing(const std::vector<std::size_t>& group);
-    bool AreLinked(const std::vector<std::size_t>& group);
+    void AddDrawing(const std::vector<CDrawnShape>& group);
+    bool AreLinked(const std::vector<CDrawnShape>& group);
     void JoinFlatOnes();
     bool HasScale(const CPlace& ground);
     std::ptrdiff_t CountRows(const CPlace& place);
@@ -201,12 +212,17 @@ bool CPictureFinder::HoldsText(const CPlace& place) {
     });
 }
 
-/// Texts run over the edges of what is drawn behind them.
+/// Texts run over the edges of what is drawn behind them, and titles stand on bands that are hardly higher.
 bool CPictureFinder::IsBehindText(const CPicture& picture) {
     constexpr std::size_t mostLabels = 25;  // on a drawing as large as its page, which may also be a decorated text
     const CPlace& place = picture.place;
     effort.Add(lines.size());
-    return HoldsText(place) || (Area(place) > 0.7 * Area(page) && GetWords(place).size() > mostLabels) ||
+    const bool isBand = 2 * Width(place) > Width(page);
+    const auto isTitle = [&](const CPlace& line) {
+        return HoldsMiddle(place, line) && 3 * Height(line) > Height(place) && Width(line) > Height(line);
+    };
+    return (isBand && std::ranges::any_of(lines, isTitle)) || HoldsText(place) ||
+           (Area(place) > 0.7 * Area(page) && GetWords(place).size() > mostLabels) ||
            (!picture.isRaster && std::ranges::any_of(lines, [&](const CPlace& line) {
                const double height = Height(line);
                const double middle = (line.top + line.bottom) / 2;
@@ -256,11 +272,11 @@ void CPictureFinder::JoinShapes() {
 }
 
 void CPictureFinder::FindDrawings() {
-    std::vector<std::vector<std::size_t>> members(shapes.size());
+    std::vector<std::vector<CDrawnShape>> members(shapes.size());
     for (std::size_t i = 0; i < shapes.size(); ++i) {
-        members[GroupOf(i)].push_back(i);
+        members[GroupOf(i)].push_back(shapes[i]);
     }
-    for (const std::vector<std::size_t>& group : members) {
+    for (const std::vector<CDrawnShape>& group : members) {
         if (!group.empty()) {
             AddDrawing(group);
         }
@@ -269,19 +285,19 @@ void CPictureFinder::FindDrawings() {
 
 /// Whether boxes or drawings stand apart from each other and lines lead from one to the other. Those of tables touch,
 /// or lines run along several.
-bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
+bool CPictureFinder::AreLinked(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewest = 3;
     std::vector<CPlace> boxes;
-    for (const std::size_t index : group) {
-        if (IsBox(shapes[index]) || shapes[index].kind == EKind::Drawing) {
-            boxes.push_back(Widened(shapes[index].place, 1));
+    for (const CDrawnShape& shape : group) {
+        if (IsBox(shape) || shape.kind == EKind::Drawing) {
+            boxes.push_back(Widened(shape.place, 1));
         }
     }
     effort.Add(boxes.size() * group.size());
-    const auto runsAlongSeveral = [&](std::size_t line) {
+    const auto runsAlongSeveral = [&](const CDrawnShape& line) {
         constexpr double thin = 3;  // others have several parts
-        const CPlace& place = shapes[line].place;
-        return shapes[line].kind == EKind::Line && std::min(Width(place), Height(place)) < thin &&
+        const CPlace& place = line.place;
+        return line.kind == EKind::Line && std::min(Width(place), Height(place)) < thin &&
                std::ranges::count_if(boxes, [&](const CPlace& box) {
                    const CPlace common = Common(place, box);
                    return Touch(place, box) && std::max(Width(common), Height(common)) > Near;
@@ -295,9 +311,9 @@ bool CPictureFinder::AreLinked(const std::vector<std::size_t>& group) {
 }
 
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
-void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
+void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
-    CPlace whole = shapes[group.front()].place;
+    CPlace whole = group.front().place;
     std::optional<CPlace> sure;
     std::optional<CPlace> bars;
     std::size_t barCount = 0;
@@ -305,8 +321,7 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     const auto join = [](std::optional<CPlace>& known, const CPlace& place) {
         known = known ? Joined(*known, place) : place;
     };
-    for (const std::size_t index : group) {
-        const CDrawnShape& shape = shapes[index];
+    for (const CDrawnShape& shape : group) {
         whole = Joined(whole, shape.place);
         isRaster |= shape.kind == EKind::Picture;
         if (shape.kind == EKind::Picture || shape.kind == EKind::Drawing) {
@@ -319,8 +334,7 @@ void CPictureFinder::AddDrawing(const std::vector<std::size_t>& group) {
     if (barCount >= fewestBars) {
         join(sure, *bars);
     }
-    const auto toShape = [&](std::size_t index) -> const CDrawnShape& { return shapes[index]; };
-    if (AreLinked(group) || std::ranges::count_if(group, IsTick, toShape) >= FewestTicks) {
+    if (AreLinked(group) || HoldScale(group, effort)) {
         sure = whole;
     }
     if (sure && IsFlat(whole)) {
@@ -351,9 +365,11 @@ void CPictureFinder::JoinFlatOnes() {
 
 /// Whether a scale is drawn inside, as a photo has none.
 bool CPictureFinder::HasScale(const CPlace& ground) {
+    std::vector<CDrawnShape> inside;
     effort.Add(shapes.size());
-    const auto isInside = [&](const CDrawnShape& shape) { return IsTick(shape) && Holds(ground, shape.place); };
-    return std::ranges::count_if(shapes, isInside) >= FewestTicks;
+    std::ranges::copy_if(shapes, std::back_inserter(inside),
+                         [&](const CDrawnShape& shape) { return Holds(ground, shape.place); });
+    return HoldScale(std::move(inside), effort);
 }
 
 /// How often several texts stand side by side.

@@ -250,6 +250,13 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
                     .entries = Page}),
               "Item\nCount\nPrice\nServer\nin May\n1\n149.00\nStorage\nin June\n3\n112.50");
     EXPECT_EQ(layout->root->children.size(), 1u);
+
+    // The line below the last row touches it.
+    EXPECT_EQ(
+        Read({.content = Write("Thomas Morley", 60, 260) + Write("1557", 300, 260) + Write("Joseph Haydn", 60, 246) +
+                         Write("1732", 300, 246) + Write("Mass in D minor", 60, 235),
+              .entries = Page}),
+        "Thomas Morley\n1557\nJoseph Haydn\n1732\nMass in D minor");
 }
 
 TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
@@ -337,6 +344,13 @@ TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
     EXPECT_EQ(Read({.content = Write(contents, 60, 260), .entries = Page}), contents);
 }
 
+TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + ".7 g 60 150 30 14 re 91 150 30 14 re f 0 g " +
+                               Write("N", 71, 153, 10) + Write("N", 102, 153, 10),
+                    .entries = Page}),
+              Story + "\nN N");
+}
+
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
     Tests::CDrawnPage drawn({1000, 120});
     drawn.Write("A letter from the village", 100, 75);
@@ -410,6 +424,9 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"lines without a ground",
          "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
          {100, 150, 241, 243}},
+        {"lines whose ends are described when they are there",
+         "0 0 m 100 60 m 160 150 l 220 60 l 1 J S ",
+         {100, 150, 220, 240}},
         {"boxes that lines lead to",
          "60 40 80 20 re 200 40 80 20 re 130 120 80 20 re S 170 120 m 170 90 l S 100 60 m 100 90 l 240 90 l 240 60 l "
          "S " +
@@ -467,7 +484,9 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
     for (const VObj::CString drawn : {
              "60 190 m 400 190 l S 60 277 100 1 re f",  // a rule, and underlined words
              "4 4 472 292 re S",                        // a frame around the page
-             "",                                        // nothing
+             "50 220 m 54 220 l 400 220 m 404 220 l 50 220 m 50 224 l 404 220 m 404 224 l 50 296 m 54 296 l 400 296 m "
+             "404 296 l 50 296 m 50 292 l 404 296 m 404 292 l 54 220 m 400 220 l 54 296 m 400 296 l S",  // one in parts
+             "",                                                                                         // nothing
          }) {
         SCOPED_TRACE(drawn);
         EXPECT_TRUE(FindPictures(drawn).empty());
@@ -481,6 +500,9 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
         EXPECT_EQ(Read({.content = ground + Write(Story, 60, 280), .entries = Page}), Story);
         EXPECT_EQ(layout->root->children.size(), 1u);
     }
+    const VObj::CString band = "q 480 0 0 45 0 250 cm /I Do Q " + Write("The village clock", 60, 264, 24);
+    EXPECT_EQ(Read({.content = band + Write(Story, 60, 220), .entries = Page, .pictureData = "\x90"}),
+              "The village clock\n" + Story);
 }
 
 TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
