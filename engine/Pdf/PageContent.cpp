@@ -3,6 +3,7 @@
 #include "Pdf/Unpacked.h"
 
 #include <qpdf/BufferInputSource.hh>
+#include <qpdf/QPDFFormFieldObjectHelper.hh>
 #include <qpdf/QPDFMatrix.hh>
 #include <qpdf/QPDFTokenizer.hh>
 
@@ -248,6 +249,9 @@ public:
                 type != "/Link" && type != "/Popup" && (mark.getFlags() & (an_hidden | an_no_view)) == 0;
             result.hasOthers |= isVisible;
             result.isInColors |= isVisible;
+            if (isVisible && type == "/Widget") {
+                NoteTickBox(mark);
+            }
         }
         if (result.hasOthers || hasLayers || result.visibleText != 0 || result.drawings != 0) {
             result.picture.reset();
@@ -410,6 +414,14 @@ private:
         state.clip = Common(state.clip, bounds);
         NoteShape(state, kind, state.clip);
     }
+    void NoteTickBox(QPDFAnnotationObjectHelper& mark) {
+        constexpr std::size_t most = 1000;
+        QPDFFormFieldObjectHelper field(mark.getObjectHandle());
+        if (result.tickBoxes.size() < most && (field.isCheckbox() || field.isRadioButton())) {
+            const std::string state = mark.getAppearanceState();
+            result.tickBoxes.push_back({GetShownPlace(mark.getRect()), !state.empty() && state != "/Off"});
+        }
+    }
     /// What can be seen of it.
     void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {
         constexpr std::size_t most = 100'000;
@@ -417,13 +429,10 @@ private:
         if (shapes == nullptr || !*shapes || !HasArea(seen)) {
             return;
         }
-        const auto [x, y] = GetShownPlace(seen.llx, seen.lly);
-        const auto [otherX, otherY] = GetShownPlace(seen.urx, seen.ury);
         if ((*shapes)->size() == most) {
             shapes->reset();
         } else {
-            (*shapes)->push_back(
-                {kind, {std::min(x, otherX), std::min(y, otherY), std::max(x, otherX), std::max(y, otherY)}});
+            (*shapes)->push_back({kind, GetShownPlace(seen)});
         }
     }
 
@@ -520,6 +529,11 @@ private:
             return static_cast<float>(edges[static_cast<std::size_t>((index + 4 - turns) % 4)]);
         };
         return {edge(0), edge(1)};
+    }
+    CPlace GetShownPlace(const CBox& place) const {
+        const auto [x, y] = GetShownPlace(place.llx, place.lly);
+        const auto [otherX, otherY] = GetShownPlace(place.urx, place.ury);
+        return {std::min(x, otherX), std::min(y, otherY), std::max(x, otherX), std::max(y, otherY)};
     }
 
     void NotePath(const CScope& scope, const std::string& name) {

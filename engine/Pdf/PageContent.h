@@ -29,6 +29,12 @@ struct CPagePicture {
     double verticalResolution = 0;
 };
 
+/// A box or button of a form that one ticks.
+struct CTickBox {
+    CPlace place;
+    bool isTicked = false;
+};
+
 struct CPageContent {
     // Lengths of strings, not numbers of characters.
     std::size_t visibleText = 0;
@@ -48,6 +54,7 @@ struct CPageContent {
     /// Where texts begin that one sees, in the order in which the file writes them: points from the upper left corner
     /// of the page as it is shown.
     std::vector<std::array<float, 2>> textBegins;
+    std::vector<CTickBox> tickBoxes;
 };
 
 /// What can be seen of a page before it is turned, in points. A page that doesn't say is a sheet of letter paper.

@@ -1,6 +1,7 @@
 #include "Pdf/TextOrder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 namespace PdfService {
@@ -73,6 +74,29 @@ void OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<CL
                        letters.begin() + static_cast<std::ptrdiff_t>(word.end));
     }
     letters = std::move(ordered);
+}
+
+void AddSigns(VObj::CArray<CLetter> signs, VObj::CArray<CLetter>& letters) {
+    std::ranges::sort(signs, {}, &CLetter::left);
+    for (CLetter& sign : signs) {
+        std::erase_if(letters, [&](const CLetter& letter) {
+            const float x = (letter.left + letter.right) / 2;
+            const float y = (letter.top + letter.bottom) / 2;
+            return x > sign.left && x < sign.right && y > sign.top && y < sign.bottom;
+        });
+        const float middle = (sign.top + sign.bottom) / 2;
+        const auto roomTo = [&](const CLetter& letter) {
+            const bool isOnLine = letter.top < middle && letter.bottom > middle;
+            return isOnLine ? std::max(letter.left - sign.right, sign.left - letter.right) : INFINITY;
+        };
+        const auto next = std::ranges::min_element(letters, {}, roomTo);
+        if (next != letters.end() && roomTo(*next) < INFINITY) {
+            sign.top = next->top;
+            sign.bottom = next->bottom;
+            sign.font = next->font;
+            letters.insert(next->left < sign.left ? next + 1 : next, sign);
+        }
+    }
 }
 
 }  // namespace PdfService

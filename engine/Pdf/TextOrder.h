@@ -12,4 +12,8 @@ namespace PdfService {
 /// other; places are shares of the page's width and height.
 void OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<Brisca::CPageText::CLetter>& letters);
 
+/// Puts signs into such a text, each beside the word that stands closest on its line. They take the place of the
+/// letters that they cover.
+void AddSigns(VObj::CArray<Brisca::CPageText::CLetter> signs, VObj::CArray<Brisca::CPageText::CLetter>& letters);
+
 }  // namespace PdfService

@@ -351,6 +351,17 @@ TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
               Story + "\nN N");
 }
 
+TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
+    const VObj::CString box = "<< /Subtype /Widget /FT /Btn /Rect ";
+    params.page.suppressCheckmarks = true;  // these would be blocks of their own
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "60 150 9 9 re 60 132 9 9 re 130 132 9 9 re S " +
+                               Write("Friends", 75, 151, 10) + Write("Adults", 75, 133, 10) +
+                               Write("Children", 145, 133, 10) + Write("x", 132, 134, 10),
+                    .entries = Page + VObj::CString(" /Annots [") + box + "[60 150 69 159] /AS /Off >> " + box +
+                               "[60 132 69 141] >> " + box + "[130 132 139 141] /AS /Yes >>]"}),
+              Story + "\n\u2610 Friends\n\u2610 Adults \u2611 Children");
+}
+
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
     Tests::CDrawnPage drawn({1000, 120});
     drawn.Write("A letter from the village", 100, 75);

@@ -274,7 +274,8 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
             word.size = size;
             word.letterCount = static_cast<int32_t>(text.size());
             const bool isReference = text.front() == u'[' && text.back() == u']';
-            word.isMarker = isReference || TextLayout::GetMarkerLength(text + u" ") > 0;
+            const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
+            word.isMarker = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(
                 std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
