@@ -90,7 +90,7 @@ enum class ETextPlace {
 struct CTextFacts {
     VObj::CGuid id;
     ETextPlace place = ETextPlace::Flow;
-    /// Of its block.
+    /// Of its block, as its lines are seen.
     double left = 0;
     double width = 0;
     VObj::CEnumSet<Kavari::TAllowedParagraphType> paragraphTypes;

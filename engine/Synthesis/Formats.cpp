@@ -47,8 +47,8 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
 CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph) const {
     const CTextFacts& text = facts.TextOf(paragraph);
     if (text.place != ETextPlace::Flow) {
-        return text.width > 0 && !paragraph.isMirrored ? CColumn{text.left, text.left + text.width}
-                                                       : CColumn{paragraph.GetLeft(), paragraph.GetRight()};
+        return text.width > 0 ? CColumn{text.left, text.left + text.width}
+                              : CColumn{paragraph.GetLeft(), paragraph.GetRight()};
     }
     const double middle = (paragraph.GetLeft() + paragraph.GetRight()) / 2;
     VObj::CArray<double> lefts;
@@ -85,16 +85,40 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
-/// Whether texts of other lengths in its column of a table have the same edge at one side.
-bool CPageFormats::HasEdgeOfOthers(const CParagraphFacts& paragraph, CEdge same, CEdge other) const {
+/// What most texts in its column of a table have in common, if that is one thing and the paragraph has it, too: where
+/// they begin, where they end, or their middle.
+VObj::COptional<EAlignment> CPageFormats::FindSharedEdge(const CParagraphFacts& paragraph) const {
     const CTextFacts& text = facts.TextOf(paragraph);
-    const double em = paragraph.GetSize();
-    return text.place != ETextPlace::Flow && std::ranges::any_of(facts.Of(page), [&](const CParagraphFacts& each) {
-               const CTextFacts& its = facts.TextOf(each);
-               return its.place != ETextPlace::Flow && std::abs(its.left - text.left) < 1 &&
-                      std::abs((each.*same)() - (paragraph.*same)()) < 0.2 * em &&
-                      std::abs((each.*other)() - (paragraph.*other)()) > em;
-           });
+    if (text.place == ETextPlace::Flow) {
+        return std::nullopt;
+    }
+    constexpr EAlignment edges[] = {EAlignment::Left, EAlignment::Center, EAlignment::Right};
+    const auto getEdge = [](const CParagraphFacts& each, EAlignment edge) {
+        return edge == EAlignment::Left    ? each.GetLeft()
+               : edge == EAlignment::Right ? each.GetRight()
+                                           : (each.GetLeft() + each.GetRight()) / 2;
+    };
+    const double tolerance = 0.2 * paragraph.GetSize();  // less than half a digit
+    std::ptrdiff_t most = 1;
+    VObj::COptional<EAlignment> shared;
+    for (const EAlignment edge : edges) {
+        VObj::CArray<double> places;
+        for (const CParagraphFacts& each : facts.Of(page)) {
+            const CTextFacts& its = facts.TextOf(each);
+            if (its.place != ETextPlace::Flow && std::abs(its.left - text.left) < 1 &&
+                std::abs(its.width - text.width) < 1) {
+                places.push_back(getEdge(each, edge));
+            }
+        }
+        const double usual = TextLayout::MedianOf(places);
+        const auto isUsual = [=](double place) { return std::abs(place - usual) < tolerance; };
+        const std::ptrdiff_t count = std::ranges::count_if(places, isUsual);
+        if (count >= most) {
+            shared = count > most && isUsual(getEdge(paragraph, edge)) ? VObj::COptional(edge) : std::nullopt;
+            most = count;
+        }
+    }
+    return shared;
 }
 
 /// Against the middle and the right edge of its column; lines that begin at the left one are stretched or not. In a
@@ -106,16 +130,15 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     const auto isInMiddle = [&](const CLineFacts& line) {
         return std::abs((line.left + line.right) / 2 - middle) < std::max(0.6 * em, 0.015 * width);
     };
-    const auto isInside = [&](const CLineFacts& line) { return line.left - column.left > 1.5 * em; };
-    const double leastRoom = facts.TextOf(paragraph).place == ETextPlace::Flow ? 0.3 * width : em;
+    const bool isInFlow = facts.TextOf(paragraph).place == ETextPlace::Flow;
+    const double leastInside = isInFlow ? 1.5 * em : 0.8 * em;
+    const double leastRoom = isInFlow ? 0.3 * width : em;
+    const auto isInside = [&](const CLineFacts& line) { return line.left - column.left > leastInside; };
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
-    if (HasEdgeOfOthers(paragraph, &CParagraphFacts::GetLeft, &CParagraphFacts::GetRight)) {
-        return EAlignment::Left;
-    }
-    if (HasEdgeOfOthers(paragraph, &CParagraphFacts::GetRight, &CParagraphFacts::GetLeft)) {
-        return EAlignment::Right;
+    if (const auto shared = FindSharedEdge(paragraph)) {
+        return *shared;
     }
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);

@@ -26,8 +26,7 @@ private:
 
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
-    using CEdge = double (CParagraphFacts::*)() const;
-    bool HasEdgeOfOthers(const CParagraphFacts& paragraph, CEdge same, CEdge other) const;
+    VObj::COptional<TextLayout::EAlignment> FindSharedEdge(const CParagraphFacts& paragraph) const;
     TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const;
     void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
                      TextLayout::CParagraphFormat& format) const;

@@ -45,20 +45,33 @@ void CPageReader::Read(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
             ReadTable(*table);
         } else if (const auto text = VObj::As<ITextBlock>(block)) {
             const bool isTurned = text->graphic.turn > DocumentProcessing::ETurn::None;
-            ReadText(*text, isTurned ? ETextPlace::Turned : ETextPlace::Flow);
+            ReadText(*text, isTurned ? ETextPlace::Turned : ETextPlace::Flow,
+                     TextLayout::IsMostlyRightToLeft(GetLetters(*text)));
         }
     }
 }
 
+/// Its numbers stand as its words do.
 void CPageReader::ReadTable(DocumentProcessing::ITableBlock& table) {
+    VObj::CUnicodeString letters;
+    for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
+        letters += GetLetters(*cell.content);
+    }
+    const bool isMirrored = TextLayout::IsMostlyRightToLeft(letters);
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         if (const auto text = VObj::As<ITextBlock>(cell.content)) {
-            ReadText(*text, cell.place.top == 0 ? ETextPlace::FirstRow : ETextPlace::Cell);
+            ReadText(*text, cell.place.top == 0 ? ETextPlace::FirstRow : ETextPlace::Cell, isMirrored);
         }
     }
 }
 
-void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
+VObj::CUnicodeString CPageReader::GetLetters(const IBlock& block) const {
+    const auto text = VObj::As<TextLayout::IText>(storage->FindElement(block.id));
+    return text ? VObj::JoinStrings(text->GetParagraphs(), u"", [](const auto& paragraph) { return paragraph->text; })
+                : VObj::CUnicodeString();
+}
+
+void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMirrored) {
     using enum Recognizer::TRecognizerFlag;
     const auto text = VObj::As<TextLayout::IText>(storage->FindElement(block.id));
     if (!text) {
@@ -66,15 +79,12 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place) {
     }
     const TextLayout::CParagraphs paragraphs = text->GetParagraphs();
     const auto& flags = block.recognizerParams.flags;
-    const VObj::CRect rect = block.region->GetBoundingRect();
+    CUprightTexts texts(block.graphic.turn, isMirrored, size);
+    const VObj::CRect rect = texts.Turn(block.region->GetBoundingRect());
     facts.texts.push_back({block.id, place, rect.left * pageFacts.scale, (rect.right - rect.left) * pageFacts.scale,
                            block.paragraphTypes, flags.Has(ProhibitItalic), flags.Has(ProhibitHyphenation),
                            flags.Has(ProhibitSuperscript), flags.Has(ProhibitSubscript),
                            flags.Has(ProhibitInterblockHyphenation)});
-    VObj::CUnicodeString letters;
-    std::ranges::for_each(paragraphs, [&](const auto& paragraph) { letters += paragraph->text; });
-    const bool isMirrored = TextLayout::IsMostlyRightToLeft(letters);
-    CUprightTexts texts(block.graphic.turn, isMirrored, size);
     const CParagraphMeasure measure(texts, pageFacts.scale);
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];

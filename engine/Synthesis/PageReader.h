@@ -26,7 +26,8 @@ private:
 
     void Read(const VObj::CArray<VObj::CPtr<DocumentProcessing::IBlock>>& blocks);
     void ReadTable(DocumentProcessing::ITableBlock& table);
-    void ReadText(const DocumentProcessing::ITextBlock& block, ETextPlace place);
+    void ReadText(const DocumentProcessing::ITextBlock& block, ETextPlace place, bool isMirrored);
+    VObj::CUnicodeString GetLetters(const DocumentProcessing::IBlock& block) const;
     void GatherStyles(const TextLayout::CParagraph& paragraph, bool isTyped);
 };
 

@@ -16,14 +16,13 @@ public:
         : turn(blockTurn), isRightToLeft(isMirrored), size(pageSize) {}
 
     const TextLayout::CRecognizedText& Get(const std::shared_ptr<const TextLayout::CRecognizedText>& text);
+    VObj::CRect Turn(const VObj::CRect& rect) const;
 
 private:
     const DocumentProcessing::ETurn turn;
     const bool isRightToLeft;
     const VObj::CSize size;
     std::map<std::shared_ptr<const TextLayout::CRecognizedText>, TextLayout::CRecognizedText> changed;
-
-    VObj::CRect Turn(const VObj::CRect& rect) const;
 };
 
 /// Measures paragraphs by the letters that were read on the page.

@@ -259,21 +259,31 @@ TEST_F(Synthesis, TakesNoDatesPricesAndInitialsForLists) {
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     Tests::CComposedPage& page = document->AddPage();
     const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};
-    page.AddBlock(1, u"12", setting);
-    page.AddBlock(2, u"1,234,567", setting);
+    page.AddBlock(1, u"1,234,567", setting);
+    page.AddBlock(2, u"12", setting);
+    page.AddBlock(3, u"999", setting);
+    // The head begins where the longest one does.
+    const int32_t begin = page.texts->GetRecognizedText(IdOf(1))->chars.front().rect.left;
+    page.AddBlock(4, u"No.", {.left = begin * 72.0 / page.resolution});
     const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
-    table->region->SetRect({300, 400, 550, 500});
-    table->AddRowLine(450);
+    table->region->SetRect({300, 400, 550, 600});
     auto& blocks = page.layout->root->children;
-    for (int32_t row = 0; row < 2; ++row) {
+    for (int32_t row = 0; row < 4; ++row) {
+        if (row > 0) {
+            table->AddRowLine(400 + 50 * row);
+        }
         const auto& cell = blocks[static_cast<std::size_t>(row)];
-        cell->region->SetRect(table->GetCellRect(table->GetCell(0, row)));
         table->GetCell(0, row).content = cell;
+    }
+    for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+        cell.content->region->SetRect(table->GetCellRect(cell));
     }
     blocks = {table};
     Run();
-    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Right);
-    EXPECT_EQ(Paragraph(1, 2).format.alignment, EAlignment::Right);
+    for (int number = 1; number <= 3; ++number) {
+        EXPECT_EQ(Paragraph(1, number).format.alignment, EAlignment::Right);
+    }
+    EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Left);
 }
 
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
