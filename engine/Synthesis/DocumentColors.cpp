@@ -58,7 +58,7 @@ bool IsColoredInk(CBlockColor ink, bool isDrawn) {
     return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 90;
 }
 
-/// Single letters and signs are measured badly.
+/// Single letters and signs are measured badly on scans.
 bool IsMeasuredWell(VObj::CUnicodeStringView word) {
     return word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
 }
@@ -132,7 +132,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
         isMeasured |= seen != CWordColors();
         const auto text = VObj::CUnicodeStringView(paragraph.text)
                               .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
-        if (IsMeasuredWell(text)) {
+        if (isDrawn ? seen != CWordColors() : IsMeasuredWell(text)) {
             const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted, isDrawn) : seen;
             words.push_back({begin, end, {Share(clean.ink, isDrawn ? 2 : 24), Share(clean.ground, isDrawn ? 2 : 48)}});
         }
@@ -164,7 +164,7 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
     } else if (wanted.grayBackgroundColor && ground.Luminance() < lightestGround) {
         clean.ground = CBlockColor::FromGray(ground.Luminance());
     } else if (isInverted && !ground.IsLight()) {
-        clean.ground = BlackColor;
+        clean.ground = isDrawn ? seen.ground : BlackColor;
     }
     if (!wanted.textColor || (isInverted && clean.ground == NoColor)) {
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground

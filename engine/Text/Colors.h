@@ -23,6 +23,10 @@ public:
         all += count;
     }
     int64_t GetCount() const { return all; }
+    /// The one that most have; black without any.
+    Kavari::CBlockColor GetMost() const {
+        return Kavari::CBlockColor::FromChannels(FindMost(levels[0]), FindMost(levels[1]), FindMost(levels[2]));
+    }
     /// The colour that this share doesn't exceed; black without any.
     Kavari::CBlockColor Get(int32_t percent = 50) const {
         return Kavari::CBlockColor::FromChannels(Find(levels[0], percent), Find(levels[1], percent),
@@ -34,6 +38,9 @@ private:
     std::array<CLevels, 3> levels{};
     int64_t all = 0;
 
+    static uint8_t FindMost(const CLevels& channel) {
+        return static_cast<uint8_t>(std::ranges::max_element(channel) - channel.begin());
+    }
     uint8_t Find(const CLevels& channel, int32_t percent) const {
         std::size_t level = 0;
         for (int64_t below = channel[0]; below * 100 < percent * all; below += channel[level]) {

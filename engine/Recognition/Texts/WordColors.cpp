@@ -34,16 +34,16 @@ void ForEachPixel(const Image::CPixels& pixels, const VObj::CRect& part, Functio
     }
 }
 
-/// Most of what lies in and around a word is its ground. Its ink is what differs most from that: the middle of the
-/// strokes, where no ground shines in.
-CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word) {
+/// Most of what lies in and around a word is its ground; one that was drawn has the same colour everywhere. The ink is
+/// what differs most from that: the middle of the strokes, where no ground shines in.
+CWordColors Measure(const Image::CPixels& pixels, const VObj::CRect& word, bool isDrawn) {
     constexpr int32_t leastContrast = 40;
     const VObj::CRect whole{0, 0, pixels.size.width, pixels.size.height};
-    const int32_t margin = std::max(Height(word) / 8, 2);
+    const int32_t margin = std::max(Height(word) / (isDrawn ? 4 : 8), 2);
     const VObj::CRect around = Common(Widened(word, margin, margin), whole);
     TextLayout::CColorCounts most;
     ForEachPixel(pixels, around, [&](CBlockColor pixel) { most.Add(pixel); });
-    const CBlockColor common = most.Get();
+    const CBlockColor common = isDrawn ? most.GetMost() : most.Get();
 
     std::array<int32_t, 256> distances{};
     const VObj::CRect inside = Common(word, whole);
@@ -93,7 +93,7 @@ void MeasureColors(const Image::IImage& picture, bool isFromFile, CRecognizedTex
         if (isFromFile) {  // other lines and the end of its ground lie that near
             frame = Widened(frame, 0, -Height(frame) / 4);
         }
-        const CWordColors colors = frame.IsEmpty() ? CWordColors() : Measure(pixels, frame);
+        const CWordColors colors = frame.IsEmpty() ? CWordColors() : Measure(pixels, frame, isFromFile);
         const auto same = std::ranges::find_if(known, [&](const CWordColors& other) {
             return GetDistance(other.ink, colors.ink) <= noise && GetDistance(other.ground, colors.ground) <= noise;
         });
