@@ -39,6 +39,14 @@ VObj::CUnicodeStringView WithoutStyle(VObj::CUnicodeStringView name) {
     return name;
 }
 
+/// Whether a word is no part of a family's name: "SemiBold", "MediItal".
+bool IsStyle(VObj::CUnicodeStringView word) {
+    constexpr VObj::CUnicodeStringView beginnings[] = {u"Black", u"Bold",  u"Book",  u"Demi", u"Extra", u"Heavy",
+                                                       u"It",    u"Light", u"Medi",  u"Norm", u"Obl",   u"Regu",
+                                                       u"Roma",  u"Semi",  u"Slant", u"Thin", u"Ultra"};
+    return std::ranges::any_of(beginnings, [&](auto beginning) { return word.starts_with(beginning); });
+}
+
 /// "MSGothic" and "MS-Gothic" are "MS Gothic", and "EBGaramond08" is "EB Garamond 08".
 VObj::CUnicodeString WithSpaces(VObj::CUnicodeStringView name) {
     VObj::CUnicodeString words;
@@ -81,9 +89,11 @@ VObj::CUnicodeString GetFamilyName(VObj::CUnicodeStringView name) {
     if (name.find(u' ') != name.npos) {
         return VObj::CUnicodeString(name);
     }
-    constexpr std::size_t shortest = 3;  // "MS-Gothic" has no style
-    name = WithoutStyle(WithoutMaker(name.substr(0, name.find(u'-', shortest))));
-    return WithSpaces(name);
+    for (std::size_t end = name.rfind(u'-'); end != name.npos && IsStyle(name.substr(end + 1));
+         end = name.rfind(u'-')) {
+        name = name.substr(0, end);
+    }
+    return WithSpaces(WithoutStyle(WithoutMaker(name)));
 }
 
 bool IsSameFamily(VObj::CUnicodeStringView a, VObj::CUnicodeStringView b) {

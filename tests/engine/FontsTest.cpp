@@ -146,6 +146,7 @@ TEST_F(FontFiles, NamesOfPdfFilesAndOfPeopleMeet) {
         {u"Courier New,Bold", u"Courier New"},
         {u"MS-Gothic", u"MS Gothic"},
         {u"DejaVuSans-Bold", u"DejaVu Sans"},
+        {u"Open-Sans-Semi-Bold", u"Open Sans"},
         {u"Gill Sans MT", u"Gill Sans MT"},
         {u"SimSun", u"SimSun"},
     };
