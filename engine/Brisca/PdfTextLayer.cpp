@@ -94,6 +94,18 @@ VObj::CArray<VObj::CRect> CPdfTextLayer::GetShownLetters() const {
     return places;
 }
 
+void CPdfTextLayer::MakeBold(const CWord& word) {
+    for (std::size_t i = word.begin; i < word.end; ++i) {
+        AuxInfo::CPdfFont font = file.fonts[static_cast<std::size_t>(file.letters[i].font)];
+        font.isBold = true;
+        const auto known = std::ranges::find(file.fonts, font);
+        file.letters[i].font = static_cast<int32_t>(known - file.fonts.begin());
+        if (known == file.fonts.end()) {
+            file.fonts.push_back(std::move(font));
+        }
+    }
+}
+
 CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
                                       const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const {
     CPdfBlockText block;

@@ -16,6 +16,7 @@ public:
     bool IsReadable() const override { return isReadable; }
     bool IsHidden() const override { return isHidden; }
     bool IsStrange() const override { return isStrange; }
+    void MakeBold(const AuxInfo::CPdfWord& word) override;
     AuxInfo::CPdfBlockText MakeText(VObj::CArray<AuxInfo::CPdfWord> words,
                                     const VObj::CArray<Kavari::CRecognitionLanguage>& languages) const override;
     void StoreText(const AuxInfo::CPdfBlockText& text, const VObj::CGuid& id,

@@ -600,6 +600,21 @@ TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
     EXPECT_LT(place.bottom - place.top, 3 * (place.right - place.left) / 2);
 }
 
+TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
+    Read({.content = Write(Story, 60, 260) + "2 Tr .5 w " + Write("Nobody learned to mend the clock.", 60, 120) +
+                     "0 Tr " + Write("The children knew it.", 60, 90),
+          .entries = Page});
+    VObj::CArray<bool> areBold;
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(block->id));
+        for (const auto& paragraph : text->GetParagraphs()) {
+            areBold.push_back(paragraph->params.At(0).isBold);
+            EXPECT_EQ(paragraph->params.GetRuns().size(), 1u);
+        }
+    }
+    EXPECT_EQ(areBold, (VObj::CArray<bool>{false, true, false}));
+}
+
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {
     EXPECT_EQ(Read({.content = ".8 g BT /F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj ET 0 g " + Write(Story, 60, 260),
                     .entries = Page}),

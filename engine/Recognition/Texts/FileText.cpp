@@ -95,6 +95,7 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !IsSeen(word); });
     FindStrays();
     RemoveStamps();
+    FindBoldWords();
 }
 
 bool CFileText::IsWanted(const Recognizer::CRecognizerParams& params) const {
@@ -108,6 +109,57 @@ bool CFileText::IsSeen(const AuxInfo::CPdfWord& word) const {
     const VObj::CPoint last = MiddleOf(places[word.end - 1]);
     const bool isLevel = last.x - first.x >= std::abs(last.y - first.y);
     return isLevel && HasInk(page.pix, word.rect);
+}
+
+/// Where a font has no bold letters, programs paint its own thicker: they take half as much ink again as the same ones
+/// do elsewhere. What is too small to be measured looks as the word before it.
+void CFileText::FindBoldWords() {
+    const AuxInfo::CPdfText& text = layer->GetText();
+    VObj::CArray<AuxInfo::CPdfWord> candidates;
+    std::ranges::copy_if(words, std::back_inserter(candidates), [&](const AuxInfo::CPdfWord& word) {
+        const AuxInfo::CPdfFont& font = text.fonts[static_cast<std::size_t>(text.letters[word.begin].font)];
+        return !font.isBold && !font.name.empty();
+    });
+    using CKey = std::pair<VObj::CUnicodeString, char32_t>;
+    std::map<CKey, VObj::CArray<double>> inks;
+    VObj::CArray<double> own(text.letters.size());
+    const auto inksLike = [&](std::size_t i) -> VObj::CArray<double>& {
+        const AuxInfo::CPdfLetter& letter = text.letters[i];
+        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code)];
+    };
+    for (const AuxInfo::CPdfWord& word : candidates) {
+        for (std::size_t i = word.begin; i < word.end; ++i) {
+            own[i] = MeasureInk(places[i]);
+            inksLike(i).push_back(own[i]);
+        }
+    }
+    std::ranges::for_each(inks, [](auto& letter) { std::ranges::sort(letter.second); });
+    bool isBold = false;
+    for (const AuxInfo::CPdfWord& word : candidates) {
+        double ink = 0;
+        double usual = 0;
+        for (std::size_t i = word.begin; i < word.end; ++i) {
+            const VObj::CArray<double>& others = inksLike(i);
+            ink += others.size() > 1 ? own[i] : 0;
+            usual += others.size() > 1 ? others[others.size() / 4] : 0;
+        }
+        constexpr double fewPixels = 100;
+        // Light letters on dark ground seem to have more.
+        isBold = usual * Area({0, 0, Height(word.rect), Height(word.rect)}) > fewPixels
+                     ? ink > 1.4 * usual && ink < 1.75 * usual
+                     : isBold;
+        if (isBold) {
+            layer->MakeBold(word);
+        }
+    }
+}
+
+/// The black pixels of a letter, without rules below it, against the square of its height.
+double CFileText::MeasureInk(const VObj::CRect& letter) const {
+    const double height = Height(letter);
+    const CPix part = Cut(page.pix.binary.get(), Widened(letter, 0, -Height(letter) / 4));
+    l_int32 count = 0;
+    return part != nullptr && pixCountPixels(part.get(), &count, nullptr) == 0 ? count / height / height : 0;
 }
 
 void CFileText::RemoveStamps() {

@@ -67,6 +67,8 @@ private:
     double GetFontSize(const AuxInfo::CPdfWord& word) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
+    void FindBoldWords();
+    double MeasureInk(const VObj::CRect& letter) const;
     /// "Draft" across a page is none of its text.
     void RemoveStamps();
 };
