@@ -456,27 +456,33 @@ static VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph,
     return dotted ? VObj::CArray<CTabStop>{*dotted} : AddTabs(page, paragraph, left, right);
 }
 
-/// Whether the ground of a paragraph's letters reaches to the end of its column. It may be that of a narrow box, or
-/// only a marker's.
-static bool FillsColumn(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
-                        const CBand::CColumn& column) {
+/// Where the ground behind a line ends: with its column, with a narrow box, or with the letters if it is a marker's.
+static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
+                             const CBand::CColumn& column) {
     if (page.picture == nullptr) {
-        return false;
+        return line.right;
     }
     const auto image = page.picture->GetImage();
     const Image::CPixView picture(image->GetPixels());
-    const int32_t size = line.bottom - line.top;
-    // Columns are a little wider than their texts.
-    const int32_t end = column.right - (column.right - column.left) / 50 - page.resolution / 12;
-    const int32_t x = std::max(line.right + size / 3, end - size / 3);
     const int32_t y = (line.top + line.bottom) / 2;
-    l_uint32 pixel = 0;
-    if (pixGetDepth(picture) != 32 || pixGetPixel(picture, x, y, &pixel) != 0) {
-        return false;
+    const auto isGround = [&](int32_t x) {
+        l_uint32 pixel = 0;
+        if (pixGetDepth(picture) < 8 || pixGetPixel(picture, x, y, &pixel) != 0) {
+            return false;
+        }
+        const auto seen = pixGetDepth(picture) == 8
+                              ? Kavari::CBlockColor::FromGray(static_cast<uint8_t>(pixel))
+                              : Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
+        return TextLayout::GetDistance(seen, ground) < TextLayout::GetDistance(seen, Kavari::WhiteColor);
+    };
+    const int32_t beside = line.right + (line.bottom - line.top) / 3;
+    // Columns are a little wider than their texts.
+    const int32_t end = std::max(column.right - (column.right - column.left) / 50 - page.resolution / 8, beside + 1);
+    int32_t x = beside;
+    while (x < end && isGround(x)) {
+        ++x;
     }
-    constexpr int32_t tolerated = 24;
-    const auto seen = Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
-    return TextLayout::GetDistance(seen, ground) < tolerated;
+    return x == end ? column.right : x == beside ? line.right : x;
 }
 
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
@@ -493,8 +499,14 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
-    if (looks.ground != Kavari::NoColor && !FillsColumn(page, looks.ground, paragraph.lines.front().rect, column)) {
-        looks.ground = Kavari::NoColor;
+    int32_t besideGround = 0;
+    if (looks.ground != Kavari::NoColor) {
+        const CRect& line = paragraph.lines.front().rect;
+        const int32_t groundEnd = FindGroundEnd(page, looks.ground, line, column);
+        const bool isInBox = looks.alignment == EAlignment::Left && !isRightToLeft &&
+                             groundEnd - measures.rect.right > line.bottom - line.top;
+        besideGround = page.ToTwips(column.right - groundEnd);
+        looks.ground = besideGround == 0 || isInBox ? looks.ground : Kavari::NoColor;
     }
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
@@ -505,7 +517,9 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.indent = std::max(others, 0);
         looks.firstLineIndent = std::max(first - others, -looks.indent);
         // Lines that end far from the edge do so in the middle of a text, too.
-        looks.endIndent = paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50 : 0;
+        looks.endIndent = looks.ground != Kavari::NoColor                  ? besideGround
+                          : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
+                                                                           : 0;
     } else if (looks.alignment == EAlignment::Right) {
         looks.endIndent = end > width / 5 ? end : 0;
     } else if (std::abs(start - end) > width / 25) {
