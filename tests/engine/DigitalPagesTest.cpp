@@ -615,6 +615,22 @@ TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
     EXPECT_EQ(areBold, (VObj::CArray<bool>{false, true, false}));
 }
 
+TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
+    // There is one below the head, and another above the sum.
+    Read({.content = "60 251 200 .5 re 60 216 200 .5 re f " + Write("Article\nHammer\nSaw\nBoth", 60, 256) +
+                     Write("Count\n2\n1\n3", 160, 256) + Write("Price\n9.50\n7.00\n26.00", 220, 256),
+          .entries = Page});
+    ASSERT_EQ(layout->root->children.size(), 1u);
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    VObj::CArray<int32_t> rows;
+    for (int32_t row = 0; row <= table->GetRowCount(); ++row) {
+        rows.push_back(table->GetRowLineKind(row, 1));
+    }
+    EXPECT_EQ(rows, (VObj::CArray<int32_t>{-1, 0, -1, 0, -1}));
+    EXPECT_EQ(table->GetColumnLineKind(1, 1), -1);
+}
+
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {
     EXPECT_EQ(Read({.content = ".8 g BT /F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj ET 0 g " + Write(Story, 60, 260),
                     .entries = Page}),

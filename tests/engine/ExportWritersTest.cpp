@@ -241,20 +241,35 @@ TEST(ExportWriters, CellsAreThePicturesThatTheLayoutHas) {
     EXPECT_EQ(Tests::ReadXml(slide).FindAll("p:pic").size(), 1u);
 }
 
-TEST(ExportWriters, TablesHaveLinesIfTheyHadSomeOnThePage) {
+TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     page.AddTable(1, {100, 500}, {100, 300}, {{{0, 0, 1, 1}, u"text"}});
     const auto table = VObj::As<DocumentProcessing::ITableBlock>(page.layout->root->children.back());
-    for (const bool hasLines : {true, false}) {
-        table->SetColumnLineKind(0, 0, hasLines ? 0 : -1);
+    enum class ELines { All, Below, None };
+    for (const ELines lines : {ELines::All, ELines::Below, ELines::None}) {
+        const int32_t others = lines == ELines::All ? 0 : -1;
+        table->SetColumnLineKind(0, 0, others);
+        table->SetColumnLineKind(1, 0, others);
+        table->SetRowLineKind(0, 0, others);
+        table->SetRowLineKind(1, 0, lines == ELines::None ? -1 : 0);
         const auto has = [&](EFormat format, const VObj::CPtr<VObj::IObject>& params, const char* part,
                              std::string_view line) {
             return Write(format, params, *document)[part].find(line) != std::string::npos;
         };
-        EXPECT_EQ(has(EFormat::Docx, MakeWordParams(Word::Columns), "word/document.xml", "'single'"), hasLines);
-        EXPECT_EQ(has(EFormat::Html, MakeParams<Export::CHtmlParams>(), "file", "border:1px"), hasLines);
-        EXPECT_EQ(has(EFormat::Xlsx, MakeParams<Export::CSheetParams>(), "xl/styles.xml", "\"thin\""), hasLines);
+        const VObj::CPtr<VObj::IObject> word = MakeWordParams(Word::Columns);
+        const bool isBelow = lines == ELines::Below;
+        EXPECT_EQ(has(EFormat::Docx, word, "word/document.xml", "'single'"), lines != ELines::None);
+        EXPECT_EQ(has(EFormat::Docx, word, "word/document.xml", "<w:tcBorders><w:bottom w:val='single'"), isBelow);
+        EXPECT_EQ(has(EFormat::Odt, word, "content.xml", "fo:border-top='none'"), lines != ELines::All);
+        EXPECT_EQ(has(EFormat::Odt, word, "content.xml", "fo:border-bottom='none'"), lines == ELines::None);
+        EXPECT_EQ(has(EFormat::Rtf, word, "file", "\\clbrdrt"), lines == ELines::All);
+        EXPECT_EQ(has(EFormat::Rtf, word, "file", "\\clbrdrb"), lines != ELines::None);
+        const auto html = MakeParams<Export::CHtmlParams>();
+        EXPECT_EQ(has(EFormat::Html, html, "file", "border:1px"), lines == ELines::All);
+        EXPECT_EQ(has(EFormat::Html, html, "file", "border-bottom:1px"), isBelow);
+        const auto sheet = MakeParams<Export::CSheetParams>();
+        EXPECT_EQ(has(EFormat::Xlsx, sheet, "xl/styles.xml", "\"thin\""), lines == ELines::All);
     }
 }
 

@@ -271,12 +271,15 @@ void CHtmlMarkup::EndItems(int32_t level) {
 void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
     Add(HasStyles() ? Markup("<table", MakeLooks("border-collapse:collapse"), ">\n")
                     : Markup("<table border='", table.hasLines ? 1 : 0, "' cellspacing='0' cellpadding='3'>\n"));
-    const auto getCellLooks = [&](Kavari::CBlockColor ground) {
-        const std::string color = ground != Kavari::NoColor ? MakeWebColor(ground) : "";
-        return HasStyles()
-                   ? MakeLooks(Markup(table.hasLines ? "border:1px solid;" : "", "padding:3px;vertical-align:top",
-                                      color.empty() ? "" : ";background-color:", color))
-                   : " valign='top'" + (color.empty() ? "" : Markup(" bgcolor='", color, "'"));
+    const auto getCellLooks = [&](const CTableCell& cell) {
+        const std::string color = cell.ground != Kavari::NoColor ? MakeWebColor(cell.ground) : "";
+        std::string borders = table.hasLines ? "border:1px solid;" : "";
+        for (std::size_t i = 0; i < cell.borders.size() && !table.hasLines; ++i) {
+            borders += cell.borders[i] ? Markup("border-", CellSides[i], ":1px solid;") : "";
+        }
+        return HasStyles() ? MakeLooks(Markup(borders, "padding:3px;vertical-align:top",
+                                              color.empty() ? "" : ";background-color:", color))
+                           : " valign='top'" + (color.empty() ? "" : Markup(" bgcolor='", color, "'"));
     };
     const CTableGrid grid(table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
@@ -286,7 +289,7 @@ void CHtmlMarkup::AddTable(const CPage& page, const CBlock& table) {
                 return;
             }
             const int32_t rows = cell.GetRowCount();
-            text += Markup("<td", getCellLooks(cell.ground), span > 1 ? Markup(" colspan='", span, "'") : "",
+            text += Markup("<td", getCellLooks(cell), span > 1 ? Markup(" colspan='", span, "'") : "",
                            rows > 1 ? Markup(" rowspan='", rows, "'") : "", ">");
             if (cell.content.content == EContent::Picture) {
                 AddPicture(page, cell.content);

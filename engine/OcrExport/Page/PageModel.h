@@ -6,6 +6,7 @@
 #include <TextLayout/ITextStorage.h>
 
 #include <algorithm>
+#include <array>
 
 /// A page as the writers of all formats see it: what is to be written, in reading order. Whatever the formats have in
 /// common was decided when it was read (PageReading.h), so a writer knows nothing of storages, layouts or options of
@@ -121,11 +122,14 @@ struct CBlock {
     /// Where columns and rows end, outer edges included.
     VObj::CArray<int32_t> columns;
     VObj::CArray<int32_t> rows;
-    /// Whether a table's cells have borders, as far as anybody has looked.
+    /// Whether all cells of a table have borders on all sides, as far as anybody has looked.
     bool hasLines = true;
     /// From top to bottom and from left to right.
     VObj::CArray<CTableCell> cells;
 };
+
+/// Those of a cell, in the order of its borders, as CSS and office formats call them.
+inline constexpr std::array<std::string_view, 4> CellSides{"top", "left", "bottom", "right"};
 
 struct CTableCell {
     /// Counted in columns and rows; right and bottom lie beyond the cell.
@@ -133,6 +137,8 @@ struct CTableCell {
     CBlock content;
     /// That of all its letters, which then have none of their own, where formats can colour cells.
     Kavari::CBlockColor ground = Kavari::NoColor;
+    /// Which borders it has, where not all cells of its table have all.
+    std::array<bool, CellSides.size()> borders{};
 
     int32_t GetColumnCount() const noexcept { return grid.right - grid.left; }
     int32_t GetRowCount() const noexcept { return grid.bottom - grid.top; }

@@ -311,7 +311,6 @@ private:
         }
         if (read.content == EContent::Table) {
             CompleteCells(block, read);
-            read.hasLines = HasLines(block);
         }
         return read;
     }
@@ -363,14 +362,17 @@ private:
             }
         }
     }
-    /// How cells are turned, and which of them are pictures, is known to the layout: the page's texts may have an empty
-    /// text for a picture.
+    /// Which borders cells have, how they are turned, and which of them are pictures, is known to the layout: the
+    /// page's texts may have an empty text for a picture.
     static void CompleteCells(const IBlock& block, CBlock& read) {
         const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
         if (table == nullptr || table->GetCells().size() != read.cells.size()) {
             return;
         }
         for (std::size_t i = 0; i < read.cells.size(); ++i) {
+            read.cells[i].borders = FindBorders(*table, table->GetCells()[i].place);
+            read.hasLines =
+                read.hasLines && std::ranges::find(read.cells[i].borders, false) == read.cells[i].borders.end();
             const IBlock& content = *table->GetCells()[i].content;
             CBlock& cell = read.cells[i].content;
             if (const DocumentProcessing::ETurn turn = GetTurn(content); turn != DocumentProcessing::ETurn::None) {
@@ -385,9 +387,10 @@ private:
     }
 
     /// Analysis leaves the kind of lines open that it hasn't seen.
-    static bool HasLines(const IBlock& block) {
-        const auto* const table = dynamic_cast<const DocumentProcessing::ITableBlock*>(&block);
-        return table == nullptr || table->GetColumnLineKind(0, 0) >= 0;
+    static std::array<bool, CellSides.size()> FindBorders(const DocumentProcessing::ITableBlock& table,
+                                                          const CRect& cell) {
+        return {table.GetRowLineKind(cell.top, cell.left) >= 0, table.GetColumnLineKind(cell.left, cell.top) >= 0,
+                table.GetRowLineKind(cell.bottom, cell.left) >= 0, table.GetColumnLineKind(cell.right, cell.top) >= 0};
     }
 
     void AddPlainText(VObj::CUnicodeStringView text, CBlock& read) const {

@@ -27,6 +27,15 @@ std::string MakeFrame(const CRect& place) {
                   std::max(place.top, 1), "'/>");
 }
 
+std::string MakeBorders(const CTableCell& cell) {
+    std::string borders;
+    for (std::size_t i = 0; i < cell.borders.size(); ++i) {
+        borders +=
+            cell.borders[i] ? Markup("<w:", CellSides[i], " w:val='single' w:sz='4' w:space='0' w:color='auto'/>") : "";
+    }
+    return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
+}
+
 std::string MakeAlignment(const CParagraphLooks& looks) {
     using TextLayout::EAlignment;
     return looks.isJustified                       ? "<w:jc w:val='both'/>"
@@ -382,6 +391,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
             tail += cell.GetRowCount() <= 1 ? ""
                     : beginsHere            ? "<w:vMerge w:val='restart'/>"
                                             : "<w:vMerge w:val='continue'/>";
+            tail += looks.hasLines ? "" : MakeBorders(cell);
             tail += MakeShade(cell.ground);
             tail += cell.content.turn == ETurn::Clockwise          ? "<w:textDirection w:val='btLr'/>"
                     : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"

@@ -408,10 +408,14 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
     }
     const auto getCellStyle = [&](const CTableCell& cell) {
         const ETurn turn = cell.content.turn;
-        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), " fo:border='",
-                                             looks.hasLines ? "0.5pt solid #000000" : "none", "' fo:padding-left='",
-                                             InPoints(looks.padding), "' fo:padding-right='", InPoints(looks.padding),
-                                             "' fo:padding-top='0pt' fo:padding-bottom='0pt'",
+        std::string borders;
+        for (std::size_t i = 0; i < cell.borders.size(); ++i) {
+            borders += Markup(" fo:border-", CellSides[i], "='",
+                              looks.hasLines || cell.borders[i] ? "0.5pt solid #000000'" : "none'");
+        }
+        return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), borders,
+                                             " fo:padding-left='", InPoints(looks.padding), "' fo:padding-right='",
+                                             InPoints(looks.padding), "' fo:padding-top='0pt' fo:padding-bottom='0pt'",
                                              turn == ETurn::Clockwise          ? " loext:writing-mode='bt-lr'"
                                              : turn == ETurn::CounterClockwise ? " style:writing-mode='tb-rl'"
                                                                                : "",

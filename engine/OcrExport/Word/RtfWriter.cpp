@@ -222,8 +222,10 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         std::string cells;
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
-            for (const char* const side : {"t", "l", "b", "r"}) {
-                text += looks.hasLines ? Markup("\\clbrdr", side, "\\brdrs\\brdrw10") : "";
+            for (std::size_t i = 0; i < cell.borders.size(); ++i) {
+                text += looks.hasLines || cell.borders[i]
+                            ? Markup("\\clbrdr", CellSides[i].substr(0, 1), "\\brdrs\\brdrw10")
+                            : "";
             }
             text += cell.content.turn == ETurn::Clockwise          ? "\\cltxbtlr"
                     : cell.content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"

@@ -100,9 +100,8 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     rows = Between(std::move(rows), bounds.top, bounds.bottom);
     table.SetGrid(columns, rows);
     MergeSpans(table, grid);
-    for (int32_t row = 0; !grid.hasLines && row < table.GetRowCount(); ++row) {
-        constexpr int32_t unseen = -1;
-        table.SetColumnLineKind(0, row, unseen);
+    if (!grid.hasLines) {
+        MarkUnseenLines(table);
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         auto& text = dynamic_cast<ITextBlock&>(*cell.content);
@@ -112,6 +111,63 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
             text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
         }
     }
+}
+
+/// Where texts alone tell the cells, there may still be a line below the head or between rows.
+void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
+    constexpr int32_t unseen = -1;
+    const int32_t margin = straight.resolution / 12;
+    // From the middle of the cells before a line to the middle of those behind it.
+    const auto around = [&](int32_t (ITableBlock::*lineAt)(int32_t) const, int32_t index, int32_t count) {
+        const int32_t line = (table.*lineAt)(index);
+        return VObj::CInterval{index > 0 ? (line + (table.*lineAt)(index - 1)) / 2 : line - margin,
+                               index < count ? (line + (table.*lineAt)(index + 1)) / 2 : line + margin};
+    };
+    const int32_t columnCount = table.GetColumnCount();
+    const int32_t rowCount = table.GetRowCount();
+    for (int32_t line = 0; line <= rowCount; ++line) {
+        const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount);
+        for (int32_t i = 0; i < columnCount; ++i) {
+            if (!HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true)) {
+                table.SetRowLineKind(line, i, unseen);
+            }
+        }
+    }
+    for (int32_t line = 0; line <= columnCount; ++line) {
+        const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount);
+        // Shorter ones are sides of boxes that stand beside each other.
+        const bool isLong = HasRule({x.begin, table.GetRowLine(0), x.end, table.GetRowLine(rowCount)}, false);
+        for (int32_t i = 0; i < rowCount && !isLong; ++i) {
+            table.SetColumnLineKind(line, i, unseen);
+        }
+    }
+}
+
+/// Whether a thin line, darker than what lies beside it, runs through a place of the picture.
+bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
+    constexpr int32_t leastContrast = 12;
+    const int32_t beside = std::max(straight.resolution / 40, 2);
+    const VObj::CRect rect = straight.placement.FromPicture(place);
+    const bool isAcross = isLevel == (straight.placement.GetQuarters() % 2 == 0);
+    const CPix part = Cut(straight.pix.gray.get(), rect);
+    if (part == nullptr) {
+        return false;
+    }
+    const CPix strip = isAcross ? CPix(pixClone(part.get())) : Checked(pixRotateOrth(part.get(), 1));
+    const l_int32 width = pixGetWidth(strip.get());
+    const auto levelAt = [&](l_int32 x, l_int32 y) {
+        return GET_DATA_BYTE(pixGetData(strip.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(strip.get()), x);
+    };
+    for (l_int32 y = beside; y + beside < pixGetHeight(strip.get()); ++y) {
+        l_int32 count = 0;
+        for (l_int32 x = 0; x < width; ++x) {
+            count += levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside));
+        }
+        if (count * 4 > width * 3) {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// A span covers the cells whose middles it covers.
