@@ -92,7 +92,8 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
     return lines;
 }
 
-/// Whether some of these are the marks of a scale: short lines in a row. A frame may have some at its corners.
+/// Whether some of these are the marks of a scale: short lines in a row, apart from each other. A frame may have two at
+/// its corners.
 bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr double shortest = 2;  // dots lead from a name to its price
@@ -102,14 +103,16 @@ bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
         return shape.kind != EKind::Line || length <= shortest || length >= longest;
     });
     effort.Add(shapes.size() * shapes.size());
-    return std::ranges::any_of(shapes, [&](const CDrawnShape& tick) {
-        const bool isLevel = Width(tick.place) > Height(tick.place);
+    return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
+        const CPlace& mark = shape.place;
+        const bool isLevel = Width(mark) > Height(mark);
         const auto begin = isLevel ? &CPlace::left : &CPlace::top;
         const auto end = isLevel ? &CPlace::right : &CPlace::bottom;
         const auto isInRow = [&](const CPlace& other) {
-            return std::abs(other.*begin - tick.place.*begin) + std::abs(other.*end - tick.place.*end) < 1;
+            return std::abs(other.*begin - mark.*begin) < 1 && std::abs(other.*end - mark.*end) < 1 &&
+                   RoomBetween(mark, other) > mark.*end - mark.*begin;
         };
-        return std::ranges::count_if(shapes, isInRow, &CDrawnShape::place) >= fewest;
+        return std::ranges::count_if(shapes, isInRow, &CDrawnShape::place) >= fewest - 1;
     });
 }
 
