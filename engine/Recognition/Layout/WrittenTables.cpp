@@ -330,9 +330,6 @@ public:
         for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
             count = rows[i].cells.size() > 1 ? i + 1 : count;
         }
-        while (count > 1 && count < rows.size() && BeginTogether(count - 1, count) && !BeginTogether(0, count)) {
-            --count;  // the first of the sums that follow the table
-        }
     }
     std::size_t GetCount() const { return count; }
     /// Those above the last row for which the columns had to be found anew. Other rows may follow a table closely.
@@ -347,9 +344,6 @@ private:
     std::size_t countBefore = 1;
 
     double GetSize(std::size_t row) const { return rows[row].cells.front().lines.front().size; }
-    bool BeginTogether(std::size_t row, std::size_t other) const {
-        return std::abs(rows[row].GetRect().left - rows[other].GetRect().left) < 0.1 * GetSize(row);
-    }
     double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
 
     bool Add(std::size_t row) {
@@ -401,11 +395,24 @@ private:
     }
 };
 
+/// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
+std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
+    const auto beginTogether = [&](std::size_t row, std::size_t other) {
+        return std::abs(rows[row].GetRect().left - rows[other].GetRect().left) <
+               0.1 * rows[row].cells.front().lines.front().size;
+    };
+    while (count > 1 && count < rows.size() && beginTogether(count - 1, count) && !beginTogether(0, count)) {
+        --count;
+    }
+    return count;
+}
+
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     while (!rows.empty()) {
         const CTableRows found(rows);
         std::size_t end = 1;
-        for (const std::size_t count : {found.GetCount(), found.GetCountBefore()}) {
+        for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
+            const std::size_t count = CountWithoutSums(rows, most);
             const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
             if (end == 1 && AreTable(rows.first(count), columns)) {
                 tables.push_back(MakeGridOfCells(rows.first(count), columns));

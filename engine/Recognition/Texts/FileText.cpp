@@ -191,7 +191,7 @@ void CFileText::FindStrays() {
         }
         int64_t covered = 0;
         bool isInWord = false;
-        bool isAround = false;
+        bool isGround = false;  // a dark cell, or a ball with a number on it
         const AuxInfo::CPdfWord* item = nullptr;
         for (const AuxInfo::CPdfWord* const word : rows[rowOf(MiddleOf(shape).y)]) {
             if (Common(word->rect, shape).IsEmpty()) {
@@ -200,14 +200,14 @@ void CFileText::FindStrays() {
                 continue;
             }
             isInWord |= Holds(word->rect, MiddleOf(shape));
-            isAround |= shape.left < word->rect.left && shape.right > word->rect.right;
             for (std::size_t i = word->begin; i < word->end; ++i) {
                 covered += Area(Common(places[i], shape));
+                isGround |= shape.IncludesRect(places[i]) && Area(places[i]) * 2 < Area(shape);
             }
         }
         if (covered == 0 && item != nullptr) {
             bullets.push_back({shape, shape.left < item->rect.left ? item->begin : item->end - 1});
-        } else if (covered * 3 < Area(shape) && !isAround) {
+        } else if (covered * 3 < Area(shape) && !isGround) {
             strays.push_back({shape, isInWord});
         }
     }
