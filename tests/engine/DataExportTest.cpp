@@ -86,6 +86,18 @@ TEST(DataExport, TextsFlowAcrossPages) {
     EXPECT_EQ(write([](auto& params) { params.attributes = {}; }), "It was a won-\nyears ago.\n");
 }
 
+TEST(DataExport, RowsThatRunToTheLeftAreWrittenAsTheyAreRead) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddTable(10, {100, 300, 500, 700}, {600, 650, 700},
+                                 {{{0, 0, 1, 1}, u"140"},
+                                  {{1, 0, 3, 1}, u"\u05D9\u05D5\u05DC\u05D9"},
+                                  {{0, 1, 1, 2}, u"95"},
+                                  {{1, 1, 2, 2}, u"b"},
+                                  {{2, 1, 3, 2}, u"\u05D9\u05D5\u05E0\u05D9"}});
+    const auto params = MakeParams<Export::CTextParams>([](auto& own) { own.attributes = {}; });
+    EXPECT_EQ(Write(EFormat::Text, params, *document)["file"], "יולי\t\t140\nיוני\tb\t95\n");
+}
+
 TEST(DataExport, TextsFollowTheirOptions) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Tables.h"
+#include "Text/LineLooks.h"
 
 #include <cmath>
 
@@ -123,7 +124,7 @@ VObj::CUnicodeString CTextWriter::MakeCell(const CBlock& content) const {
     return text;
 }
 
-/// A cell that spans others leaves them empty.
+/// A cell that spans others leaves them empty. Rows are written as one reads them, unless they go on to a sheet.
 void CTextWriter::TakeOther(const CPage&, const CBlock& block) {
     if (block.content != EContent::Table) {
         return;
@@ -132,16 +133,16 @@ void CTextWriter::TakeOther(const CPage&, const CBlock& block) {
         AddLine(u"");
     }
     const CTableGrid grid(block);
+    VObj::CUnicodeString all;
+    ForEachLine(std::span(&block, 1), [&](const CLine& line, const CBlock&) { all += line.text; });
+    const bool isRightToLeft = !isCsv && TextLayout::IsMostlyRightToLeft(all);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        VObj::CUnicodeString line;
+        VObj::CArray<VObj::CUnicodeString> cells(static_cast<std::size_t>(grid.GetColumnCount()));
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
-            line += column > 0 ? params.separator : u"";
-            line += beginsHere ? MakeCell(cell.content) : u"";
-            for (int32_t i = 1; i < span; ++i) {
-                line += params.separator;
-            }
+            const int32_t place = isRightToLeft ? grid.GetColumnCount() - column - span : column;
+            cells[static_cast<std::size_t>(place)] = beginsHere ? MakeCell(cell.content) : u"";
         });
-        AddRow(line);
+        AddRow(VObj::JoinStrings(cells, params.separator));
     }
 }
 
