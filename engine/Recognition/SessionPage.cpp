@@ -25,15 +25,25 @@ static bool AreLettersKnown(const Recognizer::CRecognizerParams& params) {
     });
 }
 
+/// Whether a page is no scan, be it one with a text that somebody has stamped on it.
+static bool IsDigital(const AuxInfo::IPdfTextContent& layer, const VObj::CSize& page) {
+    constexpr std::size_t longestStamp = 200;
+    const AuxInfo::CPdfText& text = layer.GetText();
+    const auto isScan = [&](const AuxInfo::CPdfPicture& picture) {
+        return picture.isRaster && Area(picture.place) * 2 > int64_t{page.width} * page.height;
+    };
+    return !layer.IsHidden() &&
+           (text.letters.size() > longestStamp || (text.pictures && std::ranges::none_of(*text.pictures, isScan)));
+}
+
 const CCleanPage& CPage::GetClean() {
     if (!clean) {
         const VObj::CPtr<Image::IImage> gray = document->GetImage(Image::EColorType::Gray);
         // Files tell all kinds of resolutions; beyond these letters would have no size.
         const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
-        constexpr std::size_t longestStamp = 200;  // on a scan
         const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
-        const bool isDigital = layer && !layer->IsHidden() && layer->GetText().letters.size() > longestStamp;
-        const CPix readable = document->GetColorType() == Image::EColorType::Color
+        const bool isDigital = layer && IsDigital(*layer, document->GetSize());
+        const CPix readable = document->GetColorType() == Image::EColorType::Color && !isDigital
                                   ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
                                   : nullptr;
         Image::CPixels pixels = readable ? Image::GetPixels(readable.get()) : gray->GetPixels();
