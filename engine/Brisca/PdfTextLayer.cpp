@@ -36,9 +36,41 @@ int32_t MiddleOf(const VObj::CRect& rect) {
     return (rect.top + rect.bottom) / 2;
 }
 
+/// A letter that is as high as several lines stands in the first of those that it begins.
+void PutInitialIntoLine(VObj::CArray<AuxInfo::CPdfWord>& words) {
+    VObj::CArray<int32_t> heights;
+    std::ranges::transform(words, std::back_inserter(heights), [](const auto& word) { return HeightOf(word.rect); });
+    std::ranges::nth_element(heights, heights.begin() + std::ssize(heights) / 2);
+    const int32_t usual = heights[heights.size() / 2];
+    for (AuxInfo::CPdfWord& initial : words) {
+        if (initial.end - initial.begin > 2 || HeightOf(initial.rect) < 2 * usual) {
+            continue;
+        }
+        int32_t first = INT32_MAX;
+        int32_t last = INT32_MIN;
+        int32_t left = INT32_MAX;
+        for (const AuxInfo::CPdfWord& word : words) {
+            const int32_t middle = MiddleOf(word.rect);
+            if (HeightOf(word.rect) < 2 * usual && word.rect.left >= initial.rect.left && middle > initial.rect.top &&
+                middle < initial.rect.bottom) {
+                first = std::min(first, middle);
+                last = std::max(last, middle);
+                left = std::min(left, word.rect.left);
+            }
+        }
+        if (last - first > usual / 2) {
+            initial.rect = {initial.rect.left, first - usual / 2, std::max(initial.rect.right, left),
+                            first + usual / 2};
+        }
+    }
+}
+
 /// Letters reach from the highest to the lowest of their font, so those of two lines may overlap. Raised and lowered
 /// ones stand less than half a letter away from the middle of their line.
 VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> DivideIntoLines(VObj::CArray<AuxInfo::CPdfWord> words) {
+    if (!words.empty()) {
+        PutInitialIntoLine(words);
+    }
     std::ranges::stable_sort(words, {}, [](const AuxInfo::CPdfWord& word) { return MiddleOf(word.rect); });
     VObj::CArray<VObj::CArray<AuxInfo::CPdfWord>> lines;
     VObj::CRect widest;
@@ -118,11 +150,14 @@ CPdfBlockText CPdfTextLayer::MakeText(VObj::CArray<CWord> words,
 void CPdfTextLayer::AddLine(const CLine& line, const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
                             CPdfBlockText& block) const {
     const VObj::CArray<std::size_t> order = Order(line);
-    VObj::CRect rect = file.letters[order.front()].place;
-    for (const std::size_t letter : order) {
-        const VObj::CRect& place = file.letters[letter].place;
-        rect = {std::min(rect.left, place.left), std::min(rect.top, place.top), std::max(rect.right, place.right),
-                std::max(rect.bottom, place.bottom)};
+    VObj::CRect rect = file.letters[line.back().begin].place;
+    for (const CWord& word : line) {
+        for (std::size_t letter = word.begin; letter < word.end; ++letter) {
+            const VObj::CRect& place = file.letters[letter].place;
+            const bool isInitial = HeightOf(place) >= 2 * HeightOf(word.rect);
+            rect = {std::min(rect.left, place.left), isInitial ? rect.top : std::min(rect.top, place.top),
+                    std::max(rect.right, place.right), isInitial ? rect.bottom : std::max(rect.bottom, place.bottom)};
+        }
     }
     block.text.AddLine(rect);
     const CWord* last = nullptr;
