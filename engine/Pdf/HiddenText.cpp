@@ -1,7 +1,5 @@
 #include "Pdf/HiddenText.h"
 
-#include "Pdf/PageContent.h"
-
 #include <qpdf/Pl_Buffer.hh>
 #include <qpdf/Pl_Flate.hh>
 #include <qpdf/QPDF.hh>
@@ -17,7 +15,8 @@ namespace {
 /// Copies what is changed, since other pages may show the same.
 class CHiddenTextCutter {
 public:
-    explicit CHiddenTextCutter(QPDFPageObjectHelper cutPage) : page(cutPage), streams(ReadShownStreams(page)) {}
+    CHiddenTextCutter(QPDFPageObjectHelper cutPage, ETexts left)
+        : page(cutPage), streams(ReadShownStreams(page, left)) {}
 
     void Run() {
         QPDFObjectHandle resources = page.getAttribute("/Resources", true);
@@ -142,10 +141,10 @@ private:
 
 }  // namespace
 
-void RemoveHiddenText(QPDFPageObjectHelper page) {
+void RemoveHiddenText(QPDFPageObjectHelper page, ETexts left) {
     std::optional<CHiddenTextCutter> cutter;
     try {
-        cutter.emplace(page);
+        cutter.emplace(page, left);
     } catch (const std::runtime_error&) {  // damaged, or beyond reason
         return;
     }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <qpdf/QPDFPageObjectHelper.hh>
+#include "Pdf/PageContent.h"
 
 namespace PdfService {
 
 /// Takes away the text that a page has but doesn't show: that of an earlier recognition, mostly. All that is seen stays
 /// as it was, and so do other pages. A page whose content can't be understood keeps its text.
-void RemoveHiddenText(QPDFPageObjectHelper page);
+void RemoveHiddenText(QPDFPageObjectHelper page, ETexts left = ETexts::AllSeen);
 
 }  // namespace PdfService

@@ -227,8 +227,12 @@ std::optional<CPagePicture> Measure(QPDFObjectHandle image, const QPDFMatrix& m,
 
 class CContentReader {
 public:
-    CContentReader(const QPDFPageObjectHelper& shownPage, EMarks shownMarks)
-        : page(shownPage), marks(shownMarks), turns(GetQuarterTurns(page)), box(GetVisibleBox(page)) {}
+    CContentReader(const QPDFPageObjectHelper& shownPage, EMarks shownMarks, ETexts seenTextKinds = ETexts::AllSeen)
+        : page(shownPage),
+          marks(shownMarks),
+          texts(seenTextKinds),
+          turns(GetQuarterTurns(page)),
+          box(GetVisibleBox(page)) {}
 
     /// Notes where texts and forms are shown, too, and what is drawn, unless these are null.
     CPageContent Read(CShownStreams* shownStreams, std::optional<std::vector<CDrawnShape>>* drawnShapes) {
@@ -282,6 +286,7 @@ private:
 
     QPDFPageObjectHelper page;
     const EMarks marks;
+    const ETexts texts;
     const int32_t turns;
     const CBox box;
     std::map<QPDFObjGen, VObj::CBytes> contents;
@@ -321,7 +326,7 @@ private:
         piece.goesOn = scope.textGoesOn;
         constexpr int32_t invisible = 3;
         constexpr int32_t firstThatClips = 4;  // what comes later is seen through its letters
-        if (scope.state.textMode != invisible) {
+        if (scope.state.textMode != invisible && (texts == ETexts::AllSeen || !IsAskew(GetTextMatrix(scope)))) {
             ++piece.seenCount;
             if (scope.state.textMode < firstThatClips) {
                 seenTexts.push_back(&piece);
@@ -506,14 +511,25 @@ private:
         scope.textGoesOn = false;
     }
 
+    static QPDFMatrix GetTextMatrix(const CScope& scope) {
+        QPDFMatrix matrix = scope.state.matrix;
+        matrix.concat(scope.textMatrix);
+        return matrix;
+    }
+    /// Against all edges of the page. Scans may stand a little askew, and with them what was recognised.
+    static bool IsAskew(const QPDFMatrix& matrix) {
+        constexpr double little = 0.17;  // 10 degrees
+        return std::min(std::abs(matrix.a), std::abs(matrix.b)) > little * std::hypot(matrix.a, matrix.b);
+    }
+
     void ShowText(const CScope& scope, std::size_t length) {
         const CState& state = scope.state;
         const bool isHidden = state.textMode == 3 || state.textMode == 7;
         (isHidden ? result.hiddenText : result.visibleText) += length;
         result.unreadableText += state.isReadable ? 0 : length;
         result.isInColors |= !isHidden && state.isInColors;
-        QPDFMatrix matrix = state.matrix;
-        matrix.concat(scope.textMatrix);
+        const QPDFMatrix matrix = GetTextMatrix(scope);
+        result.hasAskewText |= IsAskew(matrix);
         const bool isLevel = std::abs(matrix.a) >= std::abs(matrix.b);
         const std::size_t direction = isLevel ? (matrix.a >= 0 ? 0 : 2) : (matrix.b >= 0 ? 3 : 1);
         result.textDirections[direction] += length;
@@ -679,9 +695,9 @@ CPageContent ReadPageContent(QPDFPageObjectHelper page, std::optional<std::vecto
     return CContentReader(page, EMarks::All).Read(nullptr, &shapes);
 }
 
-CShownStreams ReadShownStreams(QPDFPageObjectHelper page) {
+CShownStreams ReadShownStreams(QPDFPageObjectHelper page, ETexts texts) {
     CShownStreams streams;
-    CContentReader(page, EMarks::OnlyFields).Read(&streams, nullptr);
+    CContentReader(page, EMarks::OnlyFields, texts).Read(&streams, nullptr);
     return streams;
 }
 

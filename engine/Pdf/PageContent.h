@@ -40,6 +40,7 @@ struct CPageContent {
     std::size_t visibleText = 0;
     std::size_t hiddenText = 0;      ///< Shown in no colour, or under a picture.
     std::size_t unreadableText = 0;  ///< The part of both whose font doesn't tell its characters.
+    bool hasAskewText = false;
 
     std::size_t drawings = 0;
     /// Visible things that are counted nowhere else: marks, fields, pictures that are only a part of the page.
@@ -99,7 +100,10 @@ struct CShownStream {
 /// The page's own operators, all in one, stand under no object, those of forms under theirs.
 using CShownStreams = std::map<QPDFObjGen, CShownStream>;
 
-/// Throws as `ReadPageContent` does.
-CShownStreams ReadShownStreams(QPDFPageObjectHelper page);
+/// Stamps and watermarks may stand askew, across all other texts.
+enum class ETexts { AllSeen, NoneAskew };
+
+/// Texts of another kind count as not seen. Throws as `ReadPageContent` does.
+CShownStreams ReadShownStreams(QPDFPageObjectHelper page, ETexts texts = ETexts::AllSeen);
 
 }  // namespace PdfService

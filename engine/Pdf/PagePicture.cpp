@@ -167,7 +167,7 @@ std::shared_ptr<Buffer> PutPictureOnPage(QPDFObjectHandle image) {
 
 namespace {
 
-std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, bool withoutHiddenText) {
+std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page, EMarks marks, bool isToBeRead) {
     QPDFObjectHandle copy = document.makeIndirectObject(QPDFObjectHandle::newDictionary());
     for (const char* const key : {"/Type", "/Contents", "/Group", "/UserUnit"}) {
         copy.replaceKey(key, page.getObjectHandle().getKey(key));
@@ -192,8 +192,8 @@ std::shared_ptr<Buffer> TakePageAlone(QPDF& document, QPDFPageObjectHelper page,
         CheckNesting(form);
         result.getRoot().replaceKey("/AcroForm", result.copyForeignObject(document.makeIndirectObject(form)));
     }
-    if (withoutHiddenText) {
-        RemoveHiddenText(QPDFPageDocumentHelper(result).getAllPages().front());
+    if (isToBeRead) {
+        RemoveHiddenText(QPDFPageDocumentHelper(result).getAllPages().front(), ETexts::NoneAskew);
     }
     return WriteSmallFile(result);
 }
@@ -204,7 +204,7 @@ std::shared_ptr<Buffer> TakePage(QPDF& document, QPDFPageObjectHelper page, EMar
     return TakePageAlone(document, page, marks, false);
 }
 
-std::shared_ptr<Buffer> TakePageWithoutHiddenText(QPDF& document, QPDFPageObjectHelper page) {
+std::shared_ptr<Buffer> TakePageToBeRead(QPDF& document, QPDFPageObjectHelper page) {
     return TakePageAlone(document, page, EMarks::OnlyFields, true);
 }
 

@@ -600,9 +600,28 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
             blocks.push_back(maker.MakeText(block.rects));
         }
     }
+    AddTurnedTexts(file, part);
     std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
         return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
     });
+}
+
+/// Texts at the edge of a page that run upwards or downwards come last. Pictures and tables have their own.
+void CLayoutFinder::AddTurnedTexts(const CFileText& file, const VObj::CRect& part) {
+    VObj::CArray<VObj::CRect> taken;
+    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
+        if (block->GetKind() != DocumentProcessing::EBlockKind::Text) {
+            taken.push_back(straight.placement.FromPicture(block->region->GetBoundingRect()));
+        }
+    }
+    for (const CFileText::CTurnedText& text : file.GetTurnedTexts()) {
+        const auto isOver = [&](const VObj::CRect& place) { return CoversMost(place, text.rect); };
+        if (CoversMost(part, text.rect) && std::ranges::none_of(taken, isOver)) {
+            const VObj::CPtr<ITextBlock> block = maker.MakeText({text.rect});
+            block->graphic.turn = ToTurn(straight.placement.GetQuarters() + text.quarters);
+            blocks.push_back(block);
+        }
+    }
 }
 
 /// Cells that hold pictures and no text.

@@ -77,6 +77,7 @@ private:
     void FindDrawings(const CFileText& file);
     void PutPicturesIntoCells(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
+    void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
     VObj::CArray<VObj::CRect> GetTakenPlaces() const;
     void AddFileLines(const VObj::CRect& part);
     void AddLostLines();

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 
 namespace Recognition {
 
@@ -43,25 +42,6 @@ bool IsBulletOf(const VObj::CRect& word, const VObj::CRect& shape) {
            gap * 8 > size && gap < 2 * size;
 }
 
-/// Files divide a word that is written across the page into its letters.
-bool AreAcross(VObj::CArray<AuxInfo::CPdfWord> letters) {
-    constexpr std::size_t fewest = 4;
-    if (letters.size() < fewest ||
-        !std::ranges::all_of(letters, [](const auto& word) { return word.end - word.begin == 1; })) {
-        return false;
-    }
-    std::ranges::sort(letters, {}, [](const auto& letter) { return MiddleOf(letter.rect).x; });
-    const VObj::CPoint first = MiddleOf(letters.front().rect);
-    const VObj::CPoint last = MiddleOf(letters.back().rect);
-    const int32_t size = Height(letters.front().rect);
-    const double rise = static_cast<double>(last.y - first.y) / std::max(last.x - first.x, 1);
-    return last.x - first.x > size && std::abs(last.y - first.y) > size &&
-           std::ranges::all_of(letters, [&](const auto& letter) {
-               const VObj::CPoint middle = MiddleOf(letter.rect);
-               return std::abs(first.y + rise * (middle.x - first.x) - middle.y) * 3 < size;
-           });
-}
-
 }  // namespace
 
 VObj::COptional<int32_t> FindQuartersOfFile(const AuxInfo::IPdfTextContent& layer, int32_t seenLetters) {
@@ -92,9 +72,9 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     std::ranges::transform(text.letters, std::back_inserter(places),
                            [&](const AuxInfo::CPdfLetter& letter) { return page.placement.FromPicture(letter.place); });
     words = AuxInfo::DivideIntoWords(text, [this](std::size_t letter) { return places[letter]; });
-    std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !IsSeen(word); });
+    std::erase_if(words, [this](const AuxInfo::CPdfWord& word) { return !HasInk(page.pix, word.rect); });
     FindStrays();
-    RemoveStamps();
+    TakeTurnedTexts();
     FindBoldWords();
 }
 
@@ -104,11 +84,15 @@ bool CFileText::IsWanted(const Recognizer::CRecognizerParams& params) const {
     return !params.flags.Has(IgnorePdfData) && (isTrusted || params.flags.Has(UseOnlyPdfText));
 }
 
-bool CFileText::IsSeen(const AuxInfo::CPdfWord& word) const {
+VObj::COptional<int32_t> CFileText::FindQuarters(const AuxInfo::CPdfWord& word) const {
     const VObj::CPoint first = MiddleOf(places[word.begin]);
     const VObj::CPoint last = MiddleOf(places[word.end - 1]);
-    const bool isLevel = last.x - first.x >= std::abs(last.y - first.y);
-    return isLevel && HasInk(page.pix, word.rect);
+    const int32_t x = last.x - first.x;
+    const int32_t y = last.y - first.y;
+    if (x >= std::abs(y)) {
+        return 0;
+    }
+    return std::abs(y) < 8 * std::abs(x) ? std::nullopt : VObj::COptional<int32_t>(y < 0 ? 1 : 3);
 }
 
 /// Where a font has no bold letters, programs paint its own thicker: they take half as much ink again as the same ones
@@ -162,14 +146,30 @@ double CFileText::MeasureInk(const VObj::CRect& letter) const {
     return part != nullptr && pixCountPixels(part.get(), &count, nullptr) == 0 ? count / height / height : 0;
 }
 
-void CFileText::RemoveStamps() {
-    const auto fontOf = [this](const AuxInfo::CPdfWord& word) { return layer->GetText().letters[word.begin].font; };
-    std::map<int32_t, VObj::CArray<AuxInfo::CPdfWord>> wordsOfFonts;
+void CFileText::TakeTurnedTexts() {
     for (const AuxInfo::CPdfWord& word : words) {
-        wordsOfFonts[fontOf(word)].push_back(word);
+        const int32_t quarters = FindQuarters(word).value_or(0);
+        if (quarters == 0) {
+            continue;
+        }
+        const VObj::CRect around = Widened(word.rect, Width(word.rect), Width(word.rect));
+        const auto text = std::ranges::find_if(turnedTexts, [&](const CTurnedText& each) {
+            return each.quarters == quarters && !Common(each.rect, around).IsEmpty();
+        });
+        CTurnedText& own =
+            text != turnedTexts.end() ? *text : turnedTexts.emplace_back(CTurnedText{word.rect, quarters, {}});
+        own.rect = Joined(own.rect, word.rect);
+        own.words.push_back(word);
     }
-    std::erase_if(wordsOfFonts, [](const auto& font) { return !AreAcross(font.second); });
-    std::erase_if(words, [&](const AuxInfo::CPdfWord& word) { return wordsOfFonts.contains(fontOf(word)); });
+    std::erase_if(words, [this](const AuxInfo::CPdfWord& word) {
+        const auto text = std::ranges::find_if(
+            turnedTexts, [&](const CTurnedText& each) { return Holds(each.rect, MiddleOf(word.rect)); });
+        const bool isLetter = word.end - word.begin == 1;  // which tells nothing of its line
+        if (isLetter && text != turnedTexts.end()) {
+            text->words.push_back(word);
+        }
+        return FindQuarters(word) != 0 || (isLetter && text != turnedTexts.end());
+    });
 }
 
 void CFileText::FindStrays() {
@@ -223,6 +223,18 @@ CFileText::CBlockText CFileText::Read(const VObj::CArray<VObj::CRect>& region,
     };
     VObj::CArray<AuxInfo::CPdfWord> own;
     std::ranges::copy_if(words, std::back_inserter(own), isInside, &AuxInfo::CPdfWord::rect);
+    if (own.empty()) {
+        for (const CTurnedText& text : turnedTexts) {
+            for (AuxInfo::CPdfWord word : text.words) {
+                if (isInside(word.rect)) {
+                    const VObj::CRect rect = word.rect;
+                    word.rect = text.quarters == 1 ? VObj::CRect{-rect.bottom, rect.left, -rect.top, rect.right}
+                                                   : VObj::CRect{rect.top, -rect.right, rect.bottom, -rect.left};
+                    own.push_back(word);
+                }
+            }
+        }
+    }
     CBlockText block{layer->MakeText(std::move(own), params.languages), false};
     AddBullets(block.content);
     // Inside a word a letter is missing; beside the words there may be a bullet or a mark.
@@ -301,6 +313,9 @@ VObj::COptional<VObj::CArray<AuxInfo::CPdfPicture>> CFileText::GetPictures() con
 VObj::CArray<VObj::CRect> CFileText::GetWordPlaces() const {
     VObj::CArray<VObj::CRect> rects;
     std::ranges::transform(words, std::back_inserter(rects), &AuxInfo::CPdfWord::rect);
+    for (const CTurnedText& text : turnedTexts) {
+        std::ranges::transform(text.words, std::back_inserter(rects), &AuxInfo::CPdfWord::rect);
+    }
     std::ranges::transform(bullets, std::back_inserter(rects), &CBullet::rect);
     return rects;
 }

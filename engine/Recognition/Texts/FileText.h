@@ -38,6 +38,14 @@ public:
     /// writes them.
     VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
     bool IsRightToLeft() const;
+    /// A text that runs upwards or downwards.
+    struct CTurnedText {
+        VObj::CRect rect;
+        /// How many quarters clockwise set it upright.
+        int32_t quarters = 0;
+        VObj::CArray<AuxInfo::CPdfWord> words;
+    };
+    const VObj::CArray<CTurnedText>& GetTurnedTexts() const { return turnedTexts; }
     /// The lines of words that stand in none of these places, from above to below. All are on the straight page.
     VObj::CArray<VObj::CRect> FindLinesBeside(const VObj::CArray<VObj::CRect>& taken) const;
 
@@ -60,17 +68,19 @@ private:
     VObj::CArray<VObj::CRect> places;
     /// Without those that stand otherwise than the page, and those that nobody sees.
     VObj::CArray<AuxInfo::CPdfWord> words;
+    VObj::CArray<CTurnedText> turnedTexts;
     VObj::CArray<CStray> strays;
     VObj::CArray<CBullet> bullets;
 
-    bool IsSeen(const AuxInfo::CPdfWord& word) const;
+    /// How many quarters clockwise set it upright; nothing for one that stands askew.
+    VObj::COptional<int32_t> FindQuarters(const AuxInfo::CPdfWord& word) const;
     double GetFontSize(const AuxInfo::CPdfWord& word) const;
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
     void FindBoldWords();
     double MeasureInk(const VObj::CRect& letter) const;
-    /// "Draft" across a page is none of its text.
-    void RemoveStamps();
+    /// Takes their words from the others.
+    void TakeTurnedTexts();
 };
 
 }  // namespace Recognition
