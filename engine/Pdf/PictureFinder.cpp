@@ -129,6 +129,7 @@ public:
     std::vector<CFoundPicture> Find() {
         JoinShapes();
         FindDrawings();
+        FindBars();
         JoinFlatOnes();
         GrowToGrounds();
         AddLabels();
@@ -168,6 +169,7 @@ private:
     void FindDrawings();
     void AddDrawing(const std::vector<CDrawnShape>& group);
     bool AreLinked(const std::vector<CDrawnShape>& group);
+    void FindBars();
     void JoinFlatOnes();
     bool HasScale(const CPlace& ground);
     std::ptrdiff_t CountRows(const CPlace& place);
@@ -347,6 +349,36 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (sure && (isRaster || GetWords(whole).size() <= mostWords * group.size())) {
         const bool isAll = Area(*sure) * 3 > Area(whole);
         pictures.push_back({isAll ? whole : *sure, isRaster});
+    }
+}
+
+/// Bars of different heights that stand side by side on one level, as thick as each other, are a chart.
+void CPictureFinder::FindBars() {
+    constexpr std::size_t fewest = 3;
+    std::vector<CPlace> bars;
+    for (const CDrawnShape& shape : shapes) {
+        if (shape.kind == EKind::Area && GetWords(shape.place).empty()) {
+            bars.push_back(shape.place);
+        }
+    }
+    std::ranges::sort(bars, {}, [](const CPlace& bar) { return std::pair(std::round(bar.bottom), bar.left); });
+    for (std::size_t begin = 0, end = 0; begin < bars.size(); begin = end) {
+        CPlace whole = bars[begin];
+        double lowest = Height(whole);
+        for (end = begin + 1; end < bars.size(); ++end) {
+            const CPlace& last = bars[end - 1];
+            const CPlace& next = bars[end];
+            if (std::abs(next.bottom - last.bottom) > 1 || std::abs(Width(next) - Width(last)) > 1 ||
+                next.left < last.right - 1 || next.left > last.right + 3 * Width(last)) {
+                break;
+            }
+            whole = Joined(whole, next);
+            lowest = std::min(lowest, Height(next));
+        }
+        const auto isKnown = [&](const CPicture& picture) { return Holds(Widened(picture.place, 1), whole); };
+        if (end - begin >= fewest && lowest < 0.95 * Height(whole) && std::ranges::none_of(pictures, isKnown)) {
+            pictures.push_back({whole});
+        }
     }
 }
 

@@ -139,6 +139,16 @@ TEST_F(DigitalPages, AreDividedAsOneReadsThem) {
               "\u2022 Please pay soon\n\u2022 Come again");
 }
 
+TEST_F(DigitalPages, AreReadWhateverTheirDesign) {
+    // Spaced letters, one that is as high as two lines, and a text that runs upwards at the edge.
+    const std::size_t third = Story.find("\nso");
+    EXPECT_EQ(Read({.content = "BT 6 Tc /F 14 Tf 60 265 Td (TRAINS) Tj 0 Tc ET " + Write("T", 60, 202, 37) +
+                               Write(Story.substr(1, third - 1), 86, 220) + Write(Story.substr(third + 1), 60, 184) +
+                               "BT /F 10 Tf 0 1 -1 0 30 60 Tm (Part 3 of a story) Tj ET ",
+                    .entries = Page}),
+              "TRAINS\n" + Story + "\nPart 3 of a story");
+}
+
 TEST_F(DigitalPages, KeepTheLinesOfLettersInOrder) {
     // The frames of a date and of the line below it touch.
     const VObj::CString letter = "Your order of apple trees\nDear Mrs Smith,";
@@ -432,6 +442,9 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "1 g 80 40 170 140 re f 0 g " + bars + axes + labels,
          {48, 130, 190, 254},
          " /CropBox [40 10 480 300]"},
+        {"bars without a scale",
+         bars + Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8),
+         {108, 150, 210, 254}},
         {"lines without a ground",
          "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
          {100, 150, 241, 243}},
@@ -632,9 +645,11 @@ TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
 }
 
 TEST_F(DigitalPages, HaveNoStampsInTheirText) {
-    EXPECT_EQ(Read({.content = ".8 g BT /F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj ET 0 g " + Write(Story, 60, 260),
-                    .entries = Page}),
-              Story);
+    for (const std::string stamp :
+         {"/F 60 Tf .77 .64 -.64 .77 120 90 Tm (DRAFT) Tj",
+          "/F 9 Tf .87 .5 -.5 .87 60 220 Tm (Copy for somebody) Tj .87 .5 -.5 .87 160 210 Tm (once) Tj"}) {
+        EXPECT_EQ(Read({.content = ".8 g BT " + stamp + " ET 0 g " + Write(Story, 60, 260), .entries = Page}), Story);
+    }
 }
 
 /// Letters of files are higher than one sees them, so a bar that is as high as a word covers less than half of them.
