@@ -203,6 +203,22 @@ TEST(Recognition, ReadsLightTextAtThePagesEdge) {
     EXPECT_EQ(work.GetText(), VObj::CString("Letters from the village\n") + Story);
 }
 
+TEST(Recognition, ReadsLightTextBelowAPhotoOnADarkSide) {
+    Tests::CDrawnPage page({2000, 1500});
+    page.Fill({0, 0, 650, 1500}, 70);
+    page.Fill({100, 100, 500, 600}, 170);
+    page.Fill({220, 200, 380, 500}, 110);
+    page.Write("The old clock\nNobody knew\nThe summer", 100, 750, 255);
+    page.Write(Story, 760, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString("The old clock\nNobody knew\nThe summer\n") + Story);
+    const auto photo = work.Find<IRasterPictureBlock>();
+    ASSERT_NE(photo, nullptr);
+    EXPECT_LT(photo->region->GetBoundingRect().bottom, 650);
+}
+
 TEST(Recognition, ReadsLightColors) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({152, 800, 288, 856}, 90);

@@ -160,6 +160,14 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     pixXor(bar.get(), bar.get(), Checked(pixErodeBrick(nullptr, bar.get(), 7, 7)).get());
     pixInvert(light.get(), light.get());
     const CPix letters = Checked(pixRemoveBorderConnComps(light.get(), 8));
+    VObj::CArray<VObj::CRect> photos = FindShapes(letters.get());  // that lie on it, too
+    std::erase_if(photos, [=](const VObj::CRect& shape) {
+        return std::min(Width(shape), Height(shape)) <= resolution / 4 ||
+               std::max(Width(shape), Height(shape)) <= resolution / 2;
+    });
+    for (const VObj::CRect& photo : photos) {
+        Fill(letters.get(), photo, PIX_CLR);
+    }
     if (!AreLetters(letters.get(), resolution)) {
         return;
     }
@@ -169,6 +177,10 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     pixSetMasked(part.get(), ground.get(), static_cast<l_uint32>(paper));
     // Too faint for ink, but it tells the head of a table.
     pixSetMasked(part.get(), bar.get(), static_cast<l_uint32>(paper * 85 / 100));
+    for (const VObj::CRect& photo : photos) {
+        pixRasterop(part.get(), photo.left, photo.top, Width(photo), Height(photo), PIX_SRC, gray,
+                    zone.left + photo.left, zone.top + photo.top);
+    }
     pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
 }
 
