@@ -6,32 +6,39 @@ namespace Synthesis {
 
 namespace {
 
-/// That of an item; nothing for one that has another marker or none. Letters with a point count as numbers of their
-/// own, since they may be initials.
-VObj::COptional<int32_t> ReadNumber(const CParagraphFacts& paragraph) {
+/// What an item's marker says of its place in the list.
+struct CMark {
+    /// The numbers of the clause that it belongs to, if any.
+    VObj::CUnicodeStringView before;
+    int32_t number = 0;
+};
+
+/// Nothing for one that has another marker or none. Letters with a point count as numbers of their own, since they may
+/// be initials.
+VObj::COptional<CMark> ReadMark(const CParagraphFacts& paragraph) {
     const VObj::CUnicodeStringView text = paragraph.beginning;
     const auto length = static_cast<std::size_t>(TextLayout::GetMarkerLength(text));
-    const std::size_t begin = text.starts_with(u'(') ? 1 : 0;
-    if (length <= begin + 2) {
+    if (length <= 2) {
         return std::nullopt;
     }
-    return text[begin] > u'9' && text[length - 2] == u'.'
-               ? -static_cast<int32_t>(text[begin])
-               : VObj::Value<int32_t>(text.substr(begin, length - begin - 2));
+    const auto [begin, end] = TextLayout::FindMarkerNumber(text.substr(0, length - 1));
+    const auto number = text[begin] > u'9' && text[end] == u'.' ? -static_cast<int32_t>(text[begin])
+                                                                : VObj::Value<int32_t>(text.substr(begin, end - begin));
+    return number ? VObj::COptional<CMark>({text.substr(0, begin), *number}) : std::nullopt;
 }
 
-/// Numbers of items follow each other, other than those of dates and names: "14. September", "J. Smith".
+/// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith".
 bool IsItem(const CDocumentFacts& facts, std::size_t index) {
     constexpr std::size_t reach = 50;
-    const VObj::COptional<int32_t> number = ReadNumber(facts.paragraphs[index]);
+    const VObj::COptional<CMark> mark = ReadMark(facts.paragraphs[index]);
     const std::size_t begin = index - std::min(index, reach);
     const std::size_t end = std::min(index + reach, facts.paragraphs.size());
     const auto isNext = [&](const CParagraphFacts& other) {
-        const VObj::COptional<int32_t> its = ReadNumber(other);
-        return its && std::abs(*its - *number) == 1;
+        const VObj::COptional<CMark> its = ReadMark(other);
+        return its && its->before == mark->before && std::abs(its->number - mark->number) == 1;
     };
     return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
-           (!number || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));
+           (!mark || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));
 }
 
 }  // namespace

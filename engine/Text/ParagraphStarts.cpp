@@ -61,6 +61,8 @@ private:
         /// Ends with a hyphen.
         bool isBroken = false;
         bool isItem = false;
+        /// One that can be nothing else.
+        bool hasBullet = false;
         bool endsSentence = false;
         bool beginsSmall = false;
         bool hasSmall = false;
@@ -126,6 +128,7 @@ private:
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
             line.isItem = GetMarkerLength(letters) > 0;
+            line.hasBullet = line.isItem && letters.front() >= u'\u2020';
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
             line.hasSmall = std::ranges::any_of(letters, IsSmallLetter);
@@ -293,7 +296,7 @@ private:
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFurtherThanNeighbours(index) ||
-            (line.isItem && !isInSentence && line.left <= line.edges.left + 6 * height)) {
+            BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
@@ -311,6 +314,16 @@ private:
         const bool endsEarly = !isInSentence || room * 4 > above.edges.right - above.edges.left ||
                                (isJustified && room > line.firstWordWidth);
         return (IsShort(above, line) && endsEarly) || StartsLikeOthers(index);
+    }
+    /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
+    /// another item.
+    bool BeginsItem(std::size_t index) const {
+        const CLine& above = lines[index - 1];
+        const CLine& line = lines[index];
+        const CLine& first = lines[paragraph];
+        const bool isEnd = line.hasBullet || above.endsSentence || (!IsInSentence(above, line) && HadRoom(above, line));
+        return line.isItem && ((isEnd && line.left <= line.edges.left + 6 * height) ||
+                               (first.isItem && std::abs(line.left - first.left) < 0.5 * height));
     }
     /// Where lines of items stand behind their markers, others belong to none.
     bool LeavesItem(std::size_t index) const {
@@ -365,7 +378,7 @@ private:
         const CLine& line = lines[index];
         const double step = line.left - above.left;
         const bool canHang = firstLine == EFirstLine::Hanging;
-        if (IsInSentence(above, line) || (canHang && above.isStart)) {
+        if (IsInSentence(above, line) || (above.isStart && (canHang || above.isItem))) {
             return false;
         }
         if (canHang && step < -0.8 * height) {

@@ -256,6 +256,21 @@ TEST_F(Synthesis, TakesNoDatesPricesAndInitialsForLists) {
     }
 }
 
+TEST_F(Synthesis, KnowsTheClausesOfContracts) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(Body);
+    for (const char16_t* const line : {u"1.1 The laptop is lent.", u"1.2 It is returned.", u"2.1 Papers stay here.",
+                                       u"2.2 So do keys.", u"3.5 tonnes are allowed."}) {
+        page.AddParagraph(line);
+    }
+    page.EndBlock();
+    Run();
+    for (std::size_t i = 1; i <= 5; ++i) {
+        EXPECT_EQ(Paragraph(1, 1, i).format.listLevel, i < 5 ? 0 : -1);
+    }
+}
+
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     Tests::CComposedPage& page = document->AddPage();
     const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};

@@ -12,9 +12,8 @@ CListItem ReadMarker(VObj::CUnicodeStringView marker) {
     const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     const auto isLetter = [](char16_t unit) { return (unit | 0x20) >= u'a' && (unit | 0x20) <= u'z'; };
     CListItem item;
-    const std::size_t begin = marker.starts_with(u'(') ? 1 : 0;
-    const std::size_t end = marker.size() - 1;
-    const VObj::CUnicodeStringView value = marker.substr(begin, std::max(end, begin) - begin);
+    const auto [begin, end] = TextLayout::FindMarkerNumber(marker);
+    const VObj::CUnicodeStringView value = marker.substr(begin, end - begin);
     const bool isNumber = !value.empty() && std::ranges::all_of(value, isDigit);
     if (!isNumber && (value.size() != 1 || !isLetter(value[0]))) {
         item.after = marker;

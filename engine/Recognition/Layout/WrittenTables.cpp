@@ -282,13 +282,15 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
     });
 }
 
-/// Items of a list and notes have their marks apart, too. Those of inner lists stand further in.
+/// Items of a list and notes have their marks apart, too. Those of inner lists stand further in, and other paragraphs
+/// of an item stand below its text.
 bool IsItem(const CWrittenRow& row) {
     constexpr int32_t mostDigits = 3;
     const CPiece& mark = row.cells.front().lines.front();
     const bool isBullet = mark.beginsItem && mark.letterCount == 1;  // lines of its text may be stretched
-    return isBullet || (row.cells.size() <= 2 &&
-                        (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits)));
+    return isBullet || row.cells.size() == 1 ||
+           (row.cells.size() == 2 &&
+            (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits)));
 }
 
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
