@@ -320,6 +320,24 @@ TEST_F(DigitalPages, KeepTheirLinesWhole) {
               "- and teachers\n1 Not in May.\n2 By bus.");
 }
 
+TEST_F(DigitalPages, KnowBulletsThatAreLetters) {
+    // Word writes them in a font of their own, here one of another size.
+    EXPECT_EQ(Read({.content = Write("o", 60, 260, 9) + Write("bread and cheese", 85, 260) + Write("o", 60, 242, 9) +
+                               Write("some apples", 85, 242),
+                    .entries = Page}),
+              "\u2022 bread and cheese\n\u2022 some apples");
+}
+
+TEST_F(DigitalPages, HaveListsWhoseItemsHaveParagraphs) {
+    Read({.content = Write("1.", 60, 260) + Write("Tell them early.", 85, 260) +
+                     Write("Children notice more than we think.", 85, 238) + Write("2.", 60, 216) +
+                     Write("Let them pack their own box.", 85, 216) + Write("It will hold strange things.", 85, 194) +
+                     Write("2.1", 85, 172) + Write("Write their name on it.", 120, 172),
+          .entries = Page});
+    EXPECT_EQ(layout->root->children.size(), 1u);
+    EXPECT_NE(layout->root->children.front()->GetKind(), EBlockKind::Table);
+}
+
 TEST_F(DigitalPages, KeepSumsInTheirTables) {
     // Its name stands as close to the sum as words do.
     EXPECT_EQ(Read({.content = Write("Hammer\nSaw\nNails", 60, 260) + Write("2\n1\n90", 200, 260) +
