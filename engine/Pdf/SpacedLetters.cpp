@@ -8,12 +8,10 @@ namespace PdfService {
 
 namespace {
 
-using PdfReader::CLetter;
-
 /// What stands on one line in one font, word by word.
 struct CLine {
     float size = 0;
-    std::span<CLetter> letters;
+    std::span<PdfReader::CLetter> letters;
     /// Behind each word but the last.
     VObj::CArray<float> gaps;
 };
@@ -24,7 +22,7 @@ bool IsSpaced(const CLine& line) {
     if (line.gaps.size() < fewest || line.letters.size() * 2 > (line.gaps.size() + 1) * 3) {
         return false;
     }
-    const auto isLetter = [](const CLetter& letter) {
+    const auto isLetter = [](const PdfReader::CLetter& letter) {
         constexpr char32_t firstEastAsian = 0x2E80;
         return letter.code >= U'A' && letter.code < firstEastAsian;
     };
@@ -33,13 +31,13 @@ bool IsSpaced(const CLine& line) {
     const float usual = gaps[gaps.size() / 2] / line.size;
     const bool isBlank = usual > 0.2F && usual < 0.35F;
     return !isBlank && std::ranges::count_if(line.letters, isLetter) * 2 > std::ssize(line.letters) &&
-           !std::ranges::is_sorted(line.letters, {}, &CLetter::code);
+           !std::ranges::is_sorted(line.letters, {}, &PdfReader::CLetter::code);
 }
 
 void Join(const CLine& line) {
     const float least = *std::ranges::min_element(line.gaps);
     auto gap = line.gaps.begin();
-    for (CLetter& letter : line.letters.first(line.letters.size() - 1)) {
+    for (PdfReader::CLetter& letter : line.letters.first(line.letters.size() - 1)) {
         if (letter.endsWord && *gap++ < 1.5F * least + 0.05F * line.size) {
             letter.endsWord = letter.isBeforeBlank = false;
         }
@@ -48,13 +46,13 @@ void Join(const CLine& line) {
 
 }  // namespace
 
-void JoinSpacedLetters(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<CLetter>& letters) {
+void JoinSpacedLetters(const VObj::CArray<PdfReader::CFont>& fonts, VObj::CArray<PdfReader::CLetter>& letters) {
     for (std::size_t begin = 0, end = 0; begin < letters.size(); begin = end) {
         const auto font = static_cast<std::size_t>(letters[begin].font);
         CLine line{font < fonts.size() ? fonts[font].size : 0, {}, {}};
         for (end = begin + 1; end < letters.size(); ++end) {
-            const CLetter& last = letters[end - 1];
-            const CLetter& next = letters[end];
+            const PdfReader::CLetter& last = letters[end - 1];
+            const PdfReader::CLetter& next = letters[end];
             const float gap = next.left - last.right;
             if (last.endsWord) {
                 if (next.font != last.font || std::abs(next.bottom - last.bottom) > 0.1F * line.size || gap <= 0 ||
