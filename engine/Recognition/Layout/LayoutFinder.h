@@ -69,6 +69,8 @@ private:
     void AddText(std::size_t index);
     void AddTextOnPicture(std::size_t index);
     void PutHeadsFirst();
+    void JoinBars();
+    void AddChart(VObj::CRect chart);
     void AddTitles(const VObj::CRect& part);
     void AddTitle(const VObj::CRect& title);
     bool IsTitle(const CShapeRow& row) const;
