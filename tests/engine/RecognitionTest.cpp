@@ -192,6 +192,27 @@ TEST(Recognition, LosesNoTextOfSpeckedPages) {
     }
 }
 
+TEST(Recognition, KeepsPointsOnPagesFullOfDust) {
+    Tests::CDrawnPage page({1500, 600});
+    page.Write(Story, 150, 130);
+    uint32_t random = 7;
+    const auto next = [&](uint32_t end) {
+        random = random * 1664525 + 1013904223;
+        return static_cast<int>((random >> 8) % end);
+    };
+    for (int i = 0; i < 1500; ++i) {
+        const int x = next(1490);
+        const int y = next(590);
+        page.Fill({x, y, x + 2, y + 2}, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    for (const char* const end : {"ago.", "square.", "door."}) {
+        EXPECT_THAT(work.GetText(), testing::HasSubstr(end));
+    }
+}
+
 TEST(Recognition, ReadsLightTextAtThePagesEdge) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({0, 0, 1500, 120}, 40);

@@ -228,7 +228,16 @@ CPix WithoutSpecks(CPix binary, int32_t resolution) {
     if (speck <= 0 || specks <= 2 * (std::ssize(shapes) - specks)) {
         return binary;
     }
-    return Checked(pixSelectBySize(binary.get(), speck, speck, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
+    const CPix letters =
+        Checked(pixSelectBySize(binary.get(), speck, speck, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr));
+    // Close to a letter it may be a point.
+    const int32_t point = std::max(speck * 2 / 3, 2);
+    const CPix points =
+        Checked(pixSelectBySize(binary.get(), point, point, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GTE, nullptr));
+    const CPix found = Checked(pixDilateBrick(nullptr, letters.get(), 4 * speck + 1, 4 * speck + 1));
+    pixAnd(found.get(), found.get(), points.get());
+    pixOr(found.get(), found.get(), letters.get());
+    return Checked(pixSeedfillBinary(nullptr, found.get(), binary.get(), 8));
 }
 
 /// By how much a picture must be made smaller. The recogniser takes no longer sides, and seven times as many bytes as
