@@ -77,7 +77,7 @@ void OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<CL
 }
 
 void AddSigns(VObj::CArray<CLetter> signs, VObj::CArray<CLetter>& letters) {
-    std::ranges::sort(signs, {}, &CLetter::left);
+    std::ranges::sort(signs, {}, [](const CLetter& sign) { return sign.left; });
     for (CLetter& sign : signs) {
         std::erase_if(letters, [&](const CLetter& letter) {
             const float x = (letter.left + letter.right) / 2;
