@@ -93,7 +93,7 @@ public:
     explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
 
     void DividePage(CPieces pieces);
-    VObj::CArray<CFileBlock> Take() { return std::move(blocks); }
+    VObj::CArray<CFileBlock> Take() const;
 
 private:
     /// A second. Maps have thousands of names anywhere.
@@ -101,6 +101,7 @@ private:
 
     const bool isRightToLeft;
     std::size_t effort = 0;
+    /// Texts with their lines.
     VObj::CArray<CFileBlock> blocks;
     /// Where no text may lie.
     VObj::CArray<VObj::CRect> things;
@@ -311,8 +312,7 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     return true;
 }
 
-/// Pieces below each other are one text, unless something stands between them or it would take too long to tell. Its
-/// region goes round what stands beside it.
+/// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
 void CFileLayout::AddTexts(CPieces pieces) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     bool isNew = true;
@@ -320,13 +320,7 @@ void CFileLayout::AddTexts(CPieces pieces) {
         if (isNew || piece.thing) {
             blocks.push_back({{piece.rect}, std::nullopt, piece.thing});
         } else {
-            const VObj::CRect whole = Joined(blocks.back().rects.back(), piece.rect);
-            const auto isHit = [&](const VObj::CRect& thing) { return !Common(thing, whole).IsEmpty(); };
-            if (std::ranges::any_of(things, isHit)) {
-                blocks.back().rects.push_back(piece.rect);
-            } else {
-                blocks.back().rects.back() = whole;
-            }
+            blocks.back().rects.push_back(piece.rect);
         }
         isNew = piece.thing.has_value() || effort > MostEffort;
     }
@@ -388,6 +382,29 @@ void CFileLayout::DividePage(CPieces pieces) {
     Divide(std::move(above));
     Divide(std::move(pieces));
     Divide(std::move(below));
+}
+
+/// A text's region goes round what stands beside it, so that nothing is read twice.
+VObj::CArray<CFileBlock> CFileLayout::Take() const {
+    VObj::CArray<CFileBlock> joined = blocks;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        const auto isFree = [&](const VObj::CRect& place) {
+            const auto isHit = [&](const VObj::CRect& rect) { return !Common(rect, place).IsEmpty(); };
+            return std::ranges::none_of(things, isHit) && std::ranges::none_of(blocks, [&](const CFileBlock& other) {
+                       return &other != &blocks[i] && !other.thing && std::ranges::any_of(other.rects, isHit);
+                   });
+        };
+        VObj::CArray<VObj::CRect>& rects = joined[i].rects;
+        rects.clear();
+        for (const VObj::CRect& line : blocks[i].rects) {
+            if (!rects.empty() && isFree(Joined(rects.back(), line))) {
+                rects.back() = Joined(rects.back(), line);
+            } else {
+                rects.push_back(line);
+            }
+        }
+    }
+    return joined;
 }
 
 }  // namespace
