@@ -346,9 +346,9 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         flatOnes.push_back(whole);
     }
     constexpr std::size_t mostWords = 4;  // for a shape; a ground has more
-    if (sure && (isRaster || GetWords(whole).size() <= mostWords * group.size())) {
-        const bool isAll = Area(*sure) * 3 > Area(whole);
-        pictures.push_back({isAll ? whole : *sure, isRaster});
+    const CPlace place = !sure || Area(*sure) * 3 > Area(whole) ? whole : *sure;
+    if (sure && (isRaster || GetWords(place).size() <= mostWords * group.size())) {
+        pictures.push_back({place, isRaster});
     }
 }
 
