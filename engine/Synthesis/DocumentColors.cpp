@@ -58,9 +58,11 @@ bool IsColoredInk(CBlockColor ink, bool isDrawn) {
     return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 90;
 }
 
-/// Single letters and signs are measured badly on scans.
-bool IsMeasuredWell(VObj::CUnicodeStringView word) {
-    return word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
+/// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own.
+bool IsMeasuredWell(VObj::CUnicodeStringView word, bool isDrawn) {
+    constexpr VObj::CUnicodeStringView boxes = u"\u2610\u2611\u2612";
+    return isDrawn ? word.find_first_not_of(boxes) != word.npos
+                   : word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
 }
 
 struct CColoredWord {
@@ -132,7 +134,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
         isMeasured |= seen != CWordColors();
         const auto text = VObj::CUnicodeStringView(paragraph.text)
                               .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
-        if (isDrawn ? seen != CWordColors() : IsMeasuredWell(text)) {
+        if (IsMeasuredWell(text, isDrawn) && (!isDrawn || seen != CWordColors())) {
             const CWordColors clean = seen != CWordColors() ? Clean(seen, light, wanted, isDrawn) : seen;
             words.push_back({begin, end, {Share(clean.ink, isDrawn ? 2 : 24), Share(clean.ground, isDrawn ? 2 : 48)}});
         }
