@@ -135,9 +135,12 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
     }
     for (int32_t line = 0; line <= columnCount; ++line) {
         const VObj::CInterval x = around(&ITableBlock::GetColumnLine, line, columnCount);
+        int32_t count = 0;
+        for (int32_t i = 0; i < rowCount; ++i) {
+            count += HasRule({x.begin, table.GetRowLine(i), x.end, table.GetRowLine(i + 1)}, false) ? 1 : 0;
+        }
         // Shorter ones are sides of boxes that stand beside each other.
-        const bool isLong = HasRule({x.begin, table.GetRowLine(0), x.end, table.GetRowLine(rowCount)}, false);
-        for (int32_t i = 0; i < rowCount && !isLong; ++i) {
+        for (int32_t i = 0; i < rowCount && count * 2 <= rowCount; ++i) {
             table.SetColumnLineKind(line, i, unseen);
         }
     }
