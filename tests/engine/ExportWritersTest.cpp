@@ -1,3 +1,4 @@
+#include "engine/DrawnPages.h"
 #include "engine/WrittenFiles.h"
 #include "support/CommaInNumbers.h"
 #include "support/Expect.h"
@@ -271,6 +272,19 @@ TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
         const auto sheet = MakeParams<Export::CSheetParams>();
         EXPECT_EQ(has(EFormat::Xlsx, sheet, "xl/styles.xml", "\"thin\""), lines == ELines::All);
     }
+
+    // Word processors get their colour, too.
+    table->SetRowLineKind(1, 0, 0);
+    Tests::CDrawnPage picture(page.size);
+    picture.Fill({100, 299, 500, 302}, 0);
+    picture.Color({100, 299, 500, 302}, Kavari::CBlockColor::FromChannels(0, 128, 64));
+    page.picture = picture.MakeDocument();
+    const VObj::CPtr<VObj::IObject> word = MakeWordParams(Word::Columns);
+    EXPECT_THAT(Write(EFormat::Docx, word, *document)["word/document.xml"],
+                HasSubstr("<w:bottom w:val='single' w:sz='4' w:space='0' w:color='008040'/>"));
+    EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"],
+                HasSubstr("fo:border-bottom='0.5pt solid #008040'"));
+    EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\clbrdrb\\brdrs\\brdrw10\\brdrcf"));
 }
 
 TEST(ExportWriters, SheetsHaveNoCommaInNumbersWhateverTheHostHas) {

@@ -27,11 +27,15 @@ std::string MakeFrame(const CRect& place) {
                   std::max(place.top, 1), "'/>");
 }
 
-std::string MakeBorders(const CTableCell& cell) {
+std::string MakeBorder(std::string_view side, const CTableLooks& looks, bool isSeen) {
+    return Markup("<w:", side, " w:val='", isSeen ? "single" : "none", "' w:sz='4' w:space='0' w:color='",
+                  looks.lineColor != Kavari::BlackColor ? MakeColor(looks.lineColor) : "auto", "'/>");
+}
+
+std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks) {
     std::string borders;
     for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-        borders +=
-            cell.borders[i] ? Markup("<w:", CellSides[i], " w:val='single' w:sz='4' w:space='0' w:color='auto'/>") : "";
+        borders += cell.borders[i] ? MakeBorder(CellSides[i], looks, true) : "";
     }
     return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
 }
@@ -368,8 +372,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     tail += looks.left > 0 ? Markup("<w:tblInd w:w='", looks.left, "' w:type='dxa'/>") : "";
     tail += "<w:tblBorders>";
     for (const char* const side : {"top", "left", "bottom", "right", "insideH", "insideV"}) {
-        tail += Markup("<w:", side, " w:val='", looks.hasLines ? "single" : "none",
-                       "' w:sz='4' w:space='0' w:color='auto'/>");
+        tail += MakeBorder(side, looks, looks.hasLines);
     }
     tail +=
         Markup("</w:tblBorders><w:tblLayout w:type='fixed'/><w:tblCellMar><w:left w:w='", looks.padding,
@@ -391,7 +394,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
             tail += cell.GetRowCount() <= 1 ? ""
                     : beginsHere            ? "<w:vMerge w:val='restart'/>"
                                             : "<w:vMerge w:val='continue'/>";
-            tail += looks.hasLines ? "" : MakeBorders(cell);
+            tail += looks.hasLines ? "" : MakeBorders(cell, looks);
             tail += MakeShade(cell.ground);
             tail += cell.content.turn == ETurn::Clockwise          ? "<w:textDirection w:val='btLr'/>"
                     : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"

@@ -410,8 +410,9 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
         const ETurn turn = cell.content.turn;
         std::string borders;
         for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-            borders += Markup(" fo:border-", CellSides[i], "='",
-                              looks.hasLines || cell.borders[i] ? "0.5pt solid #000000'" : "none'");
+            borders +=
+                Markup(" fo:border-", CellSides[i], "='",
+                       looks.hasLines || cell.borders[i] ? "0.5pt solid #" + MakeColor(looks.lineColor) : "none", "'");
         }
         return GetStyle("table-cell", Markup("<style:table-cell-properties", MakeGround(cell.ground), borders,
                                              " fo:padding-left='", InPoints(looks.padding), "' fo:padding-right='",

@@ -204,6 +204,8 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
 void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) {
     const CTableGrid grid(table);
     const CTableCell nothing{};
+    const std::string lineColor =
+        looks.lineColor != Kavari::BlackColor ? Markup("\\brdrcf", GetColor(looks.lineColor)) : "";
     const bool wasInTable = std::exchange(isInTable, true);
     if (looks.place) {
         // In a text box: not every reader has tables at places.
@@ -223,9 +225,9 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
             for (std::size_t i = 0; i < cell.borders.size(); ++i) {
-                text += looks.hasLines || cell.borders[i]
-                            ? Markup("\\clbrdr", CellSides[i].substr(0, 1), "\\brdrs\\brdrw10")
-                            : "";
+                if (looks.hasLines || cell.borders[i]) {
+                    text += Markup("\\clbrdr", CellSides[i].substr(0, 1), "\\brdrs\\brdrw10", lineColor);
+                }
             }
             text += cell.content.turn == ETurn::Clockwise          ? "\\cltxbtlr"
                     : cell.content.turn == ETurn::CounterClockwise ? "\\cltxtbrl"

@@ -67,6 +67,36 @@ bool IsSideways(const CBlock& block) {
     return block.content == EContent::Text && (block.turn == ETurn::Clockwise || block.turn == ETurn::CounterClockwise);
 }
 
+/// The colours of a page's picture; white outside of it, and where there is none.
+class CPageColors {
+public:
+    explicit CPageColors(const CPage& page) {
+        if (page.picture != nullptr) {
+            image = page.picture->GetImage();
+            view.emplace(image->GetPixels());
+        }
+    }
+
+    Kavari::CBlockColor Get(int32_t x, int32_t y) const {
+        l_uint32 pixel = 0;
+        if (!view || pixGetPixel(*view, x, y, &pixel) != 0) {
+            return Kavari::WhiteColor;
+        }
+        switch (pixGetDepth(*view)) {
+            case 32:
+                return Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
+            case 8:
+                return Kavari::CBlockColor::FromGray(static_cast<uint8_t>(pixel));
+            default:
+                return pixel != 0 ? Kavari::BlackColor : Kavari::WhiteColor;
+        }
+    }
+
+private:
+    VObj::CPtr<Image::IImage> image;
+    std::optional<Image::CPixView> view;
+};
+
 /// An upright line is no part of the text's flow.
 bool StandsBesideText(const CBlock& block) {
     return block.content == EContent::Separator &&
@@ -459,20 +489,10 @@ static VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph,
 /// Where the ground behind a line ends: with its column, with a narrow box, or with the letters if it is a marker's.
 static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
                              const CBand::CColumn& column) {
-    if (page.picture == nullptr) {
-        return line.right;
-    }
-    const auto image = page.picture->GetImage();
-    const Image::CPixView picture(image->GetPixels());
+    const CPageColors colors(page);
     const int32_t y = (line.top + line.bottom) / 2;
     const auto isGround = [&](int32_t x) {
-        l_uint32 pixel = 0;
-        if (pixGetDepth(picture) < 8 || pixGetPixel(picture, x, y, &pixel) != 0) {
-            return false;
-        }
-        const auto seen = pixGetDepth(picture) == 8
-                              ? Kavari::CBlockColor::FromGray(static_cast<uint8_t>(pixel))
-                              : Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
+        const Kavari::CBlockColor seen = colors.Get(x, y);
         return TextLayout::GetDistance(seen, ground) < TextLayout::GetDistance(seen, Kavari::WhiteColor);
     };
     const int32_t beside = line.right + (line.bottom - line.top) / 3;
@@ -483,6 +503,37 @@ static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, cons
         ++x;
     }
     return x == end ? column.right : x == beside ? line.right : x;
+}
+
+/// What lies between the cells of a table and the ones below them, other than both; black where that is nearly so.
+static Kavari::CBlockColor FindLineColor(const CPage& page, const CBlock& table) {
+    constexpr int32_t leastContrast = 12;
+    constexpr int32_t darkest = 50;
+    const CPageColors colors(page);
+    const int32_t reach = page.resolution / 30;
+    TextLayout::CColorCounts lines;
+    for (const CTableCell& cell : table.cells) {
+        const CRect& rect = cell.content.rect;
+        const int32_t inside = (rect.right - rect.left) / 8;
+        for (const int32_t x : {rect.left + inside, rect.right - inside}) {
+            const Kavari::CBlockColor above = colors.Get(x, rect.bottom - reach);
+            const Kavari::CBlockColor below = colors.Get(x, rect.bottom + reach);
+            int32_t most = leastContrast;
+            VObj::COptional<Kavari::CBlockColor> line;
+            for (int32_t y = rect.bottom - reach; y < rect.bottom + reach; ++y) {
+                const Kavari::CBlockColor seen = colors.Get(x, y);
+                const int32_t contrast =
+                    std::min(TextLayout::GetDistance(seen, above), TextLayout::GetDistance(seen, below));
+                line = contrast > most ? VObj::COptional(seen) : line;
+                most = std::max(most, contrast);
+            }
+            if (line) {
+                lines.Add(*line);
+            }
+        }
+    }
+    const Kavari::CBlockColor usual = lines.Get();
+    return usual.Luminance() > darkest ? usual : Kavari::BlackColor;
 }
 
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
@@ -648,6 +699,12 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             constexpr int32_t usualDistance = 240;
             looks.emptyLineDistance = std::min(std::ranges::min(looks.heights), usualDistance);
             looks.padding = FindPadding(page, block);
+            const auto hasLine = [](const CTableCell& cell) {
+                return std::ranges::find(cell.borders, true) != cell.borders.end();
+            };
+            if (Has(TRtfExportOptions::KeepTextAndBackgroundColor) && std::ranges::any_of(block.cells, hasLine)) {
+                looks.lineColor = FindLineColor(page, block);
+            }
             AddTable(page, block, looks);
             break;
         }

@@ -82,6 +82,7 @@ struct CTableLooks : CPosition {
     /// Of an empty cell, which makes no row higher.
     int32_t emptyLineDistance = 0;
     bool hasLines = true;
+    Kavari::CBlockColor lineColor = Kavari::BlackColor;
 
     /// Of as many columns from that one on.
     int32_t GetWidth(int32_t column, int32_t count) const {
