@@ -195,6 +195,14 @@ TEST_F(DigitalPages, AreReadColumnByColumn) {
     EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
 }
 
+TEST_F(DigitalPages, KeepTheLastLineOfATextAboveColumns) {
+    Read({.content = Write(Story + "\nby noon.", 60, 260) + Write("Anna Smith\nTenant", 60, 156) +
+                     Write("Thomas Brown\nLandlord", 250, 156),
+          .entries = Page});
+    EXPECT_EQ(data->texts->GetRecognizedText(layout->root->children.front()->id)->text,
+              VObj::FromUtf8(Story + "\nby noon."));
+}
+
 TEST_F(DigitalPages, KeepTheRowsOfTheirTables) {
     // The cells are centred in their height.
     VObj::CString content;
@@ -336,6 +344,11 @@ TEST_F(DigitalPages, HaveListsWhoseItemsHaveParagraphs) {
           .entries = Page});
     EXPECT_EQ(layout->root->children.size(), 1u);
     EXPECT_NE(layout->root->children.front()->GetKind(), EBlockKind::Table);
+    // Times may look like the numbers of clauses.
+    Read({.content = Write("9.30", 60, 260) + Write("Doors open", 140, 260) + Write("10.15", 60, 242) +
+                     Write("Tour of the mill", 140, 242) + Write("11.30", 60, 224) + Write("Free talks", 140, 224),
+          .entries = Page});
+    EXPECT_EQ(layout->root->children.front()->GetKind(), EBlockKind::Table);
 }
 
 TEST_F(DigitalPages, KeepSumsInTheirTables) {

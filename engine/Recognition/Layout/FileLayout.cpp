@@ -88,6 +88,24 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     }
 }
 
+/// The last line of a text above two columns may be so short that it seems to be the first one of the left column: it
+/// stands closer to what is above it than to what is below.
+void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
+    std::ranges::stable_sort(column, {}, [](const CPiece& piece) { return piece.rect.top; });
+    const CPiece line = column.front();
+    const auto isBeside = [&](const CPiece& piece) { return piece.rect.top < line.rect.bottom; };
+    int32_t bottom = INT32_MIN / 2;
+    for (const CPiece& piece : above) {
+        bottom = IsText(piece) ? std::max(bottom, piece.rect.bottom) : bottom;
+    }
+    const int32_t room = line.rect.top - bottom;
+    if (IsText(line) && room < line.size && std::ranges::none_of(other, isBeside) &&
+        (column.size() == 1 || column[1].rect.top - line.rect.bottom > room + 0.3 * line.size)) {
+        above.push_back(line);
+        column.erase(column.begin());
+    }
+}
+
 class CFileLayout {
 public:
     explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
@@ -299,7 +317,8 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     if (asWritten && !AreWrittenApart(GetWrittenPart(left), GetWrittenPart(right))) {
         return false;
     }
-    if (!below.empty()) {
+    MoveLastLine(above, isRightToLeft ? right : left, isRightToLeft ? left : right);
+    if (!below.empty() && !left.empty() && !right.empty()) {
         MoveRest(left, right, below);
     }
     if (isRightToLeft) {
