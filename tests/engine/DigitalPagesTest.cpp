@@ -277,6 +277,15 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
         "Thomas Morley\n1557\nJoseph Haydn\n1732\nMass in D minor");
 }
 
+TEST_F(DigitalPages, HaveSignsOfCurrenciesInTheCellsOfTheirNumbers) {
+    EXPECT_EQ(Read({.content = Write("Sales", 60, 260) + Write("$", 180, 260) + Write("9,120", 240, 260) +
+                               Write("$", 300, 260) + Write("12,300", 354, 260) + Write("Rent", 60, 244) +
+                               Write("$", 180, 244) + Write("\\(24,000\\)", 244, 244) + Write("$", 300, 244) +
+                               Write("\\(26,500\\)", 354, 244),
+                    .entries = Page}),
+              "Sales\n$ 9,120\n$ 12,300\nRent\n$ (24,000)\n$ (26,500)");
+}
+
 TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
     const VObj::CString text = "All in tons, as they were weighed in the harbour";
     EXPECT_EQ(

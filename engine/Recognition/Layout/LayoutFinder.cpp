@@ -142,6 +142,13 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
             if (filePictures) {
                 VObj::CArray<VObj::CRect> words = file->GetWordPlaces();
                 std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });
+                const auto isCut = [&](const VObj::CRect& word) {
+                    return std::ranges::any_of(grid.columns,
+                                               [&](int32_t line) { return line > word.left && line < word.right; });
+                };
+                if (std::ranges::count_if(words, isCut) * 2 > std::ssize(words)) {
+                    continue;  // the edges of dark cells and of light letters on them
+                }
                 DivideAsWritten(grid, words);
             }
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
@@ -319,6 +326,9 @@ void CLayoutFinder::AddFound(std::size_t index) {
             }
             return AddText(index);
         case CFoundBlock::EKind::Table: {
+            if (filePictures) {  // the words are covered, and what is left are grounds of cells
+                return AddText(index);
+            }
             if (!HoldsLetters(straight.pix.binary.get(), block.rect, straight.resolution)) {
                 return AddPicture(block.rect, isOnSolid);
             }

@@ -56,15 +56,30 @@ double FindUsualBlank(const CPieces& words) {
     return *narrow;
 }
 
+/// Sheets may put the sign of a currency far before its number. Such lines hold cells.
+bool IsCurrency(const CPiece& word) {
+    return word.isLabel && word.letterCount == 1;
+}
+
 /// How much room stands between the cells of a line at least: much more than between most of its words, or than the
 /// usual blank where a third of them stand far apart.
 double FindLeastRoom(std::span<const CPiece> words, double usual) {
     VObj::CArray<double> blanks = {usual};
     for (std::size_t i = 1; i < words.size(); ++i) {
-        blanks.push_back(std::clamp(RoomBetween(words[i - 1], words[i]), usual, WideBlank));
+        const double room = IsCurrency(words[i - 1]) ? WideBlank : RoomBetween(words[i - 1], words[i]);
+        blanks.push_back(std::clamp(room, usual, WideBlank));
     }
     std::ranges::sort(blanks);
     return blanks[blanks.size() * 2 / 3] < WideBlank ? 1.7 * blanks[blanks.size() / 3] : 1.5 * usual;
+}
+
+/// Whether a word belongs to the part of its line before it. The sign of a currency begins one, however far its number
+/// stands.
+bool GoesOn(const CPiece& part, const CPiece& word, double least) {
+    const CPiece& first = part.words.empty() ? part : part.words.front();
+    const CPiece& last = part.words.empty() ? part : part.words.back();
+    return word.isLeader || last.isLeader || (part.words.empty() && IsCurrency(part)) ||
+           (RoomBetween(last, word) < least && !(IsCurrency(first) && IsCurrency(word)));
 }
 
 /// Puts words together that follow each other on a line, but for those that have much room between them.
@@ -79,7 +94,7 @@ CPieces JoinWords(CPieces words) {
         const double least = FindLeastRoom({begin, end}, usual);
         parts.push_back(*begin);
         for (auto word = begin + 1; word != end; ++word) {
-            if (RoomBetween(*(word - 1), *word) < least || word->isLeader || (word - 1)->isLeader) {
+            if (GoesOn(parts.back(), *word, least)) {
                 Join(parts.back(), *word);
             } else {
                 parts.push_back(*word);

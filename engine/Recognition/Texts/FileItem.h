@@ -24,7 +24,7 @@ struct CFileItem {
     int32_t digitCount = 0;
     /// Whether it may begin an item of a list.
     bool isMarker = false;
-    /// Whether it announces what stands beside it, as "Date:" does, or "--help".
+    /// Whether it announces what stands beside it, as "Date:" does, or "--help", or "$".
     bool isLabel = false;
     /// Whether it is one of the points that lead to what ends their line.
     bool isLeader = false;

@@ -346,7 +346,10 @@ VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>&
             word.digitCount = static_cast<int32_t>(
                 std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
-            word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-');
+            const bool isCurrency =
+                text.size() == 1 &&
+                VObj::CUnicodeStringView(u"$\u20AC\u00A3\u00A5").find(text[0]) != VObj::CUnicodeStringView::npos;
+            word.isLabel = text.back() == u':' || (text.size() > 1 && text.front() == u'-') || isCurrency;
         }
     };
     for (const AuxInfo::CPdfWord& word : words) {
