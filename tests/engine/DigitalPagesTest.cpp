@@ -395,7 +395,7 @@ TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
 }
 
 TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
-    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + ".7 g 60 150 30 14 re 91 150 30 14 re f 0 g " +
+    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + ".7 g 60 152 30 9 re 91 152 30 9 re f 0 g " +
                                Write("N", 71, 153, 10) + Write("N", 102, 153, 10),
                     .entries = Page}),
               Story + "\nN N");

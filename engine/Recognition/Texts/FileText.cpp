@@ -202,7 +202,9 @@ void CFileText::FindStrays() {
             isInWord |= Holds(word->rect, MiddleOf(shape));
             for (std::size_t i = word->begin; i < word->end; ++i) {
                 covered += Area(Common(places[i], shape));
-                isGround |= shape.IncludesRect(places[i]) && Area(places[i]) * 2 < Area(shape);
+                // Frames of letters may be higher than a cell.
+                isGround |=
+                    shape.left <= places[i].left && shape.right >= places[i].right && Area(places[i]) * 2 < Area(shape);
             }
         }
         if (covered == 0 && item != nullptr) {
