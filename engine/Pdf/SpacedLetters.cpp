@@ -30,7 +30,8 @@ bool IsSpaced(const CLine& line) {
     std::ranges::nth_element(gaps, gaps.begin() + std::ssize(gaps) / 2);
     const float usual = gaps[gaps.size() / 2] / line.size;
     const bool isBlank = usual > 0.2F && usual < 0.35F;
-    return !isBlank && std::ranges::count_if(line.letters, isLetter) * 2 > std::ssize(line.letters) &&
+    constexpr float widest = 0.6F;  // the letters of a calendar's days stand further apart
+    return !isBlank && usual < widest && std::ranges::count_if(line.letters, isLetter) * 2 > std::ssize(line.letters) &&
            !std::ranges::is_sorted(line.letters, {}, &PdfReader::CLetter::code);
 }
 
