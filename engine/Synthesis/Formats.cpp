@@ -31,6 +31,21 @@ bool AreFull(const CParagraphFacts& paragraph) {
                        [&](const CLineFacts& line) { return line.right > edge; });
 }
 
+double GetEdge(const CParagraphFacts& paragraph, EAlignment edge) {
+    return edge == EAlignment::Left    ? paragraph.GetLeft()
+           : edge == EAlignment::Right ? paragraph.GetRight()
+                                       : (paragraph.GetLeft() + paragraph.GetRight()) / 2;
+}
+
+/// Less than half a digit.
+double GetTolerance(const CParagraphFacts& paragraph) {
+    return 0.2 * paragraph.GetSize();
+}
+
+std::pair<long, long> GetTableColumn(const CTextFacts& text) {
+    return {std::lround(text.left), std::lround(text.width)};
+}
+
 }  // namespace
 
 CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts& formattedPage)
@@ -41,6 +56,15 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
         balance += count < 2 ? 0 : AreFull(paragraph) ? count : -count;
     }
     isStretched = balance > 0;
+    std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (const CTextFacts& text = facts.TextOf(facts.paragraphs[i]); text.place != ETextPlace::Flow) {
+            columns[GetTableColumn(text)].push_back(i);
+        }
+    }
+    for (const auto& [column, texts] : columns) {
+        sharedEdges[column] = FindSharedEdge(texts);
+    }
 }
 
 /// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
@@ -85,36 +109,20 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
     return distance > usual + 0.25 * paragraph.GetSize() ? distance - usual : 0;
 }
 
-/// What most texts in its column of a table have in common, if that is one thing and the paragraph has it, too: where
-/// they begin, where they end, or their middle.
-VObj::COptional<EAlignment> CPageFormats::FindSharedEdge(const CParagraphFacts& paragraph) const {
-    const CTextFacts& text = facts.TextOf(paragraph);
-    if (text.place == ETextPlace::Flow) {
-        return std::nullopt;
-    }
-    constexpr EAlignment edges[] = {EAlignment::Left, EAlignment::Center, EAlignment::Right};
-    const auto getEdge = [](const CParagraphFacts& each, EAlignment edge) {
-        return edge == EAlignment::Left    ? each.GetLeft()
-               : edge == EAlignment::Right ? each.GetRight()
-                                           : (each.GetLeft() + each.GetRight()) / 2;
-    };
-    const double tolerance = 0.2 * paragraph.GetSize();  // less than half a digit
+VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VObj::CArray<std::size_t>& texts) const {
     std::ptrdiff_t most = 1;
-    VObj::COptional<EAlignment> shared;
-    for (const EAlignment edge : edges) {
+    VObj::COptional<CSharedEdge> shared;
+    for (const EAlignment edge : {EAlignment::Left, EAlignment::Center, EAlignment::Right}) {
         VObj::CArray<double> places;
-        for (const CParagraphFacts& each : facts.Of(page)) {
-            const CTextFacts& its = facts.TextOf(each);
-            if (its.place != ETextPlace::Flow && std::abs(its.left - text.left) < 1 &&
-                std::abs(its.width - text.width) < 1) {
-                places.push_back(getEdge(each, edge));
-            }
+        for (const std::size_t index : texts) {
+            places.push_back(GetEdge(facts.paragraphs[index], edge));
         }
         const double usual = TextLayout::MedianOf(places);
-        const auto isUsual = [=](double place) { return std::abs(place - usual) < tolerance; };
-        const std::ptrdiff_t count = std::ranges::count_if(places, isUsual);
+        const double tolerance = GetTolerance(facts.paragraphs[texts.front()]);
+        const std::ptrdiff_t count =
+            std::ranges::count_if(places, [=](double place) { return std::abs(place - usual) < tolerance; });
         if (count >= most) {
-            shared = count > most && isUsual(getEdge(paragraph, edge)) ? VObj::COptional(edge) : std::nullopt;
+            shared = count > most ? VObj::COptional(CSharedEdge{edge, usual}) : std::nullopt;
             most = count;
         }
     }
@@ -137,8 +145,10 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     const auto isAtRight = [&](const CLineFacts& line) {
         return column.right - line.right < 0.5 * em && line.left - column.left > leastRoom;
     };
-    if (const auto shared = FindSharedEdge(paragraph)) {
-        return *shared;
+    const auto shared = sharedEdges.find(GetTableColumn(facts.TextOf(paragraph)));
+    if (!isInFlow && shared != sharedEdges.end() && shared->second &&
+        std::abs(GetEdge(paragraph, shared->second->edge) - shared->second->place) < GetTolerance(paragraph)) {
+        return shared->second->edge;
     }
     // The first line of any paragraph may stand inside.
     const std::span proving = std::span(paragraph.lines).subspan(paragraph.lines.size() > 2 ? 1 : 0);

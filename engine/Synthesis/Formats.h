@@ -2,6 +2,8 @@
 
 #include "Synthesis/DocumentFacts.h"
 
+#include <map>
+
 namespace Synthesis {
 
 /// Finds out how the paragraphs of a page are set, against the longer ones of their column.
@@ -19,14 +21,24 @@ private:
         double right = 0;
     };
 
+    /// Where the texts in a column of a table begin, where they end, or their middle.
+    struct CSharedEdge {
+        TextLayout::EAlignment edge;
+        double place;
+    };
+    /// Where it begins and how wide it is, in points.
+    using CTableColumn = std::pair<long, long>;
+
     const CDocumentFacts& facts;
     const CPageFacts& page;
+    /// What most texts of each column have in common, if that is one thing.
+    std::map<CTableColumn, VObj::COptional<CSharedEdge>> sharedEdges;
     /// Whether most lines of its longer paragraphs end at one edge.
     bool isStretched = false;
 
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
-    VObj::COptional<TextLayout::EAlignment> FindSharedEdge(const CParagraphFacts& paragraph) const;
+    VObj::COptional<CSharedEdge> FindSharedEdge(const VObj::CArray<std::size_t>& texts) const;
     TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const;
     void FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
                      TextLayout::CParagraphFormat& format) const;
