@@ -193,6 +193,15 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
         "41");
 }
 
+TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a text that is as wide as the page, with its title above", 200, 300}});
+    page.AddText(2, {{u"the title of a long chapter", 490, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    const std::string header = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/header1.xml"];
+    EXPECT_THAT(header, HasSubstr("<w:tabs><w:tab w:val='right' w:pos="));
+}
+
 TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
     const auto document = VObj::Make<CExportedDocument>();
     TextLayout::CParagraphStyle title;
@@ -214,11 +223,11 @@ TEST(WordExport, RunningTitlesInTheBlockOfTheTextAreHeadersAndFooters) {
     EXPECT_EQ(Tests::ReadXml(docx["word/footer2.xml"]).text, "41");
 }
 
-TEST(WordExport, FontsThatOnlyTypesettersHaveAreUsualOnes) {
+TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
     int number = 0;
-    for (const char16_t* const name : {u"CMR10", u"Nimbus San L", u"CMTT10", u"PT Serif"}) {
+    for (const char16_t* const name : {u"CMR10", u"Nimbus San L", u"CMTT10", u"Lato", u"Georgia"}) {
         ++number;
         page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, [&](TextLayout::CParagraph& paragraph) {
             TextLayout::CCharParams looks = paragraph.params.At(0);
@@ -233,7 +242,27 @@ TEST(WordExport, FontsThatOnlyTypesettersHaveAreUsualOnes) {
     for (const auto& font : docx.FindAll("w:rFonts")) {
         fonts.push_back(font->Get("w:ascii"));
     }
-    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "PT Serif"));
+    EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Georgia"));
+}
+
+TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 500, 800}, {300, 420, 460},
+                  {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u""}, {{0, 1, 1, 2}, u""}, {{1, 1, 2, 2}, u"7"}});
+    page.texts->SetRecognizedText(Tests::IdOf(2), Tests::Recognized({{u"name", 205, 360}}),
+                                  Synthesis::TParagraphExtraction::SingleLines);
+    const std::string written = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    const CXmlElement table = *Tests::ReadXml(written).FindAll("w:tbl").at(0);
+    EXPECT_EQ(table.FindAll("w:tblCellMar").at(0)->FindAll("w:left").at(0)->Get("w:w"), "24");
+    const auto distances = table.FindAll("w:spacing");
+    ASSERT_EQ(distances.size(), 4u);
+    const int baseline = (360 + 20 - 300) * 1440 / 300;
+    EXPECT_NEAR(std::stoi(distances[0]->Get("w:before")) + std::stoi(distances[0]->Get("w:line")), baseline, 60);
+    EXPECT_LE(std::stoi(distances[1]->Get("w:line")), 40 * 1440 / 300);
+    // The paragraph behind a table at the end of a column must not be the section's last one.
+    const std::string below = written.substr(written.find("</w:tbl>"));
+    EXPECT_LT(below.find("</w:p>"), below.rfind("<w:p>"));
 }
 
 TEST(WordExport, TheGroundOfAllLettersIsThatOfTheParagraph) {

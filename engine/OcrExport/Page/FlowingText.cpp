@@ -9,6 +9,7 @@ namespace OcrExport {
 namespace {
 
 using TextLayout::CCharParams;
+using TextLayout::ECharParam;
 using TextLayout::IsSmallLetter;
 
 constexpr char16_t SoftHyphen = u'\u00AD';
@@ -44,7 +45,7 @@ public:
         if (written.empty()) {
             return;
         }
-        CCharParams shown = looks.GetShown(params);
+        CCharParams shown = looks.GetShown(params, text);
         if (runs.empty() || runs.back().params != shown || runs.back().change != change) {
             runs.push_back({.text = {}, .params = std::move(shown), .change = change});
         }
@@ -132,14 +133,25 @@ void ApplyMode(Kavari::TBackgroundColorMode mode, TextLayout::CCharParams& param
     }
 }
 
+/// Whether it has letters that no European language is written in. Programs find fonts with them by themselves.
+bool HasOtherScript(VObj::CUnicodeStringView text) {
+    return std::ranges::any_of(text, [](char16_t unit) {
+        return (unit >= u'\u0590' && unit < u'\u1E00') || (unit >= u'\u2E80' && unit < u'\uE000');
+    });
+}
+
 }  // namespace
 
-CCharParams CLooks::GetShown(const CCharParams& params) const {
+CCharParams CLooks::GetShown(const CCharParams& params, VObj::CUnicodeStringView letters) const {
     CCharParams shown;
     shown.Take(params, rules.params);
     shown.size = shown.size > 0 ? shown.size : size;
     if (shown.fontName.empty()) {
         shown.fontName = rules.defaultFont;
+    }
+    const bool isChosen = params.byHand.Has(ECharParam::FontName) || params.byHand.Has(ECharParam::Style);
+    if (!isChosen && !HasOtherScript(letters)) {
+        shown.fontName = Fonts::GetOfficeFont(shown.fontName, rules.allowedFonts);
     }
     if (!rules.keepsColors) {
         shown.textColor = shown.backgroundColor = Kavari::NoColor;

@@ -22,7 +22,7 @@ public:
     /// The size is for characters that have none.
     CLooks(int32_t unknownSize, const CReadingRules& readingRules) : size(unknownSize), rules(readingRules) {}
 
-    TextLayout::CCharParams GetShown(const TextLayout::CCharParams& params) const;
+    TextLayout::CCharParams GetShown(const TextLayout::CCharParams& params, VObj::CUnicodeStringView letters) const;
 
 private:
     const int32_t size;

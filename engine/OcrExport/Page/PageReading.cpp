@@ -449,7 +449,10 @@ private:
             for (std::size_t i = 0; i < read.lines.size(); ++i) {
                 const auto params = visible.paragraph.params.Part(places[i].first, places[i].second);
                 for (const auto& run : params.GetRuns()) {
-                    read.lines[i].params.Append(run.end - run.begin, looks.GetShown(run.value));
+                    const auto letters =
+                        VObj::CUnicodeStringView(read.lines[i].text)
+                            .substr(static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin));
+                    read.lines[i].params.Append(run.end - run.begin, looks.GetShown(run.value, letters));
                 }
             }
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FontSupport/FontFaces.h"
 #include "OcrExport/Page/PageModel.h"
 
 #include <Export/IExporter.h>
@@ -47,6 +48,8 @@ struct CReadingRules {
     Kavari::CBlockColor doubtfulBackground = Kavari::NoColor;
     Kavari::CBlockColor linkColor = Kavari::NoColor;
     VObj::CUnicodeString defaultFont = u"Times New Roman";
+    /// Others become a font that office programs have.
+    Fonts::CFontNames allowedFonts = std::nullopt;
 };
 
 /// What must not be seen of a page.

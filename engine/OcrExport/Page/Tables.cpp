@@ -1,5 +1,7 @@
 #include "OcrExport/Page/Tables.h"
 
+#include "OcrExport/Page/Measures.h"
+
 #include <set>
 
 namespace OcrExport {
@@ -34,6 +36,48 @@ void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts) {
             line.params = std::move(params);
         }
     }
+}
+
+VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table) {
+    VObj::CArray<int32_t> widths;
+    for (std::size_t i = 1; i < table.columns.size(); ++i) {
+        widths.push_back(std::max(page.ToTwips(table.columns[i] - table.columns[i - 1]), 1));
+    }
+    if (!table.hasLines && !widths.empty()) {
+        widths.back() += widths.back() / 50 + 60;
+    }
+    return widths;
+}
+
+VObj::CRect GetRect(const CBlock& table, const CTableCell& cell) {
+    const auto at = [](const VObj::CArray<int32_t>& edges, int32_t index) {
+        return edges.empty() ? 0 : edges[std::min(static_cast<std::size_t>(index), edges.size() - 1)];
+    };
+    return {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top), at(table.columns, cell.grid.right),
+            at(table.rows, cell.grid.bottom)};
+}
+
+int32_t FindPadding(const CPage& page, const CBlock& table) {
+    int32_t padding = page.resolution / 12;
+    for (const CTableCell& cell : table.cells) {
+        const VObj::CRect rect = GetRect(table, cell);
+        for (const CParagraph& paragraph : cell.content.paragraphs) {
+            for (const CLine& line : paragraph.lines) {
+                padding = std::min({padding, line.rect.left - rect.left, rect.right - line.rect.right});
+            }
+        }
+    }
+    return std::max(page.ToTwips(padding), 0);
+}
+
+int32_t FindIndent(const CPage& page, const CParagraph& paragraph, int32_t left, int32_t right) {
+    using TextLayout::EAlignment;
+    const VObj::CRect rect = Measure(page, paragraph).rect;
+    const EAlignment alignment = paragraph.format.alignment;
+    const int32_t indent = alignment == EAlignment::Left    ? rect.left - left
+                           : alignment == EAlignment::Right ? right - rect.right
+                                                            : 0;
+    return std::max(page.ToTwips(indent), 0);
 }
 
 }  // namespace OcrExport

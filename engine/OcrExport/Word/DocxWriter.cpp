@@ -1,6 +1,5 @@
 #include "OcrExport/Word/DocxWriter.h"
 
-#include "FontSupport/FontFaces.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Languages.h"
 
@@ -117,7 +116,9 @@ std::string MakeRunText(VObj::CUnicodeStringView text, std::string_view element 
 }  // namespace
 
 CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerTools)
-    : CWordWriter(wordParams, writerTools), zip(writerTools.file) {
+    : CWordWriter(wordParams, writerTools),
+      allowedFonts(Fonts::GetAllowedFonts(wordParams.fonts)),
+      zip(writerTools.file) {
     body << XmlHead << "<w:document" << WordNamespaces << "<w:body>";
     for (const Export::CIntroParagraph& paragraph : wordParams.introPage) {
         tail += "<w:p>";
@@ -281,7 +282,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
 
 std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams& style) {
     if (run.note != nullptr) {
-        return MakeNote(*run.note);
+        return MakeNote(run);
     }
     const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
@@ -302,8 +303,12 @@ std::string CDocxWriter::MakeChangedRun(const CRun& run, const std::string& prop
                   MakeRunText(run.text, isDeleted ? "w:delText" : "w:t"), "</w:r></", element, ">");
 }
 
-std::string CDocxWriter::MakeNote(const CNote& note) {
-    constexpr std::string_view raised = "<w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr>";
+std::string CDocxWriter::MakeNote(const CRun& mark) {
+    const CNote& note = *mark.note;
+    const auto raise = [&](CRun run) {
+        run.params.isSuperscript = true;
+        return "<w:r>" + MakeRunProperties(GetLooks(run), false);
+    };
     const int32_t id = ++noteCount;
     std::string content = WriteApart([&] {
         for (const CParagraph& paragraph : note.paragraphs) {
@@ -312,10 +317,12 @@ std::string CDocxWriter::MakeNote(const CNote& note) {
     });
     const std::size_t first = content.find("</w:pPr>");
     if (first != content.npos) {
-        content.insert(first + 8, Markup(raised, "<w:footnoteRef/></w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
+        const CParagraph& beginning = note.paragraphs.front();
+        content.insert(first + 8, Markup(raise(beginning.runs.empty() ? mark : beginning.runs.front()),
+                                         "<w:footnoteRef/></w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
     }
     notes += Markup("<w:footnote w:id='", id, "'>", content, "</w:footnote>");
-    return Markup(raised, "<w:footnoteReference w:id='", id, "'/></w:r>");
+    return Markup(raise(mark), "<w:footnoteReference w:id='", id, "'/></w:r>");
 }
 
 std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
@@ -348,7 +355,7 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
     }
     if (style) {
         found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
-        found.fontName = Fonts::GetOfficeFont(found.fontName);
+        found.fontName = Fonts::GetOfficeFont(found.fontName, allowedFonts);
     }
     return found;
 }
@@ -431,9 +438,6 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     tail +=
         Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0'", place ? " w:line='20' w:lineRule='exact'/>" : "/>");
     tail += !place && position.left > 0 ? Markup("<w:ind w:left='", position.left, "'/>") : "";
-    if (!isApart) {
-        sectionPlace = tail.size();
-    }
     tail += Markup("</w:pPr>", std::exchange(nextBreak, {}), "<w:r><w:drawing>");
     if (place) {
         tail += Markup(
@@ -449,7 +453,7 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
         tail +=
             Markup("<wp:inline distT='0' distB='0' distL='0' distR='0'><wp:extent", extent, content, "</wp:inline>");
     }
-    tail += "</w:drawing></w:r></w:p>";
+    tail += "</w:drawing></w:r></w:p>";  // no paragraph to end a section: some programs add a page then
 }
 
 void CDocxWriter::AddSeparator(CSize size, const CPosition& position) {

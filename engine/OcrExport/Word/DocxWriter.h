@@ -24,6 +24,7 @@ protected:
     void FinishFile() override;
 
 private:
+    const Fonts::CFontNames allowedFonts;
     CZipWriter zip;
     CZipText body;
     /// What follows `body`: the last paragraph outside tables and frames, and what came behind it.
@@ -49,7 +50,7 @@ private:
 
     std::string MakeRun(const CRun& run, const TextLayout::CCharParams& style);
     std::string MakeChangedRun(const CRun& run, const std::string& properties);
-    std::string MakeNote(const CNote& note);
+    std::string MakeNote(const CRun& mark);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
     std::string MakeTitles(const CRunningTitles& running, bool isAbove);

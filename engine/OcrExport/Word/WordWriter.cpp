@@ -1,10 +1,10 @@
 #include "OcrExport/Word/WordWriter.h"
 
-#include "FontSupport/FontFaces.h"
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Notes.h"
+#include "OcrExport/Page/PageColors.h"
 #include "Text/Colors.h"
 
 #include <cmath>
@@ -67,36 +67,6 @@ bool IsSideways(const CBlock& block) {
     return block.content == EContent::Text && (block.turn == ETurn::Clockwise || block.turn == ETurn::CounterClockwise);
 }
 
-/// The colours of a page's picture; white outside of it, and where there is none.
-class CPageColors {
-public:
-    explicit CPageColors(const CPage& page) {
-        if (page.picture != nullptr) {
-            image = page.picture->GetImage();
-            view.emplace(image->GetPixels());
-        }
-    }
-
-    Kavari::CBlockColor Get(int32_t x, int32_t y) const {
-        l_uint32 pixel = 0;
-        if (!view || pixGetPixel(*view, x, y, &pixel) != 0) {
-            return Kavari::WhiteColor;
-        }
-        switch (pixGetDepth(*view)) {
-            case 32:
-                return Kavari::CBlockColor::FromChannels(pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF);
-            case 8:
-                return Kavari::CBlockColor::FromGray(static_cast<uint8_t>(pixel));
-            default:
-                return pixel != 0 ? Kavari::BlackColor : Kavari::WhiteColor;
-        }
-    }
-
-private:
-    VObj::CPtr<Image::IImage> image;
-    std::optional<Image::CPixView> view;
-};
-
 /// An upright line is no part of the text's flow.
 bool StandsBesideText(const CBlock& block) {
     return block.content == EContent::Separator &&
@@ -119,6 +89,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     rules.findsLinks = params.writesLinks;
     rules.takesAsidesLast = has(TRtfExportOptions::UseLogicalPageContentOrder);
     rules.params = GetWrittenParams(params);
+    rules.allowedFonts = Fonts::GetAllowedFonts(params.fonts);
     if (has(TRtfExportOptions::HighlightErrorsText)) {
         rules.doubtfulText = {params.errorTextColor.value};
     }
@@ -166,7 +137,6 @@ VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) const {
 
 TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
     TextLayout::CCharParams looks = run.params;
-    looks.fontName = Fonts::GetOfficeFont(looks.fontName);
     if (IsPlain()) {
         looks.fontName.clear();
         looks.size = 0;
@@ -175,9 +145,15 @@ TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
 }
 
 void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
-    for (const CParagraph& line : titles.lines) {
+    for (CParagraph line : titles.lines) {
         CParagraphLooks looks;
         looks.tabs = {{"center", textWidth / 2}, {"right", textWidth}};
+        // What stands at the right may begin left of the middle.
+        const auto gap = std::ranges::find(line.runs, u"\t\t", &CRun::text);
+        if (gap != line.runs.end()) {
+            gap->text = u"\t";
+            looks.tabs.erase(looks.tabs.begin());
+        }
         AddParagraph(line, looks);
     }
 }
@@ -559,6 +535,11 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         besideGround = page.ToTwips(column.right - groundEnd);
         looks.ground = besideGround == 0 || isInBox ? looks.ground : Kavari::NoColor;
     }
+    if (looks.ground != Kavari::NoColor && besideGround == 0 && start > width / 10 &&
+        std::abs(start - end) < width / 25) {
+        looks.alignment = EAlignment::Center;  // an indent would have no ground
+        looks.indent = looks.firstLineIndent = 0;
+    }
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
@@ -642,38 +623,6 @@ void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
     AddTable(page, table, looks);
 }
 
-static CRect GetRect(const CBlock& table, const CTableCell& cell) {
-    const auto at = [](const VObj::CArray<int32_t>& edges, int32_t index) {
-        return edges[std::min(static_cast<std::size_t>(index), edges.size() - 1)];
-    };
-    return {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top), at(table.columns, cell.grid.right),
-            at(table.rows, cell.grid.bottom)};
-}
-
-/// The least room that a table's texts leave at the edges of their cells.
-static int32_t FindPadding(const CPage& page, const CBlock& table) {
-    int32_t padding = page.resolution / 12;
-    for (const CTableCell& cell : table.cells) {
-        const CRect rect = GetRect(table, cell);
-        for (const CParagraph& paragraph : cell.content.paragraphs) {
-            for (const CLine& line : paragraph.lines) {
-                padding = std::min({padding, line.rect.left - rect.left, rect.right - line.rect.right});
-            }
-        }
-    }
-    return std::max(page.ToTwips(padding), 0);
-}
-
-/// At the side where its lines begin.
-static int32_t FindIndent(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
-    const CRect rect = Measure(page, paragraph).rect;
-    const TextLayout::EAlignment alignment = paragraph.format.alignment;
-    const int32_t indent = alignment == TextLayout::EAlignment::Left    ? rect.left - column.left
-                           : alignment == TextLayout::EAlignment::Right ? column.right - rect.right
-                                                                        : 0;
-    return std::max(page.ToTwips(indent), 0);
-}
-
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
     const CRect rect = page.ToTwips(block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
@@ -686,18 +635,14 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
         case EContent::Table: {
             CTableLooks looks{position};
             looks.hasLines = block.hasLines;
-            for (std::size_t i = 1; i < block.columns.size(); ++i) {
-                looks.widths.push_back(scaled(page.ToTwips(block.columns[i] - block.columns[i - 1])));
-            }
+            looks.widths = GetColumnWidths(page, block);
+            std::ranges::transform(looks.widths, looks.widths.begin(), scaled);
             for (std::size_t i = 1; i < block.rows.size(); ++i) {
                 looks.heights.push_back(std::max(page.ToTwips(block.rows[i] - block.rows[i - 1]), 1));
             }
-            if (!block.hasLines) {
-                // A font that is a little wider than the page's must not break the lines of the last column.
-                looks.widths.back() += looks.widths.back() / 50 + 60;
-            }
             constexpr int32_t usualDistance = 240;
-            looks.emptyLineDistance = std::min(std::ranges::min(looks.heights), usualDistance);
+            looks.emptyLineDistance = std::accumulate(looks.heights.begin(), looks.heights.end(), usualDistance,
+                                                      [](int32_t a, int32_t b) { return std::min(a, b); });
             looks.padding = FindPadding(page, block);
             const auto hasLine = [](const CTableCell& cell) {
                 return std::ranges::find(cell.borders, true) != cell.borders.end();
@@ -740,7 +685,7 @@ void CWordWriter::AddCellContent(const CPage& page, const CBlock& table, const C
         const CBand::CColumn column{rect.left + padding, rect.right - padding, {}};
         int32_t bottom = page.ToTwips(rect.top);
         for (const CParagraph& paragraph : content.paragraphs) {
-            const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column);
+            const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column.left, column.right);
             AddColumnParagraph(page, Condense(page, paragraph, room), column, bottom);
         }
     } else {
