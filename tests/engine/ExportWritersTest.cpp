@@ -570,7 +570,32 @@ TEST(ExportWriters, CellsAreFilledWithTheGroundOfTheirLetters) {
         EXPECT_EQ(text.find(test.ofLetters, first + 1) == text.npos, first != text.npos) << test.ofLetters;
     }
     const std::string slide = Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)[cases[3].part];
-    EXPECT_THAT(slide, HasSubstr("<a:p><a:pPr algn='ctr'/>"));
+    EXPECT_THAT(slide, HasSubstr("<a:p><a:pPr algn='ctr'>"));
+}
+
+TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
+    struct CDarkRows final : Image::IRGBImageFetcher {
+        void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
+            std::ranges::fill(sink.GetRowBuffer(row), uint8_t{0x20});
+        }
+    } rows;
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 800});
+    const auto services = Tests::GetImageServices();
+    page.picture = VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+                       ->Create(services->FromRows(*services->MakeInfo(page.size, 300, 300), rows), nullptr)
+                       .front();
+    page.AddParagraph(1, {{u"light on dark", 100, 100}}, [](auto& paragraph) {
+        TextLayout::CCharParams looks = paragraph.params.At(0);
+        looks.textColor = Kavari::WhiteColor;
+        looks.backgroundColor = {0x202020};
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), looks);
+    });
+    const std::string slide =
+        Write(EFormat::Pptx, MakeParams<Export::CSlideParams>(), *document)["ppt/slides/slide1.xml"];
+    EXPECT_THAT(slide, HasSubstr("<p:bg><p:bgPr><a:solidFill><a:srgbClr val='202020'/>"));
+    EXPECT_THAT(slide, testing::Not(HasSubstr("<a:highlight>")));
 }
 
 TEST(ExportWriters, SlidesAreAsLargeAsTheLargestPage) {

@@ -21,6 +21,7 @@ CReadingRules CPptxWriter::GetReadingRules(const Params& params) {
     rules.backgroundColors = params.backgroundColors;
     rules.colorsCells = true;
     rules.findsLinks = params.writesLinks;
+    rules.allowedFonts = Fonts::GetAllowedFonts(params.fonts);
     return rules;
 }
 
@@ -31,8 +32,13 @@ void CPptxWriter::AddPage(const CPage& page) {
     size = slideCount++ == 0 ? page.paper : size;
     const CSlide slide(page, params, fitter, [&](const CPackedPicture& picture) { return KeepPicture(picture); });
     const std::string name = Markup("slides/slide", slideCount, ".xml");
+    const std::string ground = slide.GetGround() == Kavari::NoColor
+                                   ? ""
+                                   : Markup("<p:bg><p:bgPr><a:solidFill><a:srgbClr val='", MakeColor(slide.GetGround()),
+                                            "'/></a:solidFill><a:effectLst/></p:bgPr></p:bg>");
     AddPart(name, "p:sld", "",
-            Markup("<p:cSld><p:spTree>", ShapesHead, slide.GetShapes(), "</p:spTree></p:cSld>", SlideLayoutEnd));
+            Markup("<p:cSld>", ground, "<p:spTree>", ShapesHead, slide.GetShapes(), "</p:spTree></p:cSld>",
+                   SlideLayoutEnd));
     AddRelations(name, slide.GetRelations());
 }
 

@@ -3,8 +3,12 @@
 #include "OcrExport/Page/Columns.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Measures.h"
+#include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/Tables.h"
 #include "OcrExport/Page/Tabs.h"
+#include "Text/Colors.h"
+
+#include <set>
 
 namespace OcrExport {
 
@@ -57,12 +61,44 @@ std::string MakeIndents(const CPage& page, const CParagraph& paragraph, const CR
     return Markup(isRightToLeft ? " marR='" : " marL='", others, "'", indent);
 }
 
+/// Slides have no narrower letters, only smaller ones.
+void Shrink(CParagraph& paragraph, double scale) {
+    for (CRun& run : paragraph.runs) {
+        run.params.size = static_cast<int32_t>(run.params.size * scale);
+    }
+}
+
 }  // namespace
+
+/// The colour of the whole page, which is behind all its texts; none for a white one.
+static Kavari::CBlockColor FindPageGround(const CPage& page) {
+    std::set<Kavari::CBlockColor> grounds;
+    for (const CBlock& block : page.blocks) {
+        if (block.content == EContent::Text) {
+            grounds.insert(FindGround(block.paragraphs, Kavari::NoColor));
+        }
+    }
+    const CPageColors colors(page);
+    const auto isOnPage = [&](Kavari::CBlockColor color) {
+        constexpr int32_t tolerated = 24;
+        const int32_t edge = page.resolution / 12;
+        for (int32_t x = edge; color != Kavari::NoColor && x < page.size.width - edge; ++x) {
+            for (const int32_t y : {edge, page.size.height - edge}) {
+                if (TextLayout::GetDistance(colors.Get(x, y), color) > tolerated) {
+                    return false;
+                }
+            }
+        }
+        return color != Kavari::NoColor;
+    };
+    return grounds.size() == 1 && isOnPage(*grounds.begin()) ? *grounds.begin() : Kavari::NoColor;
+}
 
 CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
                std::function<std::string(const CPackedPicture&)> picturesKeeper)
     : page(slidePage), params(slideParams), fitter(textFitter), keepPicture(std::move(picturesKeeper)) {
     relations.Add("slideLayout", "../slideLayouts/slideLayout1.xml");
+    ground = FindPageGround(page);
     if (Has(TPptExportOptions::ImageOnly)) {
         AddWholePicture();
         return;
@@ -155,11 +191,7 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
              isSideways ? VObj::CArray<CTabStop>() : AddTabs(page, fitted, letters.left, letters.right)) {
             tabs += Markup("<a:tab pos='", tab.position * MeasuresPerTwip, "' algn='", tab.kind.substr(0, 1), "'/>");
         }
-        // Slides have no narrower letters, only smaller ones.
-        const double scale = isSideways ? 1 : fitter.FindScale(page, paragraph);
-        for (CRun& run : fitted.runs) {
-            run.params.size = static_cast<int32_t>(run.params.size * scale);
-        }
+        Shrink(fitted, isSideways ? 1 : fitter.FindScale(page, paragraph));
         texts += MakeParagraph(
             fitted,
             Markup("<a:pPr", block.turn == ETurn::None ? MakeIndents(page, fitted, letters) : "",
@@ -170,7 +202,8 @@ void CSlide::AddBox(const CBlock& block, std::span<const CParagraph> paragraphs,
                    tabs.empty() ? "" : "<a:tabLst>" + tabs + "</a:tabLst>", "</a:pPr>"));
     }
     if (!isSideways) {
-        Widen(place, paragraphs.front());
+        const auto countLines = [](const CParagraph& paragraph) { return paragraph.lines.size(); };
+        Widen(place, *std::ranges::max_element(paragraphs, {}, countLines));
     }
     const bool hasLongTexts =
         !keepsLines && std::ranges::any_of(paragraphs, [](const CParagraph& own) { return own.lines.size() > 1; });
@@ -220,7 +253,7 @@ std::string CSlide::MakeRunProperties(const CRun& run) {
     if (looks.textColor != Kavari::NoColor) {
         properties += Markup("<a:solidFill>", MakeFill(looks.textColor), "</a:solidFill>");
     }
-    if (looks.backgroundColor != Kavari::NoColor) {
+    if (looks.backgroundColor != Kavari::NoColor && looks.backgroundColor != ground) {
         properties += Markup("<a:highlight>", MakeFill(looks.backgroundColor), "</a:highlight>");
     }
     for (const char* const script : {"latin", "ea", "cs"}) {
@@ -244,19 +277,18 @@ void CSlide::AddTable(const CBlock& table) {
                      MakePlace("p:xfrm", page.ToTwips(table.rect)),
                      "<a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/table'><a:tbl>"
                      "<a:tblPr/><a:tblGrid>");
-    const auto measure = [&](int32_t from, int32_t to) {
-        return std::max(page.ToTwips(to - from), 1) * MeasuresPerTwip;
-    };
-    for (std::size_t i = 1; i < table.columns.size(); ++i) {
-        shapes += Markup("<a:gridCol w='", measure(table.columns[i - 1], table.columns[i]), "'/>");
+    for (const int32_t width : GetColumnWidths(page, table)) {
+        shapes += Markup("<a:gridCol w='", width * MeasuresPerTwip, "'/>");
     }
     shapes += "</a:tblGrid>";
     const CTableGrid grid(table);
+    const int32_t padding = FindPadding(page, table);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
         const auto line = static_cast<std::size_t>(row);
-        shapes += Markup("<a:tr h='", measure(table.rows[line], table.rows[line + 1]), "'>");
+        shapes += Markup("<a:tr h='",
+                         std::max(page.ToTwips(table.rows[line + 1] - table.rows[line]), 1) * MeasuresPerTwip, "'>");
         for (int32_t column = 0; column < grid.GetColumnCount(); ++column) {
-            AddCell(grid.GetCell(column, row), column, row, table.hasLines);
+            AddCell(table, padding, grid.GetCell(column, row), column, row);
         }
         shapes += "</a:tr>";
     }
@@ -264,7 +296,7 @@ void CSlide::AddTable(const CBlock& table) {
 }
 
 /// A null cell is a gap.
-void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool hasLines) {
+void CSlide::AddCell(const CBlock& table, int32_t padding, const CTableCell* cell, int32_t column, int32_t row) {
     const CRect own = cell != nullptr ? cell->grid : CRect{column, row, column + 1, row + 1};
     const int32_t columns = own.right - own.left;
     const int32_t rows = own.bottom - own.top;
@@ -273,21 +305,33 @@ void CSlide::AddCell(const CTableCell* cell, int32_t column, int32_t row, bool h
                      row == own.top && rows > 1 ? Markup(" rowSpan='", rows, "'") : "",
                      column > own.left ? " hMerge='1'" : "", row > own.top ? " vMerge='1'" : "",
                      "><a:txBody><a:bodyPr/><a:lstStyle/>");
-    const std::size_t begin = shapes.size();
-    if (cell != nullptr && isFirst) {
-        for (const CParagraph& paragraph : cell->content.paragraphs) {
-            shapes += MakeParagraph(
-                paragraph, Markup("<a:pPr", MakeAlignment(paragraph, Has(TPptExportOptions::KeepLines)), "/>"));
+    int32_t above = 0;
+    if (cell != nullptr && isFirst && !cell->content.paragraphs.empty()) {
+        CRect rect = GetRect(table, *cell);
+        above = std::max(Measure(page, cell->content.paragraphs.front()).top - page.ToTwips(rect.top), 0);
+        rect.left += padding * page.resolution / 1440;
+        rect.right -= padding * page.resolution / 1440;
+        for (CParagraph paragraph : cell->content.paragraphs) {
+            const int32_t room =
+                page.ToTwips(rect.right - rect.left) - FindIndent(page, paragraph, rect.left, rect.right);
+            Shrink(paragraph, fitter.FindScale(page, paragraph, room));
+            shapes +=
+                MakeParagraph(paragraph, Markup("<a:pPr", MakeIndents(page, paragraph, rect),
+                                                MakeAlignment(paragraph, Has(TPptExportOptions::KeepLines)),
+                                                "><a:lnSpc><a:spcPts val='", Measure(page, paragraph).lineDistance * 5,
+                                                "'/></a:lnSpc></a:pPr>"));
         }
+    } else {
+        shapes += "<a:p><a:endParaRPr sz='800'/></a:p>";  // makes hardly a row higher
     }
-    shapes += shapes.size() == begin ? "<a:p/>" : "";
-    shapes += "</a:txBody><a:tcPr marL='36000' marR='36000' marT='18000' marB='18000'>";
+    shapes += Markup("</a:txBody><a:tcPr marL='", padding * MeasuresPerTwip, "' marR='", padding * MeasuresPerTwip,
+                     "' marT='", above * MeasuresPerTwip, "' marB='0'>");
     for (const char* const side : {"L", "R", "T", "B"}) {
         shapes += Markup("<a:ln", side, " w='6350'>",
-                         hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
-                         side, ">");
+                         table.hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>",
+                         "</a:ln", side, ">");
     }
-    const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor;
+    const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor && cell->ground != ground;
     shapes += isColored ? Markup("<a:solidFill>", MakeFill(cell->ground), "</a:solidFill>") : "";
     shapes += "</a:tcPr></a:tc>";
 }

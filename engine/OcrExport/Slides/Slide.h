@@ -18,6 +18,8 @@ public:
            std::function<std::string(const CPackedPicture&)> picturesKeeper);
 
     const std::string& GetShapes() const { return shapes; }
+    /// Of the whole slide; none for a white one.
+    Kavari::CBlockColor GetGround() const { return ground; }
     const CRelations& GetRelations() const { return relations; }
 
 private:
@@ -25,6 +27,7 @@ private:
     const Export::CSlideParams& params;
     CTextFitter& fitter;
     const std::function<std::string(const CPackedPicture&)> keepPicture;
+    Kavari::CBlockColor ground = Kavari::NoColor;
     std::string shapes;
     CRelations relations;
     int32_t shapeCount = 1;
@@ -35,7 +38,7 @@ private:
     void AddWholePicture();
     void AddPicture(const CPackedPicture& picture, const VObj::CRect& place);
     void AddTable(const CBlock& table);
-    void AddCell(const CTableCell* cell, int32_t column, int32_t row, bool hasLines);
+    void AddCell(const CBlock& table, int32_t padding, const CTableCell* cell, int32_t column, int32_t row);
     void AddTexts(const CBlock& block);
     void AddBox(const CBlock& block, std::span<const CParagraph> paragraphs, bool isTitle);
     std::string MakeParagraph(const CParagraph& paragraph, std::string_view properties);
