@@ -24,6 +24,8 @@ struct CSheetParams {
     /// None: pictures are left out.
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
+    /// Those that the document may have, beside what every spreadsheet program knows. Has no stored form.
+    VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {
         Fields(archive)(u"attributes", attributes)(u"fileFormat", fileFormat)(u"format", format)(

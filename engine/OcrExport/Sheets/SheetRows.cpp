@@ -87,11 +87,11 @@ void AddTableRows(const CPage& page, const CBlock& table, CSheetRows& sheet) {
         cell.wraps = true;
         PutCell(sheet.rows, first + own.grid.top, own.grid.left, std::move(cell));
     }
-    if (table.columns.size() > sheet.columnWidths.size()) {
-        sheet.columnWidths.clear();
-        for (std::size_t i = 1; i < table.columns.size(); ++i) {
-            sheet.columnWidths.push_back(page.ToTwips(table.columns[i] - table.columns[i - 1]));
-        }
+    // Tables that stand below each other share their columns.
+    sheet.columnWidths.resize(std::max(sheet.columnWidths.size() + 1, table.columns.size()) - 1);
+    for (std::size_t i = 1; i < table.columns.size(); ++i) {
+        int32_t& width = sheet.columnWidths[i - 1];
+        width = std::max(width, page.ToTwips(table.columns[i] - table.columns[i - 1]));
     }
 }
 

@@ -41,6 +41,7 @@ CReadingRules CSheetWriter::GetReadingRules(const Params& params) {
     rules.backgroundColors = params.backgroundColors;
     rules.tablesOnly = params.attributes.Has(TExcelExportOptions::TablesOnly);
     rules.findsLinks = false;
+    rules.allowedFonts = Fonts::GetAllowedFonts(params.fonts);
     return rules;
 }
 
@@ -64,12 +65,12 @@ void CSheetWriter::AddPage(const CPage& page) {
         AddRow(content, row);
         ++rowCount;
     }
-    if (rows.columnWidths.size() > widestTable) {
-        widestTable = rows.columnWidths.size();
-        for (int32_t i = 0; i < std::min(static_cast<int32_t>(widestTable), limits.columns); ++i) {
+    columnWidths.resize(std::max(columnWidths.size(), rows.columnWidths.size()));
+    for (std::size_t i = 0; i < std::min(rows.columnWidths.size(), static_cast<std::size_t>(limits.columns)); ++i) {
+        if (rows.columnWidths[i] > columnWidths[i]) {
             constexpr double twipsOfCharacter = 105;
-            SetColumnWidth(i,
-                           std::clamp(rows.columnWidths[static_cast<std::size_t>(i)] / twipsOfCharacter, 0.5, 255.0));
+            columnWidths[i] = rows.columnWidths[i];
+            SetColumnWidth(static_cast<int32_t>(i), std::clamp(columnWidths[i] / twipsOfCharacter, 0.5, 255.0));
         }
     }
 }
@@ -90,7 +91,7 @@ void CSheetWriter::BeginSheetFor(const CPage& page) {
         EndSheet();
     }
     rowCount = 0;
-    widestTable = 0;
+    columnWidths.clear();
     wasCut = false;
     CSheetSetup setup;
     setup.name = HasSheetForEachPage() ? Markup("Page ", page.number) : Markup("Sheet", sheetCount);

@@ -82,7 +82,8 @@ private:
     int32_t sheetCount = 0;
     int32_t rowCount = 0;
     bool wasCut = false;
-    std::size_t widestTable = 0;
+    /// Of the sheet so far, in twentieths of a point.
+    VObj::CArray<int32_t> columnWidths;
 
     /// Each page has a grid of its own where layouts are kept.
     bool HasSheetForEachPage() const {

@@ -41,6 +41,7 @@ Export::CSheetParams BuildSheetParams(const IExcelExportOptions& options, const 
     if (params.attributes.Has(TExcelExportOptions::KeepPictures)) {
         params.pictures = BuildPictures(*options.GetPictureOptions(), TDocumentExportFormat::XL_B);
     }
+    params.fonts = BuildDocumentFonts(inputs);
     return params;
 }
 
