@@ -360,11 +360,11 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
     }
 }
 
-/// Each band of the page is a section of its own. What stands sideways has no part in them. Where blocks stand as no
-/// columns do, all keep their places.
+/// Each band of the page is a section of its own. What stands sideways has no part in them, nor have upright lines.
+/// Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
-    std::erase_if(wholePage.blocks, IsSideways);
+    std::erase_if(wholePage.blocks, [](const CBlock& block) { return IsSideways(block) || StandsBesideText(block); });
     CPage page = WithoutTitles(wholePage);
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
         AttachNotes(page);
