@@ -423,9 +423,19 @@ private:
         constexpr std::size_t most = 1000;
         QPDFFormFieldObjectHelper field(mark.getObjectHandle());
         if (result.tickBoxes.size() < most && (field.isCheckbox() || field.isRadioButton())) {
-            const std::string state = mark.getAppearanceState();
-            result.tickBoxes.push_back({GetShownPlace(mark.getRect()), !state.empty() && state != "/Off"});
+            result.tickBoxes.push_back({GetShownPlace(mark.getRect()), IsTicked(mark, field)});
         }
+    }
+    /// A mark that doesn't tell its state looks as its field's value, if it can.
+    static bool IsTicked(QPDFAnnotationObjectHelper& mark, QPDFFormFieldObjectHelper& field) {
+        const std::string state = mark.getAppearanceState();
+        QPDFObjectHandle value = field.getInheritableFieldValue("/V");
+        if (!state.empty() || !value.isName()) {
+            return !state.empty() && state != "/Off";
+        }
+        QPDFObjectHandle looks = mark.getAppearanceDictionary();
+        QPDFObjectHandle states = looks.isDictionary() ? looks.getKey("/N") : looks;
+        return value.getName() != "/Off" && states.isDictionary() && states.hasKey(value.getName());
     }
     /// What can be seen of it.
     void NoteShape(const CState& state, CDrawnShape::EKind kind, const CBox& place) {

@@ -402,14 +402,18 @@ TEST_F(DigitalPages, HaveTheLettersOfTheirFileOnDarkGrounds) {
 }
 
 TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
+    // The buttons leave it to their field's value which one is chosen.
     const VObj::CString box = "<< /Subtype /Widget /FT /Btn /Rect ";
     params.page.suppressCheckmarks = true;  // these would be blocks of their own
-    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "60 150 9 9 re 60 132 9 9 re 130 132 9 9 re S " +
-                               Write("Friends", 75, 151, 10) + Write("Adults", 75, 133, 10) +
-                               Write("Children", 145, 133, 10) + Write("x", 132, 134, 10),
-                    .entries = Page + VObj::CString(" /Annots [") + box + "[60 150 69 159] /AS /Off >> " + box +
-                               "[60 132 69 141] >> " + box + "[130 132 139 141] /AS /Yes >>]"}),
-              Story + "\n\u2610 Friends\n\u2610 Adults \u2611 Children");
+    EXPECT_EQ(
+        Read({.content = Write(Story, 60, 260) + "60 150 9 9 re 130 150 9 9 re 60 132 9 9 re 130 132 9 9 re S " +
+                         Write("Friends", 75, 151, 10) + Write("x", 132, 152, 10) + Write("Family", 145, 151, 10) +
+                         Write("Adults", 75, 133, 10) + Write("Children", 145, 133, 10),
+              .entries = Page + VObj::CString(" /Annots [") + box + "[60 150 69 159] /AS /Off >> " + box +
+                         "[130 150 139 159] /AS /Yes >> " + box +
+                         "[60 132 69 141] /V /Two /AP << /N << /One << >> >> >> >> " + box +
+                         "[130 132 139 141] /V /Two /AP << /N << /Two << >> >> >> >>]"}),
+        Story + "\n\u2610 Friends \u2611 Family\n\u2610 Adults \u2611 Children");
 }
 
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
