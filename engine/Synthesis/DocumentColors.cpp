@@ -58,10 +58,11 @@ bool IsColoredInk(CBlockColor ink, bool isDrawn) {
     return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 90;
 }
 
-/// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own.
+/// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own, and a bullet
+/// fills the place where one would be seen.
 bool IsMeasuredWell(VObj::CUnicodeStringView word, bool isDrawn) {
-    constexpr VObj::CUnicodeStringView boxes = u"\u2610\u2611\u2612";
-    return isDrawn ? word.find_first_not_of(boxes) != word.npos
+    constexpr VObj::CUnicodeStringView signs = u"\u2610\u2611\u2612\u2022\u25CF\u25AA\u25A0";
+    return isDrawn ? word.find_first_not_of(signs) != word.npos
                    : word.size() > 1 && !std::ranges::all_of(word, TextLayout::IsMark);
 }
 
