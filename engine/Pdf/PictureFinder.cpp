@@ -130,6 +130,7 @@ public:
         JoinShapes();
         FindDrawings();
         FindBars();
+        FindBarcodes();
         JoinFlatOnes();
         GrowToGrounds();
         AddLabels();
@@ -170,6 +171,7 @@ private:
     void AddDrawing(const std::vector<CDrawnShape>& group);
     bool AreLinked(const std::vector<CDrawnShape>& group);
     void FindBars();
+    void FindBarcodes();
     void JoinFlatOnes();
     bool HasScale(const CPlace& ground);
     std::ptrdiff_t CountRows(const CPlace& place);
@@ -377,6 +379,33 @@ void CPictureFinder::FindBars() {
         }
         const auto isKnown = [&](const CPicture& picture) { return Holds(Widened(picture.place, 1), whole); };
         if (end - begin >= fewest && lowest < 0.95 * Height(whole) && std::ranges::none_of(pictures, isKnown)) {
+            pictures.push_back({whole});
+        }
+    }
+}
+
+/// Upright lines that begin on one level and stand closer together than words could are a barcode.
+void CPictureFinder::FindBarcodes() {
+    constexpr std::size_t fewest = 15;
+    std::vector<CPlace> strokes;
+    for (const CDrawnShape& shape : shapes) {
+        if ((shape.kind == EKind::Line || shape.kind == EKind::Area) && Height(shape.place) > 3 * Width(shape.place)) {
+            strokes.push_back(shape.place);
+        }
+    }
+    std::ranges::sort(strokes, {}, [](const CPlace& stroke) { return std::pair(std::round(stroke.top), stroke.left); });
+    for (std::size_t begin = 0, end = 0; begin < strokes.size(); begin = end) {
+        CPlace whole = strokes[begin];
+        for (end = begin + 1; end < strokes.size(); ++end) {
+            const CPlace& next = strokes[end];
+            if (std::abs(next.top - whole.top) > 1 || next.left > whole.right + Near) {
+                break;
+            }
+            whole = Joined(whole, next);
+        }
+        if (end - begin >= fewest) {
+            effort.Add(pictures.size());
+            std::erase_if(pictures, [&](const CPicture& part) { return Holds(Widened(whole, 1), part.place); });
             pictures.push_back({whole});
         }
     }

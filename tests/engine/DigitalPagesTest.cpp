@@ -469,6 +469,10 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         strokes += std::to_string(x) + " " + std::to_string(y) + " m " + std::to_string(x + 3) + " " +
                    std::to_string(y + 3) + " l S ";
     }
+    VObj::CString code = "218 60 2 40 re f ";
+    for (int i = 0; i < 30; ++i) {
+        code += std::to_string(100 + 4 * i) + " 60 " + (i % 3 == 0 ? "3" : "1") + " 40 re f ";
+    }
     const struct {
         const char* name;
         VObj::CString drawn;
@@ -489,6 +493,7 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"bars without a scale",
          bars + Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8),
          {108, 150, 210, 254}},
+        {"a barcode", code, {100, 200, 220, 240}},
         {"lines without a ground",
          "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
          {100, 150, 241, 243}},
