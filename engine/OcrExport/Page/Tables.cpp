@@ -49,18 +49,10 @@ VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table) {
     return widths;
 }
 
-VObj::CRect GetRect(const CBlock& table, const CTableCell& cell) {
-    const auto at = [](const VObj::CArray<int32_t>& edges, int32_t index) {
-        return edges.empty() ? 0 : edges[std::min(static_cast<std::size_t>(index), edges.size() - 1)];
-    };
-    return {at(table.columns, cell.grid.left), at(table.rows, cell.grid.top), at(table.columns, cell.grid.right),
-            at(table.rows, cell.grid.bottom)};
-}
-
 int32_t FindPadding(const CPage& page, const CBlock& table) {
     int32_t padding = page.resolution / 12;
     for (const CTableCell& cell : table.cells) {
-        const VObj::CRect rect = GetRect(table, cell);
+        const VObj::CRect& rect = cell.content.rect;
         for (const CParagraph& paragraph : cell.content.paragraphs) {
             for (const CLine& line : paragraph.lines) {
                 padding = std::min({padding, line.rect.left - rect.left, rect.right - line.rect.right});

@@ -13,7 +13,6 @@ void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
 /// In twentieths of a point. Where no line ends it, the last column is a little wider: a font that is wider than the
 /// page's must not break its lines.
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table);
-VObj::CRect GetRect(const CBlock& table, const CTableCell& cell);
 /// The least room that a table's texts leave between them and the edges of their cells, in twentieths of a point.
 int32_t FindPadding(const CPage& page, const CBlock& table);
 /// How far a paragraph begins from the edge, where its lines begin, in twentieths of a point.

@@ -307,7 +307,7 @@ void CSlide::AddCell(const CBlock& table, int32_t padding, const CTableCell* cel
                      "><a:txBody><a:bodyPr/><a:lstStyle/>");
     int32_t above = 0;
     if (cell != nullptr && isFirst && !cell->content.paragraphs.empty()) {
-        CRect rect = GetRect(table, *cell);
+        CRect rect = cell->content.rect;
         above = std::max(Measure(page, cell->content.paragraphs.front()).top - page.ToTwips(rect.top), 0);
         rect.left += padding * page.resolution / 1440;
         rect.right -= padding * page.resolution / 1440;

@@ -407,7 +407,7 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
                     : cell.content.turn == ETurn::CounterClockwise ? "<w:textDirection w:val='tbRl'/>"
                                                                    : "";
             tail += "</w:tcPr>";
-            AddCellContent(page, table, looks, beginsHere ? cell : nothing, width);
+            AddCellContent(page, looks, beginsHere ? cell : nothing, width);
             tail += "</w:tc>";
         });
         tail += "</w:tr>";

@@ -433,7 +433,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                 text += Markup("<table:table-cell table:style-name='", getCellStyle(cell), "'",
                                span > 1 ? Markup(" table:number-columns-spanned='", span, "'") : "",
                                rows > 1 ? Markup(" table:number-rows-spanned='", rows, "'") : "", ">");
-                AddCellContent(page, table, looks, cell, looks.GetWidth(column, span));
+                AddCellContent(page, looks, cell, looks.GetWidth(column, span));
                 text += "</table:table-cell>";
             }
             for (int32_t i = beginsHere ? 1 : 0; i < span; ++i) {

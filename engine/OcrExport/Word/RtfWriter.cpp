@@ -235,7 +235,7 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
             text += cell.ground != Kavari::NoColor ? Markup("\\clcbpat", GetColor(cell.ground)) : "";
             text += Markup("\\cellx", looks.left + looks.GetWidth(0, column + span));
             const std::string outer = std::exchange(text, {});
-            AddCellContent(page, table, looks, beginsHere ? cell : nothing, looks.GetWidth(column, span));
+            AddCellContent(page, looks, beginsHere ? cell : nothing, looks.GetWidth(column, span));
             cells += text + "\\cell\n";
             text = outer;
         });

@@ -670,8 +670,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
 }
 
 /// Where places count, texts stand in their cells as on the page.
-void CWordWriter::AddCellContent(const CPage& page, const CBlock& table, const CTableLooks& looks,
-                                 const CTableCell& cell, int32_t width) {
+void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width) {
     const CBlock& content = cell.content;
     if (content.content == EContent::Picture) {
         AddNonText(page, content, width, {});
@@ -680,10 +679,9 @@ void CWordWriter::AddCellContent(const CPage& page, const CBlock& table, const C
         empty.lineDistance = IsPlain() ? 0 : looks.emptyLineDistance;
         AddParagraph({}, empty);
     } else if (HasPlaces(params) && !IsSideways(content)) {
-        const CRect rect = GetRect(table, cell);
         const int32_t padding = looks.padding * page.resolution / 1440;
-        const CBand::CColumn column{rect.left + padding, rect.right - padding, {}};
-        int32_t bottom = page.ToTwips(rect.top);
+        const CBand::CColumn column{content.rect.left + padding, content.rect.right - padding, {}};
+        int32_t bottom = page.ToTwips(content.rect.top);
         for (const CParagraph& paragraph : content.paragraphs) {
             const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column.left, column.right);
             AddColumnParagraph(page, Condense(page, paragraph, room), column, bottom);

@@ -142,8 +142,7 @@ protected:
 
     void AddTitleLines(const CRunningTitles& titles);
     /// For `AddTable`: writes what a cell of this width holds, at least an empty line.
-    void AddCellContent(const CPage& page, const CBlock& table, const CTableLooks& looks, const CTableCell& cell,
-                        int32_t width);
+    void AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width);
 
 private:
     const Params params;
