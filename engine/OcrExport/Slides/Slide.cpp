@@ -78,20 +78,21 @@ static Kavari::CBlockColor FindPageGround(const CPage& page) {
             grounds.insert(FindGround(block.paragraphs, Kavari::NoColor));
         }
     }
+    if (grounds.size() != 1 || grounds.contains(Kavari::NoColor)) {
+        return Kavari::NoColor;
+    }
+    constexpr int32_t tolerated = 24;
+    const Kavari::CBlockColor ground = *grounds.begin();
+    const int32_t edge = page.resolution / 12;
     const CPageColors colors(page);
-    const auto isOnPage = [&](Kavari::CBlockColor color) {
-        constexpr int32_t tolerated = 24;
-        const int32_t edge = page.resolution / 12;
-        for (int32_t x = edge; color != Kavari::NoColor && x < page.size.width - edge; ++x) {
-            for (const int32_t y : {edge, page.size.height - edge}) {
-                if (TextLayout::GetDistance(colors.Get(x, y), color) > tolerated) {
-                    return false;
-                }
+    for (int32_t x = edge; x < page.size.width - edge; ++x) {
+        for (const int32_t y : {edge, page.size.height - edge}) {
+            if (TextLayout::GetDistance(colors.Get(x, y), ground) > tolerated) {
+                return Kavari::NoColor;
             }
         }
-        return color != Kavari::NoColor;
-    };
-    return grounds.size() == 1 && isOnPage(*grounds.begin()) ? *grounds.begin() : Kavari::NoColor;
+    }
+    return ground;
 }
 
 CSlide::CSlide(const CPage& slidePage, const Export::CSlideParams& slideParams, CTextFitter& textFitter,
