@@ -58,10 +58,11 @@ VObj::CPtr<TextLayout::ITextStorage> ReadPictureLabels(TextLayout::IPageData& da
     VObj::CMap<VObj::CGuid, VObj::CArray<AuxInfo::CPdfWord>> words;
     for (const AuxInfo::CPdfWord& word :
          AuxInfo::DivideIntoWords(layer->GetText(), [&](std::size_t letter) { return letters[letter].place; })) {
+        const auto hasWord = [&](const VObj::CPtr<IBlock>& block) { return IsIn(word, *block); };
+        const auto picture = std::ranges::find_if(pictures, hasWord);
         // Texts lie above pictures.
-        const auto block = std::ranges::find_if(blocks, [&](const auto& each) { return IsIn(word, *each); });
-        if (block != blocks.end() && IsPicture(*block)) {
-            words[(*block)->id].push_back(word);
+        if (picture != pictures.end() && std::none_of(blocks.begin(), pictures.begin(), hasWord)) {
+            words[(*picture)->id].push_back(word);
         }
     }
     for (auto& [id, own] : words) {
