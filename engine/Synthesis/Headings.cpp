@@ -56,7 +56,6 @@ const CLetterClass& CHeadings::FindUsualOn(const CPageFacts& page) const {
     return *most >= 300 && usual.size > classes.GetBody().size ? usual : classes.GetBody();
 }
 
-/// Short, and stronger than the usual letters.
 /// "1,204" or "92 %", as on tiles. A year may be a heading.
 static bool IsFigure(VObj::CUnicodeStringView text) {
     constexpr VObj::CUnicodeStringView digits = u"0123456789";
@@ -64,6 +63,7 @@ static bool IsFigure(VObj::CUnicodeStringView text) {
            text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
 }
 
+/// Short, and stronger than the usual letters.
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
