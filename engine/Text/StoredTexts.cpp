@@ -346,7 +346,8 @@ bool IsSound(const CRecognizedText& text) {
         }
         begin = line.end + 1;
     }
-    if (begin != text.GetLength() + (text.lines.empty() ? 0 : 1) || text.chars.size() != text.text.size()) {
+    if (begin != text.GetLength() + (text.lines.empty() ? 0 : 1) || text.chars.size() != text.text.size() ||
+        (!text.fonts.empty() && text.fonts.size() != text.lines.size())) {
         return false;
     }
     const auto areBlank = [&](int32_t from, int32_t to) {
