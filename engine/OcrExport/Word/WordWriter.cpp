@@ -481,6 +481,21 @@ static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, cons
     return x == end ? column.right : x == beside ? line.right : x;
 }
 
+/// A paragraph keeps its ground where that fills the column or a box. Answers how far before the column's end it ends.
+static int32_t FitGround(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                         CParagraphLooks& looks) {
+    if (looks.ground == Kavari::NoColor) {
+        return 0;
+    }
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t end = FindGroundEnd(page, looks.ground, line, column);
+    const bool isInBox = looks.alignment == TextLayout::EAlignment::Left && !IsRightToLeft(paragraph) &&
+                         end - Measure(page, paragraph).rect.right > line.bottom - line.top;
+    const int32_t beside = page.ToTwips(column.right - end);
+    looks.ground = beside == 0 || isInBox ? looks.ground : Kavari::NoColor;
+    return beside;
+}
+
 /// What lies between the cells of a table and the ones below them, other than both; black where that is nearly so.
 static Kavari::CBlockColor FindLineColor(const CPage& page, const CBlock& table) {
     constexpr int32_t leastContrast = 12;
@@ -526,15 +541,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
-    int32_t besideGround = 0;
-    if (looks.ground != Kavari::NoColor) {
-        const CRect& line = paragraph.lines.front().rect;
-        const int32_t groundEnd = FindGroundEnd(page, looks.ground, line, column);
-        const bool isInBox = looks.alignment == EAlignment::Left && !isRightToLeft &&
-                             groundEnd - measures.rect.right > line.bottom - line.top;
-        besideGround = page.ToTwips(column.right - groundEnd);
-        looks.ground = besideGround == 0 || isInBox ? looks.ground : Kavari::NoColor;
-    }
+    const int32_t besideGround = FitGround(page, paragraph, column, looks);
     if (looks.ground != Kavari::NoColor && besideGround == 0 && start > width / 10 &&
         std::abs(start - end) < width / 25) {
         looks.alignment = EAlignment::Center;  // an indent would have no ground
@@ -623,6 +630,26 @@ void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
     AddTable(page, table, looks);
 }
 
+CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {
+    constexpr int32_t usualDistance = 240;
+    CTableLooks looks{position};
+    looks.hasLines = table.hasLines;
+    looks.widths = GetColumnWidths(page, table);
+    looks.emptyLineDistance = usualDistance;
+    for (std::size_t i = 1; i < table.rows.size(); ++i) {
+        looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
+        looks.emptyLineDistance = std::min(looks.emptyLineDistance, looks.heights.back());
+    }
+    looks.padding = FindPadding(page, table);
+    const auto hasLine = [](const CTableCell& cell) {
+        return std::ranges::find(cell.borders, true) != cell.borders.end();
+    };
+    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor) && std::ranges::any_of(table.cells, hasLine)) {
+        looks.lineColor = FindLineColor(page, table);
+    }
+    return looks;
+}
+
 void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position) {
     const CRect rect = page.ToTwips(block.rect);
     const CSize own{std::max(rect.right - rect.left, 1), std::max(rect.bottom - rect.top, 1)};
@@ -633,23 +660,8 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
     }
     switch (block.content) {
         case EContent::Table: {
-            CTableLooks looks{position};
-            looks.hasLines = block.hasLines;
-            looks.widths = GetColumnWidths(page, block);
+            CTableLooks looks = GetLooks(page, block, position);
             std::ranges::transform(looks.widths, looks.widths.begin(), scaled);
-            for (std::size_t i = 1; i < block.rows.size(); ++i) {
-                looks.heights.push_back(std::max(page.ToTwips(block.rows[i] - block.rows[i - 1]), 1));
-            }
-            constexpr int32_t usualDistance = 240;
-            looks.emptyLineDistance = std::accumulate(looks.heights.begin(), looks.heights.end(), usualDistance,
-                                                      [](int32_t a, int32_t b) { return std::min(a, b); });
-            looks.padding = FindPadding(page, block);
-            const auto hasLine = [](const CTableCell& cell) {
-                return std::ranges::find(cell.borders, true) != cell.borders.end();
-            };
-            if (Has(TRtfExportOptions::KeepTextAndBackgroundColor) && std::ranges::any_of(block.cells, hasLine)) {
-                looks.lineColor = FindLineColor(page, block);
-            }
             AddTable(page, block, looks);
             break;
         }

@@ -173,6 +173,7 @@ private:
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
+    CTableLooks GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const;
     CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
     void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
 };
