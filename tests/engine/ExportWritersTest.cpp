@@ -266,6 +266,11 @@ TEST(ExportWriters, TablesHaveTheLinesOfTheirPage) {
         EXPECT_EQ(has(EFormat::Odt, word, "content.xml", "fo:border-bottom='none'"), lines == ELines::None);
         EXPECT_EQ(has(EFormat::Rtf, word, "file", "\\clbrdrt"), lines == ELines::All);
         EXPECT_EQ(has(EFormat::Rtf, word, "file", "\\clbrdrb"), lines != ELines::None);
+        const auto slides = MakeParams<Export::CSlideParams>();
+        EXPECT_EQ(has(EFormat::Pptx, slides, "ppt/slides/slide1.xml", "<a:lnT w='6350'><a:solidFill>"),
+                  lines == ELines::All);
+        EXPECT_EQ(has(EFormat::Pptx, slides, "ppt/slides/slide1.xml", "<a:lnB w='6350'><a:solidFill>"),
+                  lines != ELines::None);
         const auto html = MakeParams<Export::CHtmlParams>();
         EXPECT_EQ(has(EFormat::Html, html, "file", "border:1px"), lines == ELines::All);
         EXPECT_EQ(has(EFormat::Html, html, "file", "border-bottom:1px"), isBelow);

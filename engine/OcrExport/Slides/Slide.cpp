@@ -327,10 +327,12 @@ void CSlide::AddCell(const CBlock& table, int32_t padding, const CTableCell* cel
     }
     shapes += Markup("</a:txBody><a:tcPr marL='", padding * MeasuresPerTwip, "' marR='", padding * MeasuresPerTwip,
                      "' marT='", above * MeasuresPerTwip, "' marB='0'>");
-    for (const char* const side : {"L", "R", "T", "B"}) {
+    constexpr std::pair<const char*, std::size_t> sides[] = {{"L", 1}, {"R", 3}, {"T", 0}, {"B", 2}};
+    for (const auto& [side, border] : sides) {
+        const bool hasLine = table.hasLines || (cell != nullptr && cell->borders[border]);
         shapes += Markup("<a:ln", side, " w='6350'>",
-                         table.hasLines ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>",
-                         "</a:ln", side, ">");
+                         hasLine ? "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>" : "<a:noFill/>", "</a:ln",
+                         side, ">");
     }
     const bool isColored = cell != nullptr && cell->ground != Kavari::NoColor && cell->ground != ground;
     shapes += isColored ? Markup("<a:solidFill>", MakeFill(cell->ground), "</a:solidFill>") : "";
