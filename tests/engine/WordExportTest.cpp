@@ -115,6 +115,19 @@ TEST(WordExport, PagesWithColumnsAreAsLongAsTheyWere) {
     EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 20);
 }
 
+TEST(WordExport, NotesBesideATextMoveItNotDown) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"a note", 200, 600}, {u"goes on", 200, 650}});
+    page.AddParagraph(2, {{u"the text", 600, 300}, {u"goes on", 600, 600}, {u"and ends", 600, 900}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    for (const CXmlElement* const distance : docx.FindAll("w:spacing")) {
+        // Some programs apply the room above a section's first column to all of them.
+        EXPECT_LT(std::stoi(distance->Get("w:before")), 100);
+    }
+}
+
 TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

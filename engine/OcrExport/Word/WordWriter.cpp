@@ -417,6 +417,10 @@ void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom)
             AddBreak(EBreak::Column);
         }
         int32_t columnBottom = top;
+        if (band.columns.size() > 1 && &column == &band.columns.front()) {
+            // Some programs would move the other columns down, too.
+            AddGap(page.ToTwips(column.blocks.front()->rect.top), columnBottom);
+        }
         for (const CBlock* const block : column.blocks) {
             AddColumnBlock(page, *block, column, columnBottom);
         }
