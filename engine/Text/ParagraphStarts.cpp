@@ -241,8 +241,9 @@ private:
     }
     /// Sentences go on to the edge, items of a list end anywhere.
     static bool AreMostFull(std::span<const CLine> passage, const CEdges& edges) {
-        const auto full = std::ranges::count_if(
-            passage, [&](const CLine& line) { return (edges.right - line.right) * 6 < edges.right - edges.left; });
+        const auto full = std::ranges::count_if(passage, [&](const CLine& line) {
+            return std::abs(edges.right - line.right) * 6 < edges.right - edges.left;
+        });
         return full * 2 > std::ssize(passage);
     }
 
@@ -253,8 +254,11 @@ private:
         for (const CLine& line : passage) {
             wordCount += line.wordCount;
         }
-        return passage.size() >= proving && wordCount < 5 * std::ssize(passage) &&
-               std::ranges::any_of(passage, &CLine::hasSmall) && std::ranges::none_of(passage, &CLine::isBroken) &&
+        // A title in capitals has no small letters either, but hardly numbers.
+        const bool isTitle =
+            std::ranges::none_of(passage, &CLine::hasSmall) && std::ranges::count(passage, true, &CLine::hasDigit) < 2;
+        return passage.size() >= proving && wordCount < 5 * std::ssize(passage) && !isTitle &&
+               std::ranges::none_of(passage, &CLine::isBroken) &&
                std::ranges::none_of(passage.subspan(1),
                                     [](const CLine& line) { return line.beginsSmall && !line.hasAddress; }) &&
                (!AreMostFull(passage, edges) || std::ranges::all_of(passage.subspan(1), [](const CLine& line) {
