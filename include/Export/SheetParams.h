@@ -49,7 +49,7 @@ struct CSlideParams {
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
     bool writesLinks = true;
-    /// Lines are made as wide as on the page with them; null: as far as one can guess. Has no stored form.
+    /// What texts may have beside the fonts of offices, and are measured with; null: a guess. Has no stored form.
     VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {

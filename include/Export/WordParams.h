@@ -54,7 +54,7 @@ struct CWordParams {
     VObj::COptional<CPictureParams> pictures = CPictureParams();
     CDocumentInformation information;
     VObj::CArray<CIntroParagraph> introPage;
-    /// Lines are made as wide as on the page with them; null: as far as one can guess. Has no stored form.
+    /// What texts may have beside the fonts of offices, and are measured with; null: a guess. Has no stored form.
     VObj::CPtr<Fonts::IFontFactory> fonts;
 
     void Serialize(auto& archive) {
