@@ -207,7 +207,8 @@ private:
         const int32_t left = std::ranges::min(lines, {}, &CLine::left).left;
         const auto inside = std::ranges::count_if(
             lines, [&](const CLine& line) { return (line.left - left) * 6 > whole.right - left; });
-        isAtRight = lines.size() > 2 && inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
+        isAtRight = (lines.size() > 2 || std::ranges::all_of(lines, &CLine::hasDigit)) &&
+                    inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
                     std::ranges::all_of(
                         lines, [&](const CLine& line) { return std::abs(line.right - whole.right) < 0.7 * height; });
     }
