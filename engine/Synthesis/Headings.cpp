@@ -1,5 +1,7 @@
 #include "Synthesis/Headings.h"
 
+#include <TextLayout/Letters.h>
+
 #include <cmath>
 
 namespace Synthesis {
@@ -10,6 +12,10 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
     std::vector<char> isCandidate(facts.paragraphs.size());
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
+        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+            isCandidate[i] = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
+        }
+        DropRows(page, isCandidate);
         int64_t headingLetters = 0;
         int64_t allLetters = 0;
         double largestAbove = 0;
@@ -22,7 +28,6 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
             }
             CUse& use = UseOf(i);
             use.letters += count;
-            isCandidate[i] = LooksLikeHeading(i, usual);
             if (isCandidate[i] == 0) {
                 largestAbove = 0;
                 continue;
@@ -31,7 +36,8 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
             use.first = use.count == 0 ? i : use.first;
             ++use.count;
             use.headingLetters += count;
-            const bool isAboveText = i + 1 < page.endParagraph && facts.paragraphs[i + 1].lines.size() > 1;
+            const bool isAboveText =
+                i + 1 < page.endParagraph && isCandidate[i + 1] == 0 && facts.paragraphs[i + 1].lines.size() > 1;
             use.isTitle = use.isTitle || isAboveText || largestAbove <= 1.07 * classes.Find(i)->size;
             largestAbove = std::max(largestAbove, classes.Find(i)->size);
         }
@@ -63,12 +69,25 @@ static bool IsFigure(VObj::CUnicodeStringView text) {
            text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
 }
 
+/// As totals do.
+static bool EndsWithPrice(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView signs = u"$\u20AC\u00A3";
+    const VObj::CUnicodeStringView last = text.substr(text.find_last_of(u" \u00A0\n") + 1);
+    return last.size() < text.size() && !last.empty() &&
+           (signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
+}
+
+/// "Chapter 1".
+static bool IsChapterNumber(VObj::CUnicodeStringView text) {
+    return std::ranges::count(text, u' ') == 1 && text.back() >= u'0' && text.back() <= u'9';
+}
+
 /// Short, and stronger than the usual letters.
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
-        paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
+        EndsWithPrice(paragraph.beginning) || paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }
     const bool isLarge = own->size > 1.12 * usual.size;
@@ -79,6 +98,63 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
                             (last == u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
     const bool isAddress = paragraph.beginning.find(u'@') != paragraph.beginning.npos;
     return (isLarge || isStrong) && !isSentence && !isAddress;
+}
+
+/// Three or more in the same letters, close together, are the lines of an address or the like.
+void CHeadings::DropRows(const CPageFacts& page, std::vector<char>& isCandidate) const {
+    for (std::size_t begin = page.beginParagraph, end = begin; begin < page.endParagraph; begin = end) {
+        end = begin + 1;
+        while (end < page.endParagraph && isCandidate[begin] != 0 && isCandidate[end] != 0 &&
+               classes.GetClassOf(end) == classes.GetClassOf(begin) &&
+               facts.paragraphs[end].GetTop() < facts.paragraphs[end - 1].GetBottom() + classes.Find(end)->size) {
+            ++end;
+        }
+        if (end - begin >= 3) {
+            std::fill(isCandidate.begin() + static_cast<std::ptrdiff_t>(begin),
+                      isCandidate.begin() + static_cast<std::ptrdiff_t>(end), 0);
+        }
+    }
+}
+
+/// Smaller letters above the only title, with no text between them, name who wrote the document.
+void CHeadings::DropLetterhead(std::vector<char>& isHeading) {
+    const std::size_t end = facts.pages.front().endParagraph;
+    const auto findFrom = [&](std::size_t i) {
+        while (i < end && isHeading[i] == 0) {
+            ++i;
+        }
+        return i;
+    };
+    const std::size_t first = findFrom(0);
+    const std::size_t title = findFrom(first + 1);
+    if (title >= end || UseOf(title).count > 1 || IsChapterNumber(facts.paragraphs[first].beginning)) {
+        return;
+    }
+    const auto between = std::span(facts.paragraphs).subspan(first + 1, title - first - 1);
+    const bool isTextBetween = std::ranges::any_of(between, [](const auto& each) { return each.lines.size() > 2; }) ||
+                               facts.TextOf(facts.paragraphs[first + 1]).place != ETextPlace::Flow;
+    // A column at the side may be read before the title, but begins below it.
+    const bool isAbove = facts.paragraphs[first].GetTop() < facts.paragraphs[title].GetBottom();
+    if (!isTextBetween && isAbove && classes.Find(title)->size > 1.07 * classes.Find(first)->size) {
+        isHeading[first] = 0;
+    }
+}
+
+/// A line in letters that make no other heading has a text below it: neither the rest of its sentence, as a name has,
+/// nor the end of the document.
+void CHeadings::DropLinesWithoutText(std::vector<char>& isHeading) {
+    const auto first = std::ranges::find_if(isHeading, [](char each) { return each != 0; });
+    for (auto i = static_cast<std::size_t>(first - isHeading.begin()) + 1; i < isHeading.size(); ++i) {
+        if (isHeading[i] == 0 || UseOf(i).count > 1) {
+            continue;
+        }
+        const CLetterClass* const below = i + 1 < isHeading.size() ? classes.Find(i + 1) : nullptr;
+        const bool goesOn = below != nullptr && classes.Find(i)->size < 1.07 * below->size &&
+                            TextLayout::IsSmallLetter(facts.paragraphs[i + 1].beginning.front());
+        const bool isEnd =
+            i + 1 == isHeading.size() && facts.pages.back().lowestOther < facts.paragraphs[i].GetBottom();
+        isHeading[i] = !goesOn && !isEnd;
+    }
 }
 
 /// Whether headings in letters of one class have others below them: larger ones, or those that a file sets otherwise
@@ -120,6 +196,8 @@ void CHeadings::FindLevels(std::vector<char>& isCandidate) {
     for (std::size_t i = 0; i < isCandidate.size(); ++i) {
         isCandidate[i] = isCandidate[i] != 0 && (classes.Find(i)->level || UseOf(i).MakesHeadings());
     }
+    DropLetterhead(isCandidate);
+    DropLinesWithoutText(isCandidate);
     FindDepths(isCandidate);
     const auto isBelowOthers = [&](std::size_t i) {
         for (std::size_t other = 0; other < all.size(); ++other) {

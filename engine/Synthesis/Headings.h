@@ -41,6 +41,9 @@ private:
     CUse& UseOf(std::size_t paragraph) { return uses[static_cast<std::size_t>(classes.GetClassOf(paragraph))]; }
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
+    void DropRows(const CPageFacts& page, std::vector<char>& isCandidate) const;
+    void DropLetterhead(std::vector<char>& isHeading);
+    void DropLinesWithoutText(std::vector<char>& isHeading);
     bool Outranks(std::size_t one, std::size_t other) const;
     void FindDepths(const std::vector<char>& isHeading);
     void FindLevels(std::vector<char>& isCandidate);

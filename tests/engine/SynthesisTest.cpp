@@ -149,6 +149,40 @@ TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
     EXPECT_EQ(StyleAt(Paragraph(2, 2)).level, 2);
 }
 
+TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
+    const struct {
+        VObj::CUnicodeStringView text;
+        double size;
+        bool isBold;
+        bool isHeading;
+    } lines[] = {
+        {u"Green Garden Limited", 14, true, false},
+        {u"12 Mill Lane, Oxford", 11, false, false},
+        {u"Your new fence", 24, true, true},
+        {Body, 11, false, false},
+        {u"Anna Miller", 11, true, false},
+        {u"has taken the measures in your garden.", 11, false, false},
+        {u"What we do", 14, true, true},
+        {Body, 11, false, false},
+        {u"All in all \u00A31,204.50", 14, true, false},
+        {u"Thomas Brown", 17, true, false},
+        {u"Green Cottage", 17, true, false},
+        {u"Oxford", 17, true, false},
+        {Body, 11, false, false},
+        {u"Thank you for your order!", 20, true, false},
+    };
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const auto& line : lines) {
+        page.AddBlock(++block, line.text, {.size = line.size, .isBold = line.isBold});
+    }
+    Run();
+    block = 0;
+    for (const auto& [text, size, isBold, isHeading] : lines) {
+        EXPECT_EQ(StyleAt(Paragraph(1, ++block)).role == EStyleRole::Heading, isHeading) << VObj::ToUtf8(text);
+    }
+}
+
 TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     // A chapter begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
     for (const bool isBook : {true, false}) {
