@@ -277,6 +277,28 @@ TEST_F(DigitalPages, HaveTablesAsTheirFilesWriteThem) {
         "Thomas Morley\n1557\nJoseph Haydn\n1732\nMass in D minor");
 }
 
+TEST_F(DigitalPages, KeepTheHeadsOfTheirTables) {
+    // The first column has none, and the text below begins where that column does.
+    const VObj::CString text = "We take it from your account in January, as usual.";
+    EXPECT_EQ(Read({.content = Write("before", 200, 260) + Write("now", 300, 260) + Write("Premium", 60, 243) +
+                               Write("412.70", 200, 243) + Write("427.54", 300, 243) + Write("Tax", 60, 229) +
+                               Write("67.44", 200, 229) + Write("69.86", 300, 229) + Write(text, 60, 201),
+                    .entries = Page}),
+              "before\nnow\nPremium\n412.70\n427.54\nTax\n67.44\n69.86\n" + text);
+    EXPECT_EQ(layout->root->children.size(), 2u);
+}
+
+TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
+    const VObj::CString text = "Payment is due 30 days from the date of each invoice.";
+    EXPECT_EQ(
+        Read({.content = Write("01/10\n03/10\n08/10", 40, 260, 10) +
+                         Write("Balance forward\nInvoice 88214\nInvoice 88307", 100, 260, 10) +
+                         Write("1,204.18\n1,522.58\n1,618.70", 300, 260, 10) + Write(text, 40, 190, 10),
+              .entries = Page,
+              .font = "/Subtype /Type1 /BaseFont /Courier"}),
+        "01/10\nBalance forward\n1,204.18\n03/10\nInvoice 88214\n1,522.58\n08/10\nInvoice 88307\n1,618.70\n" + text);
+}
+
 TEST_F(DigitalPages, HaveSignsOfCurrenciesInTheCellsOfTheirNumbers) {
     EXPECT_EQ(Read({.content = Write("Sales", 60, 260) + Write("$", 180, 260) + Write("9,120", 240, 260) +
                                Write("$", 300, 260) + Write("12,300", 354, 260) + Write("Rent", 60, 244) +

@@ -41,13 +41,15 @@ bool AreOnOneLine(const CPiece& word, const CPiece& next) {
 /// Where more room than this lies between many words of a line, it holds cells.
 constexpr double WideBlank = 1;
 
-/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones.
+/// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones, and
+/// those of a typewriter are as wide as its letters.
 double FindUsualBlank(const CPieces& words) {
     constexpr double usual = 0.3;
     VObj::CArray<double> blanks = {usual};
     for (std::size_t i = 1; i < words.size(); ++i) {
         const double room = RoomBetween(words[i - 1], words[i]);
-        if (AreOnOneLine(words[i - 1], words[i]) && room < WideRoom) {
+        const double letter = Width(words[i].rect) / (words[i].size * std::max(words[i].letterCount, 1));
+        if (AreOnOneLine(words[i - 1], words[i]) && room < std::max(WideRoom, 1.1 * letter)) {
             blanks.push_back(std::max(room, usual));
         }
     }
@@ -413,12 +415,17 @@ private:
 };
 
 /// The last rows may be the first of the sums that follow a table: they begin where these do, and not where it does.
+/// Its head may have nothing above the first column.
 std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
-    const auto beginTogether = [&](std::size_t row, std::size_t other) {
-        return std::abs(rows[row].GetRect().left - rows[other].GetRect().left) <
-               0.1 * rows[row].cells.front().lines.front().size;
+    const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
+        return std::abs(row.GetRect().left - other.GetRect().left) < 0.1 * row.cells.front().lines.front().size;
     };
-    while (count > 1 && count < rows.size() && beginTogether(count - 1, count) && !beginTogether(0, count)) {
+    const auto isSum = [&](std::size_t last) {
+        const std::span first = rows.first(std::min<std::size_t>(last, 2));
+        return beginTogether(rows[last], rows[last + 1]) &&
+               std::ranges::none_of(first, [&](const auto& row) { return beginTogether(row, rows[last + 1]); });
+    };
+    while (count > 1 && count < rows.size() && isSum(count - 1)) {
         --count;
     }
     return count;
