@@ -299,6 +299,29 @@ TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
         "01/10\nBalance forward\n1,204.18\n03/10\nInvoice 88214\n1,522.58\n08/10\nInvoice 88307\n1,618.70\n" + text);
 }
 
+TEST_F(DigitalPages, HaveColumnsThatOnlySomeRowsHave) {
+    // Six rows; the first two have three columns more, and a cell reaches over the last two.
+    VObj::CString lines =
+        "50 280 m 410 280 l 50 256 m 410 256 l 50 232 m 410 232 l 50 182 m 410 182 l 50 132 m 410 "
+        "132 l 130 82 m 410 82 l 50 32 m 410 32 l 50 280 m 50 32 l 130 280 m 130 32 l 410 280 m "
+        "410 32 l 220 280 m 220 232 l 290 280 m 290 232 l S ";
+    EXPECT_EQ(
+        Read({.content = lines + Write("Name", 55, 264) + Write("Anna Berg", 135, 264) + Write("Born", 225, 264) +
+                         Write("May 1997", 295, 264) + Write("Town", 55, 240) + Write("Marsh End", 135, 240) +
+                         Write("Status", 225, 240) + Write("single", 295, 240) + Write("School", 55, 203) +
+                         Write("Four years at the school\nnear the old harbour", 135, 212) + Write("Skills", 55, 153) +
+                         Write("Spreadsheets and\nthree languages", 135, 162) + Write("Work", 55, 78) +
+                         Write("Two years at the mill,\nwhere nobody else was", 135, 112) +
+                         Write("A summer in the tower", 135, 60),
+              .entries = Page}),
+        "Name\nAnna Berg\nBorn\nMay 1997\nTown\nMarsh End\nStatus\nsingle\nSchool\n"
+        "Four years at the school\nnear the old harbour\nSkills\nSpreadsheets and\nthree languages\nWork\n"
+        "Two years at the mill,\nwhere nobody else was\nA summer in the tower");
+    const auto table = VObj::As<ITableBlock>(layout->root->children.front());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 15u);
+}
+
 TEST_F(DigitalPages, HaveSignsOfCurrenciesInTheCellsOfTheirNumbers) {
     EXPECT_EQ(Read({.content = Write("Sales", 60, 260) + Write("$", 180, 260) + Write("9,120", 240, 260) +
                                Write("$", 300, 260) + Write("12,300", 354, 260) + Write("Rent", 60, 244) +

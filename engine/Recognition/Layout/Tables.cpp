@@ -55,21 +55,30 @@ VObj::CArray<int32_t> FindGaps(VObj::CArray<VObj::CInterval> spans, int32_t leas
     return middles;
 }
 
+/// How many rows or columns of a strip have something black.
+int32_t CountCrossed(PIX* strip, bool isDown) {
+    const CNumbers black(isDown ? pixCountPixelsByRow(strip, nullptr) : pixCountPixelsByColumn(strip));
+    int32_t crossed = 0;
+    for (l_int32 i = 0; black != nullptr && i < numaGetCount(black.get()); ++i) {
+        l_float32 count = 0;
+        crossed += numaGetFValue(black.get(), i, &count) == 0 && count > 0;
+    }
+    return crossed;
+}
+
 /// Whether a line is drawn along one side of a cell.
 bool HasLine(PIX* lines, const VObj::CRect& side) {
     constexpr int32_t tolerance = 6;  // lines are never quite straight
     const bool isDown = Height(side) > Width(side);
     const CPix strip = Cut(lines, Widened(side, isDown ? tolerance : 0, isDown ? 0 : tolerance));
-    if (strip == nullptr) {
-        return false;
-    }
-    const CNumbers black(isDown ? pixCountPixelsByRow(strip.get(), nullptr) : pixCountPixelsByColumn(strip.get()));
-    l_int32 crossed = 0;
-    for (l_int32 i = 0; black != nullptr && i < numaGetCount(black.get()); ++i) {
-        l_float32 count = 0;
-        crossed += numaGetFValue(black.get(), i, &count) == 0 && count > 0;
-    }
-    return crossed * 2 > std::max(Width(side), Height(side));
+    return strip != nullptr && CountCrossed(strip.get(), isDown) * 2 > std::max(Width(side), Height(side));
+}
+
+/// Lines are dark all along or pale all along. The edges of letters below each other only look like one.
+bool IsEven(PIX* ink, const VObj::CRect& line) {
+    const CPix strip = Cut(ink, Widened(line, 2, 0));
+    const int32_t crossed = strip != nullptr ? CountCrossed(strip.get(), true) : 0;
+    return crossed * 5 < Height(line) || crossed * 20 > Height(line) * 19;
 }
 
 /// The ends of what is written between two places across.
@@ -178,6 +187,24 @@ void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int
     }
 }
 
+/// Some rows have columns of their own: lines that run from one row's edge over another to a third.
+void AddShortLines(CTableGrid& grid, PIX* linesDown, PIX* ink, int32_t nearest) {
+    const auto hasEdge = [&](int32_t top, int32_t bottom) {
+        return std::ranges::any_of(grid.rows, [=](int32_t row) { return row > top && row < bottom; });
+    };
+    for (const VObj::CRect& line : FindShapes(linesDown)) {
+        const int32_t middle = (line.left + line.right) / 2;
+        const bool isNew =
+            std::ranges::none_of(grid.columns, [=](int32_t column) { return std::abs(column - middle) < nearest; });
+        if (isNew && Width(line) < nearest && hasEdge(line.top - nearest, line.top + nearest) &&
+            hasEdge(line.top + nearest, line.bottom - nearest) &&
+            hasEdge(line.bottom - nearest, line.bottom + nearest) && IsEven(ink, line)) {
+            grid.columns.push_back(middle);
+        }
+    }
+    std::ranges::sort(grid.columns);
+}
+
 CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
     CPix text = Checked(pixSubtract(nullptr, region, across));
     pixSubtract(text.get(), text.get(), down);
@@ -192,7 +219,8 @@ VObj::CArray<VObj::CRect> FindWords(PIX* text) {
     return words;
 }
 
-/// Divides the rows that have several lines of text. The words are those of the grid's region.
+/// Divides the rows that have several lines of text, but no cells that reach over several rows. The words are those of
+/// the grid's region.
 void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     VObj::CArray<int32_t> rows = grid.rows;
     for (std::size_t i = 1; i < grid.rows.size(); ++i) {
@@ -211,7 +239,11 @@ void DivideRows(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     };
     VObj::CArray<VObj::CRect> spans;
     for (const VObj::CRect& span : grid.spans) {
-        for (int32_t row = find(span.top); row < find(span.bottom) && Width(span) > 1; ++row) {
+        if (Height(span) > 1) {
+            spans.push_back({span.left, find(span.top), span.right, find(span.bottom)});
+            continue;
+        }
+        for (int32_t row = find(span.top); row < find(span.bottom); ++row) {
             spans.push_back({span.left, row, span.right, row + 1});
         }
     }
@@ -323,9 +355,11 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
     const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, shortest));
     pixOr(lines.get(), lines.get(), down.get());
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, lines.get(), 5, 5));
+    // Dark cells are drawn a little apart from the rows below.
+    const CPix together = Checked(pixCloseSafeBrick(nullptr, joined.get(), 1, resolution / 20));
     VObj::CArray<CTableGrid> tables;
     constexpr int32_t margin = 4;
-    for (const VObj::CRect& shape : FindShapes(joined.get())) {
+    for (const VObj::CRect& shape : FindShapes(together.get())) {
         if (Width(shape) < resolution / 2 || Height(shape) < resolution / 5) {
             continue;
         }
@@ -334,6 +368,7 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
         const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));  // tints may break them
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
+        AddShortLines(grid, linesDown.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
         // Less is a frame, a line between columns, the edges of a book.
@@ -357,15 +392,22 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
 
 void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words) {
     const auto find = [](const VObj::CArray<int32_t>& lines, int32_t begin, int32_t end) {
-        return std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin();
+        return static_cast<int32_t>(std::ranges::upper_bound(lines, (begin + end) / 2) - lines.begin()) - 1;
     };
     VObj::CArray<VObj::CRect> rows;
-    std::set<std::ptrdiff_t> written;
-    std::ptrdiff_t lastRow = 0;
-    std::ptrdiff_t lastColumn = 0;
+    std::set<int32_t> written;
+    int32_t lastRow = 0;
+    int32_t lastColumn = 0;
     for (const VObj::CRect& word : words) {
-        const std::ptrdiff_t row = find(grid.rows, word.top, word.bottom);
-        const std::ptrdiff_t column = find(grid.columns, word.left, word.right);
+        int32_t row = find(grid.rows, word.top, word.bottom);
+        int32_t column = find(grid.columns, word.left, word.right);
+        for (const VObj::CRect& span : grid.spans) {
+            if (span.IncludesRect({column, row, column + 1, row + 1})) {
+                row = span.top;
+                column = span.left;
+                break;
+            }
+        }
         if (rows.empty() || row != lastRow || (column != lastColumn && written.contains(column))) {
             rows.push_back(word);
             written.clear();
