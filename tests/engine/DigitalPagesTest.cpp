@@ -458,7 +458,7 @@ TEST_F(DigitalPages, HaveTheTicksOfTheirForms) {
                          "[130 150 139 159] /AS /Yes >> " + box +
                          "[60 132 69 141] /V /Two /AP << /N << /One << >> >> >> >> " + box +
                          "[130 132 139 141] /V /Two /AP << /N << /Two << >> >> >> >>]"}),
-        Story + "\n\u2610 Friends \u2611 Family\n\u2610 Adults \u2611 Children");
+        Story + "\n\u2610 Friends \u2612 Family\n\u2610 Adults \u2612 Children");
 }
 
 TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {

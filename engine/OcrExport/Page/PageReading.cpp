@@ -303,7 +303,7 @@ private:
                 read.content = EContent::Separator;
                 break;
             case EBlockKind::Checkmark:
-                AddPlainText(dynamic_cast<const DocumentProcessing::ICheckmarkBlock&>(block).state == 1 ? u"☑" : u"☐",
+                AddPlainText(dynamic_cast<const DocumentProcessing::ICheckmarkBlock&>(block).state == 1 ? u"☒" : u"☐",
                              read);
                 break;
             default:
