@@ -469,7 +469,7 @@ bool CPictureFinder::HoldsTextBeside(const CPlace& ground, const CPlace& drawing
 }
 
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
-/// or of several drawings.
+/// or of several drawings, but not when there are no words at all.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CPicture>& inside) {
     if (inside.empty()) {
         return false;
@@ -479,8 +479,9 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CPi
         whole = Joined(whole, picture.place);
     }
     const auto framed = std::ranges::count_if(inside, &CPicture::isFramed);
-    return (2 * Width(whole) > Width(ground.place) || 2 * Height(whole) > Height(ground.place)) &&
-           (framed == 0 || inside.size() == 1 || ground.kind == EKind::Form) &&
+    const bool isLarge = 2 * Width(whole) > Width(ground.place) || 2 * Height(whole) > Height(ground.place);
+    const bool isOne = framed == 0 || inside.size() == 1 || ground.kind == EKind::Form;
+    return ((isLarge && isOne) || GetWords(ground.place).empty()) &&
            (std::ranges::none_of(inside, &CPicture::isRaster) || HasScale(ground.place)) && !HoldsText(ground.place) &&
            !HoldsTextBeside(ground.place, whole, framed != 0);
 }

@@ -562,6 +562,13 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "260 100 m 260 80 l S 100 112 m 260 112 l 100 110 m 100 114 l 150 110 m 150 114 l 152 110 m 152 114 l 260 110 "
          "m 260 114 l S ",
          {90, 186, 270, 240}},
+        {"a small sign on its box",
+         ".2 g 100 60 80 72 re f 1 .8 0 rg 130 80 m 140 110 l 150 80 l h f ",
+         {100, 168, 180, 240}},
+        {"a box with two dots, and a cable to another one",
+         "q 80 30 200 130 re W n 100 80 60 44 re S 113 98 m 113 108 123 108 123 98 c f 137 98 m 137 108 147 108 147 98 "
+         "c f 160 100 m 185 100 185 70 210 70 c S .9 g 210 60 26 20 re f 0 g 210 60 26 20 re S Q ",
+         {100, 176, 236, 240}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
