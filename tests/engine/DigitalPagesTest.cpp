@@ -684,6 +684,17 @@ TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
               "\u2022 \u05D2\u05D4\u05D3 \u05D2\u05D1\u05D0\n- \u05D3\u05D4\u05D3 \u05D2\u05D1\u05D1");
 }
 
+TEST_F(PagesWithLetterMaps, ShowFormulasThatNobodyCanRead) {
+    const VObj::CString formula = Write("x", 170, 130, 10) + Write("+", 190, 130, 10) + Write("y", 210, 130, 10) +
+                                  Write("=", 230, 130, 10) + Write("z", 250, 130, 10);
+    const VObj::CString last = "The village is proud of it.";
+    EXPECT_EQ(ReadWithMap("1 beginbfrange <20> <7a> <e020> endbfrange",
+                          Write(Story, 60, 260) + formula + Write(last, 60, 60)),
+              Story + "\n" + last);
+    ASSERT_EQ(layout->root->children.size(), 3u);
+    EXPECT_EQ(layout->root->children[1]->GetKind(), EBlockKind::RasterPicture);
+}
+
 TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
     EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "3 Tr " + Write("hidden words", 60, 260) + "0 Tr 1 g " +
                                Write("white words", 60, 100),

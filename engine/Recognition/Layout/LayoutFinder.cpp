@@ -93,6 +93,7 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         }
         AddFileLines(searched);
         AddLostLines();
+        AddUnreadLines(searched);
         if (!filePictures) {
             JoinBars();
         }
@@ -769,8 +770,35 @@ void CLayoutFinder::AddLostLines() {
     }
 }
 
-/// Makes a line a text of its own, before the first block that it stands above, or else before the first lower one.
-void CLayoutFinder::AddLine(const VObj::CRect& line) {
+/// Where the file has letters that it can't name, and no text was found either, there is mostly a formula. With all
+/// that stands beside it, it becomes a picture, unless it can be read.
+void CLayoutFinder::AddUnreadLines(const VObj::CRect& part) {
+    if (!filePictures || params.page.suppressPictures || IsForTextsOnly()) {
+        return;
+    }
+    const VObj::CArray<VObj::CRect> taken = GetTakenPlaces();
+    const auto isFree = [&](const VObj::CRect& rect) {
+        return std::ranges::none_of(taken, [&](const VObj::CRect& place) { return !Common(place, rect).IsEmpty(); });
+    };
+    VObj::CArray<VObj::CRect> formulas;
+    for (const VObj::CRect& line : page.GetFileText(params.recognizer)->FindLinesBeside(taken)) {
+        if (!part.IncludesRect(line)) {
+            continue;
+        }
+        if (!formulas.empty() && line.top < formulas.back().bottom && isFree(Joined(formulas.back(), line))) {
+            formulas.back() = Joined(formulas.back(), line);
+        } else {
+            formulas.push_back(line);
+        }
+    }
+    for (const VObj::CRect& formula : formulas) {
+        AddLine(formula, reader.MeasureReading(formula, 0) >= LegibleConfidence);
+    }
+}
+
+/// Makes a line a text of its own, or a picture, before the first block that it stands above, or else before the first
+/// lower one.
+void CLayoutFinder::AddLine(const VObj::CRect& line, bool isLegible) {
     const auto findNext = [&](int32_t left, int32_t right) {
         return std::ranges::find_if(blocks, [=, this](const auto& block) {
             const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
@@ -779,7 +807,7 @@ void CLayoutFinder::AddLine(const VObj::CRect& line) {
     };
     auto next = findNext(line.left, line.right);
     next = next != blocks.end() ? next : findNext(INT32_MIN, INT32_MAX);
-    blocks.insert(next, maker.MakeText({line}));
+    blocks.insert(next, isLegible ? CBlockMaker::CBlock(maker.MakeText({line})) : maker.MakePicture(line));
 }
 
 }  // namespace Recognition

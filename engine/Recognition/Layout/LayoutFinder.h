@@ -83,7 +83,8 @@ private:
     VObj::CArray<VObj::CRect> GetTakenPlaces() const;
     void AddFileLines(const VObj::CRect& part);
     void AddLostLines();
-    void AddLine(const VObj::CRect& line);
+    void AddUnreadLines(const VObj::CRect& part);
+    void AddLine(const VObj::CRect& line, bool isLegible = true);
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
 };
 
