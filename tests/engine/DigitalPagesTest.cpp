@@ -342,21 +342,27 @@ TEST_F(DigitalPages, HaveNoTextInTablesThatStandsBelow) {
 }
 
 TEST_F(DigitalPages, HaveRowsWhereNoLinesDivideThem) {
-    // Only the head has a line below it, and every second row a ground.
-    VObj::CString content =
-        ".8 .9 1 rg 50 250 300 18 re 50 214 300 18 re 50 178 300 18 re f 0 g "
-        "50 268 m 350 268 l 50 250 m 350 250 l 50 178 m 350 178 l "
-        "50 268 m 50 178 l 150 268 m 150 178 l 250 268 m 250 178 l 350 268 m 350 178 l S ";
-    VObj::CString expected;
-    for (int row = 0; row < 5; ++row) {
-        for (int column = 0; column < 3; ++column) {
-            const VObj::CString cell = VObj::CString(1, static_cast<char>('A' + row)) + "bel " + std::to_string(column);
-            content += Write(cell, 55 + 100 * column, 255 - 18 * row, 10);
-            expected += (expected.empty() ? "" : "\n") + cell;
+    // Only the head has a line below it, and every second row a ground. The bullets are drawn.
+    for (const bool hasBullets : {false, true}) {
+        VObj::CString content =
+            ".8 .9 1 rg 50 250 300 18 re 50 214 300 18 re 50 178 300 18 re f 0 g "
+            "50 268 m 350 268 l 50 250 m 350 250 l 50 178 m 350 178 l "
+            "50 268 m 50 178 l 150 268 m 150 178 l 250 268 m 250 178 l 350 268 m 350 178 l S ";
+        VObj::CString expected;
+        for (int row = 0; row < 5; ++row) {
+            const int line = 255 - 18 * row;
+            for (int column = 0; column < 3; ++column) {
+                const VObj::CString cell =
+                    VObj::CString(1, static_cast<char>('A' + row)) + "bel " + std::to_string(column);
+                const bool isItem = hasBullets && column == 0;
+                content += Write(cell, 100 * column + (isItem ? 68 : 55), line, 10);
+                content += isItem ? "59 " + std::to_string(line + 2) + " 3 3 re f " : "";
+                expected += (expected.empty() ? "" : "\n") + VObj::CString(isItem ? "\u2022 " : "") + cell;
+            }
         }
+        EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+        EXPECT_EQ(layout->root->children.size(), 1u);
     }
-    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
-    EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
 TEST_F(DigitalPages, AreReadTileByTile) {

@@ -129,6 +129,27 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
 }
 
+/// The tables of a digital page, with the rows that its file writes.
+VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) const {
+    VObj::CArray<CTableGrid> tables;
+    const VObj::CArray<CFileItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
+    for (CTableGrid& grid : FindTablesBeside(*filePictures, straight, params.tables)) {
+        VObj::CArray<VObj::CRect> words;
+        std::ranges::transform(items, std::back_inserter(words), &CFileItem::rect);
+        std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });
+        const auto isCut = [&](const VObj::CRect& word) {
+            return std::ranges::any_of(grid.columns,
+                                       [&](int32_t line) { return line > word.left && line < word.right; });
+        };
+        // Otherwise these are the edges of dark cells and of light letters on them.
+        if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
+            DivideAsWritten(grid, words);
+            tables.push_back(std::move(grid));
+        }
+    }
+    return tables;
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -138,20 +159,8 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     VObj::CArray<CSolid> candidates;
     if (CanHaveTables()) {
-        for (CTableGrid& grid : filePictures ? FindTablesBeside(*filePictures, straight, params.tables)
-                                             : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
-            if (filePictures) {
-                VObj::CArray<VObj::CRect> words = file->GetWordPlaces();
-                std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });
-                const auto isCut = [&](const VObj::CRect& word) {
-                    return std::ranges::any_of(grid.columns,
-                                               [&](int32_t line) { return line > word.left && line < word.right; });
-                };
-                if (std::ranges::count_if(words, isCut) * 2 > std::ssize(words)) {
-                    continue;  // the edges of dark cells and of light letters on them
-                }
-                DivideAsWritten(grid, words);
-            }
+        for (CTableGrid& grid :
+             filePictures ? FindFileTables(*file) : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
