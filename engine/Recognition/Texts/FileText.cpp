@@ -162,13 +162,16 @@ void CFileText::TakeTurnedTexts() {
         own.words.push_back(word);
     }
     std::erase_if(words, [this](const AuxInfo::CPdfWord& word) {
+        if (word.end - word.begin > 1) {
+            return FindQuarters(word) != 0;
+        }
+        // One letter tells nothing of its line.
         const auto text = std::ranges::find_if(
             turnedTexts, [&](const CTurnedText& each) { return Holds(each.rect, MiddleOf(word.rect)); });
-        const bool isLetter = word.end - word.begin == 1;  // which tells nothing of its line
-        if (isLetter && text != turnedTexts.end()) {
+        if (text != turnedTexts.end()) {
             text->words.push_back(word);
         }
-        return FindQuarters(word) != 0 || (isLetter && text != turnedTexts.end());
+        return text != turnedTexts.end();
     });
 }
 
