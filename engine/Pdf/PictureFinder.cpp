@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <utility>
 
 namespace PdfService {
@@ -156,6 +157,8 @@ private:
     std::vector<std::size_t> groups;
     std::vector<CPicture> pictures;
     std::vector<CPlace> flatOnes;
+    /// Boxes without text, which may be those of a chart.
+    std::vector<CPlace> bars;
 
     void Add(const CDrawnShape& shape);
     /// Marks beside a line are.
@@ -322,24 +325,20 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
     CPlace whole = group.front().place;
     std::optional<CPlace> sure;
-    std::optional<CPlace> bars;
-    std::size_t barCount = 0;
+    const std::size_t firstBar = bars.size();
     bool isRaster = false;
-    const auto join = [](std::optional<CPlace>& known, const CPlace& place) {
-        known = known ? Joined(*known, place) : place;
-    };
+    const auto join = [&](const CPlace& place) { sure = sure ? Joined(*sure, place) : place; };
     for (const CDrawnShape& shape : group) {
         whole = Joined(whole, shape.place);
         isRaster |= shape.kind == EKind::Picture;
         if (shape.kind == EKind::Picture || shape.kind == EKind::Drawing) {
-            join(sure, shape.place);
+            join(shape.place);
         } else if (shape.kind == EKind::Area && GetWords(shape.place).empty()) {
-            join(bars, shape.place);
-            ++barCount;
+            bars.push_back(shape.place);
         }
     }
-    if (barCount >= fewestBars) {
-        join(sure, *bars);
+    if (bars.size() >= firstBar + fewestBars) {
+        std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
     if (AreLinked(group) || HoldScale(group, effort)) {
         sure = whole;
@@ -357,12 +356,6 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
 /// Bars of different heights that stand side by side on one level, as thick as each other, are a chart.
 void CPictureFinder::FindBars() {
     constexpr std::size_t fewest = 3;
-    std::vector<CPlace> bars;
-    for (const CDrawnShape& shape : shapes) {
-        if (shape.kind == EKind::Area && GetWords(shape.place).empty()) {
-            bars.push_back(shape.place);
-        }
-    }
     std::ranges::sort(bars, {}, [](const CPlace& bar) { return std::pair(std::round(bar.bottom), bar.left); });
     for (std::size_t begin = 0, end = 0; begin < bars.size(); begin = end) {
         CPlace whole = bars[begin];
@@ -377,6 +370,7 @@ void CPictureFinder::FindBars() {
             whole = Joined(whole, next);
             lowest = std::min(lowest, Height(next));
         }
+        effort.Add(pictures.size());
         const auto isKnown = [&](const CPicture& picture) { return Holds(Widened(picture.place, 1), whole); };
         if (end - begin >= fewest && lowest < 0.95 * Height(whole) && std::ranges::none_of(pictures, isKnown)) {
             pictures.push_back({whole});
