@@ -613,8 +613,9 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
 
 TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
     for (const VObj::CString drawn : {
-             "60 190 m 400 190 l S 60 277 100 1 re f",  // a rule, and underlined words
-             "4 4 472 292 re S",                        // a frame around the page
+             "60 190 m 400 190 l S 60 277 100 1 re f",                       // a rule, and underlined words
+             "4 4 472 292 re S",                                             // a frame around the page
+             ".2 .6 .9 rg 0 0 m 0 30 l 160 40 320 20 480 30 c 480 0 l h f",  // a wave along its foot
              "50 220 m 54 220 l 400 220 m 404 220 l 50 220 m 50 224 l 404 220 m 404 224 l 50 296 m 54 296 l 400 296 m "
              "404 296 l 50 296 m 50 292 l 404 296 m 404 292 l 54 220 m 400 220 l 54 296 m 400 296 l S",  // one in parts
              "",                                                                                         // nothing

@@ -29,6 +29,18 @@ static bool IsScannedText(const CPagePix& page, int32_t resolution, const VObj::
            GetBlackShare(tinted.get()) < GetBlackShare(ink.get()) + 0.05f;
 }
 
+/// Whether something drawn along the head or foot of a page, from side to side, is only a coloured ground: nothing
+/// stands out in it.
+static bool IsPlainBand(const CPagePix& page, int32_t resolution, const VObj::CRect& place) {
+    constexpr std::size_t fewest = 5;
+    const VObj::CRect whole = BoundsOf(page.binary.get());
+    const VObj::CRect reached = Widened(place, resolution / 30, resolution / 30);
+    const CPix ink = Cut(page.binary.get(), place);
+    return Height(place) * 3 < Height(whole) && reached.left <= whole.left && reached.right >= whole.right &&
+           (reached.top <= whole.top || reached.bottom >= whole.bottom) && ink != nullptr &&
+           FindShapes(ink.get()).size() < fewest;
+}
+
 VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& file, const CStraightPage& page) {
     const auto known = file.GetPictures();
     if (!known || file.GetLayer().IsHidden()) {
@@ -38,7 +50,8 @@ VObj::COptional<VObj::CArray<VObj::CRect>> FindFilePictures(const CFileText& fil
     VObj::CArray<VObj::CRect> pictures;
     VObj::CArray<VObj::CRect> withoutText;  // that the file doesn't tell: a drawing whose labels it tells has no others
     for (const AuxInfo::CPdfPicture& picture : *known) {
-        if (picture.isRaster && IsScannedText(page.pix, page.resolution, picture.place)) {
+        if (picture.isRaster ? IsScannedText(page.pix, page.resolution, picture.place)
+                             : IsPlainBand(page.pix, page.resolution, picture.place)) {
             continue;
         }
         pictures.push_back(picture.place);
