@@ -300,7 +300,7 @@ TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
 }
 
 TEST_F(DigitalPages, HaveColumnsThatOnlySomeRowsHave) {
-    // Six rows; the first two have three columns more, and a cell reaches over the last two.
+    // Six rows; the first two have two columns more than the others, and a cell reaches over the last two.
     VObj::CString lines =
         "50 280 m 410 280 l 50 256 m 410 256 l 50 232 m 410 232 l 50 182 m 410 182 l 50 132 m 410 "
         "132 l 130 82 m 410 82 l 50 32 m 410 32 l 50 280 m 50 32 l 130 280 m 130 32 l 410 280 m "
