@@ -96,7 +96,7 @@ VObj::COptional<int32_t> CFileText::FindQuarters(const AuxInfo::CPdfWord& word) 
 }
 
 /// Where a font has no bold letters, programs paint its own thicker: they take half as much ink again as the same ones
-/// do elsewhere. What is too small to be measured looks as the word before it.
+/// do elsewhere. What is too small to be measured looks as the word beside it.
 void CFileText::FindBoldWords() {
     const AuxInfo::CPdfText& text = layer->GetText();
     VObj::CArray<AuxInfo::CPdfWord> candidates;
@@ -119,7 +119,10 @@ void CFileText::FindBoldWords() {
     }
     std::ranges::for_each(inks, [](auto& letter) { std::ranges::sort(letter.second); });
     bool isBold = false;
+    VObj::CRect last;
     for (const AuxInfo::CPdfWord& word : candidates) {
+        isBold = isBold && GapBetween(last, word.rect) < Height(word.rect);
+        last = word.rect;
         double ink = 0;
         double usual = 0;
         for (std::size_t i = word.begin; i < word.end; ++i) {
