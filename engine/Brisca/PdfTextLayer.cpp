@@ -58,7 +58,7 @@ void PutInitialIntoLine(VObj::CArray<AuxInfo::CPdfWord>& words) {
                 left = std::min(left, word.rect.left);
             }
         }
-        if (last - first > usual / 2) {
+        if (first < last && last - first > usual / 2) {
             initial.rect = {initial.rect.left, first - usual / 2, std::max(initial.rect.right, left),
                             first + usual / 2};
         }

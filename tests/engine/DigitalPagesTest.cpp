@@ -388,6 +388,17 @@ TEST_F(DigitalPages, KeepTheirLinesWhole) {
               "- and teachers\n1 Not in May.\n2 By bus.");
 }
 
+TEST_F(DigitalPages, KeepWordsInOrderBesideALargeInitial) {
+    EXPECT_EQ(
+        Read({.content = Write("T", 60, 226, 52) + Write("he old clock on the wall had stopped", 96, 252, 12) +
+                         Write("long ago, and nobody in the village", 96, 238, 12) +
+                         Write("knew how to mend it any more.", 96, 224, 12),
+              .entries = Page}),
+        "The old clock on the wall had stopped\nlong ago, and nobody in the village\nknew how to mend it any more.");
+    // Alone it has no lines beside it.
+    EXPECT_EQ(Read({.content = Write("7", 60, 100, 52) + Write(Story, 60, 260), .entries = Page}), Story + "\n7");
+}
+
 TEST_F(DigitalPages, KnowBulletsThatAreLetters) {
     // Word writes them in a font of their own, here one of another size.
     EXPECT_EQ(Read({.content = Write("o", 60, 260, 9) + Write("bread and cheese", 85, 260) + Write("o", 60, 242, 9) +
