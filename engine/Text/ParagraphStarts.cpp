@@ -248,8 +248,7 @@ private:
         return full * 2 > std::ssize(passage);
     }
 
-    /// None of an address's lines goes on in the next one, and each begins with a name or a number. The lines of a poem
-    /// are longer, but four that end early and begin with capitals are no chance.
+    /// None of an address's lines goes on in the next one, and each begins with a name or a number.
     static bool AreApart(std::span<const CLine> passage, const CEdges& edges) {
         const std::size_t proving = std::ranges::all_of(passage, &CLine::hasLabel) ? 2 : 3;
         int32_t wordCount = 0;
@@ -259,7 +258,7 @@ private:
         // A title in capitals has no small letters either, but hardly numbers.
         const bool isTitle =
             std::ranges::none_of(passage, &CLine::hasSmall) && std::ranges::count(passage, true, &CLine::hasDigit) < 2;
-        return passage.size() >= proving && (wordCount < 5 * std::ssize(passage) || passage.size() >= 4) && !isTitle &&
+        return passage.size() >= proving && wordCount < 5 * std::ssize(passage) && !isTitle &&
                std::ranges::none_of(passage, &CLine::isBroken) &&
                std::ranges::none_of(passage.subspan(1),
                                     [](const CLine& line) { return line.beginsSmall && !line.hasAddress; }) &&
