@@ -38,6 +38,8 @@ struct CLetterFacts {
     double weight = 0;
     int32_t slant = 0;
     VObj::COptional<EFace> face;
+    /// How many letters say so.
+    int32_t tellingCount = 0;
     /// Those that the page's own file names, with their style; 0 and empty for none.
     double fileSize = 0;
     VObj::CUnicodeString fileFont;

@@ -1,6 +1,7 @@
 #include "Synthesis/LetterClasses.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace Synthesis {
 
@@ -17,8 +18,9 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     std::ranges::stable_sort(order, std::ranges::greater(),
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
     bodyWeight = MeasureBodyWeight();
+    const VObj::CArray<EFace> faces = FindFaces();
     for (const std::size_t i : order) {
-        classOf[i] = Join(facts.paragraphs[i].letters);
+        classOf[i] = Join(facts.paragraphs[i].letters, faces[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
     if (!isBodyKnown) {
@@ -50,25 +52,62 @@ double CLetterClasses::MeasureBodyWeight() const {
     return 0;
 }
 
-int32_t CLetterClasses::Join(const CLetterFacts& letters) {
-    const bool isInFile = letters.fileSize != 0;
-    const bool isBold = isInFile ? letters.isBoldInFile : bodyWeight > 0 && letters.weight > 1.3 * bodyWeight;
-    const bool isItalic = isInFile ? letters.isItalicInFile : letters.slant >= 8;
+bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
+    return letters.fileSize != 0 ? letters.isBoldInFile : bodyWeight > 0 && letters.weight > 1.3 * bodyWeight;
+}
+
+/// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
+/// document, which are as bold, since headings may have a face of their own.
+VObj::CArray<EFace> CLetterClasses::FindFaces() const {
+    constexpr int32_t enough = 8;
+    constexpr int32_t enoughOfAll = 3;
+    using CVotes = std::array<int32_t, 3>;
+    std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
+    std::array<CVotes, 2> ofAll{};
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        if (letters.face) {
+            const auto face = static_cast<std::size_t>(*letters.face);
+            const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
+            ofTexts[{paragraph.text, IsBold(letters)}][face] += count;
+            ofAll[IsBold(letters) ? 1 : 0][face] += count;
+        }
+    }
+    const auto findMost = [](const CVotes& votes) {
+        return static_cast<EFace>(std::ranges::max_element(votes) - votes.begin());
+    };
+    const auto count = [](const CVotes& votes) { return std::accumulate(votes.begin(), votes.end(), 0); };
+    const EFace usual = classes.empty() ? findMost(ofAll[0]) : classes.front().face;
+    VObj::CArray<EFace> faces;
+    for (const CParagraphFacts& paragraph : facts.paragraphs) {
+        const CLetterFacts& letters = paragraph.letters;
+        const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
+        const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
+        const bool isSure = letters.face && (letters.fileSize != 0 || letters.tellingCount >= enough);
+        faces.push_back(isSure                      ? *letters.face
+                        : count(beside) >= enough   ? findMost(beside)
+                        : count(all) >= enoughOfAll ? findMost(all)
+                                                    : usual);
+    }
+    return faces;
+}
+
+int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face) {
+    const bool isBold = IsBold(letters);
+    const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= 8;
     int32_t nearest = -1;
     double least = 0.07;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
         const double distance = std::abs(letters.GetSize(known.face) / known.size - 1);
-        if (known.isBold == isBold && known.isItalic == isItalic && (!letters.face || known.face == *letters.face) &&
-            distance < least) {
+        if (known.isBold == isBold && known.isItalic == isItalic && known.face == face && distance < least) {
             nearest = static_cast<int32_t>(i);
             least = distance;
         }
     }
     if (nearest < 0) {
         nearest = static_cast<int32_t>(classes.size());
-        classes.push_back(
-            {letters.GetSize(), letters.face.value_or(EFace::Serif), isBold, isItalic, std::nullopt, 0, false});
+        classes.push_back({letters.GetSize(face), face, isBold, isItalic, std::nullopt, 0, false});
     }
     classes[static_cast<std::size_t>(nearest)].letterCount += letters.count;
     return nearest;

@@ -48,7 +48,9 @@ private:
     int32_t body = 0;
 
     double MeasureBodyWeight() const;
-    int32_t Join(const CLetterFacts& letters);
+    bool IsBold(const CLetterFacts& letters) const;
+    VObj::CArray<EFace> FindFaces() const;
+    int32_t Join(const CLetterFacts& letters, EFace face);
     void FindBody();
 };
 

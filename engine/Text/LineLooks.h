@@ -105,11 +105,15 @@ public:
             (heights.step > 0.72 * capital || AreLettersFull())) {
             return EFace::Monospaced;
         }
-        const double height = MedianOf(smallHeights);
-        if (narrowWidths.empty() || height == 0) {
-            return std::nullopt;
-        }
-        return MedianOf(narrowWidths) < 0.31 * height ? EFace::Sans : EFace::Serif;
+        const VObj::CArray<int32_t> narrow = FindNarrowWidths();
+        return narrow.empty()                                     ? VObj::COptional<EFace>()
+               : MedianOf(narrow) < 0.31 * MedianOf(smallHeights) ? EFace::Sans
+                                                                  : EFace::Serif;
+    }
+    /// How many letters tell that face from others.
+    int32_t CountTellingLetters() const {
+        const bool isMonospaced = FindFace() == EFace::Monospaced;
+        return static_cast<int32_t>(isMonospaced ? narrowWidths.size() + wideSteps.size() : FindNarrowWidths().size());
     }
 
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
@@ -155,6 +159,12 @@ private:
         std::ranges::sort(values);
         const auto at = [&](std::size_t part) { return values[values.size() * part / 8]; };
         return at(4) > 0 ? (at(6) - at(2)) / at(4) : 1;
+    }
+    /// Without those of letters that touch the next one.
+    VObj::CArray<int32_t> FindNarrowWidths() const {
+        VObj::CArray<int32_t> widths = narrowWidths;
+        std::erase_if(widths, [height = MedianOf(smallHeights)](int32_t width) { return width * 4 > height * 3; });
+        return widths;
     }
     static bool IsOneOf(char16_t letter, VObj::CUnicodeStringView letters) {
         return letters.find(letter) != letters.npos;

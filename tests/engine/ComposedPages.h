@@ -19,6 +19,7 @@ struct CSetting {
     double left = 72;
     double right = 520;
     TextLayout::CWordColors colors = {};
+    bool hasSerifs = true;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -131,7 +132,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                                                                 : 0;
             const double height =
                 (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
-            recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - height), Pixels(x + 0.9 * advance),
+            const double filled = !setting.hasSerifs && (letter == u'i' || letter == u'l') ? 0.3 : 0.9;
+            recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - height), Pixels(x + filled * advance),
                                                Pixels(baseline + below)},
                                               90,
                                               false});

@@ -568,6 +568,23 @@ TEST_F(Synthesis, JoinsOnlyPagesThatFollowEachOther) {
     EXPECT_FALSE(Paragraph(3, 1).format.goesOn);
 }
 
+TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
+    for (const bool haveHeadingsSerifs : {false, true}) {
+        Tests::CComposedPage& page = document->AddPage();
+        const Tests::CSetting heading{.size = 14, .isBold = true, .hasSerifs = haveHeadingsSerifs};
+        page.AddBlock(1, u"Staff News", heading);  // no letter of these tells their face
+        page.AddBlock(2, Body, {.hasSerifs = false});
+        page.AddBlock(3, u"Opening hours in spring", heading);
+        page.AddBlock(4, Body, {.hasSerifs = false});
+        page.AddBlock(5, u"Counter: 6.00 to 14.00", {.hasSerifs = false});
+        Run();
+        const auto fontOf = [&](int block) { return Paragraph(1, block).params.At(0).fontName; };
+        EXPECT_EQ(fontOf(1), haveHeadingsSerifs ? u"Times New Roman" : u"Arial");
+        EXPECT_EQ(fontOf(5), u"Arial");
+        document->pages.clear();
+    }
+}
+
 TEST_F(Synthesis, SetsTextsInAllowedFonts) {
     struct CFactory final : Fonts::IFontFactory {
         std::optional<VObj::CArray<VObj::CUnicodeString>> GetFamilies() override { return {{u"Georgia"}}; }
