@@ -73,6 +73,8 @@ private:
         bool hasLabel = false;
         /// Dots that lead to a price or a page.
         bool hasLeader = false;
+        /// A gap before its last words, as rows of tables have.
+        bool hasGap = false;
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
         int32_t wordCount = 0;
@@ -137,6 +139,7 @@ private:
             line.hasLabel = letters.find(u": ") < 20;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
+            line.hasGap = HasGap(found, line.size);
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
             line.number = ReadNumber(letters);
@@ -149,6 +152,21 @@ private:
             line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
+    }
+
+    /// Stretched lines have gaps, too, but no narrow ones beside them. A sentence may stand far behind its marker.
+    bool HasGap(const CRecognizedLine& line, double size) const {
+        constexpr int32_t fewWords = 3;
+        VObj::CArray<int32_t> gaps;
+        for (int32_t i = line.begin + 1; i + 1 < line.end; ++i) {
+            if (text.text[static_cast<std::size_t>(i)] == u' ') {
+                gaps.push_back(text.chars[static_cast<std::size_t>(i) + 1].rect.left -
+                               text.chars[static_cast<std::size_t>(i) - 1].rect.right);
+            }
+        }
+        const std::span last = std::span(gaps).last(std::min<std::size_t>(gaps.size(), fewWords));
+        const int32_t widest = last.empty() ? 0 : std::ranges::max(last);
+        return widest > 4 * size || (widest > 2 * size && widest > 3 * std::ranges::min(gaps));
     }
 
     static VObj::COptional<int32_t> ReadNumber(VObj::CUnicodeStringView letters) {
@@ -250,7 +268,10 @@ private:
 
     /// None of an address's lines goes on in the next one, and each begins with a name or a number.
     static bool AreApart(std::span<const CLine> passage, const CEdges& edges) {
-        const std::size_t proving = std::ranges::all_of(passage, &CLine::hasLabel) ? 2 : 3;
+        const auto isDated = [](const CLine& line) { return line.hasDigit && line.wordCount <= 4; };
+        const bool areSurelyApart =
+            std::ranges::all_of(passage, &CLine::hasLabel) || std::ranges::all_of(passage, isDated);
+        const std::size_t proving = areSurelyApart ? 2 : 3;
         int32_t wordCount = 0;
         for (const CLine& line : passage) {
             wordCount += line.wordCount;
@@ -311,7 +332,8 @@ private:
         const bool isListed =
             above.hasLeader || line.isApart || LeavesItem(index) ||
             (isListing && !isTyped && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
-        const bool isAnother = above.hasBlank || line.hasBlank || isAtRight || HadRoom(above, line);
+        const bool isAnother =
+            above.hasBlank || line.hasBlank || above.hasGap || line.hasGap || isAtRight || HadRoom(above, line);
         if (isListed || (isAnother && !isInSentence)) {
             return true;
         }
