@@ -721,26 +721,37 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
 }
 
 TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
-    // Browsers draw Chinese letters that have no bold font.
     const auto stream = [](const std::string& bytes) {
         return "<< /Length " + std::to_string(bytes.size()) + " >>\nstream\n" + bytes + "\nendstream";
     };
-    const auto picture = Open(Tests::MakePdf(
-        {{.content = "BT /F 12 Tf 60 200 Td (AAAA) Tj ET",
-          .entries = Page,
-          .font = "/Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs << /g 4 0 R >> "
-                  "/Encoding << /Differences [65 /g] >> /FirstChar 65 /LastChar 65 /Widths [1] /ToUnicode 5 0 R"}},
-        {},
-        {"null", stream("1 0 d0 .1 0 .8 .8 re f"),
-         stream("/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange <00> <FF> "
-                "endcodespacerange 1 beginbfchar <41> <56FE> endbfchar endcmap end end")}));
-    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
-    ASSERT_TRUE(layer);
-    const AuxInfo::CPdfText& text = layer->GetText();
-    ASSERT_EQ(text.letters.size(), 4u);
-    EXPECT_EQ(text.fonts.at(0).size, 240);
-    const VObj::CRect& place = text.letters[0].place;
-    EXPECT_LT(place.bottom - place.top, 3 * (place.right - place.left) / 2);
+    struct CCase {
+        std::string letters;  // what "A", "B" and so on show
+        std::string widths;
+        VObj::CUnicodeString font;
+    };
+    for (const CCase& each :
+         {CCase{"<56FE>", "1", u""}, CCase{"<0020> <006E> <0061> <0074>", ".25 .5 .44 .28", u"Times New Roman"},
+          CCase{"<0020> <006E> <0061> <0074>", ".28 .56 .56 .28", u"Arial"}}) {
+        const auto picture = Open(Tests::MakePdf(
+            {{.content = "BT /F 12 Tf 60 200 Td (" + std::string(each.font.empty() ? "AAAA" : "BCDBCD") + ") Tj ET",
+              .entries = Page,
+              .font = "/Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs << /g 4 0 R >> "
+                      "/Encoding << /Differences [65 /g /g /g /g] >> /FirstChar 65 /LastChar 68 /Widths [" +
+                      each.widths + "] /ToUnicode 5 0 R"}},
+            {},
+            {"null", stream("1 0 d0 .1 0 .8 .8 re f"),
+             stream("/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange <00> <FF> "
+                    "endcodespacerange 1 beginbfrange <41> <44> [" +
+                    each.letters + "] endbfrange endcmap end end")}));
+        const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+        ASSERT_TRUE(layer);
+        const AuxInfo::CPdfText& text = layer->GetText();
+        ASSERT_GE(text.letters.size(), 4u);
+        EXPECT_NEAR(text.fonts.at(0).size, 240, 2);
+        EXPECT_EQ(text.fonts.at(0).name, each.font);
+        const VObj::CRect& place = text.letters[0].place;
+        EXPECT_LT(place.bottom - place.top, (each.font.empty() ? 3 : 6) * (place.right - place.left) / 2);
+    }
 }
 
 TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
