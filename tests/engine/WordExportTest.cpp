@@ -144,6 +144,16 @@ TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
     EXPECT_EQ(frames(), 4u);
 }
 
+TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
+    page.AddParagraph(2, {{u"below the second one.", 200, 410}, {u"It is long", 200, 460}});
+    page.AddParagraph(3, {{u"The second column", 1200, 300}, {u"is short", 1200, 350}});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_LT(docx.find("It is long"), docx.find("The second"));
+}
+
 TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});

@@ -50,11 +50,30 @@ bool Continues(const CBand::CColumn& above, const CBand::CColumn& below) {
     return above.left < below.right && below.left < above.right;
 }
 
-void Append(CBand& above, const CBand& below) {
+/// The place of the column that goes on below the others of its band: the text below stands close to it, and is read
+/// before the next column. None without one.
+VObj::COptional<std::size_t> FindLongColumn(const CBand& above, const CBand& below, int32_t close) {
+    VObj::COptional<std::size_t> found;
+    for (std::size_t i = 0; i < above.columns.size() && below.columns.size() == 1; ++i) {
+        if (Continues(above.columns[i], below.columns.front())) {
+            const CBlock* const next = below.columns.front().blocks.front();
+            const bool isLast = found || i + 1 == above.columns.size();
+            if (isLast || next > above.columns[i + 1].blocks.front() ||
+                next->rect.top - above.columns[i].blocks.back()->rect.bottom > close) {
+                return std::nullopt;
+            }
+            found = i;
+        }
+    }
+    return found;
+}
+
+/// The first column below goes on with the one at the place.
+void Append(CBand& above, const CBand& below, std::size_t place) {
     above.bottom = below.bottom;
     for (std::size_t i = 0; i < below.columns.size(); ++i) {
         const CBand::CColumn& added = below.columns[i];
-        CBand::CColumn& column = above.columns[i];
+        CBand::CColumn& column = above.columns[place + i];
         column.left = std::min(column.left, added.left);
         column.right = std::max(column.right, added.right);
         column.blocks.insert(column.blocks.end(), added.blocks.begin(), added.blocks.end());
@@ -178,7 +197,10 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
                                     GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
         }
         if (!bands.empty() && std::ranges::equal(bands.back().columns, band.columns, Continues)) {
-            Append(bands.back(), band);
+            Append(bands.back(), band, 0);
+        } else if (const auto column =
+                       bands.empty() ? std::nullopt : FindLongColumn(bands.back(), band, page.resolution * 3 / 10)) {
+            Append(bands.back(), band, *column);
         } else {
             bands.push_back(std::move(band));
         }
