@@ -43,7 +43,7 @@ const CCleanPage& CPage::GetClean() {
         const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
         const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
         const bool isDigital = layer && IsDigital(*layer, document->GetSize());
-        const CPix readable = document->GetColorType() == Image::EColorType::Color && !isDigital
+        const CPix readable = document->GetColorType() != Image::EColorType::BlackAndWhite && !isDigital
                                   ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
                                   : nullptr;
         Image::CPixels pixels = readable ? Image::GetPixels(readable.get()) : gray->GetPixels();

@@ -108,8 +108,8 @@ private:
                 };
                 const uint32_t ink = channelOf(Find(page.colors, {x, row}, Kavari::BlackColor));
                 const uint32_t stamp = channelOf(Find(page.stamps, {x, row}, Kavari::WhiteColor));
-                buffer[i] =
-                    static_cast<uint8_t>(channels == 1 ? 255 - light : (ink + (255 - ink) * light / 255) * stamp / 255);
+                buffer[i] = static_cast<uint8_t>(channels == 1 ? 255 - light * stamp / 255
+                                                               : (ink + (255 - ink) * light / 255) * stamp / 255);
             }
         }
 
@@ -123,7 +123,12 @@ private:
     CColors colors;
     CColors stamps;
 
-    bool IsColored() const { return !colors.empty() || !stamps.empty(); }
+    bool IsColored() const {
+        const auto isGray = [](const auto& stamp) {
+            return stamp.second == Kavari::CBlockColor::FromGray(stamp.second.value & 0xFF);
+        };
+        return !colors.empty() || !std::ranges::all_of(stamps, isGray);
+    }
     static Kavari::CBlockColor Find(const CColors& colors, VObj::CPoint place, Kavari::CBlockColor usual) {
         for (const auto& [rect, color] : colors) {
             if (rect.IncludesRect({place.x, place.y, place.x + 1, place.y + 1})) {

@@ -273,20 +273,26 @@ TEST(Recognition, ReadsBoldHeadings) {
 
 TEST(Recognition, ReadsTextsUnderStamps) {
     constexpr Kavari::CBlockColor blue{0xC04020};
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write(Story, 150, 250);
-    for (const int y : {215, 335, 455}) {
-        page.Stamp({300, y, 900, y + 8}, blue);
+    constexpr Kavari::CBlockColor gray{0x808080};
+    for (const Kavari::CBlockColor ink : {blue, gray}) {
+        SCOPED_TRACE(ink.value);
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        for (const int y : {215, 335, 455}) {
+            page.Stamp({300, y, 900, y + 8}, ink);
+        }
+        for (const int x : {300, 500, 700, 892}) {
+            page.Stamp({x, 223, x + 8, 455}, ink);
+        }
+        page.Write("Paid", 150, 800);
+        if (ink == blue) {
+            page.Color({150, 700, 400, 900}, ink);  // over nothing, so it is a text
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nPaid");
     }
-    for (const int x : {300, 500, 700, 892}) {
-        page.Stamp({x, 223, x + 8, 455}, blue);
-    }
-    page.Write("Paid", 150, 800);
-    page.Color({150, 700, 400, 900}, blue);  // over nothing, so it is a text
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nPaid");
 }
 
 TEST(Recognition, ReadsSigns) {

@@ -4,78 +4,112 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <array>
 
 namespace Recognition {
 
 namespace {
 
-/// A part of the page as its brightest channel shows it: coloured ink is light there, and black ink black.
-struct CInks {
-    CPix bright;
-    CPix colored;
-    CPix black;
-};
-
-int32_t GetBrightest(l_uint32 pixel) {
-    return static_cast<int32_t>(std::max({pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF}));
-}
-
-/// How far it is from grey.
-int32_t GetTint(l_uint32 pixel) {
-    return GetBrightest(pixel) - static_cast<int32_t>(std::min({pixel >> 24, pixel >> 16 & 0xFF, pixel >> 8 & 0xFF}));
-}
-
-/// The least tint of coloured ink: much more than that of the paper, which may be yellow with age. Nothing where hardly
-/// any pixel has it, as on most pages.
-VObj::COptional<int32_t> FindLeastTint(const Image::CPixels& colors, int32_t resolution) {
-    constexpr int32_t contrast = 60;  // shaded paper and the edges of black letters have less
-    constexpr int32_t step = 4;
-    VObj::CArray<int32_t> tints;
-    for (int32_t y = 0; y < colors.size.height; y += step) {
-        for (int32_t x = 0; x < colors.size.width; x += step) {
-            tints.push_back(GetTint(colors.Row(y)[x]));
+/// A coloured page as it would look on white paper.
+class CWhitePage {
+public:
+    explicit CWhitePage(const Image::CPixels& pixels) : colors(pixels) {
+        constexpr int32_t step = 8;
+        std::array<std::array<int32_t, 256>, 3> counts{};
+        int32_t all = 0;
+        for (int32_t y = 0; y < colors.size.height; y += step) {
+            for (int32_t x = 0; x < colors.size.width; x += step, ++all) {
+                for (std::size_t i = 0; i < counts.size(); ++i) {
+                    ++counts[i][colors.Row(y)[x] >> (24 - 8 * i) & 0xFF];
+                }
+            }
         }
-    }
-    const auto middle = tints.begin() + std::ssize(tints) / 2;
-    std::ranges::nth_element(tints, middle);
-    const int32_t least = *middle + contrast;
-    const auto count = std::ranges::count_if(tints, [=](int32_t tint) { return tint >= least; });
-    return count * step * step > resolution * resolution / 50 ? VObj::COptional<int32_t>(least) : std::nullopt;
-}
-
-/// Of each so many pixels, both ways, one is taken.
-CInks DivideInks(const Image::CPixels& colors, int32_t leastTint, const VObj::CRect& part, int32_t step) {
-    constexpr int32_t lightestBlack = 110;
-    const int32_t width = Width(part) / step;
-    const int32_t height = Height(part) / step;
-    CInks inks{Checked(pixCreate(width, height, 8)), Checked(pixCreate(width, height, 1)),
-               Checked(pixCreate(width, height, 1))};
-    for (int32_t y = 0; y < height; ++y) {
-        const auto rowOf = [=](const CPix& pix) {
-            return pixGetData(pix.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix.get());
-        };
-        l_uint32* const bright = rowOf(inks.bright);
-        l_uint32* const colored = rowOf(inks.colored);
-        l_uint32* const black = rowOf(inks.black);
-        const l_uint32* const row = colors.Row(part.top + y * step) + part.left;
-        for (int32_t x = 0; x < width; ++x) {
-            const l_uint32 pixel = row[x * step];
-            SET_DATA_BYTE(bright, x, GetBrightest(pixel));
-            if (GetTint(pixel) >= leastTint) {
-                SET_DATA_BIT(colored, x);
-            } else if (GetBrightest(pixel) < lightestBlack) {
-                SET_DATA_BIT(black, x);
+        for (std::size_t i = 0; i < counts.size(); ++i) {
+            int32_t paper = 0;
+            for (int32_t rest = all / 2; paper < 255 && rest >= counts[i][static_cast<std::size_t>(paper)];) {
+                rest -= counts[i][static_cast<std::size_t>(paper++)];
+            }
+            for (int32_t level = 0; level < 256; ++level) {
+                levels[i][static_cast<std::size_t>(level)] =
+                    static_cast<uint8_t>(std::min(level * 255 / std::max(paper, 1), 255));
             }
         }
     }
-    return inks;
+
+    /// Its brightest and its darkest channel.
+    struct CPixel {
+        int32_t bright = 0;
+        int32_t dark = 0;
+        /// How far it is from grey.
+        int32_t GetTint() const { return bright - dark; }
+    };
+    CPixel Get(int32_t x, int32_t y) const {
+        const l_uint32 pixel = colors.Row(y)[x];
+        const auto [dark, bright] =
+            std::minmax({levels[0][pixel >> 24], levels[1][pixel >> 16 & 0xFF], levels[2][pixel >> 8 & 0xFF]});
+        return {bright, dark};
+    }
+    VObj::CSize GetSize() const { return colors.size; }
+
+private:
+    const Image::CPixels colors;
+    std::array<std::array<uint8_t, 256>, 3> levels{};
+};
+
+/// Shaded paper and the edges of black letters have less tint.
+constexpr int32_t SureTint = 60;
+
+/// On most pages hardly any pixel has a colour.
+bool HasColors(const CWhitePage& page, int32_t resolution) {
+    constexpr int32_t step = 4;
+    int32_t count = 0;
+    for (int32_t y = 0; y < page.GetSize().height; y += step) {
+        for (int32_t x = 0; x < page.GetSize().width; x += step) {
+            count += page.Get(x, y).GetTint() >= SureTint ? 1 : 0;
+        }
+    }
+    return count * step * step > resolution * resolution / 100;
 }
 
-/// What is no coloured ground or picture.
-CPix FindStrokes(PIX* colored, int32_t resolution) {
-    const int32_t thickest = std::max(resolution / 8, 3);
-    const CPix grounds = Checked(pixOpenBrick(nullptr, colored, thickest, thickest));
-    return Checked(pixSubtract(nullptr, colored, Checked(pixDilateBrick(nullptr, grounds.get(), 5, 5)).get()));
+l_uint32* RowOf(const CPix& pix, int32_t y) {
+    return pixGetData(pix.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix.get());
+}
+
+/// A part of the page in its brightest channel: coloured ink is light there, and black ink black. Of each so many
+/// pixels, both ways, one is taken.
+CPix GetBright(const CWhitePage& page, const VObj::CRect& part, int32_t step) {
+    CPix bright = Checked(pixCreate(Width(part) / step, Height(part) / step, 8));
+    for (int32_t y = 0; y < Height(part) / step; ++y) {
+        l_uint32* const row = RowOf(bright, y);
+        for (int32_t x = 0; x < Width(part) / step; ++x) {
+            SET_DATA_BYTE(row, x, page.Get(part.left + x * step, part.top + y * step).bright);
+        }
+    }
+    return bright;
+}
+
+/// Coloured ink, also where it is pale, if it is surely coloured elsewhere.
+CPix FindColoredInk(const CWhitePage& page, int32_t step) {
+    constexpr int32_t leastTint = 25;
+    const int32_t width = page.GetSize().width / step;
+    const int32_t height = page.GetSize().height / step;
+    const CPix sure = Checked(pixCreate(width, height, 1));
+    const CPix colored = Checked(pixCreate(width, height, 1));
+    for (int32_t y = 0; y < height; ++y) {
+        l_uint32* const sureRow = RowOf(sure, y);
+        l_uint32* const coloredRow = RowOf(colored, y);
+        for (int32_t x = 0; x < width; ++x) {
+            const CWhitePage::CPixel pixel = page.Get(x * step, y * step);
+            const int32_t tint = pixel.GetTint();
+            if (tint >= leastTint && tint * 3 >= 255 - pixel.dark) {
+                SET_DATA_BIT(coloredRow, x);
+                if (tint >= SureTint) {
+                    SET_DATA_BIT(sureRow, x);
+                }
+            }
+        }
+    }
+    return Checked(pixSeedfillBinary(nullptr, sure.get(), colored.get(), 8));
 }
 
 int64_t CountBlack(PIX* binary, const VObj::CRect& part) {
@@ -91,67 +125,145 @@ int32_t GetLevel(PIX* gray, PIX* mask, float rank) {
     return levels && numaHistogramGetValFromRank(levels.get(), rank, &level) == 0 ? static_cast<int32_t>(level) : 0;
 }
 
-/// Whether a good part of the mark's ink lies on letters, not just beside them, and paper is around it, not a picture
-/// or a coloured ground.
-bool LiesOverLetters(PIX* strokes, const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& letters, const CInks& inks,
-                     int32_t paper, int32_t resolution) {
-    int64_t over = 0;
-    for (const VObj::CRect& letter : letters) {
-        if (const VObj::CRect common = Common(letter, mark); !common.IsEmpty()) {
-            over += CountBlack(strokes, common);
-        }
+/// The page small enough to find stamps quickly.
+struct CInks {
+    int32_t step = 1;  // how many of the page's pixels became one, each way
+    int32_t inch = 1;
+    CPix bright;
+    int32_t paper = 255;
+    int32_t print = 0;  // the level of black letters
+    /// Lines of ink that is lighter than print, or coloured.
+    CPix strokes;
+    CPix letters;
+};
+
+/// Without strokes if there is no black print, or nothing else.
+CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t resolution) {
+    constexpr int32_t usual = 150;
+    constexpr int32_t leastContrast = 35;
+    CInks inks;
+    inks.step = std::max(resolution / usual, 1);
+    inks.inch = resolution / inks.step;
+    const VObj::CRect whole{0, 0, gray.size.width, gray.size.height};
+    const float scale = 1.0f / static_cast<float>(inks.step);
+    inks.bright = colors != nullptr ? GetBright(*colors, whole, inks.step)
+                                    : CPix(pixScaleBySampling(CPixView(gray), scale, scale));
+    inks.paper = MeasurePaper(inks.bright.get());
+    inks.letters = Checked(pixThresholdToBinary(inks.bright.get(), inks.paper * 3 / 4));
+    inks.print = GetLevel(inks.bright.get(), inks.letters.get(), 0.1f);
+    const int32_t lightestPrint = inks.print + leastContrast;
+    if (lightestPrint * 5 > inks.paper * 3) {
+        return inks;
     }
-    const VObj::CRect around = Widened(mark, resolution / 10, resolution / 10);
-    return over * 30 > CountBlack(strokes, mark) && CountBlack(inks.colored.get(), around) * 2 < Area(around) &&
-           GetLevel(Cut(inks.bright.get(), mark).get(), nullptr, 0.5f) * 5 > paper * 4;
+    // The edges of black letters are as light, but thin.
+    const CPix black = Checked(pixThresholdToBinary(inks.bright.get(), lightestPrint));
+    CPix strokes = Checked(pixSubtract(nullptr, inks.letters.get(), black.get()));
+    pixOpenBrick(strokes.get(), strokes.get(), 3, 3);
+    if (colors != nullptr) {
+        pixOr(strokes.get(), strokes.get(), FindColoredInk(*colors, inks.step).get());
+    }
+    const int32_t thickest = std::max(inks.inch / 8, 3);
+    const CPix grounds = Checked(pixOpenBrick(nullptr, strokes.get(), thickest, thickest));
+    pixSubtract(strokes.get(), strokes.get(), Checked(pixDilateBrick(nullptr, grounds.get(), 5, 5)).get());
+    pixSubtract(inks.letters.get(), inks.letters.get(), strokes.get());
+    // What is left of pale letters has no black.
+    const CPix dark = Checked(pixThresholdToBinary(inks.bright.get(), inks.print + (inks.paper - inks.print) * 3 / 10));
+    pixAnd(dark.get(), dark.get(), inks.letters.get());
+    pixSeedfillBinary(inks.letters.get(), dark.get(), inks.letters.get(), 8);
+    inks.strokes = std::move(strokes);
+    return inks;
+}
+
+/// Strokes that are close to each other: the frame of a stamp with its letters, or a signature.
+VObj::CArray<VObj::CRect> FindMarks(const CInks& inks) {
+    const int32_t reach = std::max(inks.inch / 30, 1);
+    const int32_t largest = inks.inch * 4;
+    const int32_t gap = 2 * reach + 1;
+    VObj::CArray<VObj::CRect> marks =
+        FindShapes(Checked(pixCloseSafeBrick(nullptr, inks.strokes.get(), gap, gap)).get());
+    for (std::size_t count = 0; count != marks.size();) {
+        count = marks.size();
+        const CPix places = Checked(pixCreateTemplate(inks.strokes.get()));
+        for (const VObj::CRect& mark : marks) {
+            if (std::max(Width(mark), Height(mark)) <= largest) {
+                Fill(places.get(), Widened(mark, reach, reach), PIX_SET);
+            }
+        }
+        marks = FindShapes(places.get());
+        std::ranges::transform(marks, marks.begin(),
+                               [=](const VObj::CRect& place) { return Widened(place, -reach, -reach); });
+    }
+    std::erase_if(marks, [&](const VObj::CRect& mark) {
+        const int32_t size = std::max(Width(mark), Height(mark));
+        return size < inks.inch / 4 || size > largest;
+    });
+    return marks;
+}
+
+/// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
+/// together with it, and paper is around, not a picture or a coloured ground.
+bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
+    const VObj::CRect around = Widened(mark, inks.inch / 10, inks.inch / 10);
+    if (CountBlack(inks.strokes.get(), around) * 2 > Area(around) ||
+        GetLevel(Cut(inks.bright.get(), mark).get(), nullptr, 0.5f) * 5 < inks.paper * 4) {
+        return false;
+    }
+    const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(inks.strokes.get(), mark).get());
+    const VObj::CArray<VObj::CRect> letters = FindShapes(Cut(inks.letters.get(), mark).get());
+    return std::ranges::any_of(letters, [&](const VObj::CRect& letter) {
+        if (Height(letter) < inks.inch / 25 || Height(letter) > inks.inch / 4 || Width(letter) > inks.inch / 2) {
+            return false;
+        }
+        return std::ranges::any_of(strokes, [&](const VObj::CRect& stroke) {
+            const VObj::CRect common = Common(letter, stroke);
+            return !common.IsEmpty() && std::max(Width(stroke), Height(stroke)) > inks.inch / 8 &&
+                   std::max(letter.top - stroke.top, stroke.bottom - letter.bottom) * 2 > Height(letter) &&
+                   CountBlack(inks.strokes.get(), Moved(common, mark.left, mark.top)) * 25 > Area(letter);
+        });
+    });
 }
 
 /// Shows a place as through glass of the mark's colour, where the mark is as light as the paper.
-void TakeOff(PIX* gray, const Image::CPixels& colors, int32_t leastTint, const VObj::CRect& mark, int32_t resolution,
-             int32_t paper) {
-    constexpr int32_t darkest = 90;  // what is nearly black hides the letters from any glass
-    const VObj::CRect place = Common(Widened(mark, 3, 3), BoundsOf(gray));
-    const CInks inks = DivideInks(colors, leastTint, place, 1);
-    const CPix strokes = FindStrokes(inks.colored.get(), resolution);
-    const int32_t level = GetLevel(inks.bright.get(), strokes.get(), 0.2f);
-    if (level < darkest) {
-        return;
-    }
+void TakeOff(PIX* gray, const CWhitePage* colors, const CInks& inks, const VObj::CRect& mark) {
+    const CPix strokes = Cut(inks.strokes.get(), mark);
+    const int32_t level = GetLevel(Cut(inks.bright.get(), mark).get(), strokes.get(), 0.2f);
+    const VObj::CRect place = Common(Enlarged(mark, inks.step), BoundsOf(gray));
+    const CPix part = Cut(gray, place);
+    const CPix bright = colors != nullptr ? GetBright(*colors, place, 1) : Checked(pixCopy(nullptr, part.get()));
+    const int32_t paper = GetLevel(part.get(), nullptr, 0.8f);
     const CNumbers lighter(numaCreate(256));
     for (int32_t i = 0; i < 256; ++i) {
-        numaAddNumber(lighter.get(), static_cast<float>(std::min(i * paper / level, paper)));
+        numaAddNumber(lighter.get(), static_cast<float>(std::min(i * paper / std::max(level, 1), paper)));
     }
-    pixTRCMap(inks.bright.get(), nullptr, lighter.get());
-    const CPix withEdges = Checked(pixDilateBrick(nullptr, strokes.get(), 5, 5));
-    const CPix part = Cut(gray, place);
-    pixCombineMasked(part.get(), inks.bright.get(), withEdges.get());
+    pixTRCMap(bright.get(), nullptr, lighter.get());
+    const CPix mask = Checked(pixExpandReplicate(strokes.get(), inks.step));
+    const int32_t edge = colors != nullptr ? 3 : 5;  // what is told by its lightness alone was found without its rim
+    const CPix withEdges = Checked(pixDilateBrick(nullptr, mask.get(), edge, edge));
+    pixCombineMasked(part.get(), bright.get(), withEdges.get());
     pixRasterop(gray, place.left, place.top, Width(place), Height(place), PIX_SRC, part.get(), 0, 0);
 }
 
 }  // namespace
 
-CPix WithoutStamps(const Image::CPixels& colors, const Image::CPixels& gray, int32_t resolution) {
-    constexpr int32_t step = 2;  // enough to find them
-    const VObj::COptional<int32_t> leastTint = FindLeastTint(colors, resolution);
-    if (std::min(colors.size.width, colors.size.height) < step || !leastTint) {
+CPix WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, int32_t resolution) {
+    constexpr int32_t least = 8;  // pixels of a letter
+    if (std::min(gray.size.width, gray.size.height) < least * std::max(resolution / 100, 1)) {
         return nullptr;
     }
-    const CInks inks = DivideInks(colors, *leastTint, {0, 0, colors.size.width, colors.size.height}, step);
-    const int32_t inch = resolution / step;
-    const CPix strokes = FindStrokes(inks.colored.get(), inch);
-    const int32_t gap = std::max(inch / 15, 1);  // between the letters of a stamp
-    VObj::CArray<VObj::CRect> marks = FindShapes(Checked(pixCloseSafeBrick(nullptr, strokes.get(), gap, gap)).get());
-    std::erase_if(marks, [=](const VObj::CRect& mark) { return std::max(Width(mark), Height(mark)) <= inch / 4; });
-    VObj::CArray<VObj::CRect> letters = marks.empty() ? VObj::CArray<VObj::CRect>() : FindShapes(inks.black.get());
-    std::erase_if(letters, [=](const VObj::CRect& shape) {
-        return Height(shape) < inch / 40 || Height(shape) > inch / 4 || Width(shape) > inch / 2;
-    });
-    const int32_t paper = MeasurePaper(inks.bright.get());
+    VObj::COptional<CWhitePage> colors;
+    if (picture.type == Image::EColorType::Color) {
+        colors.emplace(picture);
+        if (!HasColors(*colors, resolution)) {
+            colors.reset();
+        }
+    }
+    const CWhitePage* const page = colors ? &*colors : nullptr;
+    const CInks inks = DivideInks(page, gray, resolution);
     CPix cleaned;
-    for (const VObj::CRect& mark : marks) {
-        if (LiesOverLetters(strokes.get(), mark, letters, inks, paper, inch)) {
+    for (const VObj::CRect& mark : inks.strokes ? FindMarks(inks) : VObj::CArray<VObj::CRect>()) {
+        if (LiesOverLetters(inks, mark)) {
             cleaned = cleaned ? std::move(cleaned) : Checked(pixCopy(nullptr, CPixView(gray)));
-            TakeOff(cleaned.get(), colors, *leastTint, Enlarged(mark, step), resolution, paper);
+            TakeOff(cleaned.get(), page, inks, mark);
         }
     }
     return cleaned;
