@@ -35,6 +35,12 @@ public:
             begin = end + 1;
         }
     }
+    /// A line that ends at a place, as numbers below each other do.
+    void WriteBefore(const VObj::CString& text, int right, int y) {
+        l_int32 width = 0;
+        bmfGetStringWidth(font, text.c_str(), &width);
+        Write(text, right - width, y);
+    }
     /// What is black there gets a colour.
     void Color(const VObj::CRect& rect, Kavari::CBlockColor color) { colors.emplace_back(rect, color); }
     /// Ink of a stamp or a pen, through which black letters show.

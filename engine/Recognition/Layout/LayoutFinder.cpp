@@ -4,6 +4,7 @@
 #include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/SeenTables.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -166,6 +167,16 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight)) {
         candidates.push_back({picture, CSolid::EKind::Picture});
+    }
+    if (CanHaveTables() && !filePictures) {
+        VObj::CArray<VObj::CRect> letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) {
+            return std::ranges::any_of(candidates,
+                                       [&](const CSolid& solid) { return CoversMost(solid.place, letter); });
+        });
+        for (CTableGrid& grid : FindSeenTables(letters, straight.resolution)) {
+            candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
+        }
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);

@@ -8,35 +8,12 @@
 
 namespace Recognition {
 
-namespace {
-
-/// Lines below each other that are written one after the other.
-struct CWrittenCell {
-    CPieces lines;
-    VObj::CRect rect;
-
-    void Add(const CPiece& line) {
-        rect = lines.empty() ? line.rect : Joined(rect, line.rect);
-        lines.push_back(line);
-    }
-};
-struct CWrittenRow {
-    VObj::CArray<CWrittenCell> cells;
-
-    VObj::CRect GetRect() const {
-        VObj::CRect rect = cells.front().rect;
-        for (const CWrittenCell& cell : cells) {
-            rect = Joined(rect, cell.rect);
-        }
-        return rect;
-    }
-};
-using CWrittenRows = VObj::CArray<CWrittenRow>;
-
 bool AreOnOneLine(const CPiece& word, const CPiece& next) {
     const double size = std::max(word.size, next.size);
     return std::abs(word.baseline - next.baseline) < 0.4 * size && next.rect.left > word.rect.right - size / 2;
 }
+
+namespace {
 
 /// Where more room than this lies between many words of a line, it holds cells.
 constexpr double WideBlank = 1;
@@ -84,6 +61,8 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least) {
            (RoomBetween(last, word) < least && !(IsCurrency(first) && IsCurrency(word)));
 }
 
+}  // namespace
+
 /// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words) {
     std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
@@ -106,6 +85,8 @@ CPieces JoinWords(CPieces words) {
     }
     return parts;
 }
+
+namespace {
 
 /// Whether a line goes on with the text of a cell.
 bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
@@ -431,6 +412,8 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
     return count;
 }
 
+}  // namespace
+
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
     while (!rows.empty()) {
         const CTableRows found(rows);
@@ -446,6 +429,8 @@ void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tabl
         rows = rows.subspan(end);
     }
 }
+
+namespace {
 
 /// Right becomes left.
 void Mirror(VObj::CRect& rect) {

@@ -1,0 +1,182 @@
+#include "Recognition/Layout/SeenWords.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Recognition {
+
+namespace {
+
+using CLetters = VObj::CArray<VObj::CRect>;
+
+/// Letters at the same height, from left to right, whatever room is between them.
+VObj::CArray<CLetters> FindLines(CLetters letters) {
+    struct COpenLine {
+        CLetters letters;
+        /// The last one that is no comma or the like.
+        VObj::CRect last;
+    };
+    std::ranges::sort(letters, {}, &VObj::CRect::left);
+    VObj::CArray<COpenLine> lines;
+    for (const VObj::CRect& letter : letters) {
+        COpenLine* own = nullptr;
+        int32_t most = 0;
+        for (COpenLine& line : lines) {
+            const int32_t common = std::min(line.last.bottom, letter.bottom) - std::max(line.last.top, letter.top);
+            if (common * 2 > std::min(Height(line.last), Height(letter)) && common > most) {
+                own = &line;
+                most = common;
+            }
+        }
+        if (own == nullptr) {
+            lines.push_back({{letter}, letter});
+        } else {
+            own->letters.push_back(letter);
+            own->last = Height(letter) * 5 > Height(own->last) * 3 ? letter : own->last;
+        }
+    }
+    VObj::CArray<CLetters> found;
+    std::ranges::transform(lines, std::back_inserter(found), &COpenLine::letters);
+    return found;
+}
+
+template <class Projection>
+int32_t FindValue(const CLetters& letters, double share, Projection projection) {
+    VObj::CArray<int32_t> values;
+    std::ranges::transform(letters, std::back_inserter(values), projection);
+    const auto value = values.begin() + static_cast<std::ptrdiff_t>(share * static_cast<double>(values.size() - 1));
+    std::ranges::nth_element(values, value);
+    return *value;
+}
+
+struct CLine {
+    CLetters letters;
+    double size = 0;
+    int32_t baseline = 0;
+    /// Whether all letters have one height: these may be capitals, digits or small ones.
+    bool isEven = false;
+
+    /// Most letters stand on the line, and the tall ones are as high as capitals.
+    explicit CLine(CLetters own) : letters(std::move(own)) {
+        const int32_t tall = FindValue(letters, 0.9, Height);
+        size = tall / Capital;
+        baseline = FindValue(letters, 0.4, &VObj::CRect::bottom);
+        isEven = tall * 4 <= FindValue(letters, 0.5, Height) * 5;
+    }
+    static constexpr double Capital = 0.73;
+    static constexpr double Small = 0.54;
+};
+
+/// Where all letters of a line have one height, they are of the kind that fits the usual size better.
+void CorrectSizes(VObj::CArray<CLine>& lines) {
+    VObj::CArray<double> sizes;
+    for (const CLine& line : lines) {
+        sizes.insert(sizes.end(), line.isEven ? 0 : line.letters.size(), line.size);
+    }
+    if (sizes.empty()) {
+        return;
+    }
+    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+    std::ranges::nth_element(sizes, middle);
+    for (CLine& line : lines) {
+        const double other = line.size * CLine::Capital / CLine::Small;
+        if (line.isEven && std::abs(other - *middle) < std::abs(line.size - *middle)) {
+            line.size = other;
+        }
+    }
+}
+
+/// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there.
+void AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
+    const int32_t middle = (mark.top + mark.bottom) / 2;
+    for (CLine& line : lines) {
+        if (middle < line.baseline - line.size || middle > line.baseline + line.size / 4 ||
+            Height(mark) > 0.6 * line.size) {
+            continue;
+        }
+        const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
+        if (next != line.letters.begin() && mark.left - (next - 1)->right < line.size / 2) {
+            line.letters.insert(next, mark);
+            return;
+        }
+    }
+}
+
+/// What stands among larger letters are marks, too.
+CLetters TakeMarks(VObj::CArray<CLine>& lines) {
+    const auto isAmongLarger = [&](const CLine& line) {
+        return std::ranges::any_of(lines, [&](const CLine& other) {
+            return other.size > 1.2 * line.size && line.baseline > other.baseline - other.size / 2 &&
+                   line.baseline < other.baseline + other.size / 3 &&
+                   other.letters.front().left < line.letters.front().left &&
+                   other.letters.back().right + other.size > line.letters.front().left;
+        });
+    };
+    CLetters marks;
+    VObj::CArray<CLine> others;
+    for (const CLine& line : lines) {
+        if (isAmongLarger(line)) {
+            std::ranges::copy(line.letters, std::back_inserter(marks));
+        } else {
+            others.push_back(line);
+        }
+    }
+    lines = std::move(others);
+    return marks;
+}
+
+/// Their frames reach to the middle of the room between letters, as those of files do.
+void AddWords(const CLine& line, CPieces& words) {
+    VObj::CArray<int32_t> rooms = {0};
+    for (std::size_t i = 1; i < line.letters.size(); ++i) {
+        rooms.push_back(std::max(line.letters[i].left - line.letters[i - 1].right, 0));
+    }
+    std::ranges::nth_element(rooms, rooms.begin() + std::ssize(rooms) / 2);
+    const int32_t room = rooms[rooms.size() / 2];
+    int32_t end = INT32_MIN / 2;
+    for (const VObj::CRect& letter : line.letters) {
+        if (letter.left - end > 0.18 * line.size + room) {
+            CPiece& word = words.emplace_back();
+            word.size = line.size;
+            word.baseline = line.baseline;
+            word.order = words.size() - 1;
+            word.rect = {letter.left - room / 2, static_cast<int32_t>(word.baseline - 0.75 * word.size), letter.right,
+                         static_cast<int32_t>(word.baseline + 0.25 * word.size)};
+            end = letter.right;
+        }
+        end = std::max(end, letter.right);
+        words.back().rect.right = end + room / 2;
+        ++words.back().letterCount;
+    }
+}
+
+}  // namespace
+
+CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+    constexpr std::size_t mostLetters = 20'000;
+    std::erase_if(shapes, [=](const VObj::CRect& shape) {
+        return Height(shape) > resolution / 4 || Width(shape) > resolution / 2 || Area(shape) < resolution / 30;
+    });
+    if (shapes.size() > mostLetters) {
+        return {};
+    }
+    const int32_t usual = MeasureUsualLetters(shapes, resolution / 30);
+    const auto small =
+        std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
+    VObj::CArray<CLine> lines;
+    for (CLetters& line : FindLines({shapes.begin(), small.begin()})) {
+        lines.emplace_back(std::move(line));
+    }
+    CorrectSizes(lines);
+    std::ranges::sort(lines, {}, &CLine::baseline);
+    CLetters marks = TakeMarks(lines);
+    std::ranges::copy(small, std::back_inserter(marks));
+    std::ranges::for_each(marks, [&](const VObj::CRect& mark) { AddMark(mark, lines); });
+    CPieces words;
+    std::ranges::for_each(lines, [&](const CLine& line) { AddWords(line, words); });
+    return words;
+}
+
+}  // namespace Recognition
