@@ -358,7 +358,14 @@ void CLayoutFinder::AddFound(std::size_t index) {
                 HasOnlyPrices(grid)) {
                 return AddText(index);
             }
-            blocks.push_back(maker.MakeTable(grid));
+            if (!AreTextsBeside(straight.pix.binary.get(), grid)) {
+                blocks.push_back(maker.MakeTable(grid));
+                return;
+            }
+            for (std::size_t i = 1; i < grid.columns.size(); ++i) {
+                blocks.push_back(
+                    maker.MakeText({{grid.columns[i - 1], grid.rows.front(), grid.columns[i], grid.rows.back()}}));
+            }
             return;
         }
         case CFoundBlock::EKind::Picture: {

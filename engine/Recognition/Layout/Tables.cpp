@@ -502,4 +502,23 @@ bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution) {
     return filled * 5 >= (grid.columns.size() - 1) * (grid.rows.size() - 1) * 3;
 }
 
+bool AreTextsBeside(PIX* binary, const CTableGrid& grid) {
+    const auto hasSeveralLines = [&](const VObj::CRect& cell) {
+        VObj::CArray<VObj::CInterval> lines;
+        const CPix text = Cut(binary, cell);
+        for (const VObj::CRect& word : text != nullptr ? FindWords(text.get()) : VObj::CArray<VObj::CRect>()) {
+            lines.push_back({word.top, word.bottom});
+        }
+        return !FindGaps(std::move(lines), 2).empty();
+    };
+    for (std::size_t row = 1; !grid.hasLines && grid.columns.size() == 3 && row < grid.rows.size(); ++row) {
+        for (std::size_t column = 1; column < grid.columns.size(); ++column) {
+            if (hasSeveralLines({grid.columns[column - 1], grid.rows[row - 1], grid.columns[column], grid.rows[row]})) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 }  // namespace Recognition

@@ -39,4 +39,7 @@ bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution);
 /// Whether a grid that was guessed is one: it has several columns and rows, and something in most of its cells.
 bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution);
 
+/// Whether its two columns are rather texts side by side, whose lines don't stand beside each other.
+bool AreTextsBeside(PIX* binary, const CTableGrid& grid);
+
 }  // namespace Recognition
