@@ -72,6 +72,18 @@ CGround FindGround(PIX* gray, int32_t resolution) {
     return ground;
 }
 
+/// Whether a dark area ends abruptly, as pictures do. The shadow in the fold of a book fades away.
+bool HasEdge(PIX* dark, const CGround& ground, const VObj::CRect& shape) {
+    constexpr int32_t rimWidth = 3;
+    const VObj::CRect around = Common(Widened(shape, rimWidth, rimWidth), BoundsOf(dark));
+    const CPix area = Cut(dark, around);
+    const CPix rim = Checked(pixDilateBrick(nullptr, area.get(), rimWidth, rimWidth));
+    pixXor(rim.get(), rim.get(), area.get());
+    const float length = GetBlackShare(rim.get());
+    pixAnd(rim.get(), rim.get(), Cut(ground.steps.get(), around).get());
+    return GetBlackShare(rim.get()) * 4 > length;
+}
+
 /// How many letters stand in lines on even ground. Much in pictures looks like letters, but not so.
 int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const VObj::CRect& place) {
     constexpr int32_t shortestLine = 3;
@@ -114,7 +126,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
     const auto isPicture = [&](const VObj::CRect& shape, const VObj::CRect& place) {
         if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
             GetBlackShare(Cut(solid.get(), shape).get()) < 0.6f ||
-            GetBlackShare(Cut(filled.get(), shape).get()) < 0.7f) {
+            GetBlackShare(Cut(filled.get(), shape).get()) < 0.7f || !HasEdge(solid.get(), ground, shape)) {
             return false;
         }
         const int32_t letters = CountTextLetters(page, ground, place);
