@@ -1,5 +1,6 @@
 #include "Imaging/DocumentCreator.h"
 
+#include "Imaging/CameraView.h"
 #include "Imaging/Document.h"
 #include "Imaging/DocumentEditor.h"
 #include "Imaging/Geometry.h"
@@ -54,17 +55,23 @@ public:
     const T* Find(const TByContent<T>& setting) const {
         return setting.Find(form, type);
     }
+    /// Nothing when it is left to us.
+    VObj::COptional<bool> IsChosen(EPreprocessing step) const {
+        const CPreprocessings* const chosen = Find(params.preprocessings);
+        const bool isLeft = chosen == nullptr || (!chosen->enabled.Has(step) && !chosen->disabled.Has(step));
+        return isLeft ? std::nullopt : VObj::COptional<bool>(chosen->enabled.Has(step));
+    }
     /// What nobody chose is done when it helps every page and is done without a loss.
     bool IsWanted(EPreprocessing step) const {
-        const CPreprocessings* const chosen = Find(params.preprocessings);
-        if (chosen != nullptr && (chosen->enabled.Has(step) || chosen->disabled.Has(step))) {
-            return chosen->enabled.Has(step);
+        if (const auto chosen = IsChosen(step)) {
+            return *chosen;
         }
         // Pages that were drawn for the picture are level.
         const bool isDrawn = form == EContentForm::ImageWithText || form == EContentForm::Drawn;
         return step == EPreprocessing::CorrectOrientationByExif || step == EPreprocessing::CorrectOrientation ||
                step == EPreprocessing::CorrectResolution ||
-               (!isDrawn && (step == EPreprocessing::CorrectSkew || step == EPreprocessing::StraightenLines));
+               (!isDrawn && (step == EPreprocessing::CorrectSkew || step == EPreprocessing::StraightenLines ||
+                             step == EPreprocessing::CorrectPerspective));
     }
 
     const CDocumentCreationParams& params;
@@ -94,6 +101,7 @@ public:
 
     void SetUpright(const VObj::CPtr<Image::IImageInfo>& source);
     VObj::CArray<CPage> Split();
+    bool TakeSheet();
     void Straighten();
     void CorrectTones();
     void CorrectResolution();
@@ -208,18 +216,33 @@ VObj::CArray<CPage> CPage::Split() {
     return parts.empty() ? VObj::CArray<CPage>{*this} : Divide(parts);
 }
 
-void CPage::Straighten() {
-    if (IsWanted(EPreprocessing::CropByPageBorder) || IsWanted(EPreprocessing::CorrectPerspective)) {
-        Take(IsWanted(EPreprocessing::CorrectPerspective) ? EPreprocessing::CorrectPerspective
-                                                          : EPreprocessing::CropByPageBorder,
-             editor.CropAutomatically(document, Kavari::BlackColor));
+/// Makes the page what one sees from above, where a camera saw it aslant: there is no other way to rows and columns
+/// that stay apart. Answers whether that was so. Other sheets are only taken from their ground when somebody asked for
+/// it.
+bool CPage::TakeSheet() {
+    const bool isPerspective = IsWanted(EPreprocessing::CorrectPerspective);
+    const EPreprocessing step = isPerspective ? EPreprocessing::CorrectPerspective : EPreprocessing::CropByPageBorder;
+    const auto view = isPerspective && document->GetColorType() != EColorType::BlackAndWhite
+                          ? Image::FindCameraView(Image::GetPix(*document->GetImage(EColorType::Gray)).get())
+                          : std::nullopt;
+    if (view) {
+        Take(step, editor.Project(document, {*view}));
+    } else if (settings.IsChosen(step).value_or(false) || IsWanted(EPreprocessing::CropByPageBorder)) {
+        Take(step, editor.CropAutomatically(document, Kavari::BlackColor));
     }
+    return view.has_value();
+}
+
+void CPage::Straighten() {
+    const bool isAslant = TakeSheet();
     const VObj::CEnumSet<ESkewSearch>* const modes = settings.Find(settings.params.skewSearch);
     const bool isLeveled = IsWanted(EPreprocessing::CorrectSkew) && (modes == nullptr || !modes->IsEmpty());
     if (!isLeveled && !IsWanted(EPreprocessing::StraightenLines)) {
         return;
     }
-    const auto skew = Image::MeasureSkew(Image::GetPix(*document->GetImage(EColorType::BlackAndWhite)).get());
+    const auto skew = isAslant
+                          ? std::nullopt
+                          : Image::MeasureSkew(Image::GetPix(*document->GetImage(EColorType::BlackAndWhite)).get());
     if (!skew) {
         Try(EPreprocessing::StraightenLines, [&] { return editor.StraightenLines(document, Kavari::BlackColor); });
     } else if (isLeveled && *skew != 0) {

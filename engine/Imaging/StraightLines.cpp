@@ -1,5 +1,6 @@
 #include "Imaging/StraightLines.h"
 
+#include "Imaging/LetterLines.h"
 #include "Imaging/Ranks.h"
 
 #include <cmath>
@@ -7,79 +8,6 @@
 namespace Image {
 
 namespace {
-
-/// The feet of its letters.
-using CLine = VObj::CArray<VObj::CPoint>;
-
-/// The frames of what has about the size of most letters, from left to right.
-VObj::CArray<VObj::CRect> FindLetters(PIX* ink, int32_t& height) {
-    const CBoxes found(pixConnCompBB(ink, 8));
-    VObj::CArray<VObj::CRect> letters;
-    VObj::CArray<int32_t> heights;
-    for (int32_t i = 0; found && i < boxaGetCount(found.get()); ++i) {
-        BOX box{};
-        boxaGetBoxGeometry(found.get(), i, &box.x, &box.y, &box.w, &box.h);
-        if (box.h >= 6 && box.w >= 2 && box.w < 8 * box.h && box.h < 8 * box.w) {
-            letters.push_back({box.x, box.y, box.x + box.w, box.y + box.h});
-            heights.push_back(box.h);
-        }
-    }
-    if (letters.empty()) {
-        return letters;
-    }
-    height = GetRank(std::move(heights), 0.5);
-    std::erase_if(letters, [=](const VObj::CRect& letter) {
-        const int32_t own = letter.bottom - letter.top;
-        return own * 2 < height || own > height * 3;
-    });
-    std::ranges::sort(letters, {}, &VObj::CRect::left);
-    return letters;
-}
-
-/// Links the letters of each line, from left to right.
-class CLineFinder {
-public:
-    CLineFinder(const VObj::CArray<VObj::CRect>& pageLetters, int32_t letterHeight)
-        : letters(pageLetters), height(letterHeight), isUsed(letters.size()) {}
-
-    VObj::CArray<CLine> Find() {
-        constexpr std::size_t leastLetters = 5;
-        VObj::CArray<CLine> lines;
-        for (std::size_t first = 0; first < letters.size(); ++first) {
-            CLine line;
-            for (std::size_t i = first; i < letters.size() && !isUsed[i]; i = FindNext(i)) {
-                isUsed[i] = true;
-                line.push_back({(letters[i].left + letters[i].right) / 2, letters[i].bottom});
-            }
-            if (line.size() >= leastLetters) {
-                lines.push_back(std::move(line));
-            }
-        }
-        return lines;
-    }
-
-private:
-    const VObj::CArray<VObj::CRect>& letters;
-    const int32_t height;
-    VObj::CArray<bool> isUsed;
-
-    /// The nearest one that stands beside a letter; the number of letters when there is none.
-    std::size_t FindNext(std::size_t at) const {
-        const VObj::CRect& letter = letters[at];
-        std::size_t next = letters.size();
-        int32_t nearest = 3 * height;
-        for (std::size_t i = at + 1; i < letters.size() && letters[i].left < letter.right + 3 * height; ++i) {
-            const VObj::CRect& other = letters[i];
-            const int32_t common = std::min(other.bottom, letter.bottom) - std::max(other.top, letter.top);
-            const int32_t distance = std::max(other.left - letter.right, 0) + std::abs(other.bottom - letter.bottom);
-            if (!isUsed[i] && common * 2 > height && distance < nearest) {
-                nearest = distance;
-                next = i;
-            }
-        }
-        return next;
-    }
-};
 
 /// What is known of the factors of the curves, and the factors that fit it best.
 class CEquations {
@@ -112,7 +40,7 @@ public:
     /// Nothing when there is no single answer. To be called once.
     VObj::COptional<CTerms> Solve() {
         for (std::size_t i = 0; i < Count; ++i) {
-            rows[i][i] += 0.5;  // what no line tells stays small
+            rows[i][i] += 0.01;  // what no line tells stays small
         }
         for (std::size_t i = 0; i < Count; ++i) {
             const auto pivot =
@@ -145,7 +73,7 @@ private:
 /// The curves that fit all lines best, and how far letters are off before and after.
 class CCurveFit {
 public:
-    CCurveFit(VObj::CArray<CLine> pageLines, VObj::CSize size, int32_t letterHeight)
+    CCurveFit(VObj::CArray<CLetterLine> pageLines, VObj::CSize size, int32_t letterHeight)
         : lines(std::move(pageLines)), height(letterHeight) {
         curves.size = size;
     }
@@ -157,7 +85,10 @@ public:
                 return false;
             }
             // What is no line of letters, like the edges of a book's pages, goes its own way.
-            std::erase_if(lines, [this](const CLine& line) { return MeasureLine(line) > 0.3 * height; });
+            std::erase_if(lines, [this](const CLetterLine& line) { return MeasureLine(line) > 0.3 * height; });
+            if (round == 0) {
+                JoinRows();
+            }
         }
         return true;
     }
@@ -166,7 +97,7 @@ public:
     /// By how much letters are off their line in the end, usually.
     double MeasureRest() const {
         VObj::CArray<double> all;
-        for (const CLine& line : lines) {
+        for (const CLetterLine& line : lines) {
             for (const double offset : GetOffsets(line)) {
                 all.push_back(std::abs(offset));
             }
@@ -176,7 +107,7 @@ public:
     /// By how much the curves have moved a good many letters within their line.
     double MeasureChange() const {
         VObj::CArray<double> all;
-        for (const CLine& line : lines) {
+        for (const CLetterLine& line : lines) {
             VObj::CArray<double> shifts;
             for (const VObj::CPoint& foot : line) {
                 shifts.push_back(curves.GetShift(foot.x, foot.y));
@@ -185,16 +116,16 @@ public:
             std::ranges::transform(shifts, std::back_inserter(all),
                                    [=](double shift) { return std::abs(shift - middle); });
         }
-        return GetRank(std::move(all), 0.8);
+        return GetRank(std::move(all), 0.95);
     }
 
 private:
-    VObj::CArray<CLine> lines;
+    VObj::CArray<CLetterLine> lines;
     const double height;
     CLineCurves curves;
 
     /// How far each letter stands below the line's own place.
-    VObj::CArray<double> GetOffsets(const CLine& line) const {
+    VObj::CArray<double> GetOffsets(const CLetterLine& line) const {
         VObj::CArray<double> offsets;
         for (const VObj::CPoint& foot : line) {
             offsets.push_back(foot.y - curves.GetShift(foot.x, foot.y));
@@ -205,7 +136,35 @@ private:
         }
         return offsets;
     }
-    double MeasureLine(const CLine& line) const {
+    /// The cells in a row of a table are too short to tell how the row runs, and together they do.
+    void JoinRows() {
+        constexpr double sameHeight = 0.35;
+        struct CPart {
+            double foot;
+            CLetterLine line;
+        };
+        VObj::CArray<CPart> rows;
+        std::ranges::sort(lines, {}, [](const CLetterLine& line) { return line.front().x; });
+        for (CLetterLine& line : lines) {
+            VObj::CArray<double> feet;
+            for (const VObj::CPoint& foot : line) {
+                feet.push_back(foot.y - curves.GetShift(foot.x, foot.y));
+            }
+            const double foot = GetRank(std::move(feet), 0.5);
+            const auto row = std::ranges::find_if(rows, [&](const CPart& part) {
+                return part.line.back().x < line.front().x && std::abs(part.foot - foot) < sameHeight * height;
+            });
+            if (row == rows.end()) {
+                rows.push_back({foot, std::move(line)});
+            } else {
+                row->foot = foot;
+                row->line.insert(row->line.end(), line.begin(), line.end());
+            }
+        }
+        lines.clear();
+        std::ranges::transform(rows, std::back_inserter(lines), [](CPart& part) { return std::move(part.line); });
+    }
+    double MeasureLine(const CLetterLine& line) const {
         VObj::CArray<double> offsets = GetOffsets(line);
         std::ranges::transform(offsets, offsets.begin(), [](double offset) { return std::abs(offset); });
         return GetRank(std::move(offsets), 0.5);
@@ -213,7 +172,7 @@ private:
     /// Feet further off than that belong to letters that reach below their line.
     bool Fit(double limit) {
         CEquations equations;
-        for (const CLine& line : lines) {
+        for (const CLetterLine& line : lines) {
             const VObj::CArray<double> offsets = GetOffsets(line);
             VObj::CArray<std::pair<CLineCurves::CTerms, double>> places;
             for (std::size_t i = 0; i < line.size(); ++i) {
@@ -260,6 +219,7 @@ uint32_t ReadBetween(const CPixels& source, int32_t x, double y) {
 
 VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     constexpr std::size_t leastLines = 4;
+    constexpr std::size_t fewestLetters = 5;
     constexpr int32_t leastSize = 50;  // of a page with so many lines
     const VObj::CSize size = GetSize(pix);
     if (std::min(size.width, size.height) < leastSize) {
@@ -269,14 +229,12 @@ VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     const CPix gray = Convert(pix, EColorType::Gray);
     const CPix small = scale == 2 ? Checked(pixScaleAreaMap2(gray.get())) : nullptr;
     const CPix ink = Convert(small ? small.get() : gray.get(), EColorType::BlackAndWhite);
-    int32_t height = 0;
-    const VObj::CArray<VObj::CRect> letters = FindLetters(ink.get(), height);
-    VObj::CArray<CLine> lines = CLineFinder(letters, height).Find();
+    auto [lines, height] = FindLetterLines(ink.get(), fewestLetters);
     if (lines.size() < leastLines) {
         return std::nullopt;
     }
     CCurveFit fit(std::move(lines), GetSize(ink.get()), height);
-    if (!fit.Run() || fit.CountLines() < leastLines || fit.MeasureChange() < 0.2 * height ||
+    if (!fit.Run() || fit.CountLines() < leastLines || fit.MeasureChange() < 0.1 * height ||
         fit.MeasureRest() > 0.15 * height) {
         return std::nullopt;
     }

@@ -381,6 +381,35 @@ TEST(PictureEdits, ReadCheckmarks) {
     EXPECT_EQ(read(), 1);
 }
 
+TEST(PictureEdits, PagesThatACameraSawAslantAreSeenFromAbove) {
+    // A telling page of two columns, as a camera sees it whose upper edge is further away, or at its left.
+    CDrawnPage flat({1800, 1500});
+    flat.Fill({0, 0, 1800, 1500}, Paper);
+    for (const int x : {150, 1000}) {
+        for (const int y : {150, 600, 1050}) {
+            flat.Write(
+                "The clock on the wall had\nstopped. Nobody in all the\nvillage could mend it, so\nthe children read "
+                "the time",
+                x, y);
+        }
+    }
+    const auto prepare = [](const CDocumentPtr& page) {
+        const IDocumentCreationParams usual;
+        return CreateObject<IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
+            ->Create(page->GetImage(), &usual)
+            .front();
+    };
+    const CDocumentPtr straight = flat.MakeDocument();
+    EXPECT_FALSE(prepare(straight)->GetReport().steps.Has(EPreprocessing::CorrectPerspective));
+    for (const Image::CQuad& seen : {Image::CQuad{{{-150, 0}, {1950, 0}, {1750, 1500}, {80, 1500}}},
+                                     Image::CQuad{{{0, 0}, {1800, 150}, {1800, 1300}, {120, 1560}}}}) {
+        const CDocumentPtr aslant = Editor()->Project(straight, {seen});
+        const CDocumentPtr mended = prepare(aslant);
+        EXPECT_TRUE(mended->GetReport().steps.Has(EPreprocessing::CorrectPerspective));
+        EXPECT_EQ(ReadText(mended), ReadText(straight));
+    }
+}
+
 TEST(PictureEdits, OnlySheetsAreCropped) {
     CSpoiledPage shaded;
     shaded.Shade(0.1);

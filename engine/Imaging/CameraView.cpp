@@ -1,0 +1,495 @@
+#include "Imaging/CameraView.h"
+
+#include "Imaging/LetterLines.h"
+#include "Imaging/Ranks.h"
+
+#include <cmath>
+#include <numeric>
+#include <ranges>
+
+namespace Image {
+
+namespace {
+
+/// That tell how their line runs.
+constexpr std::size_t fewestLetters = 5;
+
+/// How a line runs at a place. Places are counted from the middle of the picture, in halves of its width.
+struct CCourse {
+    /// Sideways for each step along the line.
+    double slope = 0;
+    /// Of the place, in the line's direction and across.
+    double along = 0;
+    double across = 0;
+    /// How much is seen of it.
+    double weight = 0;
+};
+
+/// Lines that are parallel on paper, and meet somewhere on a picture of it.
+struct CPencil {
+    /// In the middle of the picture.
+    double slope = 0;
+    /// By how much the slope falls from one line to the next.
+    double convergence = 0;
+};
+
+/// The pencil that most courses belong to; nothing when they don't agree.
+VObj::COptional<CPencil> FitPencil(const VObj::CArray<CCourse>& courses) {
+    constexpr std::size_t fewest = 5;
+    constexpr double exact = 0.012;
+    constexpr int32_t rounds = 10;
+    if (courses.size() < fewest) {
+        return std::nullopt;
+    }
+    CPencil pencil;
+    double limit = 1;
+    const auto getRest = [&](const CCourse& course) {
+        return std::abs(course.slope - pencil.slope -
+                        pencil.convergence * (course.slope * course.along - course.across));
+    };
+    VObj::CArray<double> rests(courses.size());
+    for (int32_t round = 0; round < rounds; ++round) {
+        double sum = 0;
+        double x = 0;
+        double y = 0;
+        double xx = 0;
+        double xy = 0;
+        for (const CCourse& course : courses) {
+            if (getRest(course) <= limit) {
+                const double position = course.slope * course.along - course.across;
+                sum += course.weight;
+                x += course.weight * position;
+                y += course.weight * course.slope;
+                xx += course.weight * position * position;
+                xy += course.weight * position * course.slope;
+            }
+        }
+        const double spread = xx * sum - x * x;
+        if (spread < 1e-3 * sum * sum) {
+            return std::nullopt;  // they lie on one line
+        }
+        pencil.convergence = (xy * sum - x * y) / spread;
+        pencil.slope = (y - pencil.convergence * x) / sum;
+        std::ranges::transform(courses, rests.begin(), getRest);
+        limit = std::max(exact, 2 * GetRank(rests, 0.5));
+    }
+    return GetRank(rests, 0.5) <= exact ? VObj::COptional<CPencil>(pencil) : std::nullopt;
+}
+
+/// Where the stems of letters lean to, in each part of a page: the edges of thin dark strokes, wherever they are more
+/// upright than level.
+class CStems {
+public:
+    explicit CStems(const PIX* gray) : pixels(GetPixels(gray)) {
+        constexpr int32_t step = 3;
+        for (int32_t y = 1; y + 1 < pixels.size.height; y += step) {
+            AddRow(y);
+        }
+    }
+
+    VObj::CArray<CCourse> GetCourses() {
+        constexpr std::size_t fewest = 500;
+        if (edges.size() < fewest) {
+            return {};
+        }
+        VObj::CArray<float> strengths;
+        std::ranges::transform(edges, std::back_inserter(strengths), &CEdge::strength);
+        const float least = GetRank(std::move(strengths), 0.9) / 10;
+        VObj::CArray<std::array<float, Bins>> parts(std::size_t{Columns} * Rows);
+        for (const CEdge& edge : edges) {
+            if (edge.strength >= least) {
+                parts[edge.part][edge.bin] += edge.strength;
+            }
+        }
+        VObj::CArray<CCourse> courses;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            AddCourse(parts[i], static_cast<int32_t>(i), courses);
+        }
+        LimitWeights(courses);
+        return courses;
+    }
+
+private:
+    static constexpr int32_t Columns = 12;
+    static constexpr int32_t Rows = 16;
+    static constexpr int32_t Bins = 160;
+    static constexpr double Steepest = 0.4;
+
+    struct CEdge {
+        float strength;
+        uint16_t part;
+        uint16_t bin;
+    };
+    CPixels pixels;
+    VObj::CArray<CEdge> edges;
+
+    void AddRow(int32_t y) {
+        constexpr int32_t leastChange = 60;  // of four pixels together
+        constexpr int32_t widest = 12;       // of a stroke
+        const uint32_t* const rows[] = {pixels.Row(y - 1), pixels.Row(y), pixels.Row(y + 1)};
+        const auto level = [&](std::size_t row, int32_t x) {
+            return static_cast<int32_t>(GET_DATA_BYTE(rows[row], x));
+        };
+        const auto sum = [&](int32_t x) { return level(0, x) + 2 * level(1, x) + level(2, x); };
+        int32_t begun = -widest - 1;  // where the paper ended
+        std::size_t first = edges.size();
+        for (int32_t x = 1; x + 1 < pixels.size.width; ++x) {
+            const int32_t right = sum(x + 1) - sum(x - 1);
+            if (std::abs(right) < leastChange) {
+                continue;
+            }
+            if (right < 0) {
+                if (x - begun > 2) {
+                    first = edges.size();
+                }
+                begun = x;
+            } else if (x - begun > widest) {
+                edges.resize(std::min(first, edges.size()));  // that was no stroke
+                continue;
+            }
+            const int32_t down = level(2, x - 1) + 2 * level(2, x) + level(2, x + 1) - level(0, x - 1) -
+                                 2 * level(0, x) - level(0, x + 1);
+            const double slope = -double(down) / right;
+            if (std::abs(slope) < Steepest) {
+                edges.push_back(
+                    {static_cast<float>(right * right + down * down),
+                     static_cast<uint16_t>(y * Rows / pixels.size.height * Columns + x * Columns / pixels.size.width),
+                     static_cast<uint16_t>((slope + Steepest) / (2 * Steepest) * Bins)});
+            }
+        }
+    }
+    /// The slope that most edges of a part have, if they have one.
+    void AddCourse(const std::array<float, Bins>& part, int32_t index, VObj::CArray<CCourse>& courses) const {
+        constexpr int32_t near = 12;
+        constexpr double leastShare = 0.4;
+        const auto sumAround = [&](int32_t middle) {
+            const auto begin = part.begin() + std::max(middle - near, 0);
+            return std::accumulate(begin, part.begin() + std::min(middle + near + 1, Bins), 0.0);
+        };
+        int32_t best = 0;
+        double most = 0;
+        for (int32_t bin = 0; bin < Bins; ++bin) {
+            if (const double sum = sumAround(bin); sum > most) {
+                most = sum;
+                best = bin;
+            }
+        }
+        if (most <= leastShare * std::accumulate(part.begin(), part.end(), 0.0)) {
+            return;
+        }
+        double mean = best;
+        for (int32_t round = 0; round < 3; ++round) {
+            double moment = 0;
+            const auto middle = static_cast<int32_t>(std::lround(mean));
+            for (int32_t bin = std::max(middle - near, 0); bin < std::min(middle + near + 1, Bins); ++bin) {
+                moment += bin * part[static_cast<std::size_t>(bin)];
+            }
+            mean = moment / std::max(sumAround(middle), 1.0);
+        }
+        const double height = double(pixels.size.height) / pixels.size.width;
+        courses.push_back({(mean + 0.5) / Bins * 2 * Steepest - Steepest,
+                           ((index / Columns + 0.5) / Rows * 2 - 1) * height, (index % Columns + 0.5) / Columns * 2 - 1,
+                           most});
+    }
+    /// A picture or a table's line tells no more than a text.
+    static void LimitWeights(VObj::CArray<CCourse>& courses) {
+        if (!courses.empty()) {
+            VObj::CArray<double> weights;
+            std::ranges::transform(courses, std::back_inserter(weights), &CCourse::weight);
+            const double usual = GetRank(std::move(weights), 0.5);
+            std::erase_if(courses, [=](const CCourse& course) { return course.weight < usual / 10; });
+            for (CCourse& course : courses) {
+                course.weight = std::min(course.weight, 3 * usual);
+            }
+        }
+    }
+};
+
+/// That of a line of letters; some of them reach below it.
+CCourse MeasureLine(const CLetterLine& line, double height, VObj::CSize size) {
+    double slope = 0;
+    double foot = 0;
+    double limit = size.height;
+    double middle = 0;
+    for (int32_t round = 0; round < 4; ++round) {
+        double count = 0;
+        double x = 0;
+        double y = 0;
+        double xx = 0;
+        double xy = 0;
+        for (const VObj::CPoint& point : line) {
+            if (std::abs(point.y - foot - slope * point.x) <= limit) {
+                ++count;
+                x += point.x;
+                y += point.y;
+                xx += double(point.x) * point.x;
+                xy += double(point.x) * point.y;
+            }
+        }
+        const double spread = xx * count - x * x;
+        if (count < 3 || spread <= 0) {
+            break;
+        }
+        slope = (xy * count - x * y) / spread;
+        foot = (y - slope * x) / count;
+        middle = x / count;
+        limit = round == 0 ? height / 2 : height / 5;
+    }
+    const double unit = size.width / 2.0;
+    return {slope, middle / unit - 1, (foot + slope * middle - size.height / 2.0) / unit,
+            double(line.back().x) - line.front().x};
+}
+
+using CVector = std::array<double, 3>;
+
+CVector Cross(const CVector& a, const CVector& b) {
+    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+
+double Dot(const CVector& a, const CVector& b) {
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+
+/// What a line takes of the width of its page.
+struct CSpan {
+    double begin = 0;
+    double end = 0;
+    /// Whether its beginning lies at the picture's edge.
+    bool isCut = false;
+};
+
+/// A page as it is on paper, behind the picture of it.
+class CPlane {
+public:
+    CPlane(const CPencil& upright, const CPencil& level, VObj::CSize pictureSize)
+        : size(pictureSize),
+          horizon{upright.convergence * level.slope - level.convergence,
+                  upright.slope * level.convergence - upright.convergence, 1 - upright.slope * level.slope},
+          toRight{1, -upright.slope, 0},
+          down{-level.slope, 1, 0} {}
+
+    /// Of the place, from the eye, where the middle of the picture is 1 away.
+    double GetDistance(VObj::CPoint place) const { return Dot(horizon, ToVector(place)); }
+    double GetX(VObj::CPoint place) const { return Dot(toRight, ToVector(place)) / GetDistance(place); }
+    double GetY(VObj::CPoint place) const { return Dot(down, ToVector(place)) / GetDistance(place); }
+    VObj::CPoint ToPicture(double x, double y) const {
+        const CVector place = Cross({toRight[0] - x * horizon[0], toRight[1] - x * horizon[1], -x * horizon[2]},
+                                    {down[0] - y * horizon[0], down[1] - y * horizon[1], -y * horizon[2]});
+        return {static_cast<int32_t>(std::lround((place[0] / place[2] + 1) * size.width / 2.0)),
+                static_cast<int32_t>(std::lround((place[1] / place[2] * size.width + size.height) / 2.0))};
+    }
+
+private:
+    VObj::CSize size;
+    CVector horizon;
+    CVector toRight;
+    CVector down;
+
+    CVector ToVector(VObj::CPoint place) const {
+        return {2.0 * place.x / size.width - 1, (2.0 * place.y - size.height) / size.width, 1};
+    }
+};
+
+struct CRange {
+    double begin = 0;
+    double end = 0;
+};
+
+/// The margins between a page and the neighbouring one of a book, of which the picture shows a strip along its left
+/// edge: most lines of that are cut off there, and none reaches over the fold.
+VObj::COptional<CRange> FindFold(VObj::CArray<CSpan> lines, double letter, double width) {
+    constexpr std::ptrdiff_t fewest = 5;
+    constexpr double widest = 0.3;
+    std::ranges::sort(lines, {}, &CSpan::begin);
+    double end = -INFINITY;
+    std::ptrdiff_t cut = 0;
+    for (std::ptrdiff_t i = 0; i < std::ssize(lines); ++i) {
+        const CSpan& line = lines[static_cast<std::size_t>(i)];
+        if (i > 0 && line.begin > end + 1.5 * letter) {
+            const bool isStrip = end - lines.front().begin < widest * width && cut >= fewest && cut * 3 >= i * 2;
+            return isStrip ? VObj::COptional<CRange>({end, line.begin}) : std::nullopt;
+        }
+        end = std::max(end, line.end);
+        cut += line.isCut ? 1 : 0;
+    }
+    return std::nullopt;
+}
+
+/// What of a picture is the page.
+class CPageFrame {
+public:
+    /// The text is that of dark letters; light ones are looked for here.
+    CPageFrame(const CPlane& pagePlane, const PIX* gray, CLetterLines pageText)
+        : plane(pagePlane), pixels(GetPixels(gray)), text(std::move(pageText)) {
+        const CPix inverted = Checked(pixInvert(nullptr, CPixView(gray)));
+        light = FindLetterLines(Convert(inverted.get(), EColorType::BlackAndWhite).get(), fewestLetters).lines;
+    }
+
+    /// Without the ground that the sheet lies on, where one sees the sheet's edge, and without a strip of the
+    /// neighbouring page. Nothing when the picture was taken so much from the side that little of it can be read.
+    VObj::COptional<CQuad> Find() {
+        constexpr double nearest = 0.4;
+        const auto [width, height] = pixels.size;
+        const CQuad corners{{{0, 0}, {width, 0}, {width, height}, {0, height}}};
+        if (std::ranges::any_of(corners, [&](VObj::CPoint corner) { return plane.GetDistance(corner) < nearest; })) {
+            return std::nullopt;
+        }
+        CRange across = GetInside(plane.GetX(corners[0]), plane.GetX(corners[3]), plane.GetX(corners[1]),
+                                  plane.GetX(corners[2]), FindText(2, &CPlane::GetX));
+        CRange down = GetInside(plane.GetY(corners[0]), plane.GetY(corners[1]), plane.GetY(corners[3]),
+                                plane.GetY(corners[2]), FindText(2, &CPlane::GetY));
+        const CRange textAcross = FindText(fewestLetters, &CPlane::GetX);
+        const CRange textDown = FindText(fewestLetters, &CPlane::GetY);
+        if (textAcross.begin >= textAcross.end || textDown.begin >= textDown.end) {
+            return std::nullopt;
+        }
+        CutNeighbour(across, textDown);
+        across = {FindEdge(std::max(textAcross.begin, across.begin), across.begin, textDown, true),
+                  FindEdge(std::min(textAcross.end, across.end), across.end, textDown, true)};
+        down = {FindEdge(std::max(textDown.begin, down.begin), down.begin, textAcross, false),
+                FindEdge(std::min(textDown.end, down.end), down.end, textAcross, false)};
+        return CQuad{{plane.ToPicture(across.begin, down.begin), plane.ToPicture(across.end, down.begin),
+                      plane.ToPicture(across.end, down.end), plane.ToPicture(across.begin, down.end)}};
+    }
+
+private:
+    const CPlane& plane;
+    const CPixels pixels;
+    const CLetterLines text;
+    VObj::CArray<CLetterLine> light;
+
+    /// Where letters stand in lines of so many at least. On wood and cloth there seem to be lines, too, but hardly any
+    /// that run as those of the page.
+    CRange FindText(std::size_t letters, double (CPlane::*get)(VObj::CPoint) const) const {
+        constexpr double steepest = 0.02;
+        CRange range{INFINITY, -INFINITY};
+        const auto add = [&](const CLetterLine& line) {
+            const double width = plane.GetX(line.back()) - plane.GetX(line.front());
+            const double height = plane.GetY(line.back()) - plane.GetY(line.front());
+            if (line.size() >= letters && std::abs(height) < steepest * width) {
+                for (const VObj::CPoint place : {line.front(), line.back()}) {
+                    range.begin = std::min(range.begin, (plane.*get)(place));
+                    range.end = std::max(range.end, (plane.*get)(place));
+                }
+            }
+        };
+        std::ranges::for_each(text.lines, add);
+        std::ranges::for_each(light, add);
+        return range;
+    }
+    /// What of the picture has straight sides, and all of the text: the corners that stick out are no page.
+    CRange GetInside(double begin, double otherBegin, double end, double otherEnd, const CRange& letters) const {
+        const double margin = 6.0 * text.height / pixels.size.width;
+        const auto [outerBegin, innerBegin] = std::minmax(begin, otherBegin);
+        const auto [innerEnd, outerEnd] = std::minmax(end, otherEnd);
+        return {std::clamp(letters.begin - margin, outerBegin, innerBegin),
+                std::clamp(letters.end + margin, innerEnd, outerEnd)};
+    }
+    void CutNeighbour(CRange& across, const CRange& down) const {
+        const int32_t edge = 2 * text.height;
+        VObj::CArray<CSpan> lines;
+        VObj::CArray<CSpan> mirrored;
+        for (const CLetterLine& line : text.lines) {
+            const double begin = plane.GetX(line.front());
+            const double end = plane.GetX(line.back());
+            lines.push_back({begin, end, line.front().x < edge});
+            mirrored.push_back({-end, -begin, line.back().x > pixels.size.width - edge});
+        }
+        const double letter = 2.0 * text.height / pixels.size.width;
+        const double width = across.end - across.begin;
+        if (const auto fold = FindFold(std::move(lines), letter, width); fold && IsShaded(*fold, down)) {
+            across.begin = (fold->begin + fold->end) / 2;
+        }
+        if (const auto fold = FindFold(std::move(mirrored), letter, width);
+            fold && IsShaded({-fold->end, -fold->begin}, down)) {
+            across.end = -(fold->begin + fold->end) / 2;
+        }
+    }
+    /// Whether a gap lies in the shadow of a fold. Between the columns of a table there is a thin line at most.
+    bool IsShaded(const CRange& gap, const CRange& down) const {
+        constexpr double darker = 0.93;
+        constexpr int32_t samples = 50;
+        std::array<double, 20> levels{};
+        for (std::size_t i = 0; i < levels.size(); ++i) {
+            const double x = gap.begin + (gap.end - gap.begin) * (double(i) + 0.5) / double(levels.size());
+            for (int32_t k = 0; k < samples; ++k) {
+                levels[i] += GetLevel(x, down.begin + (down.end - down.begin) * (k + 0.5) / samples).value_or(0);
+            }
+        }
+        const double lightest = std::ranges::max(levels);
+        return std::ranges::count_if(levels, [=](double level) { return level < lightest * darker; }) * 3 >
+               std::ssize(levels);
+    }
+    VObj::COptional<int32_t> GetLevel(double x, double y) const {
+        const VObj::CPoint place = plane.ToPicture(x, y);
+        const bool isInside =
+            place.x >= 0 && place.y >= 0 && place.x < pixels.size.width && place.y < pixels.size.height;
+        return isInside ? VObj::COptional<int32_t>(GET_DATA_BYTE(pixels.Row(place.y), place.x)) : std::nullopt;
+    }
+    /// The first place outwards where the picture gets darker at once, nearly all along the text; the end when there is
+    /// none. Bent sheets have bent edges. Beyond a line that is drawn on the page the paper goes on.
+    double FindEdge(double from, double end, const CRange& along, bool isUpright) const {
+        constexpr double step = 0.004;
+        constexpr double bend = 0.015;
+        constexpr double thickestLine = 3 * bend;
+        constexpr int32_t samples = 50;
+        const double way = end < from ? -1 : 1;
+        const auto getLevel = [&](double place, int32_t i) {
+            const double other = along.begin + (along.end - along.begin) * i / samples;
+            return isUpright ? GetLevel(place, other) : GetLevel(other, place);
+        };
+        for (double place = from; (end - place) * way > bend; place += way * step) {
+            int32_t edges = 0;
+            int32_t others = 0;
+            for (int32_t i = 0; i <= samples; ++i) {
+                const double inner = getLevel(place - way * bend, i).value_or(0);
+                edges += getLevel(place + way * bend, i).value_or(255) < inner * 0.85;
+                others += std::abs(getLevel(place + way * thickestLine, i).value_or(0) - inner) > inner * 0.06;
+            }
+            if (edges * 10 > samples * 8 && others * 10 > samples * 6) {
+                return place;
+            }
+        }
+        return end;
+    }
+};
+
+}  // namespace
+
+VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
+    constexpr int32_t leastSize = 200;
+    constexpr double leastConvergence = 0.01;  // of stems in the middle and at the edge of a page
+    const VObj::CSize size = GetSize(gray);
+    if (std::min(size.width, size.height) < leastSize) {
+        return std::nullopt;
+    }
+    const CPixView view(gray);
+    const CPix half = std::max(size.width, size.height) > 2000 ? Checked(pixScaleAreaMap2(view)) : nullptr;
+    const PIX* const sample = half ? half.get() : gray;
+    const auto upright = FitPencil(CStems(sample).GetCourses());
+    if (!upright || std::abs(upright->convergence) < leastConvergence) {
+        return std::nullopt;
+    }
+    const CPix ink = Convert(sample, EColorType::BlackAndWhite);
+    CLetterLines text = FindLetterLines(ink.get(), 2);
+    VObj::CArray<CCourse> courses;
+    for (const CLetterLine& line : text.lines) {
+        if (line.size() >= fewestLetters) {
+            courses.push_back(MeasureLine(line, text.height, GetSize(sample)));
+        }
+    }
+    const auto level = FitPencil(courses);
+    if (!level) {
+        return std::nullopt;
+    }
+    const CPlane plane(*upright, *level, GetSize(sample));
+    auto quad = CPageFrame(plane, sample, std::move(text)).Find();
+    if (quad && half) {
+        for (VObj::CPoint& corner : *quad) {
+            corner = {2 * corner.x, 2 * corner.y};
+        }
+    }
+    return quad;
+}
+
+}  // namespace Image
