@@ -31,6 +31,15 @@ float GetSmallLetterHeight(const tesseract::ResultIterator& place) {
     return height - ascenders + descenders;
 }
 
+int32_t GetBaseline(const tesseract::ResultIterator& place) {
+    int32_t left = 0;
+    int32_t leftEnd = 0;
+    int32_t right = 0;
+    int32_t rightEnd = 0;
+    place.Baseline(RIL_WORD, &left, &leftEnd, &right, &rightEnd);
+    return (leftEnd + rightEnd) / 2;
+}
+
 VObj::CUnicodeString TakeText(char* made) {
     const std::unique_ptr<char[]> text(made);
     return text ? VObj::FromUtf8(text.get()) : VObj::CUnicodeString();
@@ -135,6 +144,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     }
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
+    RestoreCapitals(letters, GetBaseline(place));
     const char* const model = place.WordRecognitionLanguage();
     const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
@@ -253,6 +263,16 @@ void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterH
     if (std::ranges::count_if(letters, isDot) >= fewest) {
         for (CLetter& letter : letters) {
             letter.text = isDot(letter) ? VObj::CUnicodeString(u".") : letter.text;
+        }
+    }
+}
+
+/// An "I" without serifs is taken for a bar, but bars reach far below the line.
+void CTextReader::RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline) {
+    for (CLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        if (letter.text == u"|" && (rect.bottom - baseline) * 8 < rect.bottom - rect.top) {
+            letter.text = u"I";
         }
     }
 }

@@ -52,6 +52,7 @@ private:
     static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
+    static void RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 
