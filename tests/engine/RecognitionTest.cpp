@@ -540,6 +540,20 @@ TEST(Recognition, TellsFivesFromNines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("5,585.46 5,524.58 5,542.15 5,948.94 5,989.99"));
 }
 
+TEST(Recognition, TellsTheWordIFromBars) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Where do    ring at night?", 150, 700);
+    page.Fill({357, 669, 362, 700}, 0);
+    page.Write("Home    Clocks    Contact", 150, 800);
+    page.Fill({280, 766, 284, 810}, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Where do I ring at night?"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Home | Clocks"));
+}
+
 TEST(Recognition, ReadsWhereLeadersLead) {
     const std::pair<const char*, const char*> titles[] = {{"The old clock", "7"},       {"A stranger", "12"},
                                                           {"Children", "26"},           {"The church tower", "41"},

@@ -139,26 +139,36 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const VObj::CRect rect = GetRect(place, RIL_WORD);
     const CPix pixels = Cut(ink, rect);
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
-    if (pixels) {
-        PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
-    }
+    const bool arePlaced = pixels && PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
     RestoreCapitals(letters, GetBaseline(place));
     const char* const model = place.WordRecognitionLanguage();
-    const auto language = languages.find(VObj::CString(model != nullptr ? model : ""));
+    const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
+    const VObj::CUnicodeString& language = found != languages.end() ? found->second : languages.begin()->second;
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(letters[0].text[0]));
-    text.AddWord(language != languages.end() ? language->second : languages.begin()->second, !isJoined);
-    text.words.back().look = look;
-    if (place.WordIsFromDictionary()) {
+    const bool isKnown = place.WordIsFromDictionary();
+    const std::size_t blank = arePlaced && !isKnown ? FindLostBlank(letters, GetSmallLetterHeight(place)) : 0;
+    const std::span all(letters);
+    for (const std::span<CLetter> word : {all.first(blank), all.subspan(blank)}) {
+        if (!word.empty()) {
+            text.AddWord(language, !isJoined || blank > 0);
+            text.words.back().look = look;
+            AddLetters(word, text);
+        }
+    }
+    if (isKnown) {
         text.knownWords.push_back(text.words.back().begin);
     }
-    if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(look)) {
+}
+
+/// To the last word.
+void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const {
+    if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(text.words.back().look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
-
     VObj::CUnicodeString word;
     for (const CLetter& letter : letters) {
         const int32_t position = text.AddChar(letter.text, letter.found);
@@ -231,13 +241,36 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
 
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
 /// shapes tell the places, from left to right.
-void CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+/// Answers whether it has.
+bool CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
     VObj::CUnicodeString word;
     std::ranges::for_each(letters, [&](const CLetter& letter) { word += letter.text; });
     const bool runsToLeft = TextLayout::IsMostlyRightToLeft(word);
     for (std::size_t i = 0; shapes.size() == letters.size() && i < shapes.size(); ++i) {
         letters[runsToLeft ? shapes.size() - 1 - i : i].found.rect = shapes[i];
     }
+    return shapes.size() == letters.size();
+}
+
+/// The engine loses some blanks behind short words, as in "Afinished" and "amill". Such a gap is much wider than others
+/// between letters. Answers the letter behind it; 0 if there is none.
+std::size_t CTextReader::FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight) {
+    constexpr float leastBlank = 0.42f;  // of a small letter's height
+    constexpr std::size_t fewest = 4;    // that tell what is usual
+    const auto isSmall = [](const CLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
+    if (letters.size() < fewest || !std::all_of(letters.begin() + 1, letters.end(), isSmall)) {
+        return 0;  // figures and points stand apart from each other
+    }
+    VObj::CArray<int32_t> gaps;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        gaps.push_back(letters[i].found.rect.left - letters[i - 1].found.rect.right);
+    }
+    const auto widest = std::ranges::max_element(gaps);
+    const auto blank = static_cast<std::size_t>(widest - gaps.begin()) + 1;
+    const int32_t width = *widest;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > *middle * 19 ? blank : 0;
 }
 
 /// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.

@@ -7,6 +7,8 @@
 
 #include <tesseract/resultiterator.h>
 
+#include <span>
+
 namespace Recognition {
 
 /// Changes the place of everything in a text.
@@ -47,9 +49,11 @@ private:
     const float doubtLevel;
 
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    void AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
-    static void PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
+    static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
+    static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static void RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline);
