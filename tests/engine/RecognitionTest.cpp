@@ -1270,7 +1270,7 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
 }
 
 TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
-    Tests::CDrawnPage page({1500, 1300});
+    Tests::CDrawnPage page({1500, 1500});
     page.Write("Baker and Son\n14 Quay Street", 150, 150);
     page.Write("Bill for March\nNumber 318", 1000, 150);
     const char* const rows[][3] = {{"Article", "Pieces", "Price"},
@@ -1278,20 +1278,24 @@ TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
                                    {"Rope", "3", "7.25"},
                                    {"Lamp, small", "10", "46.00"},
                                    {"", "Total", "171.75"}};
-    int y = 500;
+    page.Write("Your letter\nMonday", 150, 400);
+    page.Write("Our number\nSeven", 600, 400);
+    page.Write("Telephone\nEleven", 1050, 400);
+    int y = 700;
     for (const auto& [article, pieces, price] : rows) {
         page.Write(article, 150, y);
         page.WriteBefore(pieces, 950, y);
         page.WriteBefore(price, 1300, y);
         y += VObj::CString(article).find('\n') != VObj::CString::npos ? 150 : 90;
     }
-    page.Fill({150, 520, 1300, 523}, 0);
-    page.Write("Nobody in the village knew how to mend it", 150, 1150);
+    page.Fill({150, 720, 1300, 723}, 0);
+    page.Write("Nobody in the village knew how to mend it", 150, 1350);
     CWork work(page);
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(Describe(work),
-                testing::HasSubstr("Article|Pieces|Price / Basket of willow with a green lid|12|118.50 / "
+                testing::HasSubstr("Your letter|Our number|Telephone / Monday|Seven|Eleven; Article|Pieces|Price / "
+                                   "Basket of willow with a green lid|12|118.50 / "
                                    "Rope|3|7.25 / Lamp, small|10|46.00 / |Total|171.75; Nobody"));
 }
 
