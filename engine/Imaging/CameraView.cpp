@@ -95,10 +95,14 @@ public:
         VObj::CArray<float> strengths;
         std::ranges::transform(edges, std::back_inserter(strengths), &CEdge::strength);
         const float least = GetRank(std::move(strengths), 0.9) / 10;
-        VObj::CArray<std::array<float, Bins>> parts(std::size_t{Columns} * Rows);
+        std::erase_if(edges, [=](const CEdge& edge) { return edge.strength < least; });
+        FindPlace();
+        VObj::CArray<std::array<float, Bins>> parts(static_cast<std::size_t>(columns * rows));
         for (const CEdge& edge : edges) {
-            if (edge.strength >= least) {
-                parts[edge.part][edge.bin] += edge.strength;
+            const int32_t column = (edge.x - place.left) * columns / (place.right - place.left);
+            const int32_t row = (edge.y - place.top) * rows / (place.bottom - place.top);
+            if (edge.x >= place.left && column < columns && edge.y >= place.top && row < rows) {
+                parts[static_cast<std::size_t>(row * columns + column)][edge.bin] += edge.strength;
             }
         }
         VObj::CArray<CCourse> courses;
@@ -110,25 +114,28 @@ public:
     }
 
 private:
-    static constexpr int32_t Columns = 12;
-    static constexpr int32_t Rows = 16;
     static constexpr int32_t Bins = 160;
     static constexpr double Steepest = 0.4;
 
     struct CEdge {
         float strength;
-        uint16_t part;
+        int32_t x;
+        int32_t y;
         uint16_t bin;
     };
     CPixels pixels;
+    /// Of the text, which may be a small part of the picture.
+    VObj::CRect place;
+    int32_t columns = 0;
+    int32_t rows = 0;
     VObj::CArray<CEdge> edges;
 
     void AddRow(int32_t y) {
         constexpr int32_t leastChange = 60;  // of four pixels together
         constexpr int32_t widest = 12;       // of a stroke
-        const uint32_t* const rows[] = {pixels.Row(y - 1), pixels.Row(y), pixels.Row(y + 1)};
+        const uint32_t* const near[] = {pixels.Row(y - 1), pixels.Row(y), pixels.Row(y + 1)};
         const auto level = [&](std::size_t row, int32_t x) {
-            return static_cast<int32_t>(GET_DATA_BYTE(rows[row], x));
+            return static_cast<int32_t>(GET_DATA_BYTE(near[row], x));
         };
         const auto sum = [&](int32_t x) { return level(0, x) + 2 * level(1, x) + level(2, x); };
         int32_t begun = -widest - 1;  // where the paper ended
@@ -151,12 +158,21 @@ private:
                                  2 * level(0, x) - level(0, x + 1);
             const double slope = -double(down) / right;
             if (std::abs(slope) < Steepest) {
-                edges.push_back(
-                    {static_cast<float>(right * right + down * down),
-                     static_cast<uint16_t>(y * Rows / pixels.size.height * Columns + x * Columns / pixels.size.width),
-                     static_cast<uint16_t>((slope + Steepest) / (2 * Steepest) * Bins)});
+                edges.push_back({static_cast<float>(right * right + down * down), x, y,
+                                 static_cast<uint16_t>((slope + Steepest) / (2 * Steepest) * Bins)});
             }
         }
+    }
+    void FindPlace() {
+        constexpr double few = 0.02;
+        VObj::CArray<int32_t> x;
+        VObj::CArray<int32_t> y;
+        std::ranges::transform(edges, std::back_inserter(x), &CEdge::x);
+        std::ranges::transform(edges, std::back_inserter(y), &CEdge::y);
+        place = {GetRank(x, few), GetRank(y, few), GetRank(x, 1 - few) + 1, GetRank(y, 1 - few) + 1};
+        // Parts of a few letters tell nothing.
+        columns = std::clamp((place.right - place.left) / 90, 2, 12);
+        rows = std::clamp((place.bottom - place.top) / 90, 2, 16);
     }
     /// The slope that most edges of a part have, if they have one.
     void AddCourse(const std::array<float, Bins>& part, int32_t index, VObj::CArray<CCourse>& courses) const {
@@ -186,10 +202,11 @@ private:
             }
             mean = moment / std::max(sumAround(middle), 1.0);
         }
-        const double height = double(pixels.size.height) / pixels.size.width;
-        courses.push_back({(mean + 0.5) / Bins * 2 * Steepest - Steepest,
-                           ((index / Columns + 0.5) / Rows * 2 - 1) * height, (index % Columns + 0.5) / Columns * 2 - 1,
-                           most});
+        const double unit = pixels.size.width / 2.0;
+        const double x = place.left + (index % columns + 0.5) / columns * (place.right - place.left);
+        const double y = place.top + (index / columns + 0.5) / rows * (place.bottom - place.top);
+        courses.push_back(
+            {(mean + 0.5) / Bins * 2 * Steepest - Steepest, (y - pixels.size.height / 2.0) / unit, x / unit - 1, most});
     }
     /// A picture or a table's line tells no more than a text.
     static void LimitWeights(VObj::CArray<CCourse>& courses) {
@@ -458,7 +475,7 @@ private:
 
 VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
     constexpr int32_t leastSize = 200;
-    constexpr double leastConvergence = 0.01;  // of stems in the middle and at the edge of a page
+    constexpr double leastChange = 0.015;  // of the slope, from the stems at one edge of the text to those at the other
     const VObj::CSize size = GetSize(gray);
     if (std::min(size.width, size.height) < leastSize) {
         return std::nullopt;
@@ -466,8 +483,13 @@ VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
     const CPixView view(gray);
     const CPix half = std::max(size.width, size.height) > 2000 ? Checked(pixScaleAreaMap2(view)) : nullptr;
     const PIX* const sample = half ? half.get() : gray;
-    const auto upright = FitPencil(CStems(sample).GetCourses());
-    if (!upright || std::abs(upright->convergence) < leastConvergence) {
+    const VObj::CArray<CCourse> stems = CStems(sample).GetCourses();
+    const auto upright = FitPencil(stems);
+    if (!upright) {
+        return std::nullopt;
+    }
+    const auto [first, last] = std::ranges::minmax(stems | std::views::transform(&CCourse::across));
+    if (std::abs(upright->convergence) * (last - first) < leastChange) {
         return std::nullopt;
     }
     const CPix ink = Convert(sample, EColorType::BlackAndWhite);
