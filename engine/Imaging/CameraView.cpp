@@ -1,6 +1,7 @@
 #include "Imaging/CameraView.h"
 
 #include "Imaging/LetterLines.h"
+#include "Imaging/PageSigns.h"
 #include "Imaging/Ranks.h"
 
 #include <cmath>
@@ -74,6 +75,13 @@ VObj::COptional<CPencil> FitPencil(const VObj::CArray<CCourse>& courses) {
         limit = std::max(exact, 2 * GetRank(rests, 0.5));
     }
     return GetRank(rests, 0.5) <= exact ? VObj::COptional<CPencil>(pencil) : std::nullopt;
+}
+
+/// Whether the slopes differ from one edge of the text to the other by more than they do on scans.
+bool Converge(const CPencil& pencil, const VObj::CArray<CCourse>& courses) {
+    constexpr double leastChange = 0.015;
+    const auto [first, last] = std::ranges::minmax(courses | std::views::transform(&CCourse::across));
+    return std::abs(pencil.convergence) * (last - first) >= leastChange;
 }
 
 /// Where the stems of letters lean to, in each part of a page: the edges of thin dark strokes, wherever they are more
@@ -475,7 +483,6 @@ private:
 
 VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
     constexpr int32_t leastSize = 200;
-    constexpr double leastChange = 0.015;  // of the slope, from the stems at one edge of the text to those at the other
     const VObj::CSize size = GetSize(gray);
     if (std::min(size.width, size.height) < leastSize) {
         return std::nullopt;
@@ -485,11 +492,9 @@ VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
     const PIX* const sample = half ? half.get() : gray;
     const VObj::CArray<CCourse> stems = CStems(sample).GetCourses();
     const auto upright = FitPencil(stems);
-    if (!upright) {
-        return std::nullopt;
-    }
-    const auto [first, last] = std::ranges::minmax(stems | std::views::transform(&CCourse::across));
-    if (std::abs(upright->convergence) * (last - first) < leastChange) {
+    // Where only the lines of text converge, one sees what the sheet lies on. To look for the lines takes longer.
+    const bool isAslant = upright && Converge(*upright, stems);
+    if (!upright || (!isAslant && !FindSheet(gray))) {
         return std::nullopt;
     }
     const CPix ink = Convert(sample, EColorType::BlackAndWhite);
@@ -501,7 +506,7 @@ VObj::COptional<CQuad> FindCameraView(const PIX* gray) {
         }
     }
     const auto level = FitPencil(courses);
-    if (!level) {
+    if (!level || (!isAslant && !Converge(*level, courses))) {
         return std::nullopt;
     }
     const CPlane plane(*upright, *level, GetSize(sample));
