@@ -140,6 +140,11 @@ void CParagraphMeasure::AddLine(const TRuns<CRecognizedPlace>& places, CParagrap
         right = GetRoomEnd(text.text[last], text.chars[last].rect, line.GetHeights().GetSize(EFace::Serif));
     }
     if (!frame.IsEmpty()) {
+        const auto& first = places.GetRuns().front();
+        const int32_t begin = first.value.position;
+        facts.isRow = facts.lines.empty() && first.value.text != nullptr &&
+                      CountWordsBehindGap(texts.Get(first.value.text), begin, begin + first.end - first.begin,
+                                          line.GetHeights().GetSize(EFace::Serif)) > 0;
         frame.right = std::max(frame.right, right);
         const int32_t baseline = line.GetBaseline() != 0 ? line.GetBaseline() : frame.bottom;
         facts.lines.push_back(

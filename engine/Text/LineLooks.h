@@ -77,6 +77,24 @@ inline bool IsMostlyRightToLeft(VObj::CUnicodeStringView text) {
     return balance > 0;
 }
 
+/// How many words of a line stand behind the last gap such as rows of tables have; 0 without one. Stretched lines have
+/// gaps, too, but no narrow ones beside them, and one behind a number says nothing.
+inline int32_t CountWordsBehindGap(const CRecognizedText& text, int32_t begin, int32_t end, double size) {
+    constexpr int32_t longestNumber = 4;
+    VObj::CArray<int32_t> gaps;
+    for (int32_t i = begin + 1; i + 1 < end; ++i) {
+        if (text.text[static_cast<std::size_t>(i)] == u' ' && (!gaps.empty() || i - begin > longestNumber)) {
+            gaps.push_back(text.chars[static_cast<std::size_t>(i) + 1].rect.left -
+                           text.chars[static_cast<std::size_t>(i) - 1].rect.right);
+        }
+    }
+    const int32_t narrowest = gaps.empty() ? 0 : std::ranges::min(gaps);
+    const auto last = std::find_if(gaps.rbegin(), gaps.rend(), [&](int32_t gap) {
+        return gap > 4 * size || (gap > 2 * size && gap > 3 * narrowest);
+    });
+    return last != gaps.rend() ? static_cast<int32_t>(last - gaps.rbegin()) + 1 : 0;
+}
+
 /// That of a word's letters, as far as their script has slanted ones.
 inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
     const bool canSlant = word.begin < word.end && text.text[static_cast<std::size_t>(word.begin)] < u'\u0590';
@@ -208,6 +226,8 @@ private:
             ++letterCount;
             if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
+            }
+            if (!IsOneOf(letter, descending) && letter != u't') {  // which is neither small nor tall
                 const bool isDigit = letter >= u'0' && letter <= u'9';
                 (isDigit                  ? digitHeights
                  : IsOneOf(letter, small) ? smallHeights

@@ -139,7 +139,8 @@ private:
             line.hasLabel = letters.find(u": ") < 20;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
-            line.hasGap = HasGap(found, line.size);
+            const int32_t behindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
+            line.hasGap = behindGap > 0 && behindGap <= 3;  // a sentence may stand far behind its marker
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
             line.number = ReadNumber(letters);
@@ -152,21 +153,6 @@ private:
             line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
-    }
-
-    /// Stretched lines have gaps, too, but no narrow ones beside them. A sentence may stand far behind its marker.
-    bool HasGap(const CRecognizedLine& line, double size) const {
-        constexpr int32_t fewWords = 3;
-        VObj::CArray<int32_t> gaps;
-        for (int32_t i = line.begin + 1; i + 1 < line.end; ++i) {
-            if (text.text[static_cast<std::size_t>(i)] == u' ') {
-                gaps.push_back(text.chars[static_cast<std::size_t>(i) + 1].rect.left -
-                               text.chars[static_cast<std::size_t>(i) - 1].rect.right);
-            }
-        }
-        const std::span last = std::span(gaps).last(std::min<std::size_t>(gaps.size(), fewWords));
-        const int32_t widest = last.empty() ? 0 : std::ranges::max(last);
-        return widest > 4 * size || (widest > 2 * size && widest > 3 * std::ranges::min(gaps));
     }
 
     static VObj::COptional<int32_t> ReadNumber(VObj::CUnicodeStringView letters) {

@@ -165,6 +165,7 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {u"What we do", 14, true, true},
         {Body, 11, false, false},
         {u"All in all \u00A31,204.50", 14, true, false},
+        {u"2019 to today            Senior gardener", 14, true, false},
         {u"Thomas Brown", 17, true, false},
         {u"Green Cottage", 17, true, false},
         {u"Oxford", 17, true, false},
