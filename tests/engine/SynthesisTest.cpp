@@ -166,6 +166,7 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {Body, 11, false, false},
         {u"All in all \u00A31,204.50", 14, true, false},
         {u"2019 to today            Senior gardener", 14, true, false},
+        {u"Leek soup with bread 6.20", 19, true, false},
         {u"Thomas Brown", 17, true, false},
         {u"Green Cottage", 17, true, false},
         {u"Oxford", 17, true, false},
