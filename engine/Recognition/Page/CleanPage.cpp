@@ -1,6 +1,7 @@
 #include "Recognition/Page/CleanPage.h"
 
 #include "Recognition/Page/EvenColors.h"
+#include "Recognition/Page/FadedInk.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -314,7 +315,7 @@ void Normalize(CPagePix& pix, int32_t resolution) {
     constexpr int32_t ground = 200;  // so that what is lighter than the paper stays so
     CPix even = EvenGround(pix.gray.get(), ground, resolution);
     const int32_t level = std::clamp(FindInkLevel(even.get()), 1, ground - 10);
-    EvenInk(even.get(), ground, 2 * level - ground, resolution, pix.gray.get());
+    RestoreFadedInk(even.get(), ground, 2 * level - ground, resolution);
     pix.binary = WithoutSpecks(Checked(pixThresholdToBinary(even.get(), level)), resolution);
 
     const int32_t black = 2 * level - ground;

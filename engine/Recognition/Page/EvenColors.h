@@ -8,8 +8,4 @@ namespace Recognition {
 /// Makes the paper of a grey page as light as that, whatever its colour and the light that fell on it.
 CPix EvenGround(PIX* gray, int32_t ground, int32_t resolution);
 
-/// Makes words in light colours as dark as the usual ink, on a page whose ground is even now. The grey page tells what
-/// it was before.
-void EvenInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution, PIX* gray);
-
 }  // namespace Recognition

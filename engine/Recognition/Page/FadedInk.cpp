@@ -1,0 +1,163 @@
+#include "Recognition/Page/FadedInk.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace Recognition {
+
+namespace {
+
+/// A part of a word, about as wide as it is tall, since ink may fade within a word.
+struct CInkPlace {
+    VObj::CRect rect;
+    /// Between its strokes and the ground.
+    int32_t contrast = 0;
+    /// How much of the strokes is a steep edge.
+    float sharpness = 0;
+};
+
+l_uint32* GetLine(PIX* pix, int32_t y) {
+    return pixGetData(pix) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix);
+}
+
+/// That of the darkest pixels, without the few that are darker still.
+int32_t MeasureContrast(PIX* even, const VObj::CRect& rect, int32_t ground, double few) {
+    std::array<int32_t, 256> counts{};
+    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+        const l_uint32* const line = GetLine(even, y);
+        for (int32_t x = rect.left; x < rect.right; ++x) {
+            ++counts[GET_DATA_BYTE(line, x)];
+        }
+    }
+    auto rest = static_cast<int32_t>(few * static_cast<double>(Area(rect)));
+    int32_t level = 0;
+    while (level < ground && rest >= counts[static_cast<std::size_t>(level)]) {
+        rest -= counts[static_cast<std::size_t>(level)];
+        ++level;
+    }
+    return ground - level;
+}
+
+float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground) {
+    int32_t strokes = 0;
+    int32_t edges = 0;
+    for (int32_t y = place.rect.top; y < place.rect.bottom; ++y) {
+        const l_uint32* const line = GetLine(even, y);
+        for (int32_t x = std::max(place.rect.left, 1); x < std::min(place.rect.right, pixGetWidth(even) - 1); ++x) {
+            const int32_t step = GET_DATA_BYTE(line, x + 1) - GET_DATA_BYTE(line, x - 1);
+            strokes += (ground - GET_DATA_BYTE(line, x)) * 4 >= place.contrast ? 1 : 0;
+            edges += std::abs(step) * 10 >= place.contrast * 7 ? 1 : 0;
+        }
+    }
+    return static_cast<float>(edges) / static_cast<float>(std::max(strokes, 1));
+}
+
+/// What is lighter than that may be the paper's grain.
+int32_t MeasureGrain(PIX* even, int32_t ground) {
+    const CNumbers levels(pixGetGrayHistogram(even, 4));
+    l_float32 middle = 0;
+    l_float32 light = 0;  // nothing that is printed makes paper lighter
+    numaHistogramGetValFromRank(levels.get(), 0.5f, &middle);
+    numaHistogramGetValFromRank(levels.get(), 0.9f, &light);
+    return ground - static_cast<int32_t>(middle - 3 * (light - middle));
+}
+
+VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, int32_t resolution) {
+    constexpr double noise = 0.03;
+    const CPix words = Checked(pixThresholdToBinary(even, ground - faintest));
+    pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
+    pixCloseBrick(words.get(), words.get(), resolution / 30, 1);
+    const int32_t least = std::max(resolution / 30, 10);
+    VObj::CArray<CInkPlace> places;
+    for (const VObj::CRect& word : FindShapes(words.get())) {
+        if (Height(word) < least || Height(word) > resolution / 2) {
+            continue;
+        }
+        const int32_t count = std::max(Width(word) / Height(word), 1);
+        for (int32_t i = 0; i < count; ++i) {
+            const VObj::CRect rect{word.left + Width(word) * i / count, word.top,
+                                   word.left + Width(word) * (i + 1) / count, word.bottom};
+            places.push_back({rect, MeasureContrast(even, rect, ground, noise)});
+        }
+    }
+    return places;
+}
+
+float MeasureUsualSharpness(PIX* even, const VObj::CArray<CInkPlace>& places, int32_t ground) {
+    constexpr std::size_t enough = 100;
+    VObj::CArray<float> measured;
+    for (std::size_t i = 0; i < places.size(); i += places.size() / enough + 1) {
+        measured.push_back(MeasureSharpness(even, places[i], ground));
+    }
+    const auto middle = measured.begin() + std::ssize(measured) / 2;
+    std::ranges::nth_element(measured, middle);
+    return *middle;
+}
+
+/// Together with those that are as light beside it in its line, since a few letters tell little. The places are sorted
+/// by their tops.
+float GetSharpnessAround(const CInkPlace& place, const VObj::CArray<CInkPlace>& places) {
+    const int32_t height = Height(place.rect);
+    const auto getTop = [](const CInkPlace& each) { return each.rect.top; };
+    const auto last = std::ranges::upper_bound(places, place.rect.top + height, {}, getTop);
+    float sum = 0;
+    int32_t count = 0;
+    for (auto each = std::ranges::lower_bound(places, place.rect.top - height, {}, getTop); each != last; ++each) {
+        const VObj::CRect common = Common(place.rect, each->rect);
+        if (Height(common) * 2 > height && -Width(common) < 3 * height && each->contrast * 5 >= place.contrast * 3 &&
+            place.contrast * 5 >= each->contrast * 3) {
+            sum += each->sharpness;
+            ++count;
+        }
+    }
+    return sum / static_cast<float>(count);
+}
+
+void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int32_t usual) {
+    const VObj::CRect withDots =
+        Common(Widened(place.rect, Height(place.rect) / 4, Height(place.rect) / 3), BoundsOf(even));
+    for (int32_t y = withDots.top; y < withDots.bottom; ++y) {
+        const l_uint32* const from = GetLine(before, y);
+        l_uint32* const to = GetLine(even, y);
+        for (int32_t x = withDots.left; x < withDots.right; ++x) {
+            const int32_t level = ground - (ground - GET_DATA_BYTE(from, x)) * usual / place.contrast;
+            if (level < GET_DATA_BYTE(to, x)) {  // places overlap
+                SET_DATA_BYTE(to, x, std::max(level, 0));
+            }
+        }
+    }
+}
+
+}  // namespace
+
+void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
+    const int32_t usual = ground - usualInk;
+    const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
+    VObj::CArray<CInkPlace> light = FindPlaces(even, ground, faintest, resolution);
+    const auto isDark = [=](const CInkPlace& place) { return place.contrast * 4 >= usual * 3; };
+    const auto firstLight = std::ranges::partition(light, isDark).begin();
+    const VObj::CArray<CInkPlace> dark(light.begin(), firstLight);
+    light.erase(light.begin(), firstLight);
+    std::erase_if(light, [=](const CInkPlace& place) {  // those with a bit of a dark letter
+        return MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
+    });
+    if (light.empty() || dark.empty()) {
+        return;
+    }
+    for (CInkPlace& place : light) {
+        place.sharpness = MeasureSharpness(even, place, ground);
+    }
+    std::ranges::sort(light, {}, [](const CInkPlace& place) { return place.rect.top; });
+    const float least = MeasureUsualSharpness(even, dark, ground) * 0.4f;
+    const CPix before = Checked(pixCopy(nullptr, even));
+    for (const CInkPlace& place : light) {
+        if (GetSharpnessAround(place, light) >= least) {
+            Darken(even, before.get(), place, ground, usual);
+        }
+    }
+}
+
+}  // namespace Recognition

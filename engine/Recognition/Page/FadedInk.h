@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+namespace Recognition {
+
+/// Makes light letters as dark as the usual ink, on a page whose ground is even now: those in light colours, and those
+/// that are faded or badly printed. Their edges are as sharp as those of the others. Letters that show through the
+/// paper, stains and shadows are blurred, and stay as they are.
+void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution);
+
+}  // namespace Recognition
