@@ -256,6 +256,23 @@ TEST(Recognition, ReadsLightColors) {
               VObj::CString("Letters from the village\n") + Story + "\nSeen from the church tower\nSALE");
 }
 
+TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
+    constexpr uint8_t light = 170;
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("wheel clock village", 150, 800, light);
+    PIX* blurred = pixBlockconv(page.Get(), 2, 2);
+    pixCopy(page.Get(), blurred);
+    pixDestroy(&blurred);
+    page.Write(Story, 450, 250);
+    page.Invert();
+    page.Shade(0);
+    page.Invert();
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+}
+
 TEST(Recognition, ReadsBoldHeadings) {
     Tests::CDrawnPage page({500, 330});
     for (const int bold : {0, 1, 2, 3}) {
