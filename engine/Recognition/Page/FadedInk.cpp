@@ -136,13 +136,16 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
 void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
     const int32_t usual = ground - usualInk;
     const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
+    if (faintest * 4 >= usual * 3) {
+        return;  // no paper, but a picture
+    }
     VObj::CArray<CInkPlace> light = FindPlaces(even, ground, faintest, resolution);
     const auto isDark = [=](const CInkPlace& place) { return place.contrast * 4 >= usual * 3; };
     const auto firstLight = std::ranges::partition(light, isDark).begin();
     const VObj::CArray<CInkPlace> dark(light.begin(), firstLight);
     light.erase(light.begin(), firstLight);
-    std::erase_if(light, [=](const CInkPlace& place) {  // those with a bit of a dark letter
-        return MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
+    std::erase_if(light, [=](const CInkPlace& place) {  // those with hardly any ink, or a bit of a dark letter
+        return place.contrast < faintest || MeasureContrast(even, place.rect, ground, 0.005) * 2 > place.contrast * 3;
     });
     if (light.empty() || dark.empty()) {
         return;
