@@ -1,5 +1,6 @@
 #include "Recognition/RecognizerSession.h"
 
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
@@ -122,6 +123,19 @@ bool GoesOn(const CFoundBlock& above, const CFoundBlock& below) {
            (holds(above.rect, below.rect) || holds(below.rect, above.rect));
 }
 
+CSigns FindSigns(PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    VObj::CArray<CTickBox> boxes =
+        reading.hasSquareLetters ? VObj::CArray<CTickBox>() : FindTickBoxes(ink, shapes, resolution);
+    return {FindLeaders(std::move(shapes), resolution), std::move(boxes)};
+}
+
+/// The page as the engine can read it.
+void Hide(const CSigns& signs, PIX* ink, PIX* page) {
+    Clear(signs.leaders, page);
+    ShowAsRings(signs.boxes, ink, page);
+}
+
 /// Keeps the engine that found the blocks, with their page, so that it can go on to read them.
 class CFoundBlocks final : public Ocr::IFoundBlocks {
 public:
@@ -129,11 +143,11 @@ public:
         : reading(blocksReading),
           engine(std::in_place, reading.setup),
           ink(Checked(pixConvertTo1(CPixView(page.pixels), 128))),
-          leaders(FindLeaders(ink.get(), page.resolution)) {}
+          signs(FindSigns(ink.get(), page.resolution, reading)) {}
 
     void Find(Ocr::CPreparedPixels page, const VObj::CRect& part) {
         const CPix clear = Checked(pixCopy(nullptr, CPixView(page.pixels)));
-        Clear(leaders, clear.get());
+        Hide(signs, ink.get(), clear.get());
         page.pixels = GetPixels(clear.get());
         (*engine)->SetPage(page, part, page.isOneColumn ? tesseract::PSM_SINGLE_COLUMN : tesseract::PSM_AUTO);
         const std::unique_ptr<tesseract::PageIterator> place = (*engine)->FindLayout();
@@ -167,7 +181,7 @@ public:
 
     const CRecognizerSession::CReading& GetReading() const { return reading; }
     PIX* GetInk() const { return ink.get(); }
-    const VObj::CArray<CLeader>& GetLeaders() const { return leaders; }
+    const CSigns& GetSigns() const { return signs; }
 
     /// Which block the next of the engine's own is a part of, to be asked for each that was read, in their order. That
     /// is the one in which they were found, but those that turned out to have no letters are missing.
@@ -191,7 +205,7 @@ private:
     const CRecognizerSession::CReading reading;
     std::optional<CEngineLease> engine;
     const CPix ink;
-    const VObj::CArray<CLeader> leaders;
+    const CSigns signs;
     /// One of the engine's own blocks.
     struct CPlace {
         VObj::CRect outline;
@@ -301,6 +315,9 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
             VObj::GenerateCheck(VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE, language.name);
         }
         add(*model, language.name);
+        reading.hasSquareLetters |= scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Japanese) ||
+                                    scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Chinese) ||
+                                    scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Korean);
     }
     if (reading.languages.empty()) {
         VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_LANGUAGE);
@@ -415,7 +432,7 @@ VObj::CArray<TextLayout::CRecognizedText> CRecognizerSession::ReadFound(Ocr::IFo
     auto* const blocks = dynamic_cast<CFoundBlocks*>(&found);
     VObj::Verify(blocks != nullptr && blocks->CanRead());
     const CTextReader reader(*blocks->GetReading().params, blocks->GetReading().languages, blocks->GetInk(),
-                             blocks->GetLeaders());
+                             blocks->GetSigns());
     VObj::CArray<TextLayout::CRecognizedText> texts;
     const std::unique_ptr<tesseract::ResultIterator> place = blocks->Read(progress);
     if (place != nullptr) {
@@ -441,8 +458,8 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
         return text;
     }
-    const VObj::CArray<CLeader> leaders = FindLeaders(ink.get(), page.resolution);
-    Clear(leaders, covered.pix.get());
+    const CSigns signs = FindSigns(ink.get(), page.resolution, reading);
+    Hide(signs, ink.get(), covered.pix.get());
     const CEngineLease engine(reading.setup);
     const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
     engine->SetPage({GetPixels(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
@@ -451,7 +468,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     if (place == nullptr) {
         return std::nullopt;
     }
-    const CTextReader reader(*reading.params, reading.languages, ink.get(), leaders);
+    const CTextReader reader(*reading.params, reading.languages, ink.get(), signs);
     while (!place->Empty(tesseract::RIL_BLOCK)) {
         reader.AddBlock(*place, text);
     }

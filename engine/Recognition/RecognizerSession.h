@@ -36,6 +36,8 @@ public:
         std::shared_ptr<const Recognizer::CRecognizerParams> params;
         CEngineSetup setup;
         CModelLanguages languages;
+        /// Whether there are letters that look like boxes to tick.
+        bool hasSquareLetters = false;
     };
 
 private:

@@ -1077,7 +1077,8 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
                  page.Fill({178 - i, 275 + i, 182 - i, 279 + i}, 0);
              }
          },
-         [](auto& params) { params.page.suppressCheckmarks = false; }, "",
+         [](auto& params) { params.page.suppressCheckmarks = false; },
+         "☒ Please send the bill by mail to my home ☐ Please send the bill to the office",
          "Please send the bill by mail to my home Please send the bill to the office; [x]; [ ]"},
         {[](auto& page) {  // two pages, the second with a number above and beside its text
              page.Write("Nobody in the village\nknew how to mend it", 100, 300);

@@ -50,37 +50,6 @@ double MeasureInk(PIX* binary, const VObj::CRect& place, int32_t type) {
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
-    const int32_t least = resolution / 12;
-    // What was written into a frame has no such lines.
-    const CPix lines = Checked(pixOpenBrick(nullptr, binary, least, 1));
-    const CPix down = Checked(pixOpenBrick(nullptr, binary, 1, least));
-    pixOr(lines.get(), lines.get(), down.get());
-    VObj::CArray<VObj::CRect> frames = FindShapes(lines.get());
-    std::erase_if(frames, [&](const VObj::CRect& frame) {
-        const auto [shorter, longer] = std::minmax({Width(frame), Height(frame)});
-        if (shorter < least || longer > resolution / 3 || longer * 5 > shorter * 6) {
-            return true;
-        }
-        const int32_t rim = shorter / 5;
-        const auto isOpen = [&](const VObj::CRect& side) {
-            const CPix part = Cut(lines.get(), side);
-            const bool isDown = Height(side) > Width(side);
-            const CNumbers black(isDown ? pixCountPixelsByRow(part.get(), nullptr)
-                                        : pixCountPixelsByColumn(part.get()));
-            l_int32 gaps = 0;
-            numaGetCountRelativeToZero(black.get(), L_EQUAL_TO_ZERO, &gaps);
-            return gaps * 20 > longer;
-        };
-        const auto [left, top, right, bottom] = frame;
-        const CPix inside = Cut(lines.get(), Widened(frame, -rim, -rim));
-        return isOpen({left, top, right, top + rim}) || isOpen({left, bottom - rim, right, bottom}) ||
-               isOpen({left, top, left + rim, bottom}) || isOpen({right - rim, top, right, bottom}) ||
-               GetBlackShare(inside.get()) > 0.5f;
-    });
-    return frames;
-}
-
 void ReadCheckmark(PIX* binary, const VObj::CRect& place, ICheckmarkBlock& block) {
     constexpr double leastInk = 4;
     constexpr double solid = 60;  // a mark that was painted over

@@ -6,9 +6,6 @@
 
 namespace Recognition {
 
-/// The square frames that are as large as those of checkmarks.
-VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution);
-
 /// Tells whether a mark is set by how much is written inside its frame. The place is that of its block on the page.
 void ReadCheckmark(PIX* binary, const VObj::CRect& place, DocumentProcessing::ICheckmarkBlock& block);
 /// Remembers how much ink a mark of type 0 has as it stands on this page: that of an empty one, unless the block says

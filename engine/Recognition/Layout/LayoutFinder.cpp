@@ -1,6 +1,5 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
-#include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
@@ -8,6 +7,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/TickBoxes.h"
 
 #include <algorithm>
 #include <numeric>

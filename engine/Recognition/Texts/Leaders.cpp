@@ -21,10 +21,9 @@ bool GoesOn(const CLeader& leader, const VObj::CRect& dot, int32_t letter) {
 
 }  // namespace
 
-VObj::CArray<CLeader> FindLeaders(PIX* ink, int32_t resolution) {
+VObj::CArray<CLeader> FindLeaders(VObj::CArray<VObj::CRect> dots, int32_t resolution) {
     constexpr std::size_t fewest = 6;
     constexpr std::size_t most = 8'000;  // more are a pattern
-    VObj::CArray<VObj::CRect> dots = FindShapes(ink);
     const int32_t letter = MeasureUsualLetters(dots, resolution / 30);
     std::erase_if(dots, [=](const VObj::CRect& shape) {
         return std::max(Width(shape), Height(shape)) * 3 > letter || std::min(Width(shape), Height(shape)) < 2;

@@ -8,7 +8,8 @@ namespace Recognition {
 /// engine takes them for letters, and then loses the numbers.
 using CLeader = VObj::CArray<VObj::CRect>;
 
-VObj::CArray<CLeader> FindLeaders(PIX* ink, int32_t resolution);
+/// Those among the shapes of a page.
+VObj::CArray<CLeader> FindLeaders(VObj::CArray<VObj::CRect> shapes, int32_t resolution);
 void Clear(const VObj::CArray<CLeader>& leaders, PIX* page);
 
 }  // namespace Recognition

@@ -86,6 +86,13 @@ bool HasHole(const CPix& letter) {
     return grounds > 1;
 }
 
+constexpr const char16_t* EmptyBox = u"\u2610";
+constexpr const char16_t* TickedBox = u"\u2612";
+
+bool IsBox(const VObj::CUnicodeString& letter) {
+    return letter == EmptyBox || letter == TickedBox;
+}
+
 float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
     switch (level) {
         case Kavari::TSuspiciousHighlightLevel::None:
@@ -110,11 +117,11 @@ struct CTextReader::CLetter {
 };
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* binary, const VObj::CArray<CLeader>& leadersOfPage)
+                         PIX* binary, const CSigns& signsOfPage)
     : params(parameters),
       languages(languagesByModel),
       ink(binary),
-      leaders(leadersOfPage),
+      signs(signsOfPage),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
@@ -140,6 +147,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const CPix pixels = Cut(ink, rect);
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
     const bool arePlaced = pixels && PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
+    RestoreBoxes(letters);
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
     RestoreCapitals(letters, GetBaseline(place));
@@ -151,13 +159,13 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
                            TextLayout::IsWithoutBlanks(letters[0].text[0]));
     const bool isKnown = place.WordIsFromDictionary();
     const std::size_t blank = arePlaced && !isKnown ? FindLostBlank(letters, GetSmallLetterHeight(place)) : 0;
-    const std::span all(letters);
-    for (const std::span<CLetter> word : {all.first(blank), all.subspan(blank)}) {
-        if (!word.empty()) {
-            text.AddWord(language, !isJoined || blank > 0);
-            text.words.back().look = look;
-            AddLetters(word, text);
-        }
+    for (std::size_t begin = 0, end = 0; begin < letters.size(); begin = end) {
+        do {
+            ++end;
+        } while (end < letters.size() && end != blank && !IsBox(letters[end].text) && !IsBox(letters[end - 1].text));
+        text.AddWord(language, !isJoined || begin > 0);
+        text.words.back().look = look;
+        AddLetters(std::span(letters).subspan(begin, end - begin), text);
     }
     if (isKnown) {
         text.knownWords.push_back(text.words.back().begin);
@@ -166,7 +174,8 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
 
 /// To the last word.
 void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const {
-    if (letters.size() == 1 && text.words.back().begin == text.lines.back().begin && IsBullet(text.words.back().look)) {
+    if (letters.size() == 1 && !IsBox(letters[0].text) && text.words.back().begin == text.lines.back().begin &&
+        IsBullet(text.words.back().look)) {
         letters[0] = {u"\u2022", {letters[0].found.rect, letters[0].found.confidence, false}, {}};
     }
     VObj::CUnicodeString word;
@@ -199,13 +208,13 @@ void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognized
 /// The one that begins close behind a word.
 void CTextReader::AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const {
     const VObj::CRect line = text.lines.back().rect;
-    const auto leader = std::ranges::find_if(leaders, [&](const CLeader& each) {
+    const auto leader = std::ranges::find_if(signs.leaders, [&](const CLeader& each) {
         const VObj::CRect& dot = each.front();
         const int32_t step = each[1].left - dot.left;
         return dot.left >= title.right && dot.left - title.right < Height(line) + step && dot.top > line.top &&
                dot.bottom < line.bottom + Height(line) / 4;
     });
-    if (leader != leaders.end() && !text.words.empty()) {
+    if (leader != signs.leaders.end() && !text.words.empty()) {
         constexpr uint8_t sure = 95;
         text.AddWord(text.languages[static_cast<std::size_t>(text.words.back().language)]);
         for (const VObj::CRect& dot : *leader) {
@@ -271,6 +280,29 @@ std::size_t CTextReader::FindLostBlank(const VObj::CArray<CLetter>& letters, flo
     const auto middle = gaps.begin() + std::ssize(gaps) / 2;
     std::ranges::nth_element(gaps, middle);
     return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > *middle * 19 ? blank : 0;
+}
+
+/// Boxes to tick were shown as rings. One may be read as two letters.
+void CTextReader::RestoreBoxes(VObj::CArray<CLetter>& letters) const {
+    constexpr uint8_t sure = 95;
+    for (const CTickBox& box : signs.boxes) {
+        const VObj::CRect place = Widened(box.rect, 2, 2);
+        const auto isRing = [&](const CLetter& letter) {
+            VObj::CRect rest = letter.found.rect;
+            if (Common(place, rest).IsEmpty()) {
+                return false;
+            }
+            (MiddleOf(rest).x < MiddleOf(place).x ? rest.right : rest.left) =
+                MiddleOf(rest).x < MiddleOf(place).x ? place.left : place.right;
+            const CPix other = Cut(ink, rest);
+            return other == nullptr || GetBlackShare(other.get()) == 0;
+        };
+        const auto ring = std::ranges::find_if(letters, isRing);
+        if (ring != letters.end()) {
+            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, sure, false}, {}};
+            letters.erase(std::remove_if(ring + 1, letters.end(), isRing), letters.end());
+        }
+    }
 }
 
 /// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Texts/Leaders.h"
+#include "Recognition/Texts/TickBoxes.h"
 
 #include <Recognizer/Params.h>
 #include <TextLayout/RecognizedText.h>
@@ -27,13 +28,18 @@ void MapRects(TextLayout::CRecognizedText& text, Function&& map) {
 /// The languages that an engine reads, by their models.
 using CModelLanguages = VObj::CMap<VObj::CString, VObj::CUnicodeString>;
 
+/// What stands in texts and is none: an engine has the page without it, and it comes back into the text.
+struct CSigns {
+    VObj::CArray<CLeader> leaders;
+    VObj::CArray<CTickBox> boxes;
+};
+
 /// Takes what an engine has read over into texts.
 class CTextReader {
 public:
-    /// Of the pixels that the engine had, the black ones tell where the letters are. It had them without the leaders,
-    /// which come back into the text.
+    /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary,
-                const VObj::CArray<CLeader>& leadersOfPage);
+                const CSigns& signsOfPage);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
@@ -44,7 +50,7 @@ private:
     const Recognizer::CRecognizerParams& params;
     const CModelLanguages& languages;
     PIX* const ink;
-    const VObj::CArray<CLeader>& leaders;
+    const CSigns& signs;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
@@ -54,6 +60,7 @@ private:
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
+    void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static void RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline);

@@ -1,0 +1,93 @@
+#include "Recognition/Texts/TickBoxes.h"
+
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
+    const int32_t least = resolution / 12;
+    // What was written into a frame has no such lines.
+    const CPix lines = Checked(pixOpenBrick(nullptr, binary, least, 1));
+    const CPix down = Checked(pixOpenBrick(nullptr, binary, 1, least));
+    pixOr(lines.get(), lines.get(), down.get());
+    VObj::CArray<VObj::CRect> frames = FindShapes(lines.get());
+    std::erase_if(frames, [&](const VObj::CRect& frame) {
+        const auto [shorter, longer] = std::minmax({Width(frame), Height(frame)});
+        if (shorter < least || longer > resolution / 3 || longer * 5 > shorter * 6) {
+            return true;
+        }
+        const int32_t rim = shorter / 5;
+        const auto isOpen = [&](const VObj::CRect& side) {
+            const CPix part = Cut(lines.get(), side);
+            const bool isDown = Height(side) > Width(side);
+            const CNumbers black(isDown ? pixCountPixelsByRow(part.get(), nullptr)
+                                        : pixCountPixelsByColumn(part.get()));
+            l_int32 gaps = 0;
+            numaGetCountRelativeToZero(black.get(), L_EQUAL_TO_ZERO, &gaps);
+            return gaps * 20 > longer;
+        };
+        const auto [left, top, right, bottom] = frame;
+        // Like a bold "o", whose lines are shorter than its sides.
+        const int32_t beyond = resolution / 100;
+        const VObj::CRect outer = Widened(frame, beyond, beyond);
+        const VObj::CRect inner = Widened(frame, -2, -2);
+        const VObj::CRect corners[] = {{outer.left, outer.top, inner.left, inner.top},
+                                       {inner.right, outer.top, outer.right, inner.top},
+                                       {outer.left, inner.bottom, inner.left, outer.bottom},
+                                       {inner.right, inner.bottom, outer.right, outer.bottom}};
+        const bool isRound = std::ranges::any_of(
+            corners, [&](const VObj::CRect& corner) { return GetBlackShare(Cut(binary, corner).get()) == 0; });
+        const CPix inside = Cut(lines.get(), Widened(frame, -rim, -rim));
+        return isRound || isOpen({left, top, right, top + rim}) || isOpen({left, bottom - rim, right, bottom}) ||
+               isOpen({left, top, left + rim, bottom}) || isOpen({right - rim, top, right, bottom}) ||
+               GetBlackShare(inside.get()) > 0.5f;
+    });
+    return frames;
+}
+
+VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr float leastInk = 0.04f;
+    VObj::CArray<CTickBox> boxes;
+    for (const VObj::CRect& shape : shapes) {
+        const auto [shorter, longer] = std::minmax({Width(shape), Height(shape)});
+        if (shorter < resolution / 12 || longer > resolution / 2) {  // a tick may reach beyond its box
+            continue;
+        }
+        const CPix part = Cut(ink, shape);
+        for (const VObj::CRect& frame : FindCheckmarkFrames(part.get(), resolution)) {
+            const CPix inside = Cut(part.get(), Widened(frame, -Width(frame) / 5, -Height(frame) / 5));
+            boxes.push_back({Moved(frame, shape.left, shape.top), GetBlackShare(inside.get()) > leastInk});
+        }
+    }
+    return boxes;
+}
+
+void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page) {
+    for (const CTickBox& box : boxes) {
+        const int32_t size = std::min(Width(box.rect), Height(box.rect));
+        const VObj::CRect around = Common(Widened(box.rect, size / 2, size / 2), BoundsOf(ink));
+        const CPix all = Cut(ink, around);
+        const CPix own = Checked(pixCreateTemplate(all.get()));
+        Fill(own.get(), Moved(box.rect, -around.left, -around.top), PIX_SET);
+        const CPix tick = Checked(pixSeedfillBinary(nullptr, own.get(), all.get(), 8));
+        pixOr(own.get(), own.get(), tick.get());
+        pixDilateBrick(own.get(), own.get(), 5, 5);
+        pixSetMaskedGeneral(page, own.get(), 255, around.left, around.top);
+
+        const VObj::CPoint middle = MiddleOf(box.rect);
+        const int32_t outer = size * 9 / 20;
+        const int32_t inner = size * 7 / 20;
+        for (int32_t y = -outer; y <= outer; ++y) {
+            for (int32_t x = -outer; x <= outer; ++x) {
+                const int32_t distance = x * x + y * y;
+                if (distance <= outer * outer && distance >= inner * inner) {
+                    pixSetPixel(page, middle.x + x, middle.y + y, 0);
+                }
+            }
+        }
+    }
+}
+
+}  // namespace Recognition

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+namespace Recognition {
+
+/// The square frames that are as large as those of checkmarks.
+VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution);
+
+/// A box to tick that stands in a text. The engine takes it for some letters or other, or loses it.
+struct CTickBox {
+    VObj::CRect rect;
+    bool isTicked = false;
+};
+
+/// Those among the shapes of a page.
+VObj::CArray<CTickBox> FindTickBoxes(PIX* ink, const VObj::CArray<VObj::CRect>& shapes, int32_t resolution);
+/// Puts a ring in the place of each on a grey page, which is read as one letter.
+void ShowAsRings(const VObj::CArray<CTickBox>& boxes, PIX* ink, PIX* page);
+
+}  // namespace Recognition
