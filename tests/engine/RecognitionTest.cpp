@@ -845,23 +845,32 @@ TEST(Recognition, KeepsPicturesWithManySmallEdgesAndTextsOnTintedGround) {
 }
 
 TEST(Recognition, KeepsChartsWhole) {
-    Tests::CDrawnPage page({1700, 1500});
-    page.Write(Story, 150, 150);
-    for (int i = 0; i < 5; ++i) {
-        const int x = 300 + 220 * i;
-        page.Fill({x, 900 - 70 * i, x + 170, 1200}, 110);
-        page.Write(std::to_string(2018 + i), x + 30, 1260);
-        page.Write(std::to_string(20 * i), 160, 1200 - 140 * i);
+    for (const bool hasBars : {true, false}) {
+        SCOPED_TRACE(hasBars);
+        Tests::CDrawnPage page({1700, 1500});
+        page.Write(Story, 150, 150);
+        for (int i = 0; i < 5; ++i) {
+            const int x = 300 + 220 * i;
+            if (hasBars) {
+                page.Fill({x, 900 - 70 * i, x + 170, 1200}, 110);
+            }
+            page.Write(std::to_string(2018 + i), x + 30, 1260);
+            page.Write(std::to_string(20 * i), 160, 1200 - 140 * i);
+        }
+        for (int x = 260; x < 1380 && !hasBars; ++x) {
+            const int y = 900 - x / 6 + (x / 200 % 2 == 0 ? x % 200 : 200 - x % 200);
+            page.Fill({x, y, x + 5, y + 5}, 0);
+        }
+        page.Fill({250, 580, 254, 1204}, 0);
+        page.Fill({250, 1200, 1400, 1204}, 0);
+        page.Write("How many people came", 150, 1380);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story + VObj::CString("\nHow many people came"));
+        const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
+        EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
     }
-    page.Fill({250, 580, 254, 1204}, 0);
-    page.Fill({250, 1200, 1400, 1204}, 0);
-    page.Write("How many people came", 150, 1380);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story + VObj::CString("\nHow many people came"));
-    const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
-    EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
 }
 
 TEST(Recognition, KeepsTablesOnTintedGround) {

@@ -116,7 +116,13 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             solids.push_back(std::move(solid));
         }
     };
-    std::ranges::for_each(FindTablesAndPictures(), add);
+    const VObj::CArray<CSolid> tablesAndPictures = FindTablesAndPictures();
+    if (!filePictures) {
+        for (const VObj::CRect& chart : FindCharts(straight, shapes)) {  // its lines look like those of a table
+            add({chart, CSolid::EKind::Picture});
+        }
+    }
+    std::ranges::for_each(tablesAndPictures, add);
     if (!filePictures) {
         for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
             add({scribble, CSolid::EKind::Scribble});

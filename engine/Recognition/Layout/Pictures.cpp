@@ -151,6 +151,76 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
     return pictures;
 }
 
+namespace {
+
+/// Whether there are an upright line on the left, a level one at the bottom, and a curve between them. Whatever has
+/// lines and letters only is a table.
+bool HasCurveBetweenAxes(PIX* ink, int32_t resolution) {
+    const int32_t width = pixGetWidth(ink);
+    const int32_t height = pixGetHeight(ink);
+    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink, width / 2, 1));
+    const CPix down = Checked(pixOpenCompBrick(nullptr, ink, 1, height / 2));
+    if (GetBlackShare(Cut(lines.get(), {0, height * 2 / 3, width, height}).get()) == 0 ||
+        GetBlackShare(Cut(down.get(), {0, 0, width / 3, height}).get()) == 0) {
+        return false;
+    }
+    pixOr(lines.get(), lines.get(), down.get());
+    pixDilateBrick(lines.get(), lines.get(), 5, 5);
+    const CPix rest = Checked(pixSubtract(nullptr, ink, lines.get()));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, rest.get(), 9, 9));  // where lines went through it
+    return std::ranges::any_of(FindShapes(joined.get()), [&](const VObj::CRect& shape) {
+        return Width(shape) * 2 > width && Height(shape) > resolution / 8 &&
+               GetBlackShare(Cut(rest.get(), shape).get()) < 0.1f;
+    });
+}
+
+/// With the numbers and names beside its axes. Those below stand apart from each other, unlike the words of a text.
+VObj::CRect WithLabels(const VObj::CRect& chart, const VObj::CArray<VObj::CRect>& letters, int32_t resolution) {
+    const int32_t close = resolution / 5;
+    const VObj::CRect below{chart.left - close, chart.bottom - 1, chart.right + close, chart.bottom + close};
+    const VObj::CRect beside{chart.left - close, chart.top - close, chart.left, chart.bottom + close};
+    VObj::CRect whole = chart;
+    int32_t inked = 0;
+    for (const VObj::CRect& letter : letters) {
+        inked += below.IncludesRect(letter) ? Width(letter) : 0;
+    }
+    for (const VObj::CRect& letter : letters) {
+        if (inked * 2 < Width(chart) && below.IncludesRect(letter)) {
+            whole = Joined(whole, letter);
+        }
+    }
+    for (const CShapeRow& row : FindRows(letters)) {
+        const VObj::CPoint end{row.rect.right - 1, (row.rect.top + row.rect.bottom) / 2};
+        if (Width(row.rect) < resolution * 3 / 4 && beside.IncludesRect({end.x, end.y, end.x + 1, end.y + 1})) {
+            whole = Joined(whole, row.rect);
+        }
+    }
+    return whole;
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr int64_t mostLetters = 8;  // of a square inch; a text has ten times as many
+    const int32_t resolution = page.resolution;
+    VObj::CArray<VObj::CRect> charts;
+    for (const VObj::CRect& shape : shapes) {
+        if (Width(shape) < resolution || Height(shape) < resolution * 2 / 3) {
+            continue;
+        }
+        VObj::CArray<VObj::CRect> letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) {
+            return Height(letter) < resolution / 30 || std::max(Width(letter), Height(letter)) > resolution / 4;
+        });
+        const auto isInside = [&](const VObj::CRect& letter) { return shape.IncludesRect(letter); };
+        if (std::ranges::count_if(letters, isInside) * resolution * resolution < mostLetters * Area(shape) &&
+            HasCurveBetweenAxes(Cut(page.pix.binary.get(), shape).get(), resolution)) {
+            charts.push_back(WithLabels(shape, letters, resolution));
+        }
+    }
+    return charts;
+}
+
 VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     constexpr std::size_t most = 4;  // more are a text written by hand
     const int32_t resolution = page.resolution;

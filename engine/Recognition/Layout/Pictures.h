@@ -8,6 +8,8 @@ namespace Recognition {
 /// some.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page);
 
+/// Curves with their axes and what these say, among the shapes of a page.
+VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);
 
