@@ -562,6 +562,9 @@ TEST(Recognition, TellsTheWordIFromBars) {
     page.Write(Story, 150, 150);
     page.Write("Where do    ring at night?", 150, 700);
     page.Fill({357, 669, 362, 700}, 0);
+    page.WriteBefore("The paper said mg/", 560, 750);
+    page.Write("in blue", 590, 750);
+    page.Fill({565, 719, 570, 750}, 0);
     page.Write("Home    Clocks    Contact", 150, 800);
     page.Fill({280, 766, 284, 810}, 0);
     CWork work(page);
@@ -569,6 +572,7 @@ TEST(Recognition, TellsTheWordIFromBars) {
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Where do I ring at night?"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Home | Clocks"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("mg/l in"));
 }
 
 TEST(Recognition, ReadsWhereLeadersLead) {

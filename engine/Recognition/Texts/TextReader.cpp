@@ -150,7 +150,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     RestoreBoxes(letters);
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
-    RestoreCapitals(letters, GetBaseline(place));
+    RestoreStems(letters, GetBaseline(place));
     const char* const model = place.WordRecognitionLanguage();
     const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
     const VObj::CUnicodeString& language = found != languages.end() ? found->second : languages.begin()->second;
@@ -332,13 +332,19 @@ void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterH
     }
 }
 
-/// An "I" without serifs is taken for a bar, but bars reach far below the line.
-void CTextReader::RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline) {
+/// An "I" without serifs is taken for a bar, and so is an "l", or for the other one, as in "mmol/l". But bars reach far
+/// below the line.
+void CTextReader::RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline) {
+    char16_t last = 0;
     for (CLetter& letter : letters) {
         const VObj::CRect& rect = letter.found.rect;
         if (letter.text == u"|" && (rect.bottom - baseline) * 8 < rect.bottom - rect.top) {
-            letter.text = u"I";
+            letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
         }
+        if (letter.text == u"I" && last == u'/') {
+            letter.text = u"l";
+        }
+        last = letter.text.back();
     }
 }
 

@@ -63,7 +63,7 @@ private:
     void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
-    static void RestoreCapitals(VObj::CArray<CLetter>& letters, int32_t baseline);
+    static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 
