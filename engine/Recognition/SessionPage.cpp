@@ -43,10 +43,11 @@ const CCleanPage& CPage::GetClean() {
         const int32_t told = std::clamp(document->GetResolution(), 50, 2400);
         const VObj::CPtr<AuxInfo::IPdfTextContent> layer = GetTextLayer();
         const bool isDigital = layer && IsDigital(*layer, document->GetSize());
-        const CPix readable = document->GetColorType() != Image::EColorType::BlackAndWhite && !isDigital
-                                  ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
-                                  : nullptr;
-        Image::CPixels pixels = readable ? Image::GetPixels(readable.get()) : gray->GetPixels();
+        CUnstampedPage readable = document->GetColorType() != Image::EColorType::BlackAndWhite && !isDigital
+                                      ? WithoutStamps(document->GetImage()->GetPixels(), gray->GetPixels(), told)
+                                      : CUnstampedPage();
+        marks = std::move(readable.others);
+        Image::CPixels pixels = readable.pix ? Image::GetPixels(readable.pix.get()) : gray->GetPixels();
         const auto sheet = isDigital ? VObj::COptional<Image::CQuad>()
                                      : VObj::CreateObject<Image::ICrop>(u"Image.Crop")->FindSheet(*gray);
         const CPix sheetAlone = sheet ? WithoutSurroundings(pixels, *sheet, told) : nullptr;

@@ -18,6 +18,11 @@ public:
     const ImageDocument::IImageDocument& GetDocument() const { return *document; }
     Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
     const CCleanPage& GetClean();
+    /// Places of the document's picture with ink that is not that of the print, and may be stamps or written by hand.
+    const VObj::CArray<VObj::CRect>& GetMarks() {
+        GetClean();
+        return marks;
+    }
     /// How many quarters clockwise set the page upright. That is told by the script of its text, so the languages
     /// matter; they do so for the first call.
     int32_t FindTurn(const Recognizer::CRecognizerParams& params);
@@ -37,6 +42,7 @@ private:
     const VObj::CPtr<VObj::IObject> source;
     const VObj::CPtr<Ocr::IRecognizerSession> recognizer;
     std::optional<CCleanPage> clean;
+    VObj::CArray<VObj::CRect> marks;
     std::optional<int32_t> quarters;
     std::optional<CStraightPage> straight;
     std::optional<std::optional<Ocr::COrientation>> orientation;

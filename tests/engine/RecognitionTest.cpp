@@ -651,6 +651,33 @@ TEST(Recognition, TakesSignaturesForPictures) {
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
 }
 
+TEST(Recognition, KeepsSlantedStampsAsPictures) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    const auto stamp = [&](int across, int down) {  // rises to the right
+        const int x = 800 + across;
+        const int y = 800 + down - across / 3;
+        page.Fill({x, y, x + 9, y + 9}, 130);
+    };
+    for (int i = 0; i < 400; ++i) {
+        stamp(i, 0);
+        stamp(i, 120);
+    }
+    for (int i = 0; i < 120; ++i) {
+        stamp(400, i);
+        for (int x = 0; x < 400; x += 50) {
+            stamp(x, i);
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), Story);
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->region->IncludesRect({810, 680, 1190, 900}));
+}
+
 TEST(Recognition, ReadsWhatStandsAboveAllElseFirst) {
     const VObj::CString column =
         "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";

@@ -119,13 +119,21 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     const VObj::CArray<CSolid> tablesAndPictures = FindTablesAndPictures();
     if (!filePictures) {
         for (const VObj::CRect& chart : FindCharts(straight, shapes)) {  // its lines look like those of a table
-            add({chart, CSolid::EKind::Picture});
+            const auto isWithin = [&](const CSolid& solid) {
+                return solid.kind == CSolid::EKind::Picture && CoversMost(solid.place, chart);
+            };
+            if (std::ranges::none_of(tablesAndPictures, isWithin)) {
+                add({chart, CSolid::EKind::Picture});
+            }
         }
     }
     std::ranges::for_each(tablesAndPictures, add);
     if (!filePictures) {
         for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
             add({scribble, CSolid::EKind::Scribble});
+        }
+        for (const VObj::CRect& mark : FindIllegibleMarks()) {
+            add({mark, CSolid::EKind::Picture});
         }
     }
     if (!params.page.suppressCheckmarks) {
@@ -134,6 +142,22 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+}
+
+/// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
+    constexpr std::size_t most = 12;  // more are printed in several colours
+    const VObj::CArray<VObj::CRect>& marks = page.GetMarks();
+    VObj::CArray<VObj::CRect> illegible;
+    for (std::size_t i = 0; i < marks.size() && marks.size() <= most; ++i) {
+        const VObj::CRect mark = straight.placement.FromPicture(marks[i]);
+        const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
+        if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
+            reader.MeasureReading(mark, 0) < LegibleConfidence) {
+            illegible.push_back(mark);
+        }
+    }
+    return illegible;
 }
 
 /// The tables of a digital page, with the rows that its file writes.

@@ -53,6 +53,7 @@ private:
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
+    VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;

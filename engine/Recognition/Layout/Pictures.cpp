@@ -167,11 +167,54 @@ bool HasCurveBetweenAxes(PIX* ink, int32_t resolution) {
     pixOr(lines.get(), lines.get(), down.get());
     pixDilateBrick(lines.get(), lines.get(), 5, 5);
     const CPix rest = Checked(pixSubtract(nullptr, ink, lines.get()));
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, rest.get(), 9, 9));  // where lines went through it
-    return std::ranges::any_of(FindShapes(joined.get()), [&](const VObj::CRect& shape) {
-        return Width(shape) * 2 > width && Height(shape) > resolution / 8 &&
-               GetBlackShare(Cut(rest.get(), shape).get()) < 0.1f;
-    });
+    int32_t length = 0;  // of its parts between the lines that it crosses
+    for (const VObj::CRect& shape : FindShapes(rest.get())) {
+        const bool isStroke = Width(shape) > resolution / 5 && Height(shape) > resolution / 50 &&
+                              GetBlackShare(Cut(rest.get(), shape).get()) < 0.5f;
+        length += isStroke ? Width(shape) : 0;
+    }
+    return length * 2 > width;
+}
+
+/// A curve without axes, as office programs draw it, with the names that stand apart below it and the numbers on its
+/// left; empty if there are none.
+VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::CArray<VObj::CRect>& letters,
+                            int32_t resolution) {
+    constexpr std::size_t fewest = 4;
+    if (Height(curve) > Width(curve) || GetBlackShare(Cut(binary, curve).get()) > 0.1f) {
+        return {};
+    }
+    const VObj::CRect room{curve.left - resolution / 3, curve.bottom, curve.right + resolution / 3,
+                           curve.bottom + resolution * 3 / 2};
+    VObj::CArray<VObj::CRect> names;
+    VObj::CArray<VObj::CRect> numbers;
+    for (const CShapeRow& row : FindRows(letters)) {
+        if (!Common(room, row.rect).IsEmpty()) {
+            names.push_back(row.rect);
+        } else if (row.rect.right < curve.left && row.rect.right > curve.left - resolution / 2 &&
+                   Width(row.rect) < resolution * 3 / 4 && row.rect.bottom > curve.top - resolution / 2 &&
+                   row.rect.top < room.bottom) {
+            numbers.push_back(row.rect);
+        }
+    }
+    const auto first = std::ranges::min_element(names, {}, &VObj::CRect::top);
+    if (first == names.end()) {
+        return {};
+    }
+    const VObj::CRect line = *first;
+    std::erase_if(names, [&](const VObj::CRect& name) { return name.top > line.bottom; });
+    VObj::CRect whole = line;
+    for (const VObj::CRect& name : names) {
+        whole = Joined(whole, name);
+    }
+    if (names.size() < fewest || Width(whole) * 4 < Width(curve) * 3 || !room.IncludesRect(whole)) {
+        return {};
+    }
+    whole = Joined(whole, curve);
+    for (const VObj::CRect& number : numbers) {
+        whole = number.top < whole.bottom ? Joined(whole, number) : whole;
+    }
+    return whole;
 }
 
 /// With the numbers and names beside its axes. Those below stand apart from each other, unlike the words of a text.
@@ -205,7 +248,7 @@ VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArr
     const int32_t resolution = page.resolution;
     VObj::CArray<VObj::CRect> charts;
     for (const VObj::CRect& shape : shapes) {
-        if (Width(shape) < resolution || Height(shape) < resolution * 2 / 3) {
+        if (Width(shape) < resolution || Height(shape) < resolution / 4) {
             continue;
         }
         VObj::CArray<VObj::CRect> letters = shapes;
@@ -213,9 +256,14 @@ VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArr
             return Height(letter) < resolution / 30 || std::max(Width(letter), Height(letter)) > resolution / 4;
         });
         const auto isInside = [&](const VObj::CRect& letter) { return shape.IncludesRect(letter); };
-        if (std::ranges::count_if(letters, isInside) * resolution * resolution < mostLetters * Area(shape) &&
-            HasCurveBetweenAxes(Cut(page.pix.binary.get(), shape).get(), resolution)) {
+        if (std::ranges::count_if(letters, isInside) * resolution * resolution >= mostLetters * Area(shape)) {
+            continue;
+        }
+        if (HasCurveBetweenAxes(Cut(page.pix.binary.get(), shape).get(), resolution)) {
             charts.push_back(WithLabels(shape, letters, resolution));
+        } else if (const VObj::CRect chart = FindAroundCurve(page.pix.binary.get(), shape, letters, resolution);
+                   !chart.IsEmpty()) {
+            charts.push_back(chart);
         }
     }
     return charts;

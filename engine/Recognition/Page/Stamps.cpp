@@ -200,14 +200,16 @@ VObj::CArray<VObj::CRect> FindMarks(const CInks& inks) {
     return marks;
 }
 
-/// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
-/// together with it, and paper is around, not a picture or a coloured ground.
-bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
+/// Whether paper is around the mark, not a picture or a coloured ground.
+bool IsOnPaper(const CInks& inks, const VObj::CRect& mark) {
     const VObj::CRect around = Widened(mark, inks.inch / 10, inks.inch / 10);
-    if (CountBlack(inks.strokes.get(), around) * 2 > Area(around) ||
-        GetLevel(Cut(inks.bright.get(), mark).get(), nullptr, 0.5f) * 5 < inks.paper * 4) {
-        return false;
-    }
+    return CountBlack(inks.strokes.get(), around) * 2 <= Area(around) &&
+           GetLevel(Cut(inks.bright.get(), mark).get(), nullptr, 0.5f) * 5 >= inks.paper * 4;
+}
+
+/// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
+/// together with it.
+bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
     const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(inks.strokes.get(), mark).get());
     const VObj::CArray<VObj::CRect> letters = FindShapes(Cut(inks.letters.get(), mark).get());
     return std::ranges::any_of(letters, [&](const VObj::CRect& letter) {
@@ -245,10 +247,10 @@ void TakeOff(PIX* gray, const CWhitePage* colors, const CInks& inks, const VObj:
 
 }  // namespace
 
-CPix WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, int32_t resolution) {
+CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, int32_t resolution) {
     constexpr int32_t least = 8;  // pixels of a letter
     if (std::min(gray.size.width, gray.size.height) < least * std::max(resolution / 100, 1)) {
-        return nullptr;
+        return {};
     }
     VObj::COptional<CWhitePage> colors;
     if (picture.type == Image::EColorType::Color) {
@@ -259,11 +261,16 @@ CPix WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, in
     }
     const CWhitePage* const page = colors ? &*colors : nullptr;
     const CInks inks = DivideInks(page, gray, resolution);
-    CPix cleaned;
+    CUnstampedPage cleaned;
     for (const VObj::CRect& mark : inks.strokes ? FindMarks(inks) : VObj::CArray<VObj::CRect>()) {
+        if (!IsOnPaper(inks, mark)) {
+            continue;
+        }
         if (LiesOverLetters(inks, mark)) {
-            cleaned = cleaned ? std::move(cleaned) : Checked(pixCopy(nullptr, CPixView(gray)));
-            TakeOff(cleaned.get(), page, inks, mark);
+            cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
+            TakeOff(cleaned.pix.get(), page, inks, mark);
+        } else {
+            cleaned.others.push_back(Enlarged(mark, inks.step));
         }
     }
     return cleaned;

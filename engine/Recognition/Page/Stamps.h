@@ -4,8 +4,15 @@
 
 namespace Recognition {
 
-/// The grey form of a page without the stamps, signatures and notes that lie over black letters, which nobody could
-/// read otherwise. Null when there are none. The picture is coloured or grey.
-CPix WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, int32_t resolution);
+struct CUnstampedPage {
+    /// The grey form of a page without the stamps, signatures and notes that lie over black letters, which nobody could
+    /// read otherwise. Null when there are none.
+    CPix pix;
+    /// What else is there in ink that is coloured or lighter than the print. It may be printed, too.
+    VObj::CArray<VObj::CRect> others;
+};
+
+/// The picture is coloured or grey.
+CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels& gray, int32_t resolution);
 
 }  // namespace Recognition
