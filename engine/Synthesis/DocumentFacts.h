@@ -108,6 +108,7 @@ struct CTextFacts {
 
 struct CPageFacts {
     Kavari::CPageId id;
+    double width = 0;
     double height = 0;
     /// Where the last table or picture ends.
     double lowestOther = 0;

@@ -92,8 +92,26 @@ CPageFormats::CColumn CPageFormats::FindColumn(const CParagraphFacts& paragraph)
             rights.push_back(edges.right);
         }
     }
-    return lefts.empty() ? whole
-                         : CColumn{TextLayout::MedianOf(std::move(lefts)), TextLayout::MedianOf(std::move(rights))};
+    if (lefts.empty()) {
+        return FindMargins(paragraph, whole);
+    }
+    const CColumn usual{TextLayout::MedianOf(std::move(lefts)), TextLayout::MedianOf(rights)};
+    // Lines that aren't stretched end before the edge, the longest hardly so.
+    const double nearly = usual.right + 0.1 * (usual.right - usual.left);
+    std::erase_if(rights, [=](double right) { return right > nearly; });
+    return {usual.left, std::ranges::max(rights)};
+}
+
+/// Where no longer paragraph tells the column of a short one, it stands between the page's margins, which are as wide
+/// as each other.
+CPageFormats::CColumn CPageFormats::FindMargins(const CParagraphFacts& paragraph, const CColumn& known) const {
+    CColumn margins = known;
+    for (const CParagraphFacts& other : facts.Of(page)) {
+        if (facts.TextOf(other).place != ETextPlace::Turned && other.isMirrored == paragraph.isMirrored) {
+            margins = {std::min(margins.left, other.GetLeft()), std::max(margins.right, other.GetRight())};
+        }
+    }
+    return {margins.left, std::max(margins.right, page.width - margins.left)};
 }
 
 /// What lies between the paragraph and the one above it in its text beyond the distance of their lines.

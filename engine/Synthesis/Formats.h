@@ -37,6 +37,7 @@ private:
     bool isStretched = false;
 
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
+    CColumn FindMargins(const CParagraphFacts& paragraph, const CColumn& known) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;
     VObj::COptional<CSharedEdge> FindSharedEdge(const VObj::CArray<std::size_t>& texts) const;
     TextLayout::EAlignment FindAlignment(const CParagraphFacts& paragraph, const CColumn& column) const;

@@ -17,7 +17,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
     // Long ones are measured best.
     std::ranges::stable_sort(order, std::ranges::greater(),
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
-    bodyWeight = MeasureBodyWeight();
+    MeasureBodyWeight();
     const VObj::CArray<EFace> faces = FindFaces();
     for (const std::size_t i : order) {
         classOf[i] = Join(facts.paragraphs[i].letters, faces[i]);
@@ -30,34 +30,42 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
 
 /// The weight that half of all letters don't exceed. A few letters may all be bold, so it isn't beyond that of ordinary
 /// faces.
-double CLetterClasses::MeasureBodyWeight() const {
+void CLetterClasses::MeasureBodyWeight() {
     constexpr int64_t fewLetters = 500;
     constexpr double heaviestOrdinary = 0.16;
-    VObj::CArray<std::pair<double, int32_t>> weights;
+    VObj::CArray<const CLetterFacts*> measured;
     int64_t all = 0;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         if (paragraph.letters.weight > 0) {
-            weights.emplace_back(paragraph.letters.weight, paragraph.letters.count);
+            measured.push_back(&paragraph.letters);
             all += paragraph.letters.count;
         }
     }
-    std::ranges::sort(weights);
+    std::ranges::stable_sort(measured, {}, &CLetterFacts::weight);
     int64_t left = all;
-    for (const auto& [weight, count] : weights) {
-        left -= 2 * count;
+    for (const CLetterFacts* const letters : measured) {
+        left -= 2 * letters->count;
         if (left <= 0) {
-            return all < fewLetters ? std::min(weight, heaviestOrdinary) : weight;
+            bodyWeight = all < fewLetters ? std::min(letters->weight, heaviestOrdinary) : letters->weight;
+            bodySize = letters->GetSize();
+            return;
         }
     }
-    return 0;
+}
+
+bool CLetterClasses::IsHeavier(double weight, double size, double times) const {
+    constexpr double usual = 0.135;
+    const double thickened = size > 0 ? std::max(bodyWeight - usual, 0.0) * bodySize / size : 0;
+    return bodyWeight > 0 && weight - thickened > times * std::min(bodyWeight, usual);
 }
 
 bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
-    return letters.fileSize != 0 ? letters.isBoldInFile : bodyWeight > 0 && letters.weight > 1.3 * bodyWeight;
+    return letters.fileSize != 0 ? letters.isBoldInFile : IsHeavier(letters.weight, letters.GetSize(), 1.3);
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
-/// document, which are as bold, since headings may have a face of their own.
+/// document, which are as bold, since headings may have a face of their own. Where those contradict each other, it is
+/// the usual one.
 VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     constexpr int32_t enough = 8;
     constexpr int32_t enoughOfAll = 3;
@@ -84,10 +92,10 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
         const bool isSure = letters.face && (letters.fileSize != 0 || letters.tellingCount >= enough);
-        faces.push_back(isSure                      ? *letters.face
-                        : count(beside) >= enough   ? findMost(beside)
-                        : count(all) >= enoughOfAll ? findMost(all)
-                                                    : usual);
+        faces.push_back(isSure                                                  ? *letters.face
+                        : count(beside) >= enough                               ? findMost(beside)
+                        : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)
+                                                                                : usual);
     }
     return faces;
 }

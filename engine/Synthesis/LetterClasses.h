@@ -36,18 +36,21 @@ public:
     int64_t CountLetters() const noexcept { return letterCount; }
     int32_t GetBodyIndex() const noexcept { return body; }
     const CLetterClass& GetBody() const { return classes[static_cast<std::size_t>(body)]; }
-    /// That of ordinary strokes; 0 when nobody has measured any.
-    double GetBodyWeight() const noexcept { return bodyWeight; }
+    /// Whether strokes of a weight, in letters of a size, are so many times as thick as ordinary ones. Copies thicken
+    /// all strokes by the same, which tells less in larger letters. False when nobody has measured any.
+    bool IsHeavier(double weight, double size, double times) const;
 
 private:
     const CDocumentFacts& facts;
     VObj::CArray<CLetterClass> classes;
     VObj::CArray<int32_t> classOf;
     int64_t letterCount = 0;
+    /// The weight of ordinary strokes and the size of their letters; 0 when nobody has measured any.
     double bodyWeight = 0;
+    double bodySize = 0;
     int32_t body = 0;
 
-    double MeasureBodyWeight() const;
+    void MeasureBodyWeight();
     bool IsBold(const CLetterFacts& letters) const;
     VObj::CArray<EFace> FindFaces() const;
     int32_t Join(const CLetterFacts& letters, EFace face);

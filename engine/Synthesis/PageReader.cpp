@@ -17,6 +17,7 @@ CPageReader::CPageReader(Kavari::CPageId id, TextLayout::IPageData& data, CDocum
     pageFacts.id = id;
     pageFacts.isScaleKnown = resolution > 0;
     pageFacts.scale = 72.0 / (pageFacts.isScaleKnown ? resolution : usualResolution);
+    pageFacts.width = size.width * pageFacts.scale;
     pageFacts.height = size.height * pageFacts.scale;
 }
 

@@ -48,6 +48,7 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
         }
         const double factor = wanted / size;
         page.scale *= factor;
+        page.width *= factor;
         page.height *= factor;
         page.lowestOther *= factor;
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {

@@ -152,6 +152,22 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
     return paragraph;
 }
 
+/// Whether the last letters whose weight is known in the same row of a table are bold: sums are, as their names.
+bool CPageWriter::IsBesideBold(std::size_t index) const {
+    const CParagraphFacts& own = facts.paragraphs[index];
+    const auto isInRow = [&](const CParagraphFacts& other) {
+        return facts.TextOf(other).place == ETextPlace::Cell && other.page == own.page &&
+               std::abs(other.lines.front().baseline - own.lines.front().baseline) < 0.5 * own.GetSize();
+    };
+    for (std::size_t i = index; i-- > 0 && isInRow(own) && isInRow(facts.paragraphs[i]);) {
+        if (facts.paragraphs[i].letters.weight > 0) {
+            const CLetterClass* const beside = plan.GetClasses().Find(i);
+            return beside != nullptr && beside->isBold;
+        }
+    }
+    return false;
+}
+
 TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t index, bool hasFileFonts) {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CTextFacts& text = facts.TextOf(paragraph);
@@ -166,7 +182,8 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
     const bool isTurned = text.place == ETextPlace::Turned;  // words are as high as they are long
     const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook && !isTurned;
     const CWordLooks words =
-        hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale) : CWordLooks();
+        hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale, IsBesideBold(index))
+                 : CWordLooks();
     const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !text.isItalicForbidden;
     const std::vector<ELevel> levels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
                                            ? FindLevels(old, text)

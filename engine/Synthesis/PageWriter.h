@@ -36,6 +36,7 @@ private:
     TextLayout::CParagraph Format(const TextLayout::CParagraph& old, std::size_t index, bool hasFileFonts);
     bool LacksLooks(const TextLayout::CCharParams& letter) const;
     TextLayout::CParagraph FormatTyped(const TextLayout::CParagraph& old);
+    bool IsBesideBold(std::size_t index) const;
     TextLayout::TRuns<TextLayout::CCharParams> FormatLetters(const TextLayout::CParagraph& old, std::size_t index,
                                                              bool hasFileFonts);
     TextLayout::CCharParams KeepByHand(const TextLayout::CCharParams& old, TextLayout::CCharParams found,

@@ -129,9 +129,8 @@ int32_t CWordLooks::FindEnd(int32_t begin, int32_t limit) const {
 }
 
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
-                         const CLetterClasses& classes, int32_t letterClass, double scale) {
+                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold) {
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
-    const double bodyWeight = classes.GetBodyWeight();
     const TextLayout::CLetterHeights& heights = facts.letters.heights;
     const double tall = (heights.tall != 0 ? heights.tall : heights.small * 1.45) / scale;
     VObj::CArray<CWord> words;
@@ -139,8 +138,9 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
         const double weight = tall > 0 ? word.look.stem / 1000.0 * HeightOf(text, word) / tall : 0;
         // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
         const int32_t slant = TextLayout::GetSlant(text, word);
-        const double least = own.isBold || slant >= 6 ? 1.15 : 1.3;
-        words.push_back({begin, end, bodyWeight > 0 && weight > least * bodyWeight, slant >= (own.isItalic ? 4 : 8)});
+        const double least = own.isBold || isBesideBold || slant >= 6 ? 1.15 : 1.3;
+        words.push_back(
+            {begin, end, classes.IsHeavier(weight, facts.GetSize(), least), slant >= (own.isItalic ? 4 : 8)});
     });
     FollowNeighbours(words, &CWord::isBold, 2);
     FollowNeighbours(words, &CWord::isItalic, 4);

@@ -31,9 +31,10 @@ struct CWordLooks {
     int32_t FindEnd(int32_t begin, int32_t limit) const;
 };
 
-/// Against the document's ordinary strokes. The page's scale belongs to the facts.
+/// Against the document's ordinary strokes, and sooner bold beside such letters in a row of a table. The page's scale
+/// belongs to the facts.
 CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagraphFacts& facts,
-                         const CLetterClasses& classes, int32_t letterClass, double scale);
+                         const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold);
 
 enum class ELevel : char { OnLine, Raised, Lowered };
 

@@ -95,10 +95,12 @@ inline int32_t CountWordsBehindGap(const CRecognizedText& text, int32_t begin, i
     return last != gaps.rend() ? static_cast<int32_t>(last - gaps.rbegin()) + 1 : 0;
 }
 
-/// That of a word's letters, as far as their script has slanted ones.
+/// That of a word's letters, as far as their script has slanted ones. No face leans as far as the strokes of "7" and
+/// "A" do, and a single letter says nothing.
 inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word) {
-    const bool canSlant = word.begin < word.end && text.text[static_cast<std::size_t>(word.begin)] < u'\u0590';
-    return canSlant ? word.look.slant : 0;
+    constexpr int32_t furthest = 16;
+    const bool canSlant = word.end - word.begin > 1 && text.text[static_cast<std::size_t>(word.begin)] < u'\u0590';
+    return canSlant && word.look.slant <= furthest ? word.look.slant : 0;
 }
 
 /// Gathers what some characters of a recognised text look like.

@@ -337,6 +337,24 @@ TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     EXPECT_EQ(Paragraph(1, 4).format.alignment, EAlignment::Left);
 }
 
+TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
+    Tests::CComposedPage& page = document->AddPage();
+    const auto add = [&](int number, VObj::CUnicodeStringView text, EAlignment alignment) {
+        page.AddBlock(number, text, {.alignment = alignment, .left = 72, .right = 523});
+    };
+    add(1, u"The Copper Fox", EAlignment::Center);
+    add(2, u"9 Hillcrest Avenue\nExeter", EAlignment::Right);
+    add(3, u"Dear Mrs Fox, we thank you for the long letter that came today.", EAlignment::Left);
+    add(4, u"Exeter, 30 June", EAlignment::Right);
+    page.AddBlock(5, u"Telephone", {.left = 300});
+    Run();
+    const EAlignment expected[] = {EAlignment::Center, EAlignment::Right, EAlignment::Left, EAlignment::Right,
+                                   EAlignment::Left};
+    for (int number = 1; number <= 5; ++number) {
+        EXPECT_EQ(Paragraph(1, number).format.alignment, expected[number - 1]) << number;
+    }
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();

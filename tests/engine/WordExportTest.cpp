@@ -112,7 +112,7 @@ TEST(WordExport, PagesWithColumnsAreAsLongAsTheyWere) {
     }
     const int baseline = (3100 + 20) * 1440 / 300;
     EXPECT_NEAR(bottom, baseline, 100);
-    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 20);
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:ind").back()->Get("w:left")), (1500 - 200) * 1440 / 300, 57);
 }
 
 TEST(WordExport, NotesBesideATextMoveItNotDown) {

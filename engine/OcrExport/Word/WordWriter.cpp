@@ -441,12 +441,21 @@ void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
     }
 }
 
+/// Whether a single line has enough of it for letters of any font.
+static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t room =
+        page.ToTwips(column.right - column.left) - FindIndent(page, paragraph, column.left, column.right);
+    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
+}
+
 /// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
 /// shorter, so that a page stays one.
 void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
                                  int32_t& bottom) {
     for (const CParagraph& paragraph : block.paragraphs) {
-        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+        AddColumnParagraph(page, HasRoomBehind(page, paragraph, column) ? paragraph : Condense(page, paragraph), column,
+                           bottom);
     }
     CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
@@ -531,6 +540,12 @@ static Kavari::CBlockColor FindLineColor(const CPage& page, const CBlock& table)
     return usual.Luminance() > darkest ? usual : Kavari::BlackColor;
 }
 
+/// To a whole millimetre: lines of a scan that begin below each other do so nearly. Texts get no less room.
+static int32_t RoundIndent(int32_t twips) {
+    constexpr int32_t millimetre = 57;
+    return twips / millimetre * millimetre;
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     using TextLayout::EAlignment;
@@ -557,8 +572,8 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     if (looks.alignment == EAlignment::Left) {
         const int32_t first = getStart(paragraph.lines.front().rect);
         const int32_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1].rect) : first;
-        looks.indent = std::max(others, 0);
-        looks.firstLineIndent = std::max(first - others, -looks.indent);
+        looks.indent = std::max(RoundIndent(others), 0);
+        looks.firstLineIndent = std::max(RoundIndent(first - others), -looks.indent);
         // Lines that end far from the edge do so in the middle of a text, too.
         looks.endIndent = looks.ground != Kavari::NoColor                  ? besideGround
                           : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
@@ -576,8 +591,8 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
-    const int32_t marker = getStart(line.rect);
-    const int32_t text = std::max(getStart(line.chars[textBegin].rect), marker + 1);
+    const int32_t marker = RoundIndent(getStart(line.rect));
+    const int32_t text = marker + std::max(RoundIndent(getStart(line.chars[textBegin].rect) - marker), 1);
     looks.indent = std::max(text, 1);
     AddItem(paragraph, std::move(looks), text - marker);
 }
