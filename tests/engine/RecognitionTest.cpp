@@ -565,8 +565,8 @@ TEST(Recognition, TellsTheWordIFromBars) {
     page.WriteBefore("The paper said mg/", 560, 750);
     page.Write("in blue", 590, 750);
     page.Fill({565, 719, 570, 750}, 0);
-    page.Write("Home    Clocks    Contact", 150, 800);
-    page.Fill({280, 766, 284, 810}, 0);
+    page.Write("Home    Clocks    Contact", 150, 850);
+    page.Fill({280, 816, 284, 860}, 0);
     CWork work(page);
     work.Analyze();
     work.Recognize();
