@@ -1,6 +1,7 @@
 #include "Synthesis/Formats.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace Synthesis {
 
@@ -128,7 +129,17 @@ double CPageFormats::FindSpaceBefore(std::size_t index, double lineSpacing) cons
 }
 
 VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VObj::CArray<std::size_t>& texts) const {
+    const CTextFacts& column = facts.TextOf(facts.paragraphs[texts.front()]);
+    const double end = column.left + column.width;
+    double left = end;
+    VObj::CArray<double> tolerances;
+    for (const std::size_t index : texts) {
+        left = std::min(left, facts.paragraphs[index].GetLeft());
+        tolerances.push_back(GetTolerance(facts.paragraphs[index]));
+    }
+    const double tolerance = TextLayout::MedianOf(std::move(tolerances));
     std::ptrdiff_t most = 1;
+    double leastSpread = 0;
     VObj::COptional<CSharedEdge> shared;
     for (const EAlignment edge : {EAlignment::Left, EAlignment::Center, EAlignment::Right}) {
         VObj::CArray<double> places;
@@ -136,11 +147,17 @@ VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VO
             places.push_back(GetEdge(facts.paragraphs[index], edge));
         }
         const double usual = TextLayout::MedianOf(places);
-        const double tolerance = GetTolerance(facts.paragraphs[texts.front()]);
+        // Texts at the right have no more room there than the longest has at the left.
+        const bool isInside = edge == EAlignment::Right && end - usual > left - column.left + 3 * tolerance;
         const std::ptrdiff_t count =
             std::ranges::count_if(places, [=](double place) { return std::abs(place - usual) < tolerance; });
-        if (count >= most) {
-            shared = count > most ? VObj::COptional(CSharedEdge{edge, usual}) : std::nullopt;
+        const double spread = std::accumulate(places.begin(), places.end(), 0.0,
+                                              [=](double sum, double place) { return sum + std::abs(place - usual); });
+        if (count >= most && !isInside) {
+            const bool isSure = count > most || spread < leastSpread - 0.5 * tolerance;
+            const bool isOther = isSure || spread < leastSpread + 0.5 * tolerance;
+            shared = isSure ? VObj::COptional(CSharedEdge{edge, usual}) : isOther ? std::nullopt : shared;
+            leastSpread = isSure ? spread : std::min(spread, leastSpread);
             most = count;
         }
     }

@@ -69,14 +69,12 @@ static bool IsFigure(VObj::CUnicodeStringView text) {
            text.find_first_not_of(u"0123456789.,%+- $\u20AC\u00A3\u00A0\n") == text.npos;
 }
 
-/// As totals and dishes do.
+/// As totals do. Without a sign it may be a version or a paragraph's number; those of dishes stand behind a gap.
 static bool EndsWithPrice(VObj::CUnicodeStringView text) {
     constexpr VObj::CUnicodeStringView signs = u"$\u20AC\u00A3";
     const VObj::CUnicodeStringView last = text.substr(text.find_last_of(u" \u00A0\n\t") + 1);
-    const bool isAmount = last.size() > 3 && last.find_first_not_of(u"0123456789.,") == last.npos &&
-                          last.find_last_of(u".,") == last.size() - 3;
     return last.size() < text.size() && !last.empty() &&
-           (isAmount || signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
+           (signs.find(last.front()) != signs.npos || signs.find(last.back()) != signs.npos);
 }
 
 /// "Chapter 1".

@@ -103,8 +103,9 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
 int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face) {
     const bool isBold = IsBold(letters);
     const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= 8;
+    constexpr int32_t fewLetters = 12;
     int32_t nearest = -1;
-    double least = 0.07;
+    double least = letters.count < fewLetters ? 0.12 : 0.07;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
         const double distance = std::abs(letters.GetSize(known.face) / known.size - 1);
