@@ -246,23 +246,48 @@ VObj::CRect WithLabels(const VObj::CRect& chart, const VObj::CArray<VObj::CRect>
 VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     constexpr int64_t mostLetters = 8;  // of a square inch; a text has ten times as many
     const int32_t resolution = page.resolution;
+    PIX* const binary = page.pix.binary.get();
+    VObj::CArray<VObj::CRect> drawings = shapes;
+    std::erase_if(drawings, [&](const VObj::CRect& shape) {
+        return Width(shape) < resolution / 2 || Height(shape) < resolution / 8 ||
+               GetBlackShare(Cut(binary, shape).get()) > 0.2f;
+    });
+    if (drawings.empty()) {
+        return {};
+    }
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return Height(letter) < resolution / 30 || std::max(Width(letter), Height(letter)) > resolution / 4;
+    });
+    const auto holdsText = [&](const VObj::CRect& place) {
+        const auto isInside = [&](const VObj::CRect& letter) { return place.IncludesRect(letter); };
+        return std::ranges::count_if(letters, isInside) * resolution * resolution >= mostLetters * Area(place);
+    };
     VObj::CArray<VObj::CRect> charts;
-    for (const VObj::CRect& shape : shapes) {
-        if (Width(shape) < resolution || Height(shape) < resolution / 4) {
+    VObj::CArray<VObj::CRect> curves;
+    for (const VObj::CRect& drawing : drawings) {
+        if (holdsText(drawing)) {
             continue;
         }
-        VObj::CArray<VObj::CRect> letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) {
-            return Height(letter) < resolution / 30 || std::max(Width(letter), Height(letter)) > resolution / 4;
-        });
-        const auto isInside = [&](const VObj::CRect& letter) { return shape.IncludesRect(letter); };
-        if (std::ranges::count_if(letters, isInside) * resolution * resolution >= mostLetters * Area(shape)) {
+        if (std::min(Width(drawing), Height(drawing) * 3 / 2) >= resolution &&
+            HasCurveBetweenAxes(Cut(binary, drawing).get(), resolution)) {
+            charts.push_back(WithLabels(drawing, letters, resolution));
             continue;
         }
-        if (HasCurveBetweenAxes(Cut(page.pix.binary.get(), shape).get(), resolution)) {
-            charts.push_back(WithLabels(shape, letters, resolution));
-        } else if (const VObj::CRect chart = FindAroundCurve(page.pix.binary.get(), shape, letters, resolution);
-                   !chart.IsEmpty()) {
+        const int32_t gap = resolution / 40;  // where a pale line goes through it
+        const auto part = std::ranges::find_if(
+            curves, [&](const VObj::CRect& curve) { return !Common(Widened(curve, gap, gap), drawing).IsEmpty(); });
+        if (part != curves.end()) {
+            *part = Joined(*part, drawing);
+        } else {
+            curves.push_back(drawing);
+        }
+    }
+    for (const VObj::CRect& curve : curves) {
+        const VObj::CRect chart = Width(curve) > resolution && !holdsText(curve)
+                                      ? FindAroundCurve(binary, curve, letters, resolution)
+                                      : VObj::CRect();
+        if (!chart.IsEmpty()) {
             charts.push_back(chart);
         }
     }
