@@ -44,6 +44,21 @@ void Erase(PIX* page, PIX* binary, const VObj::CRect& shape) {
     pixPaintThroughMask(page, strokes.get(), shape.left - edge, shape.top - edge, 255);
 }
 
+/// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
+bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
+    const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
+    const VObj::CRect page = BoundsOf(binary);
+    const VObj::CRect inside = Widened(page, -resolution * 3 / 4, -resolution * 3 / 4);
+    if (larger > resolution * 2 / 5 || larger * 4 > smaller * 5 || !Common(inside, place).IsEmpty()) {
+        return false;
+    }
+    const CPix spot = Cut(binary, place);
+    const int32_t corner = smaller / 10;
+    const CPix edge = Cut(spot.get(), {0, 0, corner, corner});
+    const CPix middle = Cut(spot.get(), Widened(BoundsOf(spot.get()), -smaller / 4, -smaller / 4));
+    return middle && GetBlackShare(middle.get()) > 0.95f && (!edge || GetBlackShare(edge.get()) < 0.5f);
+}
+
 /// A long text is none of the things that look like letters.
 bool IsShort(const CFoundBlock& text) {
     constexpr std::size_t few = 4;
@@ -423,7 +438,8 @@ bool CLayoutFinder::HasOnlyPrices(const CTableGrid& grid) const {
 void CLayoutFinder::AddPicture(const VObj::CRect& place, bool isOnSolid) {
     const bool isWanted = !params.page.suppressPictures && !IsForTextsOnly() &&
                           std::min(Width(place), Height(place)) > straight.resolution / 8;
-    if (!isOnSolid && isWanted && !filePictures) {
+    if (!isOnSolid && isWanted && !filePictures &&
+        !IsPunchHole(straight.pix.binary.get(), place, straight.resolution)) {
         blocks.push_back(maker.MakePicture(place));
     }
 }
