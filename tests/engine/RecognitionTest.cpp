@@ -460,6 +460,35 @@ TEST(Recognition, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+TEST(Recognition, KeepsTheMarksOfListsInTheirLines) {
+    const char* const items[] = {"Close the windows", "Stop the clock", "Carry the box out", "Lock the door"};
+    Tests::CDrawnPage page({1800, 1300});
+    page.Write("Whoever leaves the village last in the evening does all this and signs:", 150, 200);
+    VObj::CString list;
+    VObj::CString other;
+    for (int i = 0; i < 4; ++i) {
+        const VObj::CString mark = std::to_string(i + 1) + ".";
+        page.Write(mark, 200, 300 + 80 * i);
+        page.Write(items[i], 280, 300 + 80 * i);
+        for (const int x : {200, 950}) {  // and two lists beside each other
+            page.Write(mark, x, 800 + 80 * i);
+            page.Write(items[x == 200 ? i : 3 - i], x + 80, 800 + 80 * i);
+        }
+        list += "\n" + mark + " " + items[i];
+        other += "\n" + mark + " " + items[3 - i];
+    }
+    page.Write("The children learned to read the time from the shadow of the tower.", 150, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CString text = work.GetText();
+    for (VObj::CString* const each : {&text, &list, &other}) {
+        std::erase(*each, '.');  // not all are read in this font
+    }
+    EXPECT_THAT(text, testing::HasSubstr("signs:" + list + "\n"));
+    EXPECT_THAT(text, testing::EndsWith(list + other));
+}
+
 TEST(Recognition, ReadsLinesBesideLargeInitials) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 215, 240, 232}, 0);  // a T over two lines

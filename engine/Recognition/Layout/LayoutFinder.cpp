@@ -4,6 +4,8 @@
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/SeenTables.h"
+#include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/WrittenTables.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -157,6 +159,10 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         }
     }
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
+    std::erase_if(marks, [&](const CListMark& mark) {
+        return std::ranges::any_of(solids,
+                                   [&](const CSolid& solid) { return !Common(solid.place, mark.rect).IsEmpty(); });
+    });
 }
 
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
@@ -213,13 +219,19 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight)) {
         candidates.push_back({picture, CSolid::EKind::Picture});
     }
-    if (CanHaveTables() && !filePictures) {
+    if (!filePictures) {
         VObj::CArray<VObj::CRect> letters = shapes;
         std::erase_if(letters, [&](const VObj::CRect& letter) {
             return std::ranges::any_of(candidates,
                                        [&](const CSolid& solid) { return CoversMost(solid.place, letter); });
         });
-        for (CTableGrid& grid : FindSeenTables(letters, straight.resolution)) {
+        CPieces lines = JoinWords(FindSeenWords(letters, straight.resolution));
+        marks = TakeListMarks(lines, letters);
+        for (const VObj::CRect& list : FindListsBeside(marks, lines)) {
+            candidates.push_back({list, CSolid::EKind::List});
+        }
+        for (CTableGrid& grid :
+             CanHaveTables() ? FindSeenTables(lines, straight.resolution) : VObj::CArray<CTableGrid>()) {
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
@@ -240,6 +252,9 @@ CPix CLayoutFinder::Cover(const Image::IRegion* part, const CFileText* file) con
     }
     for (const VObj::CRect& word : words) {
         Fill(covered.get(), Widened(word, 2, 2), PIX_SET);
+    }
+    for (const CListMark& mark : marks) {
+        Fill(covered.get(), Widened(mark.rect, 2, 2), PIX_SET);
     }
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble) {
@@ -269,6 +284,25 @@ void CLayoutFinder::FindBlocks(const VObj::CRect& searched, const Image::IRegion
     pixels.isHorizontal = params.page.mixedDirections == Lorvane::TMixedDirections::CjkHorizontal;
     found.paramsId = recognizer.GetParamsId(params.recognizer);
     found.blocks = recognizer.FindBlocks(pixels, searched, found.paramsId);
+    JoinMarks();
+}
+
+/// Gives the marks of lists back to their lines.
+void CLayoutFinder::JoinMarks() {
+    for (const CListMark& mark : marks) {
+        for (std::size_t i = 0; i < found.blocks->blocks.size(); ++i) {
+            CFoundBlock& block = found.blocks->blocks[i];
+            const auto line = std::ranges::find_if(block.lines, [&](const VObj::CRect& each) {
+                return CoversMost(mark.text, each) || CoversMost(each, mark.text);
+            });
+            if (line != block.lines.end()) {
+                *line = Joined(*line, mark.rect);
+                block.rect = Joined(block.rect, mark.rect);
+                marked.insert(i);
+                break;
+            }
+        }
+    }
 }
 
 /// In photos there seem to be letters too, but hardly any word.
@@ -453,6 +487,8 @@ void CLayoutFinder::AddSolids(const std::function<bool(const CSolid&)>& isNext) 
         solid.isDone = true;
         if (solid.kind == CSolid::EKind::Table) {
             blocks.push_back(maker.MakeTable(solid.table));
+        } else if (solid.kind == CSolid::EKind::List) {
+            blocks.push_back(maker.MakeText({solid.place}));
         } else if (solid.kind == CSolid::EKind::Checkmark) {
             blocks.push_back(maker.MakeCheckmark(solid.place));
         } else if (solid.kind != CSolid::EKind::Excluded && !params.page.suppressPictures) {
@@ -468,7 +504,7 @@ void CLayoutFinder::AddText(std::size_t index) {
     });
     VObj::CArray<VObj::CRect> widened =
         block.kind == CFoundBlock::EKind::Text ? WidenLines(block) : VObj::CArray<VObj::CRect>();
-    if (widened.empty() && rows && rows->IsChanged(index)) {
+    if (widened.empty() && (marked.contains(index) || (rows && rows->IsChanged(index)))) {
         widened = block.lines;
     }
     const VObj::CPtr<ITextBlock> text =

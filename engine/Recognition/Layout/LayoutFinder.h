@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Layout/BlockMaker.h"
+#include "Recognition/Layout/ListMarks.h"
 #include "Recognition/Layout/TextRows.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Report.h"
@@ -22,7 +23,7 @@ public:
 private:
     /// What is found before the texts and covered while these are looked for.
     struct CSolid {
-        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark };
+        enum class EKind { Excluded, Table, List, Picture, Scribble, Checkmark };
 
         VObj::CRect place;
         EKind kind = EKind::Picture;
@@ -42,6 +43,9 @@ private:
     VObj::CArray<CSolid> solids;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
+    VObj::CArray<CListMark> marks;
+    /// The blocks whose lines have got marks.
+    std::set<std::size_t> marked;
     /// Letters on the page that are in none of the blocks.
     VObj::CArray<VObj::CRect> lostLetters;
     std::optional<CTextRows> rows;
@@ -58,6 +62,7 @@ private:
     VObj::CArray<CSolid> FindTablesAndPictures();
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;
     void FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file);
+    void JoinMarks();
     bool IsPhoto() const;
     void FindTablesOfTexts();
     void FindLostLetters(const VObj::CRect& part);

@@ -1,6 +1,5 @@
 #include "Recognition/Layout/SeenTables.h"
 
-#include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
@@ -152,8 +151,7 @@ bool IsSure(const CTableGrid& grid, const CPieces& parts) {
 
 }  // namespace
 
-VObj::CArray<CTableGrid> FindSeenTables(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
-    const CPieces parts = JoinWords(FindSeenWords(shapes, resolution));
+VObj::CArray<CTableGrid> FindSeenTables(const CPieces& parts, int32_t resolution) {
     VObj::CArray<CTableGrid> tables;
     for (VObj::CArray<CPieces>& lines : FindGroups(parts)) {
         const CWrittenRows rows = MakeRows(std::move(lines));
