@@ -571,6 +571,7 @@ TEST(Recognition, KeepsTheHeadsOfColumnsWithFigures) {
         }
     }
     CWork work(page);
+    work.params.page.suppressTables = true;
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
@@ -1373,7 +1374,7 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
 }
 
 TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
-    Tests::CDrawnPage page({1500, 1500});
+    Tests::CDrawnPage page({1500, 1900});
     page.Write("Baker and Son\n14 Quay Street", 150, 150);
     page.Write("Bill for March\nNumber 318", 1000, 150);
     const char* const rows[][3] = {{"Article", "Pieces", "Price"},
@@ -1393,6 +1394,9 @@ TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
     }
     page.Fill({150, 720, 1300, 723}, 0);
     page.Write("Nobody in the village knew how to mend it", 150, 1350);
+    page.Write("Baker and Son\nQuay Street\nHarbour", 150, 1650);  // as at the foot of a letter
+    page.Write("Telephone\nEleven\nat noon", 600, 1650);
+    page.Write("Village bank\nSeven\nMonday", 1050, 1650);
     CWork work(page);
     work.Analyze();
     work.Recognize();
@@ -1400,6 +1404,8 @@ TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
                 testing::HasSubstr("Your letter|Our number|Telephone / Monday|Seven|Eleven; Article|Pieces|Price / "
                                    "Basket of willow with a green lid|12|118.50 / "
                                    "Rope|3|7.25 / Lamp, small|10|46.00 / |Total|171.75; Nobody"));
+    EXPECT_THAT(Describe(work), testing::EndsWith("Baker and Son|Telephone|Village bank / Quay Street|Eleven|Seven / "
+                                                  "Harbour|at noon|Monday"));
 }
 
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {

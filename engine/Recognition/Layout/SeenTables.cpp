@@ -121,19 +121,23 @@ bool AreNumbers(const CPieces& cells) {
            countAlike(&VObj::CRect::left) < countAlike(&VObj::CRect::right);
 }
 
-/// Whether a column has a label above its value, as the references of a letter.
-bool IsLabelled(const CPieces& cells) {
-    constexpr int32_t longest = 25;
-    return cells.size() == 2 && std::abs(cells[0].rect.left - cells[1].rect.left) < 0.25 * cells[0].size &&
-           std::ranges::all_of(cells, [](const CPiece& cell) { return cell.letterCount <= longest; });
+/// Whether a column has only a few short lines, as the references of a letter with their labels, or the parts of its
+/// foot.
+bool IsShort(const CPieces& cells) {
+    constexpr int32_t longest = 30;
+    constexpr std::size_t mostLines = 5;
+    return cells.size() > 1 && cells.size() <= mostLines && std::ranges::all_of(cells, [&](const CPiece& cell) {
+               return cell.letterCount <= longest &&
+                      std::abs(cell.rect.left - cells.front().rect.left) < 0.25 * cell.size;
+           });
 }
 
-/// Texts side by side are no table, nor are specks beside a text: there is a column of numbers, or two rows that give
-/// values to labels, and no column without words.
+/// Texts side by side are no table, nor are specks beside a text: there is a column of numbers, or there are only a
+/// few short lines, and no column without words.
 bool IsSure(const CTableGrid& grid, const CPieces& parts) {
     constexpr std::size_t fewestColumns = 3;
     bool hasNumbers = false;
-    bool areLabelled = true;
+    bool areShort = true;
     for (std::size_t column = 0; column + 1 < grid.columns.size(); ++column) {
         CPieces cells = parts;
         std::erase_if(cells, [&](const CPiece& part) {
@@ -144,9 +148,9 @@ bool IsSure(const CTableGrid& grid, const CPieces& parts) {
             return false;
         }
         hasNumbers = hasNumbers || (column > 0 && AreNumbers(cells));
-        areLabelled = areLabelled && IsLabelled(cells);
+        areShort = areShort && IsShort(cells);
     }
-    return (hasNumbers || areLabelled) && grid.columns.size() > fewestColumns;
+    return (hasNumbers || areShort) && grid.columns.size() > fewestColumns;
 }
 
 }  // namespace
