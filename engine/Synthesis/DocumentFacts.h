@@ -37,6 +37,11 @@ struct CLetterFacts {
     /// 0 where nobody has measured it.
     double weight = 0;
     int32_t slant = 0;
+    /// How much larger they seem than they were set.
+    double excess = 0;
+    /// How wide their longer words are, and would be in letters of one point, with serifs and without.
+    double wordWidth = 0;
+    std::array<double, 2> unitWidths{};
     VObj::COptional<EFace> face;
     /// How many letters say so.
     int32_t tellingCount = 0;
@@ -47,7 +52,9 @@ struct CLetterFacts {
     bool isItalicInFile = false;
     EScript script = EScript::European;
 
-    double GetSize(EFace ofFace) const { return fileSize != 0 ? fileSize : heights.GetSize(ofFace); }
+    double GetSize(EFace ofFace) const {
+        return fileSize != 0 ? fileSize : std::max(heights.GetSize(ofFace) - excess, 0.0);
+    }
     double GetSize() const { return GetSize(face.value_or(EFace::Serif)); }
 };
 

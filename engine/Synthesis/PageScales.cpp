@@ -33,6 +33,7 @@ void Stretch(CParagraphFacts& paragraph, double factor) {
     }
     TextLayout::CLetterHeights& heights = paragraph.letters.heights;
     heights = {heights.small * factor, heights.tall * factor, heights.step * factor};
+    paragraph.letters.wordWidth *= factor;
 }
 
 }  // namespace
@@ -59,6 +60,32 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
                 text.width *= factor;
             }
             Stretch(facts.paragraphs[i], factor);
+        }
+    }
+}
+
+void CorrectSizes(CDocumentFacts& facts) {
+    constexpr double enough = 50;  // some lines
+    constexpr double usualExcess = 0.07;
+    for (const CPageFacts& page : facts.pages) {
+        double widths = 0;
+        double expected = 0;
+        double units = 0;
+        for (const CParagraphFacts& paragraph : facts.Of(page)) {
+            const CLetterFacts& letters = paragraph.letters;
+            if (paragraph.lines.size() > 1 && letters.face && *letters.face != EFace::Monospaced &&
+                facts.TextOf(paragraph).place != ETextPlace::Turned) {
+                const double own = letters.unitWidths[*letters.face == EFace::Serif ? 0 : 1];
+                widths += letters.wordWidth;
+                expected += own * letters.GetSize(*letters.face);
+                units += own;
+            }
+        }
+        // Letters of a wider or much narrower font say nothing.
+        if (units > enough && widths < expected && expected - widths < usualExcess * expected) {
+            for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+                facts.paragraphs[i].letters.excess = (expected - widths) / units;
+            }
         }
     }
 }

@@ -8,4 +8,7 @@ namespace Synthesis {
 /// the given ones, in points; 0 for none.
 void GuessScales(CDocumentFacts& facts, double usualSize);
 
+/// Scans make all letters of a page higher by the same. How wide its texts are tells by how much.
+void CorrectSizes(CDocumentFacts& facts);
+
 }  // namespace Synthesis

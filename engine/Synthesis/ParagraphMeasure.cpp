@@ -1,5 +1,7 @@
 #include "Synthesis/ParagraphMeasure.h"
 
+#include "Synthesis/WordLooks.h"
+
 #include <TextLayout/Letters.h>
 
 namespace Synthesis {
@@ -46,6 +48,33 @@ void TakeFileFont(const CParagraph& paragraph, CLetterFacts& letters) {
         letters.isItalicInFile = isItalic;
         letters.face = face;
     }
+}
+
+/// Words of small letters, which differ least between fonts.
+void AddWordWidths(const CParagraph& paragraph, double scale, CLetterFacts& letters) {
+    constexpr int32_t longWord = 5;
+    // From "a" to "z", in thousandths of the size.
+    constexpr std::array<int32_t, 26> serif{444, 500, 444, 500, 444, 333, 500, 500, 278, 278, 500, 278, 778,
+                                            500, 500, 500, 500, 333, 389, 278, 500, 500, 722, 500, 500, 444};
+    constexpr std::array<int32_t, 26> sans{556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833,
+                                           556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500};
+    ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t, int32_t) {
+        const auto begin = static_cast<std::size_t>(word.begin);
+        const auto end = static_cast<std::size_t>(word.end);
+        const VObj::CUnicodeStringView own = VObj::CUnicodeStringView(text.text).substr(begin, end - begin);
+        if (word.end - word.begin < longWord ||
+            !std::ranges::all_of(own, [](char16_t unit) { return unit >= u'a' && unit <= u'z'; })) {
+            return;
+        }
+        letters.wordWidth += scale * (text.chars[end - 1].rect.right - text.chars[begin].rect.left);
+        // The outer letters don't fill their room.
+        letters.unitWidths[0] -= 0.04;
+        letters.unitWidths[1] -= 0.1;
+        for (const char16_t unit : own) {
+            letters.unitWidths[0] += serif[static_cast<std::size_t>(unit - u'a')] / 1000.0;
+            letters.unitWidths[1] += sans[static_cast<std::size_t>(unit - u'a')] / 1000.0;
+        }
+    });
 }
 
 }  // namespace
@@ -104,6 +133,8 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     letters.script = FindScript(text, FindLanguage(paragraph));
     if (hasFileFonts) {
         TakeFileFont(paragraph, letters);
+    } else {
+        AddWordWidths(paragraph, scale, letters);
     }
     facts.beginning = text.substr(0, keptLength);
     facts.ending = {text.size() > 1 ? text[text.size() - 2] : u'\0', text.back()};

@@ -68,6 +68,7 @@ public:
         const bool beginsAnew = pages.size() == document.GetAllPageIds().size();
         CKnownDocument known = beginsAnew ? CKnownDocument() : FindKnown(*data);
         GuessScales(facts, known.classes.empty() ? 0 : known.classes.front().size);
+        CorrectSizes(facts);
         const CDocumentPlan plan(facts, params, std::move(known), *data->GetStyles());
         if (plan.GetClasses().IsEmpty()) {  // there are no letters to be set in anything
             ForEachPage([this](std::size_t i, IPageData&) { document.WriteBackPage(pages[i]); });

@@ -20,6 +20,8 @@ struct CSetting {
     double right = 520;
     TextLayout::CWordColors colors = {};
     bool hasSerifs = true;
+    /// Of the letters, against usual ones.
+    double width = 1;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -94,7 +96,7 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
     constexpr VObj::CUnicodeStringView marks = u"*_^~";
     double width = 0;
     for (const char16_t letter : line) {
-        width += marks.find(letter) == marks.npos ? WidthOf(letter) * setting.size : 0;
+        width += marks.find(letter) == marks.npos ? WidthOf(letter) * setting.width * setting.size : 0;
     }
     const double room = setting.right - setting.left - width;
     const auto blanks = std::max<std::ptrdiff_t>(std::ranges::count(line, u' '), 1);
@@ -121,7 +123,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             recognized.AddWord(u"English");
         }
         isInWord = letter != u' ';
-        const double advance = WidthOf(letter) * setting.size + (isStretched && !isInWord ? room / double(blanks) : 0);
+        const double advance =
+            WidthOf(letter) * setting.width * setting.size + (isStretched && !isInWord ? room / double(blanks) : 0);
         if (isInWord) {
             constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxz";
             constexpr VObj::CUnicodeStringView low = u"gjpqy,;";

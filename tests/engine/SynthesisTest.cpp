@@ -357,6 +357,21 @@ TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
     }
 }
 
+TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
+    const auto sizeOf = [&](double width) {
+        document->pages.clear();
+        Tests::CComposedPage& page = document->AddPage();
+        for (int block = 1; block <= 4; ++block) {
+            page.AddBlock(block, Body, {.width = width});
+        }
+        Run();
+        return Paragraph(1, 1).params.At(0).size;
+    };
+    EXPECT_EQ(sizeOf(1), 220);
+    EXPECT_EQ(sizeOf(0.92), 210);
+    EXPECT_EQ(sizeOf(0.7), 220);  // another font
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();
