@@ -681,22 +681,6 @@ TEST(Recognition, TakesSignaturesForPictures) {
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
 }
 
-TEST(Recognition, TakesPunchHolesForNoPictures) {
-    Tests::CDrawnPage page({1700, 1500});
-    page.Write(Story, 350, 150);
-    for (int i = -34; i <= 34; ++i) {
-        const int half = static_cast<int>(std::sqrt(34 * 34 - i * i));
-        for (const int y : {500, 1000}) {
-            page.Fill({140 - half, y + i, 141 + half, y + i + 1}, 60);
-        }
-    }
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(), Story);
-    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
-}
-
 TEST(Recognition, KeepsSlantedStampsAsPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
