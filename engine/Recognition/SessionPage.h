@@ -18,7 +18,7 @@ public:
     const ImageDocument::IImageDocument& GetDocument() const { return *document; }
     Ocr::IRecognizerSession& GetRecognizer() const { return *recognizer; }
     const CCleanPage& GetClean();
-    /// Places of the document's picture with ink that is not that of the print, and may be stamps or written by hand.
+    /// Places of the document's picture with coloured ink, which may be stamps or written by hand.
     const VObj::CArray<VObj::CRect>& GetMarks() {
         GetClean();
         return marks;

@@ -687,7 +687,7 @@ TEST(Recognition, KeepsSlantedStampsAsPictures) {
     const auto stamp = [&](int across, int down) {  // rises to the right
         const int x = 800 + across;
         const int y = 800 + down - across / 3;
-        page.Fill({x, y, x + 9, y + 9}, 130);
+        page.Fill({x, y, x + 9, y + 9}, 0);
     };
     for (int i = 0; i < 400; ++i) {
         stamp(i, 0);
@@ -699,6 +699,7 @@ TEST(Recognition, KeepsSlantedStampsAsPictures) {
             stamp(x, i);
         }
     }
+    page.Color({700, 600, 1300, 980}, Kavari::CBlockColor::FromChannels(200, 40, 50));
     CWork work(page);
     work.Analyze();
     work.Recognize();

@@ -134,6 +134,7 @@ struct CInks {
     int32_t print = 0;  // the level of black letters
     /// Lines of ink that is lighter than print, or coloured.
     CPix strokes;
+    CPix colored;
     CPix letters;
 };
 
@@ -160,7 +161,8 @@ CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t r
     CPix strokes = Checked(pixSubtract(nullptr, inks.letters.get(), black.get()));
     pixOpenBrick(strokes.get(), strokes.get(), 3, 3);
     if (colors != nullptr) {
-        pixOr(strokes.get(), strokes.get(), FindColoredInk(*colors, inks.step).get());
+        inks.colored = FindColoredInk(*colors, inks.step);
+        pixOr(strokes.get(), strokes.get(), inks.colored.get());
     }
     const int32_t thickest = std::max(inks.inch / 8, 3);
     const CPix grounds = Checked(pixOpenBrick(nullptr, strokes.get(), thickest, thickest));
@@ -269,7 +271,7 @@ CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels
         if (LiesOverLetters(inks, mark)) {
             cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
             TakeOff(cleaned.pix.get(), page, inks, mark);
-        } else {
+        } else if (inks.colored && CountBlack(inks.colored.get(), mark) * 2 > CountBlack(inks.strokes.get(), mark)) {
             cleaned.others.push_back(Enlarged(mark, inks.step));
         }
     }

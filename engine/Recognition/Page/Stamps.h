@@ -8,7 +8,7 @@ struct CUnstampedPage {
     /// The grey form of a page without the stamps, signatures and notes that lie over black letters, which nobody could
     /// read otherwise. Null when there are none.
     CPix pix;
-    /// What else is there in ink that is coloured or lighter than the print. It may be printed, too.
+    /// What else is there in coloured ink. It may be printed, too.
     VObj::CArray<VObj::CRect> others;
 };
 
