@@ -93,6 +93,13 @@ public:
         return true;
     }
     std::size_t CountLines() const { return lines.size(); }
+    std::size_t CountLetters() const {
+        std::size_t count = 0;
+        for (const CLetterLine& line : lines) {
+            count += line.size();
+        }
+        return count;
+    }
     const CLineCurves& GetCurves() const { return curves; }
     /// By how much letters are off their line in the end, usually.
     double MeasureRest() const {
@@ -220,6 +227,7 @@ uint32_t ReadBetween(const CPixels& source, int32_t x, double y) {
 VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     constexpr std::size_t leastLines = 4;
     constexpr std::size_t fewestLetters = 5;
+    constexpr std::size_t usualLetters = 8;
     constexpr int32_t leastSize = 50;  // of a page with so many lines
     const VObj::CSize size = GetSize(pix);
     if (std::min(size.width, size.height) < leastSize) {
@@ -234,8 +242,10 @@ VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
         return std::nullopt;
     }
     CCurveFit fit(std::move(lines), GetSize(ink.get()), height);
+    // Letters stand on their line, and what seems to be letters in a picture is only near one. Names on a map are
+    // short, and each runs its own way.
     if (!fit.Run() || fit.CountLines() < leastLines || fit.MeasureChange() < 0.1 * height ||
-        fit.MeasureRest() > 0.15 * height) {
+        fit.MeasureRest() > 0.07 * height || fit.CountLetters() < fit.CountLines() * usualLetters) {
         return std::nullopt;
     }
     CLineCurves curves = fit.GetCurves();

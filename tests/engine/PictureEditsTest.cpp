@@ -13,6 +13,7 @@
 
 #include <cmath>
 #include <functional>
+#include <random>
 
 /// Pages are drawn, spoiled as cameras, scanners and people do it, and mended. What counts is the picture in the end.
 namespace ImageDocument {
@@ -272,6 +273,31 @@ TEST(PictureEdits, BentLinesBecomeStraightAndTellWhereTheyWere) {
     EXPECT_GT(GetPixel(*loaded->GetImage(), place.x, place.y + 20), 200U);
     const VObj::CPoint back = converter->ToSource(place);
     EXPECT_LE(std::abs(back.x - bent.x) + std::abs(back.y - bent.y), 1);
+}
+
+TEST(PictureEdits, PicturesAndMapsAreNotBent) {
+    constexpr int32_t size = 1200;
+    std::mt19937 random(1);
+    CDrawnPage grain({2 * size, 2 * size});
+    for (int32_t y = 0; y < 2 * size; ++y) {
+        for (int32_t x = 0; x < 2 * size; ++x) {
+            grain.Fill({x, y, x + 1, y + 1}, static_cast<uint8_t>(random() % 256));
+        }
+    }
+    CDrawnPage map({size, size});
+    for (int32_t i = 0; i < 30; ++i) {  // names that run along roads
+        const int32_t x = 50 + i % 3 * 400 + static_cast<int32_t>(random() % 100);
+        const int32_t y = 60 + i / 3 * 110 + static_cast<int32_t>(random() % 50);
+        const int32_t step = i % 3 * 3 - 3;
+        for (int32_t letter = 0; letter < 6; ++letter) {
+            map.Write("n", x + letter * 30, y + letter * step);
+        }
+    }
+    for (const CDrawnPage* const picture : {&grain, &map}) {
+        SCOPED_TRACE(picture == &map ? "a map" : "grain");
+        const CDocumentPtr document = picture->MakeDocument();
+        EXPECT_EQ(Editor()->StraightenLines(document, Kavari::BlackColor), document);
+    }
 }
 
 TEST(PictureEdits, StampsComeOffAndTheirPrintStays) {
