@@ -103,8 +103,7 @@ VObj::CArray<CListMark> TakeListMarks(CPieces& lines, const VObj::CArray<VObj::C
         }
     }
     std::erase_if(lines, [&](const CPiece& line) {
-        return std::ranges::any_of(
-            marks, [&](const CListMark& mark) { return Area(Common(mark.rect, line.rect)) * 2 > Area(mark.rect); });
+        return std::ranges::any_of(marks, [&](const CListMark& mark) { return CoversMost(line.rect, mark.rect); });
     });
     return marks;
 }

@@ -465,9 +465,8 @@ VObj::CArray<CTableGrid> TakeWrittenTables(CPieces& pieces, bool isRightToLeft) 
         });
     });
     std::erase_if(pieces, [&](const CPiece& piece) {  // lines below each other may touch
-        return std::ranges::any_of(tables, [&](const CTableGrid& grid) {
-            return Area(Common(piece.rect, grid.GetRect())) * 2 > Area(piece.rect);
-        });
+        return std::ranges::any_of(tables,
+                                   [&](const CTableGrid& grid) { return CoversMost(grid.GetRect(), piece.rect); });
     });
     return tables;
 }

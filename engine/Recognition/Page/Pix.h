@@ -68,6 +68,11 @@ inline int64_t Area(const VObj::CRect& rect) {
     return rect.IsEmpty() ? 0 : int64_t{Width(rect)} * Height(rect);
 }
 
+/// More than half of it.
+inline bool CoversMost(const VObj::CRect& cover, const VObj::CRect& rect) {
+    return Area(Common(cover, rect)) * 2 > Area(rect);
+}
+
 /// A part of the picture; null when the rectangle does not meet it.
 inline CPix Cut(PIX* pix, const VObj::CRect& rect) {
     const VObj::CRect inside = Common(rect, BoundsOf(pix));
