@@ -687,7 +687,7 @@ TEST(Recognition, KeepsSlantedStampsAsPictures) {
     const auto stamp = [&](int across, int down) {  // rises to the right
         const int x = 800 + across;
         const int y = 800 + down - across / 3;
-        page.Fill({x, y, x + 9, y + 9}, 0);
+        page.Fill({x, y, x + 9, y + 9}, 90);
     };
     for (int i = 0; i < 400; ++i) {
         stamp(i, 0);
