@@ -592,7 +592,7 @@ TEST(Recognition, TellsTheWordIFromBars) {
     page.Write(Story, 150, 150);
     page.Write("Where do    ring at night?", 150, 700);
     page.Fill({357, 669, 362, 700}, 0);
-    page.WriteBefore("The paper said mg/", 560, 750);
+    page.WriteBefore("TCP/IP is no mg/", 560, 750);
     page.Write("in blue", 590, 750);
     page.Fill({565, 719, 570, 750}, 0);
     page.Write("Home    Clocks    Contact", 150, 850);
@@ -603,6 +603,7 @@ TEST(Recognition, TellsTheWordIFromBars) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Where do I ring at night?"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("Home | Clocks"));
     EXPECT_THAT(work.GetText(), testing::HasSubstr("mg/l in"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("TCP/IP"));
 }
 
 TEST(Recognition, ReadsWhereLeadersLead) {

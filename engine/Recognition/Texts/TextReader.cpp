@@ -332,16 +332,18 @@ void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterH
     }
 }
 
-/// An "I" without serifs is taken for a bar, and so is an "l", or for the other one, as in "mmol/l". But bars reach far
-/// below the line.
+/// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line. An "l" that stands
+/// alone behind a stroke, as in "mmol/l", is taken for an "I".
 void CTextReader::RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline) {
     char16_t last = 0;
-    for (CLetter& letter : letters) {
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        CLetter& letter = letters[i];
         const VObj::CRect& rect = letter.found.rect;
+        const bool isLast = i + 1 == letters.size() || TextLayout::IsMark(letters[i + 1].text[0]);
         if (letter.text == u"|" && (rect.bottom - baseline) * 8 < rect.bottom - rect.top) {
             letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
         }
-        if (letter.text == u"I" && last == u'/') {
+        if (letter.text == u"I" && last == u'/' && isLast) {
             letter.text = u"l";
         }
         last = letter.text.back();
