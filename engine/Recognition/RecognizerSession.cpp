@@ -315,9 +315,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
             VObj::GenerateCheck(VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE, language.name);
         }
         add(*model, language.name);
-        reading.hasSquareLetters |= scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Japanese) ||
-                                    scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Chinese) ||
-                                    scripts[i] == static_cast<int32_t>(Kavari::TTextGraphicsType::Korean);
+        reading.hasSquareLetters |= DocumentProcessing::HasSquareLetters(scripts[i]);
     }
     if (reading.languages.empty()) {
         VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_LANGUAGE);

@@ -4,6 +4,13 @@
 
 namespace DocumentProcessing {
 
+/// Whether a script's letters fill squares, and may run downwards.
+constexpr bool HasSquareLetters(int32_t script) {
+    using enum Kavari::TTextGraphicsType;
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Japanese || type == Chinese || type == Korean;
+}
+
 /// "DocumentProcessing.LanguageServices": what follows from the languages that a text is read in. Scripts are numbered
 /// from 0, Latin, to 14, any of them; -1 is unknown.
 class ILanguageServices : public virtual VObj::IObject {

@@ -159,9 +159,7 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
     const CPix strip = isAcross ? CPix(pixClone(part.get())) : Checked(pixRotateOrth(part.get(), 1));
     const l_int32 width = pixGetWidth(strip.get());
     const l_int32 step = width / 100 + 1;  // that many places tell enough
-    const auto levelAt = [&](l_int32 x, l_int32 y) {
-        return GET_DATA_BYTE(pixGetData(strip.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(strip.get()), x);
-    };
+    const auto levelAt = [&](l_int32 x, l_int32 y) { return GET_DATA_BYTE(GetRow(strip.get(), y), x); };
     for (l_int32 y = beside; y + beside < pixGetHeight(strip.get()); ++y) {
         l_int32 count = 0;
         for (l_int32 x = 0; x < width; x += step) {

@@ -73,14 +73,10 @@ int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
 }
 
 bool CPlaceReader::CanRunDownwards() const {
-    using enum Kavari::TTextGraphicsType;
     const VObj::CArray<int32_t> scripts =
         VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
             ->GetTextGraphicsTypes(params);
-    return std::ranges::any_of(scripts, [](int32_t script) {
-        const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-        return type == Japanese || type == Chinese || type == Korean;
-    });
+    return std::ranges::any_of(scripts, DocumentProcessing::HasSquareLetters);
 }
 
 }  // namespace Recognition

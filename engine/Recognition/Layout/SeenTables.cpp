@@ -1,6 +1,7 @@
 #include "Recognition/Layout/SeenTables.h"
 
 #include "Recognition/Layout/WrittenTables.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,10 +113,9 @@ bool AreNumbers(const CPieces& cells) {
     const auto countAlike = [&](int32_t VObj::CRect::*edge) {
         VObj::CArray<int32_t> places;
         std::ranges::transform(cells, std::back_inserter(places), [=](const CPiece& cell) { return cell.rect.*edge; });
-        const auto middle = places.begin() + std::ssize(places) / 2;
-        std::ranges::nth_element(places, middle);
+        const int32_t usual = TextLayout::MedianOf(std::move(places));
         return std::ranges::count_if(
-            cells, [&](const CPiece& cell) { return std::abs(cell.rect.*edge - *middle) < 0.25 * cell.size; });
+            cells, [=](const CPiece& cell) { return std::abs(cell.rect.*edge - usual) < 0.25 * cell.size; });
     };
     return cells.size() > 1 && countAlike(&VObj::CRect::right) * 10 > std::ssize(cells) * 7 &&
            countAlike(&VObj::CRect::left) < countAlike(&VObj::CRect::right);

@@ -1,6 +1,7 @@
 #include "Recognition/Layout/SeenWords.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -78,11 +79,10 @@ void CorrectSizes(VObj::CArray<CLine>& lines) {
     if (sizes.empty()) {
         return;
     }
-    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
-    std::ranges::nth_element(sizes, middle);
+    const double usual = TextLayout::MedianOf(std::move(sizes));
     for (CLine& line : lines) {
         const double other = line.size * CLine::Capital / CLine::Small;
-        if (line.isEven && std::abs(other - *middle) < std::abs(line.size - *middle)) {
+        if (line.isEven && std::abs(other - usual) < std::abs(line.size - usual)) {
             line.size = other;
         }
     }
@@ -133,8 +133,7 @@ void AddWords(const CLine& line, CPieces& words) {
     for (std::size_t i = 1; i < line.letters.size(); ++i) {
         rooms.push_back(std::max(line.letters[i].left - line.letters[i - 1].right, 0));
     }
-    std::ranges::nth_element(rooms, rooms.begin() + std::ssize(rooms) / 2);
-    const int32_t room = rooms[rooms.size() / 2];
+    const int32_t room = TextLayout::MedianOf(std::move(rooms));
     int32_t end = INT32_MIN / 2;
     for (const VObj::CRect& letter : line.letters) {
         if (letter.left - end > 0.18 * line.size + room) {

@@ -27,9 +27,8 @@ int32_t FindInkLevel(PIX* gray) {
     std::array<int64_t, 256> count{};  // of places with that contrast
     std::array<int64_t, 256> sum{};    // of their lowest and highest levels
     for (int32_t y = 0; y < height; ++y) {
-        const l_uint32* const lowLine = pixGetData(low.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(low.get());
-        const l_uint32* const highLine =
-            pixGetData(high.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(high.get());
+        const l_uint32* const lowLine = GetRow(low.get(), y);
+        const l_uint32* const highLine = GetRow(high.get(), y);
         for (int32_t x = 0; x < width; ++x) {
             const int32_t from = GET_DATA_BYTE(lowLine, x);
             const int32_t to = GET_DATA_BYTE(highLine, x);

@@ -1,6 +1,7 @@
 #include "Recognition/Page/FadedInk.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <array>
@@ -19,15 +20,11 @@ struct CInkPlace {
     float sharpness = 0;
 };
 
-l_uint32* GetLine(PIX* pix, int32_t y) {
-    return pixGetData(pix) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix);
-}
-
 /// That of the darkest pixels, without the few that are darker still.
 int32_t MeasureContrast(PIX* even, const VObj::CRect& rect, int32_t ground, double few) {
     std::array<int32_t, 256> counts{};
     for (int32_t y = rect.top; y < rect.bottom; ++y) {
-        const l_uint32* const line = GetLine(even, y);
+        const l_uint32* const line = GetRow(even, y);
         for (int32_t x = rect.left; x < rect.right; ++x) {
             ++counts[GET_DATA_BYTE(line, x)];
         }
@@ -45,7 +42,7 @@ float MeasureSharpness(PIX* even, const CInkPlace& place, int32_t ground) {
     int32_t strokes = 0;
     int32_t edges = 0;
     for (int32_t y = place.rect.top; y < place.rect.bottom; ++y) {
-        const l_uint32* const line = GetLine(even, y);
+        const l_uint32* const line = GetRow(even, y);
         for (int32_t x = std::max(place.rect.left, 1); x < std::min(place.rect.right, pixGetWidth(even) - 1); ++x) {
             const int32_t step = GET_DATA_BYTE(line, x + 1) - GET_DATA_BYTE(line, x - 1);
             strokes += (ground - GET_DATA_BYTE(line, x)) * 4 >= place.contrast ? 1 : 0;
@@ -92,9 +89,7 @@ float MeasureUsualSharpness(PIX* even, const VObj::CArray<CInkPlace>& places, in
     for (std::size_t i = 0; i < places.size(); i += places.size() / enough + 1) {
         measured.push_back(MeasureSharpness(even, places[i], ground));
     }
-    const auto middle = measured.begin() + std::ssize(measured) / 2;
-    std::ranges::nth_element(measured, middle);
-    return *middle;
+    return TextLayout::MedianOf(std::move(measured));
 }
 
 /// Together with those that are as light beside it in its line, since a few letters tell little. The places are sorted
@@ -120,8 +115,8 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
     const VObj::CRect withDots =
         Common(Widened(place.rect, Height(place.rect) / 4, Height(place.rect) / 3), BoundsOf(even));
     for (int32_t y = withDots.top; y < withDots.bottom; ++y) {
-        const l_uint32* const from = GetLine(before, y);
-        l_uint32* const to = GetLine(even, y);
+        const l_uint32* const from = GetRow(before, y);
+        l_uint32* const to = GetRow(even, y);
         for (int32_t x = withDots.left; x < withDots.right; ++x) {
             const int32_t level = ground - (ground - GET_DATA_BYTE(from, x)) * usual / place.contrast;
             if (level < GET_DATA_BYTE(to, x)) {  // places overlap

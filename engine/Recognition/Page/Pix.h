@@ -73,6 +73,10 @@ inline bool CoversMost(const VObj::CRect& cover, const VObj::CRect& rect) {
     return Area(Common(cover, rect)) * 2 > Area(rect);
 }
 
+inline l_uint32* GetRow(PIX* pix, int32_t y) {
+    return pixGetData(pix) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix);
+}
+
 /// A part of the picture; null when the rectangle does not meet it.
 inline CPix Cut(PIX* pix, const VObj::CRect& rect) {
     const VObj::CRect inside = Common(rect, BoundsOf(pix));

@@ -71,16 +71,12 @@ bool HasColors(const CWhitePage& page, int32_t resolution) {
     return count * step * step > resolution * resolution / 100;
 }
 
-l_uint32* RowOf(const CPix& pix, int32_t y) {
-    return pixGetData(pix.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(pix.get());
-}
-
 /// A part of the page in its brightest channel: coloured ink is light there, and black ink black. Of each so many
 /// pixels, both ways, one is taken.
 CPix GetBright(const CWhitePage& page, const VObj::CRect& part, int32_t step) {
     CPix bright = Checked(pixCreate(Width(part) / step, Height(part) / step, 8));
     for (int32_t y = 0; y < Height(part) / step; ++y) {
-        l_uint32* const row = RowOf(bright, y);
+        l_uint32* const row = GetRow(bright.get(), y);
         for (int32_t x = 0; x < Width(part) / step; ++x) {
             SET_DATA_BYTE(row, x, page.Get(part.left + x * step, part.top + y * step).bright);
         }
@@ -96,8 +92,8 @@ CPix FindColoredInk(const CWhitePage& page, int32_t step) {
     const CPix sure = Checked(pixCreate(width, height, 1));
     const CPix colored = Checked(pixCreate(width, height, 1));
     for (int32_t y = 0; y < height; ++y) {
-        l_uint32* const sureRow = RowOf(sure, y);
-        l_uint32* const coloredRow = RowOf(colored, y);
+        l_uint32* const sureRow = GetRow(sure.get(), y);
+        l_uint32* const coloredRow = GetRow(colored.get(), y);
         for (int32_t x = 0; x < width; ++x) {
             const CWhitePage::CPixel pixel = page.Get(x * step, y * step);
             const int32_t tint = pixel.GetTint();

@@ -14,7 +14,7 @@ double MeasureRuns(PIX* word) {
     int32_t total = 0;
     const l_int32 width = pixGetWidth(word);
     for (l_int32 y = 0; y < pixGetHeight(word); ++y) {
-        const l_uint32* const row = pixGetData(word) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(word);
+        const l_uint32* const row = GetRow(word, y);
         std::size_t run = 0;
         for (l_int32 x = 0; x <= width; ++x) {
             if (x < width && GET_DATA_BIT(row, x) != 0) {
