@@ -164,9 +164,12 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
 VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     constexpr std::size_t most = 12;  // more are printed in several colours
     const VObj::CArray<VObj::CRect>& inked = page.GetMarks();
+    if (inked.size() > most) {
+        return {};
+    }
     VObj::CArray<VObj::CRect> illegible;
-    for (std::size_t i = 0; i < inked.size() && inked.size() <= most; ++i) {
-        const VObj::CRect mark = straight.placement.FromPicture(inked[i]);
+    for (const VObj::CRect& place : inked) {
+        const VObj::CRect mark = straight.placement.FromPicture(place);
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
             reader.MeasureReading(mark, 0) < LegibleConfidence) {
@@ -194,25 +197,30 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({picture, CSolid::EKind::Picture});
     }
     if (!filePictures) {
-        VObj::CArray<VObj::CRect> letters = shapes;
-        std::erase_if(letters, [&](const VObj::CRect& letter) {
-            return std::ranges::any_of(candidates,
-                                       [&](const CSolid& solid) { return CoversMost(solid.place, letter); });
-        });
-        CPieces lines = JoinWords(FindSeenWords(letters, straight.resolution));
-        marks = TakeListMarks(lines, letters);
-        for (const VObj::CRect& list : FindListsBeside(marks, lines)) {
-            candidates.push_back({list, CSolid::EKind::List});
-        }
-        for (CTableGrid& grid :
-             CanHaveTables() ? FindSeenTables(lines, straight.resolution) : VObj::CArray<CTableGrid>()) {
-            candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
-        }
+        AddSeenListsAndTables(candidates);
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);
     });
     return candidates;
+}
+
+/// Those of a scan that the places of its words tell, beside what was found by lines and grounds.
+void CLayoutFinder::AddSeenListsAndTables(VObj::CArray<CSolid>& candidates) {
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(candidates, [&](const CSolid& solid) { return CoversMost(solid.place, letter); });
+    });
+    CPieces lines = JoinWords(FindSeenWords(letters, straight.resolution));
+    marks = TakeListMarks(lines, letters);
+    for (const VObj::CRect& list : FindListsBeside(marks, lines)) {
+        candidates.push_back({list, CSolid::EKind::List});
+    }
+    if (CanHaveTables()) {
+        for (CTableGrid& grid : FindSeenTables(lines, straight.resolution)) {
+            candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
+        }
+    }
 }
 
 /// The page for the recogniser: what was found is black, so it comes back as a picture at its place in the reading

@@ -60,6 +60,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
+    void AddSeenListsAndTables(VObj::CArray<CSolid>& candidates);
     CPix Cover(const Image::IRegion* part, const CFileText* file) const;
     void FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file);
     void JoinMarks();

@@ -217,6 +217,18 @@ VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::C
     return whole;
 }
 
+/// Curves fall into parts where a pale line goes through them.
+void AddPart(const VObj::CRect& part, VObj::CArray<VObj::CRect>& curves, int32_t resolution) {
+    const VObj::CRect around = Widened(part, resolution / 40, resolution / 40);
+    const auto isBeside = [&](const VObj::CRect& curve) { return !Common(curve, around).IsEmpty(); };
+    const auto own = std::ranges::find_if(curves, isBeside);
+    if (own != curves.end()) {
+        *own = Joined(*own, part);
+    } else {
+        curves.push_back(part);
+    }
+}
+
 /// With the numbers and names beside its axes. Those below stand apart from each other, unlike the words of a text.
 VObj::CRect WithLabels(const VObj::CRect& chart, const VObj::CArray<VObj::CRect>& letters, int32_t resolution) {
     const int32_t close = resolution / 5;
@@ -272,15 +284,8 @@ VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArr
         if (std::min(Width(drawing), Height(drawing) * 3 / 2) >= resolution &&
             HasCurveBetweenAxes(Cut(binary, drawing).get(), resolution)) {
             charts.push_back(WithLabels(drawing, letters, resolution));
-            continue;
-        }
-        const int32_t gap = resolution / 40;  // where a pale line goes through it
-        const auto part = std::ranges::find_if(
-            curves, [&](const VObj::CRect& curve) { return !Common(Widened(curve, gap, gap), drawing).IsEmpty(); });
-        if (part != curves.end()) {
-            *part = Joined(*part, drawing);
         } else {
-            curves.push_back(drawing);
+            AddPart(drawing, curves, resolution);
         }
     }
     for (const VObj::CRect& curve : curves) {

@@ -503,6 +503,9 @@ bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution) {
 }
 
 bool AreTextsBeside(PIX* binary, const CTableGrid& grid) {
+    if (grid.hasLines || grid.columns.size() != 3) {
+        return false;
+    }
     const auto hasSeveralLines = [&](const VObj::CRect& cell) {
         VObj::CArray<VObj::CInterval> lines;
         const CPix text = Cut(binary, cell);
@@ -511,7 +514,7 @@ bool AreTextsBeside(PIX* binary, const CTableGrid& grid) {
         }
         return !FindGaps(std::move(lines), 2).empty();
     };
-    for (std::size_t row = 1; !grid.hasLines && grid.columns.size() == 3 && row < grid.rows.size(); ++row) {
+    for (std::size_t row = 1; row < grid.rows.size(); ++row) {
         for (std::size_t column = 1; column < grid.columns.size(); ++column) {
             if (hasSeveralLines({grid.columns[column - 1], grid.rows[row - 1], grid.columns[column], grid.rows[row]})) {
                 return true;

@@ -63,7 +63,6 @@ bool GoesOn(const CPiece& part, const CPiece& word, double least) {
 
 }  // namespace
 
-/// Puts words together that follow each other on a line, but for those that have much room between them.
 CPieces JoinWords(CPieces words) {
     std::erase_if(words, [](const CPiece& piece) { return !IsText(piece); });
     const double usual = FindUsualBlank(words);

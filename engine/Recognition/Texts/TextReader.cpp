@@ -249,8 +249,7 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
 }
 
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
-/// shapes tell the places, from left to right.
-/// Answers whether it has.
+/// shapes tell the places, from left to right. Answers whether they did.
 bool CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
     VObj::CUnicodeString word;
     std::ranges::for_each(letters, [&](const CLetter& letter) { word += letter.text; });
@@ -277,9 +276,8 @@ std::size_t CTextReader::FindLostBlank(const VObj::CArray<CLetter>& letters, flo
     const auto widest = std::ranges::max_element(gaps);
     const auto blank = static_cast<std::size_t>(widest - gaps.begin()) + 1;
     const int32_t width = *widest;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > *middle * 19 ? blank : 0;
+    const int32_t usual = TextLayout::MedianOf(std::move(gaps));
+    return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > usual * 19 ? blank : 0;
 }
 
 /// Boxes to tick were shown as rings. One may be read as two letters.
@@ -292,8 +290,11 @@ void CTextReader::RestoreBoxes(VObj::CArray<CLetter>& letters) const {
             if (Common(place, rest).IsEmpty()) {
                 return false;
             }
-            (MiddleOf(rest).x < MiddleOf(place).x ? rest.right : rest.left) =
-                MiddleOf(rest).x < MiddleOf(place).x ? place.left : place.right;
+            if (MiddleOf(rest).x < MiddleOf(place).x) {
+                rest.right = place.left;
+            } else {
+                rest.left = place.right;
+            }
             const CPix other = Cut(ink, rest);
             return other == nullptr || GetBlackShare(other.get()) == 0;
         };

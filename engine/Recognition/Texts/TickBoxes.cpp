@@ -6,6 +6,23 @@
 
 namespace Recognition {
 
+namespace {
+
+/// Whether a corner is empty, as with a bold "o", whose lines are shorter than its sides.
+bool IsRound(PIX* binary, const VObj::CRect& frame, int32_t resolution) {
+    const int32_t beyond = resolution / 100;
+    const VObj::CRect outer = Widened(frame, beyond, beyond);
+    const VObj::CRect inner = Widened(frame, -2, -2);
+    const VObj::CRect corners[] = {{outer.left, outer.top, inner.left, inner.top},
+                                   {inner.right, outer.top, outer.right, inner.top},
+                                   {outer.left, inner.bottom, inner.left, outer.bottom},
+                                   {inner.right, inner.bottom, outer.right, outer.bottom}};
+    return std::ranges::any_of(
+        corners, [&](const VObj::CRect& corner) { return GetBlackShare(Cut(binary, corner).get()) == 0; });
+}
+
+}  // namespace
+
 VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
     const int32_t least = resolution / 12;
     // What was written into a frame has no such lines.
@@ -29,20 +46,10 @@ VObj::CArray<VObj::CRect> FindCheckmarkFrames(PIX* binary, int32_t resolution) {
             return gaps * 20 > longer;
         };
         const auto [left, top, right, bottom] = frame;
-        // Like a bold "o", whose lines are shorter than its sides.
-        const int32_t beyond = resolution / 100;
-        const VObj::CRect outer = Widened(frame, beyond, beyond);
-        const VObj::CRect inner = Widened(frame, -2, -2);
-        const VObj::CRect corners[] = {{outer.left, outer.top, inner.left, inner.top},
-                                       {inner.right, outer.top, outer.right, inner.top},
-                                       {outer.left, inner.bottom, inner.left, outer.bottom},
-                                       {inner.right, inner.bottom, outer.right, outer.bottom}};
-        const bool isRound = std::ranges::any_of(
-            corners, [&](const VObj::CRect& corner) { return GetBlackShare(Cut(binary, corner).get()) == 0; });
         const CPix inside = Cut(lines.get(), Widened(frame, -rim, -rim));
-        return isRound || isOpen({left, top, right, top + rim}) || isOpen({left, bottom - rim, right, bottom}) ||
-               isOpen({left, top, left + rim, bottom}) || isOpen({right - rim, top, right, bottom}) ||
-               GetBlackShare(inside.get()) > 0.5f;
+        return IsRound(binary, frame, resolution) || isOpen({left, top, right, top + rim}) ||
+               isOpen({left, bottom - rim, right, bottom}) || isOpen({left, top, left + rim, bottom}) ||
+               isOpen({right - rim, top, right, bottom}) || GetBlackShare(inside.get()) > 0.5f;
     });
     return frames;
 }
