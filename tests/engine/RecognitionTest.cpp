@@ -273,6 +273,22 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, FindsNothingOnPagesThatAreNearlyBlack) {
+    Tests::CDrawnPage page({600, 600});
+    page.Fill({0, 0, 330, 600}, 20);
+    page.Fill({330, 0, 600, 600}, 40);
+    for (int i = 0; i < 25; ++i) {
+        const int x = 12 + 120 * (i % 5);
+        const int y = 12 + 120 * (i / 5);
+        page.Fill({x, y, x + 12, y + 12}, 0);
+        page.Fill({x + 12, y, x + 24, y + 12}, 20);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "");
+}
+
 TEST(Recognition, ReadsBoldHeadings) {
     Tests::CDrawnPage page({500, 330});
     for (const int bold : {0, 1, 2, 3}) {

@@ -131,7 +131,7 @@ void Darken(PIX* even, PIX* before, const CInkPlace& place, int32_t ground, int3
 void RestoreFadedInk(PIX* even, int32_t ground, int32_t usualInk, int32_t resolution) {
     const int32_t usual = ground - usualInk;
     const int32_t faintest = std::max(usual / 10, MeasureGrain(even, ground));
-    if (faintest * 4 >= usual * 3) {
+    if (faintest * 4 >= usual * 3 || faintest >= ground) {
         return;  // no paper, but a picture
     }
     VObj::CArray<CInkPlace> light = FindPlaces(even, ground, faintest, resolution);
