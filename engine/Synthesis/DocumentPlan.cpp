@@ -130,7 +130,7 @@ void CDocumentPlan::FindHeadings() {
     }
     std::vector<char> canBeHeading(plans.size());
     for (std::size_t i = 0; i < plans.size(); ++i) {
-        canBeHeading[i] = CanBe(i, TAllowedParagraphType::Heading);
+        canBeHeading[i] = CanBe(i, TAllowedParagraphType::Heading) && !facts.paragraphs[i].isRow;
     }
     const CHeadings headings(facts, classes, canBeHeading);
     for (std::size_t i = 0; i < plans.size(); ++i) {

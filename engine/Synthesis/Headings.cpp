@@ -22,7 +22,7 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             const int64_t count = facts.paragraphs[i].letters.count;
             allLetters += count;
-            if (canBeHeading[i] == 0 || facts.paragraphs[i].isRow) {
+            if (canBeHeading[i] == 0) {
                 largestAbove = 0;
                 continue;
             }
@@ -87,8 +87,7 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
-        EndsWithPrice(paragraph.beginning) || paragraph.isRow ||
-        paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
+        EndsWithPrice(paragraph.beginning) || paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }
     const bool isLarge = own->size > 1.12 * usual.size;
