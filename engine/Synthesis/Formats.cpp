@@ -153,13 +153,17 @@ VObj::COptional<CPageFormats::CSharedEdge> CPageFormats::FindSharedEdge(const VO
             std::ranges::count_if(places, [=](double place) { return std::abs(place - usual) < tolerance; });
         const double spread = std::accumulate(places.begin(), places.end(), 0.0,
                                               [=](double sum, double place) { return sum + std::abs(place - usual); });
-        if (count >= most && !isInside) {
-            const bool isSure = count > most || spread < leastSpread - 0.5 * tolerance;
-            const bool isOther = isSure || spread < leastSpread + 0.5 * tolerance;
-            shared = isSure ? VObj::COptional(CSharedEdge{edge, usual}) : isOther ? std::nullopt : shared;
-            leastSpread = isSure ? spread : std::min(spread, leastSpread);
-            most = count;
+        if (count < most || isInside) {
+            continue;
         }
+        if (count > most || spread < leastSpread - 0.5 * tolerance) {
+            shared = CSharedEdge{edge, usual};
+            leastSpread = spread;
+        } else if (spread < leastSpread + 0.5 * tolerance) {
+            shared.reset();  // neither edge is the better one
+            leastSpread = std::min(spread, leastSpread);
+        }
+        most = count;
     }
     return shared;
 }
