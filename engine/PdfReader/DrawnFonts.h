@@ -9,7 +9,7 @@
 namespace PdfReader {
 
 /// The fonts of a page whose letters are drawings, as browsers write most of the newer ones. Nothing says how large
-/// such letters are, and the library takes them to be twice as wide as a blank, which often makes them half their size.
+/// such letters are. The library takes their size to be twice the width of a blank, which is often half of what it is.
 class CDrawnFonts {
 public:
     explicit CDrawnFonts(const std::vector<poppler::text_box>& words);

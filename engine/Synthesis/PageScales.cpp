@@ -66,7 +66,7 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
 
 void CorrectSizes(CDocumentFacts& facts) {
     constexpr double enough = 50;  // some lines
-    constexpr double usualExcess = 0.07;
+    constexpr double largestExcess = 0.07;
     for (const CPageFacts& page : facts.pages) {
         double widths = 0;
         double expected = 0;
@@ -82,7 +82,7 @@ void CorrectSizes(CDocumentFacts& facts) {
             }
         }
         // Letters of a wider or much narrower font say nothing.
-        if (units > enough && widths < expected && expected - widths < usualExcess * expected) {
+        if (units > enough && widths < expected && expected - widths < largestExcess * expected) {
             for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
                 facts.paragraphs[i].letters.excess = (expected - widths) / units;
             }
