@@ -123,7 +123,7 @@ VObj::COptional<CParagraphFacts> CParagraphMeasure::Measure(const CParagraph& pa
     CLetterFacts& letters = facts.letters;
     letters.count = look.GetLetterCount();
     letters.face = look.FindFace();
-    letters.tellingCount = look.CountTellingLetters();
+    letters.tellingCount = look.CountTellingLetters(letters.face);
     letters.heights = look.GetHeights();
     letters.heights.small *= scale;
     letters.heights.tall *= scale;

@@ -130,10 +130,10 @@ public:
                : MedianOf(narrow) < 0.31 * MedianOf(smallHeights) ? EFace::Sans
                                                                   : EFace::Serif;
     }
-    /// How many letters tell that face from others.
-    int32_t CountTellingLetters() const {
-        const bool isMonospaced = FindFace() == EFace::Monospaced;
-        return static_cast<int32_t>(isMonospaced ? narrowWidths.size() + wideSteps.size() : FindNarrowWidths().size());
+    /// How many letters tell the face that was found from others.
+    int32_t CountTellingLetters(VObj::COptional<EFace> found) const {
+        return static_cast<int32_t>(found == EFace::Monospaced ? narrowWidths.size() + wideSteps.size()
+                                                               : FindNarrowWidths().size());
     }
 
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
@@ -195,8 +195,17 @@ private:
         return IsSquareLetter(letter) ? height * 3 / 4 : isHebrew ? height * 5 / 4 : height;
     }
 
-    void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
+    void AddHeight(char16_t letter, int32_t height) {
         constexpr VObj::CUnicodeStringView small = u"acemnorsuvwxzαεικνοπστυωавгежзиклмнопстхчшъыьэюя";
+        if (letter != u't') {  // which is neither small nor tall
+            const bool isDigit = letter >= u'0' && letter <= u'9';
+            (isDigit                  ? digitHeights
+             : IsOneOf(letter, small) ? smallHeights
+                                      : tallHeights)
+                .push_back(AsCapital(letter, height));
+        }
+    }
+    void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
         constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
         constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
         int32_t top = INT32_MAX;
@@ -228,13 +237,7 @@ private:
             ++letterCount;
             if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
-            }
-            if (!IsOneOf(letter, descending) && letter != u't') {  // which is neither small nor tall
-                const bool isDigit = letter >= u'0' && letter <= u'9';
-                (isDigit                  ? digitHeights
-                 : IsOneOf(letter, small) ? smallHeights
-                                          : tallHeights)
-                    .push_back(AsCapital(letter, height));
+                AddHeight(letter, height);
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);
