@@ -50,22 +50,24 @@ bool Continues(const CBand::CColumn& above, const CBand::CColumn& below) {
     return above.left < below.right && below.left < above.right;
 }
 
-/// The place of the column that goes on below the others of its band: the text below stands close to it, and is read
-/// before the next column. None without one.
-VObj::COptional<std::size_t> FindLongColumn(const CBand& above, const CBand& below, int32_t close) {
-    VObj::COptional<std::size_t> found;
-    for (std::size_t i = 0; i < above.columns.size() && below.columns.size() == 1; ++i) {
-        if (Continues(above.columns[i], below.columns.front())) {
-            const CBlock* const next = below.columns.front().blocks.front();
-            const bool isLast = found || i + 1 == above.columns.size();
-            if (isLast || next > above.columns[i + 1].blocks.front() ||
-                next->rect.top - above.columns[i].blocks.back()->rect.bottom > close) {
-                return std::nullopt;
-            }
-            found = i;
-        }
+/// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
+/// columns may go on, or a single one that is longer than the others: the text below stands close to it, and is read
+/// before the next column.
+VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close) {
+    if (std::ranges::equal(above.columns, below.columns, Continues)) {
+        return 0;
     }
-    return found;
+    const CBand::CColumn& first = below.columns.front();
+    const auto goesOn = [&](const CBand::CColumn& column) { return Continues(column, first); };
+    if (below.columns.size() > 1 || std::ranges::count_if(above.columns, goesOn) != 1) {
+        return std::nullopt;
+    }
+    const auto column = std::ranges::find_if(above.columns, goesOn);
+    const auto next = column + 1;
+    const CBlock* const text = first.blocks.front();
+    const bool isLonger = next != above.columns.end() && text < next->blocks.front() &&
+                          text->rect.top - column->blocks.back()->rect.bottom <= close;
+    return isLonger ? VObj::COptional<std::size_t>(column - above.columns.begin()) : std::nullopt;
 }
 
 /// The first column below goes on with the one at the place.
@@ -184,6 +186,7 @@ void MoveHeadings(CPage& page) {
 
 VObj::CArray<CBand> FindBands(const CPage& page) {
     const int32_t tolerated = GetTolerance(page);
+    const int32_t close = page.resolution * 3 / 10;
     CBlocks blocks;
     for (const CBlock& block : page.blocks) {
         blocks.push_back(&block);
@@ -196,11 +199,9 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
             band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
                                     GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
         }
-        if (!bands.empty() && std::ranges::equal(bands.back().columns, band.columns, Continues)) {
-            Append(bands.back(), band, 0);
-        } else if (const auto column =
-                       bands.empty() ? std::nullopt : FindLongColumn(bands.back(), band, page.resolution * 3 / 10)) {
-            Append(bands.back(), band, *column);
+        const auto continued = bands.empty() ? std::nullopt : FindContinued(bands.back(), band, close);
+        if (continued) {
+            Append(bands.back(), band, *continued);
         } else {
             bands.push_back(std::move(band));
         }
