@@ -26,6 +26,32 @@ struct CCourse {
     double weight = 0;
 };
 
+/// The straight line that fits points best.
+class CStraightFit {
+public:
+    void Add(double x, double y, double weight) {
+        sum += weight;
+        sumX += weight * x;
+        sumY += weight * y;
+        sumXX += weight * x * x;
+        sumXY += weight * x * y;
+    }
+    double GetWeight() const { return sum; }
+    /// 0 when all points lie below each other.
+    double GetSpread() const { return sumXX * sum - sumX * sumX; }
+    // Of what is spread.
+    double GetSlope() const { return (sumXY * sum - sumX * sumY) / GetSpread(); }
+    double GetStart() const { return (sumY - GetSlope() * sumX) / sum; }
+    double GetMiddle() const { return sumX / sum; }
+
+private:
+    double sum = 0;
+    double sumX = 0;
+    double sumY = 0;
+    double sumXX = 0;
+    double sumXY = 0;
+};
+
 /// Lines that are parallel on paper, and meet somewhere on a picture of it.
 struct CPencil {
     /// In the middle of the picture.
@@ -50,27 +76,16 @@ VObj::COptional<CPencil> FitPencil(const VObj::CArray<CCourse>& courses) {
     };
     VObj::CArray<double> rests(courses.size());
     for (int32_t round = 0; round < rounds; ++round) {
-        double sum = 0;
-        double x = 0;
-        double y = 0;
-        double xx = 0;
-        double xy = 0;
+        CStraightFit fit;
         for (const CCourse& course : courses) {
             if (getRest(course) <= limit) {
-                const double position = course.slope * course.along - course.across;
-                sum += course.weight;
-                x += course.weight * position;
-                y += course.weight * course.slope;
-                xx += course.weight * position * position;
-                xy += course.weight * position * course.slope;
+                fit.Add(course.slope * course.along - course.across, course.slope, course.weight);
             }
         }
-        const double spread = xx * sum - x * x;
-        if (spread < 1e-3 * sum * sum) {
+        if (fit.GetSpread() <= 1e-3 * fit.GetWeight() * fit.GetWeight()) {
             return std::nullopt;  // they lie on one line
         }
-        pencil.convergence = (xy * sum - x * y) / spread;
-        pencil.slope = (y - pencil.convergence * x) / sum;
+        pencil = {fit.GetStart(), fit.GetSlope()};
         std::ranges::transform(courses, rests.begin(), getRest);
         limit = std::max(exact, 2 * GetRank(rests, 0.5));
     }
@@ -237,27 +252,18 @@ CCourse MeasureLine(const CLetterLine& line, double height, VObj::CSize size) {
     double limit = size.height;
     double middle = 0;
     for (int32_t round = 0; round < 4; ++round) {
-        double count = 0;
-        double x = 0;
-        double y = 0;
-        double xx = 0;
-        double xy = 0;
+        CStraightFit fit;
         for (const VObj::CPoint& point : line) {
             if (std::abs(point.y - foot - slope * point.x) <= limit) {
-                ++count;
-                x += point.x;
-                y += point.y;
-                xx += double(point.x) * point.x;
-                xy += double(point.x) * point.y;
+                fit.Add(point.x, point.y, 1);
             }
         }
-        const double spread = xx * count - x * x;
-        if (count < 3 || spread <= 0) {
+        if (fit.GetWeight() < 3 || fit.GetSpread() <= 0) {
             break;
         }
-        slope = (xy * count - x * y) / spread;
-        foot = (y - slope * x) / count;
-        middle = x / count;
+        slope = fit.GetSlope();
+        foot = fit.GetStart();
+        middle = fit.GetMiddle();
         limit = round == 0 ? height / 2 : height / 5;
     }
     const double unit = size.width / 2.0;

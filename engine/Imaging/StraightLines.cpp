@@ -131,12 +131,16 @@ private:
     const double height;
     CLineCurves curves;
 
+    /// Where the letters stand once the curves are straight.
+    VObj::CArray<double> GetFeet(const CLetterLine& line) const {
+        VObj::CArray<double> feet;
+        std::ranges::transform(line, std::back_inserter(feet),
+                               [this](const VObj::CPoint& foot) { return foot.y - curves.GetShift(foot.x, foot.y); });
+        return feet;
+    }
     /// How far each letter stands below the line's own place.
     VObj::CArray<double> GetOffsets(const CLetterLine& line) const {
-        VObj::CArray<double> offsets;
-        for (const VObj::CPoint& foot : line) {
-            offsets.push_back(foot.y - curves.GetShift(foot.x, foot.y));
-        }
+        VObj::CArray<double> offsets = GetFeet(line);
         const double middle = GetRank(offsets, 0.5);
         for (double& offset : offsets) {
             offset -= middle;
@@ -153,11 +157,7 @@ private:
         VObj::CArray<CPart> rows;
         std::ranges::sort(lines, {}, [](const CLetterLine& line) { return line.front().x; });
         for (CLetterLine& line : lines) {
-            VObj::CArray<double> feet;
-            for (const VObj::CPoint& foot : line) {
-                feet.push_back(foot.y - curves.GetShift(foot.x, foot.y));
-            }
-            const double foot = GetRank(std::move(feet), 0.5);
+            const double foot = GetRank(GetFeet(line), 0.5);
             const auto row = std::ranges::find_if(rows, [&](const CPart& part) {
                 return part.line.back().x < line.front().x && std::abs(part.foot - foot) < sameHeight * height;
             });
