@@ -7,6 +7,9 @@ namespace Image {
 /// The feet of a line's letters, from left to right.
 using CLetterLine = VObj::CArray<VObj::CPoint>;
 
+/// That tell how their line runs.
+constexpr std::size_t FewestLetters = 5;
+
 struct CLetterLines {
     VObj::CArray<CLetterLine> lines;
     /// Of most letters.

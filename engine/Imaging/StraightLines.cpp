@@ -226,7 +226,6 @@ uint32_t ReadBetween(const CPixels& source, int32_t x, double y) {
 
 VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     constexpr std::size_t leastLines = 4;
-    constexpr std::size_t fewestLetters = 5;
     constexpr std::size_t usualLetters = 8;
     constexpr int32_t leastSize = 50;  // of a page with so many lines
     const VObj::CSize size = GetSize(pix);
@@ -237,7 +236,7 @@ VObj::COptional<CLineCurves> FindLineCurves(const PIX* pix) {
     const CPix gray = Convert(pix, EColorType::Gray);
     const CPix small = scale == 2 ? Checked(pixScaleAreaMap2(gray.get())) : nullptr;
     const CPix ink = Convert(small ? small.get() : gray.get(), EColorType::BlackAndWhite);
-    auto [lines, height] = FindLetterLines(ink.get(), fewestLetters);
+    auto [lines, height] = FindLetterLines(ink.get(), FewestLetters);
     if (lines.size() < leastLines) {
         return std::nullopt;
     }
