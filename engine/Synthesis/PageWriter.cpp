@@ -152,7 +152,8 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
     return paragraph;
 }
 
-/// Whether the last letters whose weight is known in the same row of a table are bold: sums are, as their names.
+/// Whether what stands before it in its row of a table is bold, as far as the weight is known: sums are as bold as
+/// their names.
 bool CPageWriter::IsBesideBold(std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     const auto isInRow = [&](const CParagraphFacts& other) {
