@@ -81,37 +81,40 @@ void CLayoutFinder::FindDrawings(const CFileText& file) {
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
     FindDrawings(file);
-    CBlocks others;
-    VObj::CArray<CFileItem> items;
+    CThings things;
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
         const DocumentProcessing::EBlockKind kind = block->GetKind();
         const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
         // What is left of words where their letters reach beyond their frames is no text.
         if (kind != DocumentProcessing::EBlockKind::Text || !file.Knows(place, {})) {
             const bool isRule = kind == DocumentProcessing::EBlockKind::Separator;
-            items.push_back({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing});
-            others.push_back(block);
+            things.Add({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing}, block);
         }
     }
-    VObj::CArray<CFileItem> taken = items;
+    VObj::CArray<CFileItem> taken = things.items;
     std::ranges::transform(solids, std::back_inserter(taken), [](const CSolid& solid) {
         return CFileItem{solid.place, CFileItem::EKind::Thing};
     });
+    VObj::CArray<CFileItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(taken, part), std::back_inserter(items));
     blocks.clear();
-    for (const CFileBlock& block : DivideIntoBlocks(items, file.IsRightToLeft())) {
+    AddDivided(DivideIntoBlocks(items, file.IsRightToLeft()), things);
+    AddTurnedTexts(file, part);
+    std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
+        return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
+    });
+}
+
+void CLayoutFinder::AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things) {
+    for (const CFileBlock& block : divided) {
         if (block.thing) {
-            blocks.push_back(others[*block.thing]);
+            blocks.push_back(things.blocks[*block.thing]);
         } else if (block.table) {
             blocks.push_back(maker.MakeTable(*block.table));
         } else {
             blocks.push_back(maker.MakeText(block.rects));
         }
     }
-    AddTurnedTexts(file, part);
-    std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
-        return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
-    });
 }
 
 /// Texts at the edge of a page that run upwards or downwards come last. Pictures and tables have their own.

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/FileLayout.h"
 
+#include "Recognition/Layout/Columns.h"
 #include "Recognition/Layout/FileTables.h"
 #include "Recognition/Layout/WrittenTables.h"
 
@@ -10,57 +11,6 @@
 namespace Recognition {
 
 namespace {
-
-int32_t MiddleOf(const CPiece& piece) {
-    return (piece.rect.top + piece.rect.bottom) / 2;
-}
-
-/// The frames of lines below each other may touch.
-bool AreBeside(const CPiece& left, const CPiece& right) {
-    const int32_t common = std::min(left.rect.bottom, right.rect.bottom) - std::max(left.rect.top, right.rect.top);
-    return right.rect.left >= left.rect.right && common * 3 > std::min(Height(left.rect), Height(right.rect));
-}
-
-/// Free room between two columns.
-struct CGap {
-    int32_t x = 0;
-    /// The middles of what crosses it next.
-    int32_t top = INT32_MIN;
-    int32_t bottom = INT32_MAX;
-    int32_t width = 0;
-    /// The more stands at both sides, the greater.
-    std::size_t count = 0;
-};
-
-CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
-    CGap gap{x};
-    for (const CPiece& piece : pieces) {
-        if (piece.rect.left < x && piece.rect.right > x) {
-            int32_t& edge = MiddleOf(piece) < y ? gap.top : gap.bottom;
-            edge = MiddleOf(piece) < y ? std::max(edge, MiddleOf(piece)) : std::min(edge, MiddleOf(piece));
-        }
-    }
-    int32_t leftEnd = INT32_MIN / 2;
-    int32_t rightBegin = INT32_MAX / 2;
-    std::size_t leftCount = 0;
-    std::size_t rightCount = 0;
-    for (const CPiece& piece : pieces) {
-        if (MiddleOf(piece) <= gap.top || MiddleOf(piece) >= gap.bottom) {
-            continue;
-        }
-        if (piece.rect.right <= x) {
-            leftEnd = std::max(leftEnd, piece.rect.right);
-            leftCount += piece.isRule ? 0 : 1;
-        } else {
-            rightBegin = std::min(rightBegin, piece.rect.left);
-            rightCount += piece.isRule ? 0 : 1;
-        }
-    }
-    const std::size_t both = std::min(leftCount, rightCount);
-    gap.width = rightBegin - leftEnd;
-    gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
-    return gap;
-}
 
 /// What stands below the end of the shorter column belongs to what follows both, unless the file writes it before that
 /// column.
@@ -278,42 +228,11 @@ void JoinPairs(CPieces& pieces) {
 /// Texts side by side are divided where most of them stand beside each other.
 bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     effort += pieces.size() * pieces.size();
-    if (effort > MostEffort) {
+    VObj::COptional<CColumns> columns = effort > MostEffort ? std::nullopt : FindColumns(pieces);
+    if (!columns) {
         return false;
     }
-    CGap best;
-    for (const CPiece& one : pieces) {
-        const CPiece* next = nullptr;
-        for (const CPiece& other : pieces) {
-            if (!other.isRule && AreBeside(one, other) && (next == nullptr || other.rect.left < next->rect.left)) {
-                next = &other;
-            }
-        }
-        const double least = next != nullptr ? WideRoom * std::max(one.size, next->size) : 0;
-        if (one.isRule || next == nullptr || next->rect.left - one.rect.right < least) {
-            continue;
-        }
-        const int32_t y = (std::max(one.rect.top, next->rect.top) + std::min(one.rect.bottom, next->rect.bottom)) / 2;
-        for (const int32_t x : {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1}) {
-            const CGap gap = MeasureGap(pieces, x, y);
-            best = gap.width >= least && gap.count > best.count ? gap : best;
-        }
-    }
-    if (best.count == 0) {
-        return false;
-    }
-    CPieces above;
-    CPieces left;
-    CPieces right;
-    CPieces below;
-    for (const CPiece& piece : pieces) {
-        const int32_t middle = MiddleOf(piece);
-        (middle <= best.top           ? above
-         : middle >= best.bottom      ? below
-         : piece.rect.right <= best.x ? left
-                                      : right)
-            .push_back(piece);
-    }
+    auto& [above, left, right, below] = *columns;
     if (asWritten && !AreWrittenApart(GetWrittenPart(left), GetWrittenPart(right))) {
         return false;
     }
@@ -429,19 +348,22 @@ VObj::CArray<CFileBlock> CFileLayout::Take() const {
 }  // namespace
 
 VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft) {
-    CPieces pieces = MakePieces(items);
+    return DivideIntoBlocks(MakePieces(items), items.size(), isRightToLeft);
+}
+
+VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, std::size_t itemCount, bool isRightToLeft) {
     const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, isRightToLeft);
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();
-        thing.thing = items.size() + static_cast<std::size_t>(&table - tables.data());
+        thing.thing = itemCount + static_cast<std::size_t>(&table - tables.data());
     }
     CFileLayout layout(isRightToLeft);
     layout.DividePage(JoinLines(pieces));
     VObj::CArray<CFileBlock> blocks = layout.Take();
     for (CFileBlock& block : blocks) {
-        if (block.thing && *block.thing >= items.size()) {
-            block.table = tables[*block.thing - items.size()];
+        if (block.thing && *block.thing >= itemCount) {
+            block.table = tables[*block.thing - itemCount];
             block.thing.reset();
         }
     }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Recognition/Layout/Tables.h"
-#include "Recognition/Texts/FileItem.h"
+#include "Recognition/Layout/FileLines.h"
 
 namespace Recognition {
 
@@ -18,5 +17,6 @@ struct CFileBlock {
 /// as tables. Their places and sizes tell that, and the order in which the file writes them, which is that of the
 /// items. Answers in reading order.
 VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft);
+VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, std::size_t itemCount, bool isRightToLeft);
 
 }  // namespace Recognition

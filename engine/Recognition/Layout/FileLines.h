@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Recognition/Layout/FileLayout.h"
+#include "Recognition/Layout/Tables.h"
+#include "Recognition/Texts/FileItem.h"
 
 #include <algorithm>
 #include <span>

@@ -41,6 +41,8 @@ void Erase(PIX* page, PIX* binary, const VObj::CRect& shape) {
     pixPaintThroughMask(page, strokes.get(), shape.left - edge, shape.top - edge, 255);
 }
 
+}  // namespace
+
 /// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
 bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
     const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
@@ -55,6 +57,8 @@ bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
     const CPix middle = Cut(spot.get(), Widened(BoundsOf(spot.get()), -smaller / 4, -smaller / 4));
     return middle && GetBlackShare(middle.get()) > 0.95f && (!edge || GetBlackShare(edge.get()) < 0.5f);
 }
+
+namespace {
 
 /// A long text is none of the things that look like letters.
 bool IsShort(const CFoundBlock& text) {
@@ -85,6 +89,10 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         return {};
     }
     const CFileText* const file = GetTellingFile(searched);
+    if (file == nullptr && !filePictures && !MayBePhoto(straight) && !reader.CanRunDownwards()) {
+        DivideSeen(searched, part);
+        return report.GoOn(100) ? std::move(blocks) : CBlocks();
+    }
     FindBlocks(searched, part, file);
     isOnPhoto = file == nullptr && MayBePhoto(straight);
     if (file != nullptr) {
@@ -196,7 +204,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight)) {
         candidates.push_back({picture, CSolid::EKind::Picture});
     }
-    if (!filePictures) {
+    if (!filePictures && MayBePhoto(straight)) {
         AddSeenListsAndTables(candidates);
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {

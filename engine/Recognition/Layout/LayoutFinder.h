@@ -1,12 +1,15 @@
 #pragma once
 
 #include "Recognition/Layout/BlockMaker.h"
+#include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Layout/ListMarks.h"
 #include "Recognition/Layout/TextRows.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Report.h"
 
 namespace Recognition {
+
+bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution);
 
 /// Finds the blocks of a page, or of a part of it.
 class CLayoutFinder {
@@ -31,6 +34,22 @@ private:
         CTableGrid table = {};
         /// Whether its place in the reading order was found.
         bool isDone = false;
+    };
+
+    /// What stands among the texts, with its blocks; none for what isn't wanted.
+    struct CThings {
+        VObj::CArray<CFileItem> items;
+        CBlocks blocks;
+
+        void Add(const CFileItem& item, CBlockMaker::CBlock block) {
+            items.push_back(item);
+            blocks.push_back(std::move(block));
+        }
+        bool Hold(const VObj::CRect& place) const {
+            return std::ranges::any_of(items, [&](const CFileItem& item) {
+                return item.kind == CFileItem::EKind::Thing && CoversMost(item.rect, place);
+            });
+        }
     };
 
     CPage& page;
@@ -94,6 +113,11 @@ private:
     void AddUnreadLines(const VObj::CRect& part);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
     int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
+    void FindRules(CThings& things, const VObj::CRect& part) const;
+    CThings MakeThings(const VObj::CRect& part) const;
+    VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
+    void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
+    void AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things);
 };
 
 }  // namespace Recognition

@@ -1,6 +1,7 @@
 #include "Recognition/Layout/SeenWords.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Leaders.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -12,7 +13,7 @@ namespace {
 
 using CLetters = VObj::CArray<VObj::CRect>;
 
-/// Letters at the same height, from left to right, whatever room is between them.
+/// Letters at the same height, from left to right, with little room between them.
 VObj::CArray<CLetters> FindLines(CLetters letters) {
     struct COpenLine {
         CLetters letters;
@@ -26,7 +27,9 @@ VObj::CArray<CLetters> FindLines(CLetters letters) {
         int32_t most = 0;
         for (COpenLine& line : lines) {
             const int32_t common = std::min(line.last.bottom, letter.bottom) - std::max(line.last.top, letter.top);
-            if (common * 2 > std::min(Height(line.last), Height(letter)) && common > most) {
+            const int32_t larger = std::max(Height(line.last), Height(letter));
+            if (common * 2 > std::min(Height(line.last), Height(letter)) && common > most &&
+                letter.left - line.letters.back().right < 2 * larger) {
                 own = &line;
                 most = common;
             }
@@ -58,6 +61,8 @@ struct CLine {
     int32_t baseline = 0;
     /// Whether all letters have one height: these may be capitals, digits or small ones.
     bool isEven = false;
+    /// Whether it is only the bullet before a line.
+    bool isBullet = false;
 
     /// Most letters stand on the line, and the tall ones are as high as capitals.
     explicit CLine(CLetters own) : letters(std::move(own)) {
@@ -88,8 +93,74 @@ void CorrectSizes(VObj::CArray<CLine>& lines) {
     }
 }
 
+/// Of a few letters one can't tell how large they are and where their line lies. They stand on that of their
+/// neighbours.
+void FollowNeighbours(VObj::CArray<CLine>& lines) {
+    constexpr std::size_t few = 4;
+    const VObj::CArray<CLine> all = lines;
+    for (CLine& line : lines) {
+        const CLine* nearest = nullptr;
+        const auto distanceTo = [&](const CLine& other) {
+            return std::max(other.letters.front().left - line.letters.back().right,
+                            line.letters.front().left - other.letters.back().right);
+        };
+        for (const CLine& other : all) {
+            const bool isNeighbour = other.letters.size() > few &&
+                                     std::abs(other.baseline - line.baseline) < 0.15 * other.size &&
+                                     std::abs(other.size - line.size) < 0.4 * other.size;
+            if (isNeighbour && (nearest == nullptr || distanceTo(other) < distanceTo(*nearest))) {
+                nearest = &other;
+            }
+        }
+        if (line.letters.size() <= few && nearest != nullptr) {
+            line.size = nearest->size;
+            line.baseline = nearest->baseline;
+        }
+    }
+}
+
+/// Whether a small thing stands in the middle of a line's height, as bullets and dashes do.
+bool LooksLikeBullet(const VObj::CRect& mark, const CLine& line) {
+    const double middle = (mark.top + mark.bottom) / 2.0;
+    const int32_t larger = std::max(Width(mark), Height(mark));
+    return middle > line.baseline - 0.6 * line.size && middle < line.baseline - 0.1 * line.size &&
+           Height(mark) < 0.4 * line.size && larger < 0.7 * line.size && larger > 0.12 * line.size;
+}
+
+/// The line that a small thing begins, which stands alone before it.
+const CLine* FindLineBehind(const VObj::CRect& mark, const VObj::CArray<CLine>& lines) {
+    const CLine* nearest = nullptr;
+    for (const CLine& line : lines) {
+        const double room = line.letters.front().left - mark.right;
+        const bool isBefore = line.letters.size() > 1 && room > 0.2 * line.size && room < 4 * line.size;
+        if (isBefore && LooksLikeBullet(mark, line) &&
+            (nearest == nullptr || line.letters.front().left < nearest->letters.front().left)) {
+            nearest = &line;
+        }
+    }
+    return nearest;
+}
+
+void AddBullets(const CLetters& marks, VObj::CArray<CLine>& lines) {
+    for (const VObj::CRect& mark : marks) {
+        const auto hasBefore = [&](const CLine& line, const CLine& other) {
+            return &other != &line && std::abs(other.baseline - line.baseline) < 0.3 * line.size &&
+                   other.letters.front().left < mark.left && mark.left - other.letters.back().right < 2 * line.size;
+        };
+        const CLine* const line = FindLineBehind(mark, lines);
+        if (line != nullptr &&
+            std::ranges::none_of(lines, [&](const CLine& other) { return hasBefore(*line, other); })) {
+            CLine bullet({mark});
+            bullet.size = line->size;
+            bullet.baseline = line->baseline;
+            bullet.isBullet = true;
+            lines.push_back(std::move(bullet));
+        }
+    }
+}
+
 /// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there.
-void AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
+bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
     const int32_t middle = (mark.top + mark.bottom) / 2;
     for (CLine& line : lines) {
         if (middle < line.baseline - line.size || middle > line.baseline + line.size / 4 ||
@@ -99,9 +170,10 @@ void AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
         const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
         if (next != line.letters.begin() && mark.left - (next - 1)->right < line.size / 2) {
             line.letters.insert(next, mark);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 /// What stands among larger letters are marks, too.
@@ -148,6 +220,32 @@ void AddWords(const CLine& line, CPieces& words) {
         end = std::max(end, letter.right);
         words.back().rect.right = end + room / 2;
         ++words.back().letterCount;
+        words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
+                                                    LooksLikeBullet(letter, line));
+    }
+}
+
+/// The points that lead from a word to what ends its line are a word of their own.
+void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
+    const CPieces others = words;
+    for (const CLeader& leader : leaders) {
+        const int32_t left = leader.front().left;
+        const CPiece* before = nullptr;
+        for (const CPiece& word : others) {
+            if (std::abs(word.baseline - leader.front().bottom) < 0.2 * word.size &&
+                word.rect.right <= left + word.size / 2 &&
+                (before == nullptr || word.rect.right > before->rect.right)) {
+                before = &word;
+            }
+        }
+        if (before != nullptr) {
+            CPiece& word = words.emplace_back();
+            word.size = before->size;
+            word.baseline = before->baseline;
+            word.rect = {left, before->rect.top, leader.back().right, before->rect.bottom};
+            word.letterCount = static_cast<int32_t>(leader.size());
+            word.isLeader = true;
+        }
     }
 }
 
@@ -156,11 +254,16 @@ void AddWords(const CLine& line, CPieces& words) {
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     constexpr std::size_t mostLetters = 20'000;
     std::erase_if(shapes, [=](const VObj::CRect& shape) {
-        return Height(shape) > resolution / 4 || Width(shape) > resolution / 2 || Area(shape) < resolution / 30;
+        return Height(shape) > resolution || Width(shape) > resolution * 3 / 2 || Area(shape) < resolution / 30;
     });
     if (shapes.size() > mostLetters) {
         return {};
     }
+    const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return std::ranges::any_of(
+            leaders, [&](const CLeader& leader) { return std::ranges::find(leader, shape) != leader.end(); });
+    });
     const int32_t usual = MeasureUsualLetters(shapes, resolution / 30);
     const auto small =
         std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
@@ -169,12 +272,24 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
         lines.emplace_back(std::move(line));
     }
     CorrectSizes(lines);
+    FollowNeighbours(lines);
     std::ranges::sort(lines, {}, &CLine::baseline);
     CLetters marks = TakeMarks(lines);
     std::ranges::copy(small, std::back_inserter(marks));
-    std::ranges::for_each(marks, [&](const VObj::CRect& mark) { AddMark(mark, lines); });
+    const auto isSmallThing = [](const CLine& line) { return line.letters.size() == 1; };
+    for (const CLine& line : lines) {
+        if (isSmallThing(line) && FindLineBehind(line.letters.front(), lines) != nullptr) {
+            marks.push_back(line.letters.front());
+        }
+    }
+    std::erase_if(lines, [&](const CLine& line) {
+        return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
+    });
+    std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); });
+    AddBullets(marks, lines);
     CPieces words;
     std::ranges::for_each(lines, [&](const CLine& line) { AddWords(line, words); });
+    AddLeaders(leaders, words);
     return words;
 }
 

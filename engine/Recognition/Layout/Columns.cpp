@@ -1,0 +1,99 @@
+#include "Recognition/Layout/Columns.h"
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+int32_t MiddleOf(const CPiece& piece) {
+    return (piece.rect.top + piece.rect.bottom) / 2;
+}
+
+/// The frames of lines below each other may touch.
+bool AreBeside(const CPiece& left, const CPiece& right) {
+    const int32_t common = std::min(left.rect.bottom, right.rect.bottom) - std::max(left.rect.top, right.rect.top);
+    return right.rect.left >= left.rect.right && common * 3 > std::min(Height(left.rect), Height(right.rect));
+}
+
+/// Free room between two columns.
+struct CGap {
+    int32_t x = 0;
+    /// The middles of what crosses it next.
+    int32_t top = INT32_MIN;
+    int32_t bottom = INT32_MAX;
+    int32_t width = 0;
+    /// The more stands at both sides, the greater.
+    std::size_t count = 0;
+};
+
+CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
+    CGap gap{x};
+    for (const CPiece& piece : pieces) {
+        if (piece.rect.left < x && piece.rect.right > x) {
+            int32_t& edge = MiddleOf(piece) < y ? gap.top : gap.bottom;
+            edge = MiddleOf(piece) < y ? std::max(edge, MiddleOf(piece)) : std::min(edge, MiddleOf(piece));
+        }
+    }
+    int32_t leftEnd = INT32_MIN / 2;
+    int32_t rightBegin = INT32_MAX / 2;
+    std::size_t leftCount = 0;
+    std::size_t rightCount = 0;
+    for (const CPiece& piece : pieces) {
+        if (MiddleOf(piece) <= gap.top || MiddleOf(piece) >= gap.bottom) {
+            continue;
+        }
+        if (piece.rect.right <= x) {
+            leftEnd = std::max(leftEnd, piece.rect.right);
+            leftCount += piece.isRule ? 0 : 1;
+        } else {
+            rightBegin = std::min(rightBegin, piece.rect.left);
+            rightCount += piece.isRule ? 0 : 1;
+        }
+    }
+    const std::size_t both = std::min(leftCount, rightCount);
+    gap.width = rightBegin - leftEnd;
+    gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
+    return gap;
+}
+
+CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
+    CColumns columns;
+    for (const CPiece& piece : pieces) {
+        const int32_t middle = MiddleOf(piece);
+        (middle <= gap.top           ? columns.above
+         : middle >= gap.bottom      ? columns.below
+         : piece.rect.right <= gap.x ? columns.left
+                                     : columns.right)
+            .push_back(piece);
+    }
+    return columns;
+}
+
+}  // namespace
+
+VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted) {
+    CGap best;
+    for (const CPiece& one : pieces) {
+        const CPiece* next = nullptr;
+        for (const CPiece& other : pieces) {
+            if (!other.isRule && AreBeside(one, other) && (next == nullptr || other.rect.left < next->rect.left)) {
+                next = &other;
+            }
+        }
+        const double least = next != nullptr ? WideRoom * std::max(one.size, next->size) : 0;
+        if (one.isRule || next == nullptr || next->rect.left - one.rect.right < least) {
+            continue;
+        }
+        const int32_t y = (std::max(one.rect.top, next->rect.top) + std::min(one.rect.bottom, next->rect.bottom)) / 2;
+        for (const int32_t x : {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1}) {
+            const CGap gap = MeasureGap(pieces, x, y);
+            if (gap.width >= least && gap.count > best.count && (!isWanted || isWanted(DivideAt(gap, pieces)))) {
+                best = gap;
+            }
+        }
+    }
+    return best.count > 0 ? VObj::COptional<CColumns>(DivideAt(best, pieces)) : std::nullopt;
+}
+
+}  // namespace Recognition

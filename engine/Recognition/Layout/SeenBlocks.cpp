@@ -1,0 +1,91 @@
+#include "Recognition/Layout/LayoutFinder.h"
+#include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/WritingOrder.h"
+
+#include <algorithm>
+
+/// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
+namespace Recognition {
+
+/// The lines that are drawn between texts.
+void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
+    if (params.page.prohibitSeparatorDetection) {
+        return;
+    }
+    const int32_t shortest = straight.resolution / 2;
+    const int32_t thickest = straight.resolution / 15;  // shadows and the edges of pages are thicker
+    for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
+        const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
+        for (const VObj::CRect& line : FindShapes(lines.get())) {
+            if (part.IncludesRect(line) && !things.Hold(line) && std::min(Width(line), Height(line)) < thickest) {
+                things.Add({line, CFileItem::EKind::Rule}, maker.MakeSeparator(line));
+            }
+        }
+    }
+}
+
+/// The blocks of what was found before the texts.
+CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const {
+    CThings things;
+    for (const CSolid& solid : solids) {
+        CBlockMaker::CBlock block;
+        if (solid.kind == CSolid::EKind::Table) {
+            block = maker.MakeTable(solid.table);
+        } else if (solid.kind == CSolid::EKind::Checkmark) {
+            block = maker.MakeCheckmark(solid.place);
+        } else if (solid.kind == CSolid::EKind::Picture && !params.page.suppressPictures) {
+            block = maker.MakePicture(solid.place);
+        }
+        if (solid.kind != CSolid::EKind::Scribble) {  // it may lie on a text
+            things.Add({solid.place, CFileItem::EKind::Thing}, std::move(block));
+        }
+    }
+    FindRules(things, part);
+    return things;
+}
+
+/// Those of the texts.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
+    VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
+    if (part != nullptr) {
+        wanted = part->GetRects();
+        std::ranges::transform(wanted, wanted.begin(),
+                               [&](const VObj::CRect& rect) { return straight.placement.FromPicture(rect); });
+    }
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        const auto isInside = [&](const VObj::CRect& rect) { return CoversMost(rect, letter); };
+        const auto isScribble = [&](const CSolid& solid) {
+            return solid.kind == CSolid::EKind::Scribble && solid.place == letter;
+        };
+        return std::ranges::none_of(wanted, isInside) || things.Hold(letter) ||
+               std::ranges::any_of(solids, isScribble) ||
+               IsPunchHole(straight.pix.binary.get(), letter, straight.resolution);
+    });
+    return letters;
+}
+
+void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
+    const CThings things = MakeThings(searched);
+    CPieces words = FindSeenWords(FindLetters(things, part), straight.resolution);
+    PutInWritingOrder(words);
+    // Points at the end of a line may be lost among the specks.
+    const auto margin = static_cast<int32_t>(words.empty() ? 0 : 0.35 * words.front().size);
+    CPieces pieces = MakePieces(things.items);
+    std::ranges::move(words, std::back_inserter(pieces));
+    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), things.items.size(), false);
+    for (CFileBlock& block : divided) {
+        for (VObj::CRect& rect : block.rects) {
+            rect = Widened(rect, margin, margin / 4);
+        }
+    }
+    AddDivided(divided, things);
+    std::erase(blocks, nullptr);
+    for (const CSolid& solid : solids) {
+        if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
+            AddLine(solid.place, false);
+        }
+    }
+}
+
+}  // namespace Recognition

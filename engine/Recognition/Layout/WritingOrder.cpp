@@ -1,0 +1,129 @@
+#include "Recognition/Layout/WritingOrder.h"
+
+#include "Recognition/Layout/Columns.h"
+#include "Recognition/Layout/WrittenTables.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Recognition {
+
+namespace {
+
+/// Columns of a page hold long lines, and hardly anything else.
+bool IsRunningText(const CPieces& parts) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr int32_t longLine = 20;
+    constexpr double widestBlank = 1.5;
+    std::ptrdiff_t lineCount = 0;
+    std::ptrdiff_t longCount = 0;
+    for (const CRow& row : FindRowsOfTexts(parts)) {
+        int32_t letterCount = 0;
+        for (const CPiece& part : row) {
+            const CPiece* const next = &part == &row.back() ? nullptr : &part + 1;
+            letterCount += part.letterCount;
+            if (next == nullptr || RoomBetween(part, *next) > widestBlank) {
+                ++lineCount;
+                longCount += letterCount >= longLine ? 1 : 0;
+                letterCount = 0;
+            }
+        }
+    }
+    return longCount >= fewest && longCount * 5 >= lineCount * 3;
+}
+
+/// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
+CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
+    const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
+        const CPiece& last = each.lines.back();
+        return std::abs(each.rect.left - part.rect.left) < 0.3 * part.size &&
+               std::abs(part.size - last.size) < 0.2 * part.size && part.baseline - last.baseline < 1.7 * part.size;
+    });
+    return cell != row.cells.end() ? &*cell : nullptr;
+}
+
+/// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows, or has
+/// nothing in the first column.
+bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
+    const CWrittenCell* const first = FindCell(row, line.front());
+    if (line.size() >= row.cells.size() ||
+        !std::ranges::all_of(line, [&](const CPiece& part) { return FindCell(row, part) != nullptr; })) {
+        return false;
+    }
+    const double size = line.front().size;
+    const double step = line.front().baseline - first->lines.back().baseline;
+    return next == nullptr || next->front().baseline - line.front().baseline > step + 0.15 * size ||
+           (line.size() == 1 && first != &row.cells.front());
+}
+
+void AddWords(const CWrittenRow& row, CPieces& words) {
+    for (const CWrittenCell& cell : row.cells) {
+        for (const CPiece& part : cell.lines) {
+            if (part.words.empty()) {
+                words.push_back(part);
+            }
+            std::ranges::copy(part.words, std::back_inserter(words));
+        }
+    }
+}
+
+/// Row below row, and cell beside cell with all its lines.
+void AddRows(const CPieces& parts, CPieces& words) {
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
+    CWrittenRow row;
+    for (const CRow& line : lines) {
+        const CRow* const next = &line == &lines.back() ? nullptr : &line + 1;
+        if (!row.cells.empty() && GoesOn(row, line, next)) {
+            std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
+            continue;
+        }
+        AddWords(row, words);
+        row.cells.clear();
+        std::ranges::for_each(line, [&](const CPiece& part) { row.cells.emplace_back().Add(part); });
+    }
+    AddWords(row, words);
+}
+
+void AddInOrder(const CPieces& parts, CPieces& words) {
+    constexpr std::size_t most = 2'000;  // more are a map
+    const auto areRunning = [](const CColumns& columns) {
+        return IsRunningText(columns.left) && IsRunningText(columns.right);
+    };
+    const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
+    if (!columns) {
+        AddRows(parts, words);
+        return;
+    }
+    for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
+        AddInOrder(*column, words);
+    }
+}
+
+/// Of a few letters before a text one can't see whether they are digits. They mostly are.
+void TakeForNumbers(CPieces& words) {
+    constexpr int32_t few = 3;
+    constexpr double wideBlank = 0.4;
+    for (std::size_t i = 0; i + 1 < words.size(); ++i) {
+        const bool isFirst = i == 0 || !AreOnOneLine(words[i - 1], words[i]);
+        if (isFirst && words[i].letterCount <= few && AreOnOneLine(words[i], words[i + 1]) &&
+            RoomBetween(words[i], words[i + 1]) > wideBlank) {
+            words[i].digitCount = words[i].letterCount;
+        }
+    }
+}
+
+}  // namespace
+
+void PutInWritingOrder(CPieces& words) {
+    CPieces inRows;
+    std::ranges::for_each(FindRowsOfTexts(words),
+                          [&](const CRow& row) { std::ranges::copy(row, std::back_inserter(inRows)); });
+    words.clear();
+    AddInOrder(JoinWords(inRows), words);
+    TakeForNumbers(words);
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        words[i].order = i;
+    }
+}
+
+}  // namespace Recognition

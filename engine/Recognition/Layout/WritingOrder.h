@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Recognition/Layout/FileLines.h"
+
+namespace Recognition {
+
+/// Gives the words of a scan the order in which a file would write them: columns of running text one after the other,
+/// tables row by row, and all else line by line.
+void PutInWritingOrder(CPieces& words);
+
+}  // namespace Recognition
