@@ -159,7 +159,7 @@ bool CBlockReader::IsConfirmed(const CJob& job) const {
     return read && GetCommonShare(known, read->text) >= leastShare;
 }
 
-void CBlockReader::Read(CFoundPage& found) {
+void CBlockReader::Read() {
     for (const CGroup& group : groups) {
         const auto barcode = VObj::As<DocumentProcessing::IBarcodeBlock>(group.block);
         if (barcode && barcode->symbols.empty()) {
@@ -178,56 +178,11 @@ void CBlockReader::Read(CFoundPage& found) {
     for (CJob& job : jobs) {
         job.script = page.GetScriptFor(job.block->recognizerParams, job.block->textParams.filterLanguages);
     }
-    const auto isRead = [](const CJob& job) { return job.text.has_value(); };
-    if (std::ranges::all_of(jobs, isRead)) {
-        return;
-    }
-    const bool isWhole = std::ranges::none_of(jobs, isRead) && IsAskedFor(found);
-    report.BeginStage(isWhole ? 90 : 5);
-    if (isWhole) {
-        ReadFound(found);
-    }
     report.BeginStage(100);
-    if (report.GoOn()) {
-        ReadOneByOne(found);
-    }
+    ReadOneByOne();
 }
 
-CBlockReader::CJob* CBlockReader::FindJob(const CFoundPage::CText& text, uint32_t paramsId) {
-    const int32_t quarters = page.GetPrepared().placement.GetQuarters();
-    const auto job = std::ranges::find_if(jobs, [&](const CJob& each) {
-        return each.block->id == text.blockId && each.paramsId == paramsId &&
-               each.block->region->GetRects() == text.region &&
-               ToQuarters(each.block->graphic.turn, quarters) == quarters && !IsReadApart(*each.block) &&
-               !each.block->textParams.detectOrientation &&
-               each.script == page.GetScriptFor(each.block->recognizerParams) &&
-               !each.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::OneLinePerBlock);
-    });
-    return job != jobs.end() ? &*job : nullptr;
-}
-
-/// The engine that found the blocks reads them best, all at once.
-bool CBlockReader::IsAskedFor(const CFoundPage& found) {
-    return found.blocks && !found.texts.empty() && std::ranges::all_of(found.texts, [&](const CFoundPage::CText& text) {
-               return FindJob(text, found.paramsId) != nullptr;
-           });
-}
-
-void CBlockReader::ReadFound(CFoundPage& found) {
-    const CPlacement placement = page.GetPrepared().placement;
-    const VObj::CPtr<Ocr::IFoundBlocks> blocks = std::exchange(found.blocks, nullptr);
-    VObj::CArray<CRecognizedText> texts =
-        page.GetRecognizer().ReadFound(*blocks, [this](int32_t percent) { return report.GoOn(percent); });
-    for (const CFoundPage::CText& text : found.texts) {
-        if (text.index < texts.size()) {
-            CRecognizedText& read = texts[text.index];
-            MapRects(read, [&](const VObj::CRect& rect) { return placement.ToPicture(rect); });
-            FindJob(text, found.paramsId)->text = std::move(read);
-        }
-    }
-}
-
-void CBlockReader::ReadOneByOne(const CFoundPage& found) {
+void CBlockReader::ReadOneByOne() {
     VObj::CArray<CJob*> open;
     int64_t area = 0;
     for (CJob& job : jobs) {
@@ -238,14 +193,14 @@ void CBlockReader::ReadOneByOne(const CFoundPage& found) {
     }
     const int32_t threadCount = std::min(page.GetRecognizer().GetThreadCount(), static_cast<int32_t>(open.size()));
     if (threadCount > 1) {
-        ReadWithThreads(threadCount, open, found);
+        ReadWithThreads(threadCount, open);
         return;
     }
     int64_t done = 0;
     for (CJob* const job : open) {
         const int64_t own = Area(job->block->region->GetBoundingRect()) + 1;
         report.Show(job->block->region->GetRects());
-        ReadJob(*job, found, [&](int32_t percent) {
+        ReadJob(*job, [&](int32_t percent) {
             return report.GoOn(static_cast<int32_t>((done * 100 + own * percent) / area));
         });
         done += own;
@@ -256,7 +211,7 @@ void CBlockReader::ReadOneByOne(const CFoundPage& found) {
 }
 
 /// The callback is asked from this thread only.
-void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found) {
+void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open) {
     std::atomic<std::size_t> next = 0;
     std::atomic<bool> isStopped = false;
     std::mutex mutex;
@@ -267,7 +222,7 @@ void CBlockReader::ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*
     const auto work = [&] {
         try {
             for (std::size_t i = next++; i < open.size() && !isStopped; i = next++) {
-                ReadJob(*open[i], found, [&](int32_t) { return !isStopped; });
+                ReadJob(*open[i], [&](int32_t) { return !isStopped; });
                 const std::lock_guard lock(mutex);
                 ++done;
             }
@@ -310,11 +265,11 @@ VObj::CRect CBlockReader::GetInside(const CJob& job, const CStraightPage& straig
                    -line, -line);
 }
 
-void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const {
+void CBlockReader::ReadJob(CJob& job, const Ocr::CProgress& progress) const {
     const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
     const int32_t turned = straight.placement.GetQuarters();
     const int32_t known = (ToQuarters(job.block->graphic.turn, turned) - turned + 4) % 4;
-    ReadAsItStands(job, known, found, progress);
+    ReadAsItStands(job, known, progress);
     if (!job.block->textParams.detectOrientation) {
         return;
     }
@@ -332,22 +287,15 @@ void CBlockReader::ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgr
     }
 }
 
-void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found,
-                                  const Ocr::CProgress& progress) const {
+void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
     const CStraightPage& straight = page.GetStraight(job.block->recognizerParams);
     if (quarters != 0 || IsReadApart(*job.block)) {
         ReadApart(job, quarters, progress);
         return;
     }
-    const VObj::CArray<VObj::CRect> region = job.block->region->GetRects();
-    const auto known = std::ranges::find(found.texts, job.block->id, &CFoundPage::CText::blockId);
     VObj::CArray<VObj::CRect> lines;
-    if (known != found.texts.end() && known->region == region && found.blocks) {
-        lines = found.blocks->blocks[known->index].lines;
-    } else {
-        std::ranges::transform(region, std::back_inserter(lines),
-                               [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
-    }
+    std::ranges::transform(job.block->region->GetRects(), std::back_inserter(lines),
+                           [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
     job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
                                          lines, job.paramsId, job.isCell, progress);
     if (job.text) {

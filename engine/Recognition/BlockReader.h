@@ -22,8 +22,7 @@ public:
     void Add(const CBlocks& blocks);
     /// Takes what the page's PDF file has as text, as far as the blocks' parameters want it. It needs no recognition.
     void TakeFileText();
-    /// Uses up what was found, if just that is to be read.
-    void Read(CFoundPage& found);
+    void Read();
     /// Says why the page was read badly, if it was.
     void GiveTips() const;
     /// Of a table whose reading was stopped nothing is stored.
@@ -58,14 +57,11 @@ private:
     std::set<VObj::CGuid> ids;
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
-    CJob* FindJob(const CFoundPage::CText& text, uint32_t paramsId);
-    bool IsAskedFor(const CFoundPage& found);
-    void ReadFound(CFoundPage& found);
-    void ReadOneByOne(const CFoundPage& found);
-    void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open, const CFoundPage& found);
+    void ReadOneByOne();
+    void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
-    void ReadJob(CJob& job, const CFoundPage& found, const Ocr::CProgress& progress) const;
-    void ReadAsItStands(CJob& job, int32_t quarters, const CFoundPage& found, const Ocr::CProgress& progress) const;
+    void ReadJob(CJob& job, const Ocr::CProgress& progress) const;
+    void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     bool IsConfirmed(const CJob& job) const;
     VObj::CRect FindRoom(const CJob& job) const;

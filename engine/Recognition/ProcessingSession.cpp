@@ -146,7 +146,6 @@ void CProcessingSession::Analyze(const Image::IRegion* part, const Image::IRegio
                                  const CAnalysisParams& params, const VObj::CPtr<Kavari::IPropertySet>& properties,
                                  ILayout& layout, CReport& report) {
     report.BeginStage(100);
-    found = {};
     CLayoutFinder finder(page, params);
     CLayoutFinder::CBlocks blocks = finder.Find(part, excluded, report);
     if (report.IsStopped()) {
@@ -157,7 +156,6 @@ void CProcessingSession::Analyze(const Image::IRegion* part, const Image::IRegio
             block->properties = VObj::As<Kavari::IPropertySet>(VObj::DuplicateObject(*properties));
         }
     }
-    found = finder.TakeFoundPage();
     if (blocks.empty()) {
         report.Tip(DocumentProcessing::ETip::NoBlocksToRecognize);
     }
@@ -229,7 +227,7 @@ void CProcessingSession::Recognize(const CExtractions&, const Lorvane::COrientat
     CBlockReader reader(page, report);
     reader.Add(blocks);
     reader.TakeFileText();
-    reader.Read(found);
+    reader.Read();
     reader.GiveTips();
     reader.Store(pageData, synthesis.paragraphExtraction);
 }

@@ -64,7 +64,6 @@ public:
 
 private:
     CPage page;
-    CFoundPage found;
 
     void Analyze(const Image::IRegion* part, const Image::IRegion* excluded, const CAnalysisParams& params,
                  const VObj::CPtr<Kavari::IPropertySet>& properties, ILayout& layout, CReport& report);

@@ -17,7 +17,6 @@ namespace Recognition {
 
 namespace {
 
-using Ocr::CFoundBlock;
 using Recognizer::TRecognizerFlag;
 using Recognizer::TRecognizerTextType;
 
@@ -63,66 +62,6 @@ VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     return rect;
 }
 
-/// The frame of what layout analysis drew around a block. Reading leaves it as it is, but not the block's rectangle,
-/// which is that of its words.
-VObj::CRect GetOutline(const tesseract::PageIterator& place) {
-    const Image::CPoints points(place.BlockPolygon());
-    l_float32 left = 0;
-    l_float32 right = 0;
-    l_float32 top = 0;
-    l_float32 bottom = 0;
-    if (points != nullptr) {
-        ptaGetRange(points.get(), &left, &right, &top, &bottom);
-    }
-    return {static_cast<int32_t>(left), static_cast<int32_t>(top), static_cast<int32_t>(right),
-            static_cast<int32_t>(bottom)};
-}
-
-VObj::COptional<CFoundBlock::EKind> GetKind(tesseract::PolyBlockType type) {
-    switch (type) {
-        case tesseract::PT_UNKNOWN:
-        case tesseract::PT_FLOWING_TEXT:
-        case tesseract::PT_HEADING_TEXT:
-        case tesseract::PT_PULLOUT_TEXT:
-        case tesseract::PT_EQUATION:
-        case tesseract::PT_INLINE_EQUATION:
-        case tesseract::PT_CAPTION_TEXT:
-            return CFoundBlock::EKind::Text;
-        case tesseract::PT_TABLE:
-            return CFoundBlock::EKind::Table;
-        case tesseract::PT_VERTICAL_TEXT:
-            return CFoundBlock::EKind::VerticalText;
-        case tesseract::PT_FLOWING_IMAGE:
-        case tesseract::PT_HEADING_IMAGE:
-        case tesseract::PT_PULLOUT_IMAGE:
-            return CFoundBlock::EKind::Picture;
-        case tesseract::PT_HORZ_LINE:
-            return CFoundBlock::EKind::HorizontalLine;
-        case tesseract::PT_VERT_LINE:
-            return CFoundBlock::EKind::VerticalLine;
-        default:
-            return std::nullopt;
-    }
-}
-
-/// Whether a paragraph goes on with the column of text above it: as wide, as large, and close by.
-bool GoesOn(const CFoundBlock& above, const CFoundBlock& below) {
-    if (above.kind != CFoundBlock::EKind::Text || below.kind != above.kind || above.lines.empty() ||
-        below.lines.empty()) {
-        return false;
-    }
-    const int32_t upper = Height(above.lines.back());
-    const int32_t lower = Height(below.lines.front());
-    const int32_t gap = below.rect.top - above.rect.bottom;
-    const int32_t tolerance = 2 * upper;
-    const auto holds = [=](const VObj::CRect& wide, const VObj::CRect& narrow) {
-        return narrow.left >= wide.left - tolerance && narrow.right <= wide.right + tolerance &&
-               narrow.left <= wide.left + 4 * tolerance;
-    };
-    return gap > -upper && gap < 2 * upper && upper * 3 < lower * 4 && lower * 3 < upper * 4 &&
-           (holds(above.rect, below.rect) || holds(below.rect, above.rect));
-}
-
 CSigns FindSigns(PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     VObj::CArray<CTickBox> boxes =
@@ -136,99 +75,19 @@ void Hide(const CSigns& signs, PIX* ink, PIX* page) {
     ShowAsRings(signs.boxes, ink, page);
 }
 
-/// Keeps the engine that found the blocks, with their page, so that it can go on to read them.
-class CFoundBlocks final : public Ocr::IFoundBlocks {
-public:
-    CFoundBlocks(const CRecognizerSession::CReading& blocksReading, const Ocr::CPreparedPixels& page)
-        : reading(blocksReading),
-          engine(std::in_place, reading.setup),
-          ink(Checked(pixConvertTo1(CPixView(page.pixels), 128))),
-          signs(FindSigns(ink.get(), page.resolution, reading)) {}
-
-    void Find(Ocr::CPreparedPixels page, const VObj::CRect& part) {
-        const CPix clear = Checked(pixCopy(nullptr, CPixView(page.pixels)));
-        Hide(signs, ink.get(), clear.get());
-        page.pixels = GetPixels(clear.get());
-        (*engine)->SetPage(page, part, page.isOneColumn ? tesseract::PSM_SINGLE_COLUMN : tesseract::PSM_AUTO);
-        const std::unique_ptr<tesseract::PageIterator> place = (*engine)->FindLayout();
-        do {
-            if (place == nullptr) {
-                return;
-            }
-            places.push_back({GetOutline(*place), std::nullopt});
-            const VObj::COptional<CFoundBlock::EKind> kind = GetKind(place->BlockType());
-            CFoundBlock block{kind.value_or(CFoundBlock::EKind::Picture), GetBlockRect(*place), {}, 0};
-            if (!kind || block.rect.IsEmpty()) {
-                continue;
-            }
-            if (place->BlockType() <= tesseract::PT_CAPTION_TEXT) {
-                block.lines = GetLines(*place);
-                block.quarters = GetQuarters(*place);
-            }
-            const auto isBetween = [&](const CFoundBlock& other) {
-                return &other != &blocks.back() &&
-                       !Common(other.rect, Joined(blocks.back().rect, block.rect)).IsEmpty();
-            };
-            if (!blocks.empty() && GoesOn(blocks.back(), block) && std::ranges::none_of(blocks, isBetween)) {
-                blocks.back().rect = Joined(blocks.back().rect, block.rect);
-                std::ranges::copy(block.lines, std::back_inserter(blocks.back().lines));
-            } else {
-                blocks.push_back(std::move(block));
-            }
-            places.back().block = blocks.size() - 1;
-        } while (place->Next(tesseract::RIL_BLOCK));
-    }
-
-    const CRecognizerSession::CReading& GetReading() const { return reading; }
-    PIX* GetInk() const { return ink.get(); }
-    const CSigns& GetSigns() const { return signs; }
-
-    /// Which block the next of the engine's own is a part of, to be asked for each that was read, in their order. That
-    /// is the one in which they were found, but those that turned out to have no letters are missing.
-    VObj::COptional<std::size_t> GoToBlock(const tesseract::PageIterator& read) {
-        const auto found =
-            std::ranges::find(places.begin() + readPlaces, places.end(), GetOutline(read), &CPlace::outline);
-        if (found == places.end()) {
-            return std::nullopt;
+VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
+    VObj::CArray<VObj::CRect> lines;
+    tesseract::PageIterator line(block);
+    do {
+        VObj::CRect rect;
+        if (line.BoundingBox(tesseract::RIL_TEXTLINE, &rect.left, &rect.top, &rect.right, &rect.bottom) &&
+            !rect.IsEmpty()) {
+            lines.push_back(rect);
         }
-        readPlaces = found - places.begin() + 1;
-        return found->block;
-    }
-    std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress) {
-        return (*engine)->Read(progress);
-    }
-    /// Others may have the engine now.
-    void LetGo() { engine.reset(); }
-    bool CanRead() const { return engine.has_value(); }
-
-private:
-    const CRecognizerSession::CReading reading;
-    std::optional<CEngineLease> engine;
-    const CPix ink;
-    const CSigns signs;
-    /// One of the engine's own blocks.
-    struct CPlace {
-        VObj::CRect outline;
-        /// Which of ours it is a part of, if any.
-        VObj::COptional<std::size_t> block;
-    };
-    VObj::CArray<CPlace> places;
-    std::ptrdiff_t readPlaces = 0;
-
-    static VObj::CArray<VObj::CRect> GetLines(const tesseract::PageIterator& block) {
-        VObj::CArray<VObj::CRect> lines;
-        tesseract::PageIterator line(block);
-        do {
-            VObj::CRect rect;
-            if (line.BoundingBox(tesseract::RIL_TEXTLINE, &rect.left, &rect.top, &rect.right, &rect.bottom) &&
-                !rect.IsEmpty()) {
-                lines.push_back(rect);
-            }
-        } while (!line.IsAtFinalElement(tesseract::RIL_BLOCK, tesseract::RIL_TEXTLINE) &&
-                 line.Next(tesseract::RIL_TEXTLINE));
-        return lines;
-    }
-};
+    } while (!line.IsAtFinalElement(tesseract::RIL_BLOCK, tesseract::RIL_TEXTLINE) &&
+             line.Next(tesseract::RIL_TEXTLINE));
+    return lines;
+}
 
 }  // namespace
 
@@ -404,15 +263,27 @@ VObj::CArray<Ocr::CCharacterCandidate> CRecognizerSession::ReadCharacter(const I
     return candidates;
 }
 
-VObj::CPtr<Ocr::IFoundBlocks> CRecognizerSession::FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
-                                                             uint32_t id) {
+VObj::CArray<Ocr::CFoundText> CRecognizerSession::FindTexts(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
+                                                            uint32_t id) {
     CReading reading = Prepare(id, page.script);
     if (page.isHorizontal) {
         reading.setup.variables.insert({"textord_tabfind_vertical_text", "0"});
     }
-    const VObj::CPtr<CFoundBlocks> found = VObj::Make<CFoundBlocks>(reading, page);
-    found->Find(page, part);
-    return found;
+    const CEngineLease engine(reading.setup);
+    engine->SetPage(page, part, tesseract::PSM_AUTO);
+    VObj::CArray<Ocr::CFoundText> texts;
+    const std::unique_ptr<tesseract::PageIterator> place = engine->FindLayout();
+    while (place != nullptr && !place->Empty(tesseract::RIL_BLOCK)) {
+        const tesseract::PolyBlockType kind = place->BlockType();
+        const VObj::CRect rect = GetBlockRect(*place);
+        if (tesseract::PTIsTextType(kind) && !rect.IsEmpty()) {
+            texts.push_back({rect, GetLines(*place), GetQuarters(*place), kind == tesseract::PT_VERTICAL_TEXT});
+        }
+        if (!place->Next(tesseract::RIL_BLOCK)) {
+            break;
+        }
+    }
+    return texts;
 }
 
 VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const Ocr::CPreparedPixels& page) {
@@ -423,26 +294,6 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     engine->SetPage(page, {0, 0, page.pixels.size.width, page.pixels.size.height}, tesseract::PSM_OSD_ONLY);
     const VObj::COptional<COrientation> found = engine->DetectOrientation();
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
-}
-
-VObj::CArray<TextLayout::CRecognizedText> CRecognizerSession::ReadFound(Ocr::IFoundBlocks& found,
-                                                                        const Ocr::CProgress& progress) {
-    auto* const blocks = dynamic_cast<CFoundBlocks*>(&found);
-    VObj::Verify(blocks != nullptr && blocks->CanRead());
-    const CTextReader reader(*blocks->GetReading().params, blocks->GetReading().languages, blocks->GetInk(),
-                             blocks->GetSigns());
-    VObj::CArray<TextLayout::CRecognizedText> texts;
-    const std::unique_ptr<tesseract::ResultIterator> place = blocks->Read(progress);
-    if (place != nullptr) {
-        texts.resize(found.blocks.size());
-        while (!place->Empty(tesseract::RIL_BLOCK)) {
-            const VObj::COptional<std::size_t> block = blocks->GoToBlock(*place);
-            TextLayout::CRecognizedText unwanted;
-            reader.AddBlock(*place, block ? texts[*block] : unwanted);
-        }
-    }
-    blocks->LetGo();
-    return texts;
 }
 
 VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,

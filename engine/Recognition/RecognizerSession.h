@@ -22,11 +22,9 @@ public:
 
     VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage& image, int32_t resolution,
                                                          uint32_t id) override;
-    VObj::CPtr<Ocr::IFoundBlocks> FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
-                                             uint32_t id) override;
+    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
+                                            uint32_t id) override;
     VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels& page) override;
-    VObj::CArray<TextLayout::CRecognizedText> ReadFound(Ocr::IFoundBlocks& found,
-                                                        const Ocr::CProgress& progress) override;
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t id, bool isCell,
                                                       const Ocr::CProgress& progress) override;

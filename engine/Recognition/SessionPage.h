@@ -53,17 +53,4 @@ private:
     VObj::CPtr<AuxInfo::IPdfTextContent> GetTextLayer() const;
 };
 
-/// The blocks that were found last, with the engine that can go on to read them.
-struct CFoundPage {
-    struct CText {
-        VObj::CGuid blockId;
-        VObj::CArray<VObj::CRect> region;
-        /// Where it stands among the found blocks.
-        std::size_t index = 0;
-    };
-    VObj::CPtr<Ocr::IFoundBlocks> blocks;
-    uint32_t paramsId = 0;
-    VObj::CArray<CText> texts;
-};
-
 }  // namespace Recognition

@@ -29,27 +29,19 @@ struct CPreparedPixels {
     /// 0, Latin, to 13: texts are read only in those of their languages that are written so, if there are any. -1 for
     /// all of them.
     int32_t script = -1;
-    // What is known of the blocks that are looked for.
-    /// Each line goes from one edge to the other, whatever its gaps.
-    bool isOneColumn = false;
     /// No text runs from above to below.
     bool isHorizontal = false;
 };
 
-struct CFoundBlock {
-    enum class EKind { Text, VerticalText, Table, Picture, HorizontalLine, VerticalLine };
-    EKind kind{};
+/// Lines that stand together.
+struct CFoundText {
     VObj::CRect rect;
-    /// From the first to the last; none but in texts.
+    /// From the first to the last.
     VObj::CArray<VObj::CRect> lines;
     /// That many quarters clockwise set a text upright that stands sideways on its page.
     int32_t quarters = 0;
-};
-
-/// The blocks of one page in reading order, with the engine that found them and can go on to read them.
-class IFoundBlocks : public virtual VObj::IObject {
-public:
-    VObj::CArray<CFoundBlock> blocks;
+    /// Letter below letter.
+    bool runsDownwards = false;
 };
 
 /// Which way up a text stands, whatever its script.
@@ -80,13 +72,10 @@ public:
     /// What the only character of an image may be, in any order.
     virtual VObj::CArray<CCharacterCandidate> ReadCharacter(const Image::IImage& image, int32_t resolution,
                                                             uint32_t id) = 0;
-    /// Finds blocks inside a part of the pixels. What is black all over counts as a picture. The pixels are copied.
-    virtual VObj::CPtr<IFoundBlocks> FindBlocks(const CPreparedPixels& page, const VObj::CRect& part, uint32_t id) = 0;
+    /// Finds the texts inside a part of the pixels, in reading order.
+    virtual VObj::CArray<CFoundText> FindTexts(const CPreparedPixels& page, const VObj::CRect& part, uint32_t id) = 0;
     /// Nothing when it cannot be told.
     virtual VObj::COptional<COrientation> DetectOrientation(const CPreparedPixels& page) = 0;
-    /// Reads what `FindBlocks` found, once: a text for each block, empty for one that is no text. None when it was
-    /// stopped.
-    virtual VObj::CArray<TextLayout::CRecognizedText> ReadFound(IFoundBlocks& found, const CProgress& progress) = 0;
     /// Reads one block, given by its lines or, where these are not known, by its own rectangle; all else is covered. A
     /// cell of a table lies close to its lines and gets no margin. Nothing when it was stopped.
     virtual VObj::COptional<TextLayout::CRecognizedText> Read(const CPreparedPixels& page,

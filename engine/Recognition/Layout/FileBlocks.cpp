@@ -43,66 +43,14 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
                : nullptr;
 }
 
-/// Beside the words of the file there are mostly logos and drawings, parts of which look like letters.
-void CLayoutFinder::FindDrawings(const CFileText& file) {
-    using DocumentProcessing::EBlockKind;
-    if (params.page.suppressPictures || IsForTextsOnly()) {
-        return;
-    }
-    const auto placeOf = [&](const VObj::CPtr<DocumentProcessing::IBlock>& block) {
-        return straight.placement.FromPicture(block->region->GetBoundingRect());
-    };
-    for (std::size_t i = 0; i < blocks.size(); ++i) {
-        if (blocks[i] == nullptr || blocks[i]->GetKind() != EBlockKind::Text) {
-            continue;
-        }
-        VObj::CRect whole = placeOf(blocks[i]);
-        const bool isSmall = std::min(Width(whole), Height(whole)) <= straight.resolution / 8;
-        if ((isSmall && !filePictures) || file.Knows(whole, {}) || reader.HasSureWord({whole})) {
-            continue;
-        }
-        if (filePictures) {
-            blocks[i] = nullptr;
-            continue;
-        }
-        for (VObj::CPtr<DocumentProcessing::IBlock>& other : blocks) {
-            if (other != nullptr && other->GetKind() == EBlockKind::RasterPicture &&
-                !Common(placeOf(other), whole).IsEmpty()) {
-                whole = Joined(whole, placeOf(other));
-                other = nullptr;
-            }
-        }
-        blocks[i] = maker.MakePicture(whole);
-    }
-    std::erase(blocks, nullptr);
-}
-
 /// Where the file tells the words, it also tells which of them stand together, better than any picture. What else was
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
-    FindDrawings(file);
-    CThings things;
-    for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
-        const DocumentProcessing::EBlockKind kind = block->GetKind();
-        const VObj::CRect place = straight.placement.FromPicture(block->region->GetBoundingRect());
-        // What is left of words where their letters reach beyond their frames is no text.
-        if (kind != DocumentProcessing::EBlockKind::Text || !file.Knows(place, {})) {
-            const bool isRule = kind == DocumentProcessing::EBlockKind::Separator;
-            things.Add({place, isRule ? CFileItem::EKind::Rule : CFileItem::EKind::Thing}, block);
-        }
-    }
-    VObj::CArray<CFileItem> taken = things.items;
-    std::ranges::transform(solids, std::back_inserter(taken), [](const CSolid& solid) {
-        return CFileItem{solid.place, CFileItem::EKind::Thing};
-    });
+    const CThings things = MakeThings(part);
     VObj::CArray<CFileItem> items = things.items;
-    std::ranges::move(file.GetItemsBeside(taken, part), std::back_inserter(items));
-    blocks.clear();
+    std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
     AddDivided(DivideIntoBlocks(items, file.IsRightToLeft()), things);
     AddTurnedTexts(file, part);
-    std::erase_if(found.texts, [&](const CFoundPage::CText& text) {
-        return std::ranges::find(blocks, text.blockId, [](const auto& block) { return block->id; }) == blocks.end();
-    });
 }
 
 void CLayoutFinder::AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things) {
@@ -155,46 +103,6 @@ void CLayoutFinder::PutPicturesIntoCells(const CFileText& file) {
                 table->GetCell(cell.place.left, cell.place.top).content = picture;
             }
         }
-    }
-}
-
-/// Analysis may overlook what stands on a coloured ground. Where the page's file knows of it, it becomes a text.
-void CLayoutFinder::AddFileLines(const VObj::CRect& part) {
-    const CFileText* const file = page.GetFileText(params.recognizer);
-    if (file == nullptr || !file->IsWanted(params.recognizer) ||
-        params.extractions.objects.xInfoMode == Kavari::TObjectsExtractionXInfoMode::OnlyRasterInfo) {
-        return;
-    }
-    for (const VObj::CRect& line : file->FindLinesBeside(GetTakenPlaces())) {
-        if (part.IncludesRect(line)) {
-            AddLine(line);
-        }
-    }
-}
-
-/// Where the file has letters that it can't name, and no text was found either, there is mostly a formula. With all
-/// that stands beside it, it becomes a picture, unless it can be read.
-void CLayoutFinder::AddUnreadLines(const VObj::CRect& part) {
-    if (!filePictures || params.page.suppressPictures || IsForTextsOnly()) {
-        return;
-    }
-    const VObj::CArray<VObj::CRect> taken = GetTakenPlaces();
-    const auto isFree = [&](const VObj::CRect& rect) {
-        return std::ranges::none_of(taken, [&](const VObj::CRect& place) { return !Common(place, rect).IsEmpty(); });
-    };
-    VObj::CArray<VObj::CRect> formulas;
-    for (const VObj::CRect& line : page.GetFileText(params.recognizer)->FindLinesBeside(taken)) {
-        if (!part.IncludesRect(line)) {
-            continue;
-        }
-        if (!formulas.empty() && line.top < formulas.back().bottom && isFree(Joined(formulas.back(), line))) {
-            formulas.back() = Joined(formulas.back(), line);
-        } else {
-            formulas.push_back(line);
-        }
-    }
-    for (const VObj::CRect& formula : formulas) {
-        AddLine(formula, reader.MeasureReading(formula, 0) >= LegibleConfidence);
     }
 }
 

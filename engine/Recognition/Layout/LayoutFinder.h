@@ -2,8 +2,6 @@
 
 #include "Recognition/Layout/BlockMaker.h"
 #include "Recognition/Layout/FileLayout.h"
-#include "Recognition/Layout/ListMarks.h"
-#include "Recognition/Layout/TextRows.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Report.h"
 
@@ -20,20 +18,16 @@ public:
 
     /// Both regions are those of the picture and may be null. No blocks when the callback said stop.
     CBlocks Find(const Image::IRegion* part, const Image::IRegion* excluded, CReport& report);
-    /// What the texts among them were found with.
-    CFoundPage TakeFoundPage() { return std::move(found); }
 
 private:
-    /// What is found before the texts and covered while these are looked for.
+    /// What is found before the texts.
     struct CSolid {
-        enum class EKind { Excluded, Table, List, Picture, Scribble, Checkmark };
+        enum class EKind { Excluded, Table, Picture, Scribble, Checkmark };
 
         VObj::CRect place;
         EKind kind = EKind::Picture;
         /// Only for a table.
         CTableGrid table = {};
-        /// Whether its place in the reading order was found.
-        bool isDone = false;
     };
 
     /// What stands among the texts, with its blocks; none for what isn't wanted.
@@ -57,19 +51,10 @@ private:
     const CStraightPage& straight;
     const CBlockMaker maker;
     const CPlaceReader& reader;
-    CFoundPage found;
     VObj::CArray<VObj::CRect> shapes;
     VObj::CArray<CSolid> solids;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
-    VObj::CArray<CListMark> marks;
-    /// The blocks whose lines have got marks.
-    std::set<std::size_t> marked;
-    /// Letters on the page that are in none of the blocks.
-    VObj::CArray<VObj::CRect> lostLetters;
-    std::optional<CTextRows> rows;
-    /// Whether the page is a photo, or was photographed with much around it.
-    bool isOnPhoto = false;
     CBlocks blocks;
 
     bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }
@@ -79,40 +64,14 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
-    void AddSeenListsAndTables(VObj::CArray<CSolid>& candidates);
-    CPix Cover(const Image::IRegion* part, const CFileText* file) const;
-    void FindBlocks(const VObj::CRect& searched, const Image::IRegion* part, const CFileText* file);
-    void JoinMarks();
-    bool IsPhoto() const;
-    void FindTablesOfTexts();
-    void FindLostLetters(const VObj::CRect& part);
-    void JoinRows();
-    VObj::CArray<VObj::CRect> WidenLines(const Ocr::CFoundBlock& block) const;
-    void AddAllFound();
-    void AddFound(std::size_t index);
-    void AddSolids(const std::function<bool(const CSolid&)>& isNext);
-    bool HasOnlyPrices(const CTableGrid& grid) const;
-    void AddPicture(const VObj::CRect& place, bool isOnSolid);
-    void AddText(std::size_t index);
-    void AddTextOnPicture(std::size_t index);
-    void PutHeadsFirst();
-    void JoinBars();
-    void AddChart(VObj::CRect chart);
-    void AddTitles(const VObj::CRect& part);
-    void AddTitle(const VObj::CRect& title);
-    bool IsTitle(const CShapeRow& row) const;
+    CPix Cover(const CThings& things, const Image::IRegion* part) const;
+    CPieces FindSquareLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
-    void FindDrawings(const CFileText& file);
     void PutPicturesIntoCells(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
-    VObj::CArray<VObj::CRect> GetTakenPlaces() const;
-    void AddFileLines(const VObj::CRect& part);
-    void AddLostLines();
-    void AddUnreadLines(const VObj::CRect& part);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
-    int32_t FindQuarters(const Ocr::CFoundBlock& block) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     CThings MakeThings(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;

@@ -66,9 +66,14 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
 }
 
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
-    const CThings things = MakeThings(searched);
-    CPieces words = FindSeenWords(FindLetters(things, part), straight.resolution);
-    PutInWritingOrder(words);
+    CThings things = MakeThings(searched);
+    CPieces words;
+    if (reader.CanRunDownwards()) {
+        words = FindSquareLines(things, searched, part);
+    } else {
+        words = FindSeenWords(FindLetters(things, part), straight.resolution);
+        PutInWritingOrder(words);
+    }
     // Points at the end of a line may be lost among the specks.
     const auto margin = static_cast<int32_t>(words.empty() ? 0 : 0.35 * words.front().size);
     CPieces pieces = MakePieces(things.items);
