@@ -311,7 +311,7 @@ struct CState {
     bool operator==(const CState&) const = default;
 };
 
-class TableEdits : public testing::Test {
+class TableEdits : public testing::TestWithParam<uint32_t> {
 protected:
     using CStep = std::pair<CModel, CState>;
 
@@ -321,7 +321,7 @@ protected:
     CModel model{{{0, 1000}, {0, 1000}}, {{0}}, {{TBlockType::VectorPicture}}};
     std::vector<CStep> done;
     std::vector<CStep> undone;
-    std::mt19937 random;
+    std::mt19937 random{GetParam()};
 
     TableEdits() {
         const auto made = CreateBlockImpl(TBlockType::Table, CGuidBasedIdentifier::Create());
@@ -584,10 +584,10 @@ protected:
     }
 };
 
-TEST_F(TableEdits, AreHeardOfAndUndoneOneByOne) {
+TEST_P(TableEdits, AreHeardOfAndUndoneOneByOne) {
     const VObj::CBytes first = VObj::StoredBytes(*layout);
     CTableMirror mirror(*table);
-    for (int step = 0; step < 100'000 && !HasFailure(); ++step) {
+    for (int step = 0; step < 12'500 && !HasFailure(); ++step) {
         SCOPED_TRACE("step " + std::to_string(step));
         const int32_t kind = Random(10);
         if (kind < 7) {
@@ -608,6 +608,8 @@ TEST_F(TableEdits, AreHeardOfAndUndoneOneByOne) {
         }
     }
 }
+// Under the sanitizers they take minutes. Several tests can run side by side.
+INSTANTIATE_TEST_SUITE_P(Seeds, TableEdits, testing::Range(0u, 8u));
 
 }  // namespace
 }  // namespace Kavari
