@@ -624,7 +624,7 @@ TEST(Recognition, TellsTheWordIFromBars) {
 
 TEST(Recognition, ReadsWhereLeadersLead) {
     const std::pair<const char*, const char*> titles[] = {{"The old clock", "7"},       {"A stranger", "12"},
-                                                          {"Children", "26"},           {"The church tower", "41"},
+                                                          {"Clocks 3 and 4", "26"},     {"The church tower", "41"},
                                                           {"Small brass wheels", "58"}, {"Summer", "73"}};
     Tests::CDrawnPage page({1500, 1000});
     VObj::CString wanted;

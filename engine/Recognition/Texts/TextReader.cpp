@@ -133,7 +133,7 @@ void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecogn
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
             AddWord(place, text);
-            AddLeader(GetRect(place, RIL_WORD), text);
+            AddLeader(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
 }
@@ -205,14 +205,21 @@ void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognized
     }
 }
 
-/// The one that begins close behind a word.
-void CTextReader::AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const {
+/// The one that begins close behind a word, and before the next one.
+void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+    if (signs.leaders.empty()) {
+        return;
+    }
+    const VObj::CRect title = GetRect(place, RIL_WORD);
+    tesseract::ResultIterator next(place);
+    const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
+    const int32_t end = isLast ? INT32_MAX : GetRect(next, RIL_WORD).left;
     const VObj::CRect line = text.lines.back().rect;
     const auto leader = std::ranges::find_if(signs.leaders, [&](const CLeader& each) {
         const VObj::CRect& dot = each.front();
         const int32_t step = each[1].left - dot.left;
-        return dot.left >= title.right && dot.left - title.right < Height(line) + step && dot.top > line.top &&
-               dot.bottom < line.bottom + Height(line) / 4;
+        return dot.left >= title.right && dot.left < end && dot.left - title.right < Height(line) + step &&
+               dot.top > line.top && dot.bottom < line.bottom + Height(line) / 4;
     });
     if (leader != signs.leaders.end() && !text.words.empty()) {
         constexpr uint8_t sure = 95;

@@ -56,7 +56,7 @@ private:
 
     void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const;
-    void AddLeader(const VObj::CRect& title, TextLayout::CRecognizedText& text) const;
+    void AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
