@@ -53,9 +53,10 @@ bool IsColoredGround(CBlockColor ground, bool isPaperWhite) {
     return GetTint(ground) >= (isPaperWhite ? 12 : !ground.IsLight() ? 30 : isWarm ? 120 : 70);
 }
 
-/// Nobody sees a tint in what is nearly black. Scans give one to black ink, too.
+/// Nobody sees a tint in what is nearly black. Scans give one to black ink, too, but none as strong as that of dark
+/// blue or green letters.
 bool IsColoredInk(CBlockColor ink, bool isDrawn) {
-    return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 90;
+    return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 70;
 }
 
 /// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own, and a bullet

@@ -702,6 +702,7 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
         {u"a red heading", {color(180, 36, 34), color(236, 227, 202)}, "red on -", "red on -"},
         {u"and one more", {color(188, 46, 30), color(230, 220, 198)}, "red on -", "red on -"},
         {u"head of a table", {color(230, 224, 204), color(46, 58, 106)}, "white on blue", "- on -"},
+        {u"a dark green name", {color(64, 100, 52), color(236, 227, 202)}, "black on -", "black on -"},
         {u"marked by hand", {color(54, 50, 20), color(234, 226, 20)}, "- on yellow", "- on -"},
     };
     Tests::CComposedPage& page = document->AddPage();
