@@ -59,8 +59,9 @@ bool CLetterClasses::IsHeavier(double weight, double size, double times) const {
     return bodyWeight > 0 && weight - thickened > times * std::min(bodyWeight, usual);
 }
 
+/// Some faces have bold letters that are hardly heavier, but those of ordinary ones differ by less.
 bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
-    return letters.fileSize != 0 ? letters.isBoldInFile : IsHeavier(letters.weight, letters.GetSize(), 1.3);
+    return letters.fileSize != 0 ? letters.isBoldInFile : IsHeavier(letters.weight, letters.GetSize(), 1.2);
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the

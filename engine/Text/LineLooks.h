@@ -117,7 +117,8 @@ public:
     int32_t GetBaseline() const { return MedianOf(bottoms); }
 
     /// Letters that all take the same room stand at equal distances, and wide ones. In Cyrillic and Greek texts others
-    /// nearly do, but for the wide ones. Of the others, small "i" and "l" are as wide as their serifs.
+    /// nearly do, but for the wide ones. Of the others, small "i" and "l" are as wide as their serifs, or else as their
+    /// strokes, which are wider in bold letters.
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
         const double capital = heights.tall != 0 ? heights.tall : heights.small * 1.45;
@@ -126,9 +127,8 @@ public:
             return EFace::Monospaced;
         }
         const VObj::CArray<int32_t> narrow = FindNarrowWidths();
-        return narrow.empty()                                     ? VObj::COptional<EFace>()
-               : MedianOf(narrow) < 0.31 * MedianOf(smallHeights) ? EFace::Sans
-                                                                  : EFace::Serif;
+        const double widestStroke = (GetWeight() > 0.16 ? 0.36 : 0.31) * MedianOf(smallHeights);
+        return narrow.empty() ? VObj::COptional<EFace>() : MedianOf(narrow) < widestStroke ? EFace::Sans : EFace::Serif;
     }
     /// How many letters tell the face that was found from others.
     int32_t CountTellingLetters(VObj::COptional<EFace> found) const {

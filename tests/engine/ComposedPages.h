@@ -135,7 +135,8 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                                                                 : 0;
             const double height =
                 (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
-            const double filled = !setting.hasSerifs && (letter == u'i' || letter == u'l') ? 0.3 : 0.9;
+            const double filled =
+                !setting.hasSerifs && (letter == u'i' || letter == u'l') ? (isBold ? 0.54 : 0.3) : 0.9;
             recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - height), Pixels(x + filled * advance),
                                                Pixels(baseline + below)},
                                               90,
@@ -148,8 +149,10 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                 highest = std::min(highest, recognized.chars[static_cast<std::size_t>(i)].rect.top);
                 lowest = std::max(lowest, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
             }
-            const double stroke = (isBold ? 0.2 : 0.13) * 0.668 * setting.size;
-            recognized.words.back().look = {1000 * Pixels(stroke) / (lowest - highest), isItalic ? 14 : 0,
+            // Those of some bold faces without serifs are hardly wider.
+            const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
+            const double stroke = weight * 0.668 * setting.size;
+            recognized.words.back().look = {Pixels(1000 * stroke) / (lowest - highest), isItalic ? 14 : 0,
                                             setting.colors};
         }
         x += advance;

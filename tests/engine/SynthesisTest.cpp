@@ -617,6 +617,7 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
         Run();
         const auto fontOf = [&](int block) { return Paragraph(1, block).params.At(0).fontName; };
         EXPECT_EQ(fontOf(1), haveHeadingsSerifs ? u"Times New Roman" : u"Arial");
+        EXPECT_TRUE(Paragraph(1, 3).params.At(0).isBold);
         EXPECT_EQ(fontOf(5), u"Arial");
         document->pages.clear();
     }
