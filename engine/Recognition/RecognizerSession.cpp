@@ -11,6 +11,7 @@
 #include <VObj/Modules/ClassRegistry.h>
 
 #include <algorithm>
+#include <numeric>
 #include <thread>
 
 namespace Recognition {
@@ -41,6 +42,23 @@ int32_t GetScriptNumber(std::string_view name) {
     const auto* const found =
         std::ranges::find(scripts, name, &std::pair<std::string_view, Kavari::TTextGraphicsType>::first);
     return found != std::end(scripts) ? static_cast<int32_t>(found->second) : -1;
+}
+
+/// In which order languages are tried. The engine takes the first that is sure of a word, and one without accents is
+/// sure of "fur" where "für" stands.
+VObj::CArray<std::size_t> GetOrder(const VObj::CArray<Kavari::CRecognitionLanguage>& languages,
+                                   const VObj::CArray<int32_t>& scripts) {
+    const auto hasAccents = [&](std::size_t language) {  // a long s is none
+        return std::ranges::any_of(languages[language].alphabet,
+                                   [](char16_t letter) { return letter >= u'\u00C0' && letter < u'\u017F'; });
+    };
+    VObj::CArray<std::size_t> order(languages.size());
+    std::iota(order.begin(), order.end(), std::size_t{0});
+    const auto plain = std::ranges::find_if(order, [&](std::size_t language) {
+        return scripts[language] == static_cast<int32_t>(Kavari::TTextGraphicsType::Latin) && !hasAccents(language);
+    });
+    std::stable_partition(plain, order.end(), hasAccents);
+    return order;
 }
 
 /// Lines that are read from above to below stand upright.
@@ -164,7 +182,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
             ->GetTextGraphicsTypes(params);
     const bool isScriptKnown = std::ranges::find(scripts, script) != scripts.end();
-    for (std::size_t i = 0; i < params.languages.size(); ++i) {
+    for (const std::size_t i : GetOrder(params.languages, scripts)) {
         const Kavari::CRecognitionLanguage& language = params.languages[i];
         if (isScriptKnown && scripts[i] != script) {
             continue;

@@ -4,6 +4,7 @@
 
 #include <DocumentProcessing/IParamsScriptInterpreter.h>
 #include <DocumentProcessing/IProcessingSession.h>
+#include <Ocr/ILanguageModels.h>
 #include <Ocr/IRecognizerSession.h>
 
 #include <VObj/Errors/RecognitionErrors.h>
@@ -1434,6 +1435,21 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
         EXPECT_THAT(callback.tips, ElementsAre(ETip::TooManyBaseLanguages));
         EXPECT_EQ(work.Find<ITextBlock>()->text->status, Ocr::ERecognitionStatus::Recognized);
     }
+}
+
+TEST(Recognition, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
+    if (!VObj::CreateObject<Ocr::ILanguageModels>(u"Ocr.LanguageModels")->IsInstalled({"deu", "tesseract-ocr-deu"})) {
+        GTEST_SKIP() << "There is no model for German.";
+    }
+    Tests::CDrawnPage page({500, 300});
+    page.Write("Stuck", 200, 160);
+    page.Fill({246, 126, 250, 130}, 0);
+    page.Fill({255, 126, 259, 130}, 0);
+    CWork work(page);
+    work.params.recognizer.languages.push_back({u"German", 0x0407, u"a\u00FC", {}});
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "St\u00FCck");
 }
 
 TEST(Recognition, TellsWhenALanguageIsWrong) {
