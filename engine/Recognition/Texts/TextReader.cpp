@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
 
@@ -76,16 +77,6 @@ VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& word) {
     return joined;
 }
 
-bool HasHole(const CPix& letter) {
-    l_int32 grounds = 0;
-    if (letter != nullptr) {
-        const CPix ground = Checked(pixAddBorder(letter.get(), 1, 0));
-        pixInvert(ground.get(), ground.get());
-        pixCountConnComp(ground.get(), 4, &grounds);
-    }
-    return grounds > 1;
-}
-
 constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
 
@@ -150,6 +141,11 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     RestoreBoxes(letters);
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
+    if (arePlaced) {
+        const bool isAlone = letters.size() == 1 && place.IsAtBeginningOf(RIL_TEXTLINE) &&
+                             place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
+        RestoreForms(letters, GetSmallLetterHeight(place), isAlone);
+    }
     RestoreStems(letters, GetBaseline(place));
     const char* const model = place.WordRecognitionLanguage();
     const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
@@ -159,10 +155,14 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
                            TextLayout::IsWithoutBlanks(letters[0].text[0]));
     const bool isKnown = place.WordIsFromDictionary();
     const std::size_t blank = arePlaced && !isKnown ? FindLostBlank(letters, GetSmallLetterHeight(place)) : 0;
+    const auto isCut = [&](std::size_t next) {
+        return next == blank || IsBox(letters[next].text) || IsBox(letters[next - 1].text) ||
+               (arePlaced && IsUnitApart(letters, next, GetSmallLetterHeight(place)));
+    };
     for (std::size_t begin = 0, end = 0; begin < letters.size(); begin = end) {
         do {
             ++end;
-        } while (end < letters.size() && end != blank && !IsBox(letters[end].text) && !IsBox(letters[end - 1].text));
+        } while (end < letters.size() && !isCut(end));
         text.AddWord(language, !isJoined || begin > 0);
         text.words.back().look = look;
         AddLetters(std::span(letters).subspan(begin, end - begin), text);
@@ -287,6 +287,30 @@ std::size_t CTextReader::FindLostBlank(const VObj::CArray<CLetter>& letters, flo
     return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > usual * 19 ? blank : 0;
 }
 
+/// Whether a blank was lost between a number and what it counts, as in "5 July" and "20 %".
+bool CTextReader::IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight) {
+    const auto isFigure = [&](std::size_t i) { return letters[i].text[0] >= u'0' && letters[i].text[0] <= u'9'; };
+    const auto isUnit = [&](std::size_t i) {
+        const char16_t first = letters[i].text[0];
+        return first == u'%' || first == u'\u20AC' || (!TextLayout::IsMark(first) && !isFigure(i));
+    };
+    const auto isBorder = [&](std::size_t i) {
+        return (isFigure(i - 1) && isUnit(i)) || (isUnit(i - 1) && isFigure(i));
+    };
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const float leastBlank = letters[next - 1].text == u"1" ? 0.75f : 0.45f;  // a "1" leaves much room
+    if (!isBorder(next) || static_cast<float>(getGap(next)) < leastBlank * smallLetterHeight) {
+        return false;
+    }
+    VObj::CArray<int32_t> others;  // wide in a typewriter's words
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (!isBorder(i) && letters[i - 1].text != u"1") {
+            others.push_back(getGap(i));
+        }
+    }
+    return others.empty() || getGap(next) * 10 > TextLayout::MedianOf(std::move(others)) * 19;
+}
+
 /// Boxes to tick were shown as rings. One may be read as two letters.
 void CTextReader::RestoreBoxes(VObj::CArray<CLetter>& letters) const {
     constexpr uint8_t sure = 95;
@@ -318,9 +342,22 @@ void CTextReader::RestoreFives(VObj::CArray<CLetter>& letters) const {
     constexpr uint8_t leastDoubt = 10;
     for (CLetter& letter : letters) {
         const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
-        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt &&
-            !HasHole(Cut(ink, letter.found.rect))) {
-            std::swap(letter.text, five->text);
+        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt) {
+            const CPix pixels = Cut(ink, letter.found.rect);
+            if (pixels == nullptr || CountHoles(pixels.get()) == 0) {
+                std::swap(letter.text, five->text);
+            }
+        }
+    }
+}
+
+/// Some letters are taken for others that have another form.
+void CTextReader::RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, bool isAlone) const {
+    for (CLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const CPix pixels = letter.text.size() == 1 ? Cut(ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            letter.text = CorrectByForm(letter.text[0], pixels.get(), smallLetterHeight, isAlone);
         }
     }
 }

@@ -60,8 +60,10 @@ private:
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
+    static bool IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight);
     void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
+    void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, bool isAlone) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Recognition/Page/Pix.h"
+
+namespace Recognition {
+
+/// How many areas of ground a letter surrounds.
+int32_t CountHoles(PIX* letter);
+
+/// What a letter is that an engine takes for another one, as their forms tell. Small letters are those like x, in the
+/// same line. Only what stands alone in its line may be a "1" that was taken for a letter.
+char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, bool isAlone);
+
+}  // namespace Recognition
