@@ -623,6 +623,18 @@ TEST(Recognition, TellsTheWordIFromBars) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("TCP/IP"));
 }
 
+TEST(Recognition, TellsPointsBetweenWordsFromStrokes) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("Summer", 400, 700);
+    page.Fill({414, 686, 421, 693}, 0);
+    page.Write("Village", 435, 700);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Summer \u00B7 Village"));
+}
+
 TEST(Recognition, ReadsWhereLeadersLead) {
     const std::pair<const char*, const char*> titles[] = {{"The old clock", "7"},       {"A stranger", "12"},
                                                           {"Clocks 3 and 4", "26"},     {"The church tower", "41"},

@@ -71,8 +71,12 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, bool
             return static_cast<float>(pixGetHeight(letter)) > smallLetterHeight ? read
                    : IsThree(letter)                                            ? u'\u00B3'
                                                                                 : u'\u00B2';
-        case u'-':  // strokes are longer than they are high
-            return pixGetWidth(letter) * 2 < pixGetHeight(letter) * 3 ? u'\u00B7' : read;
+        case u'-':
+        case u':':  // a point is as wide as it is high
+            return pixGetWidth(letter) * 2 < pixGetHeight(letter) * 3 &&
+                           pixGetWidth(letter) * 3 > pixGetHeight(letter) * 2
+                       ? u'\u00B7'
+                       : read;
         case u'8':
         case u'$':
             return IsSectionSign(letter) ? u'\u00A7' : read;
