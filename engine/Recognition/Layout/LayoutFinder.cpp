@@ -74,7 +74,8 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     if (!filePictures) {
         for (const VObj::CRect& chart : FindCharts(straight, shapes)) {  // its lines look like those of a table
             const auto isWithin = [&](const CSolid& solid) {
-                return solid.kind == CSolid::EKind::Picture && CoversMost(solid.place, chart);
+                return solid.kind == CSolid::EKind::Picture && CoversMost(solid.place, chart) &&
+                       !chart.IncludesRect(solid.place);  // what was drawn, without its numbers and names
             };
             if (std::ranges::none_of(tablesAndPictures, isWithin)) {
                 add({chart, CSolid::EKind::Picture});
@@ -131,8 +132,10 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }
-    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight)) {
-        candidates.push_back({picture, CSolid::EKind::Picture});
+    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight, shapes)) {
+        if (filePictures || !MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
+            candidates.push_back({picture, CSolid::EKind::Picture});
+        }
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);

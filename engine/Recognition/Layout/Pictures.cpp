@@ -1,4 +1,6 @@
 #include "Recognition/Layout/Pictures.h"
+
+#include "Recognition/Layout/Drawings.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -81,7 +83,7 @@ bool HasEdge(PIX* dark, const CGround& ground, const VObj::CRect& shape) {
     pixXor(rim.get(), rim.get(), area.get());
     const float length = GetBlackShare(rim.get());
     pixAnd(rim.get(), rim.get(), Cut(ground.steps.get(), around).get());
-    return GetBlackShare(rim.get()) * 4 > length;
+    return GetBlackShare(rim.get()) * 2 > length;
 }
 
 /// How many letters stand in lines on even ground. Much in pictures looks like letters, but not so.
@@ -103,9 +105,26 @@ int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const
     return count;
 }
 
+/// Whether text or lines come close to the left or right edge of a dark area, as they run on over what shows through
+/// the paper.
+bool ShowsThrough(PIX* binary, const VObj::CRect& area, int32_t resolution) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const int32_t edge = resolution / 75;
+    const int32_t close = resolution / 25;
+    std::ptrdiff_t count = 0;
+    for (const VObj::CRect& side : {VObj::CRect{area.left - close, area.top, area.left - edge, area.bottom},
+                                    VObj::CRect{area.right + edge, area.top, area.right + close, area.bottom}}) {
+        const CPix ink = Cut(binary, side);
+        count += ink ? std::ranges::count_if(FindShapes(ink.get()),
+                                             [=](const VObj::CRect& shape) { return Width(shape) > edge; })
+                     : 0;
+    }
+    return count >= fewest;
+}
+
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
@@ -140,15 +159,33 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page) {
         return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
     };
     VObj::CArray<VObj::CRect> pictures;
+    VObj::CArray<VObj::CRect> others;
     for (const VObj::CRect& shape : FindShapes(solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
-        if (!isAround && isPicture(shape, place)) {
-            pictures.push_back(WithLightEdges(gray, paper, place));
+        const VObj::CRect whole = isAround ? place : WithLightEdges(gray, paper, place);
+        if (isAround || ShowsThrough(page.pix.binary.get(), whole, resolution)) {
+            continue;
+        }
+        if (isPicture(shape, place)) {
+            pictures.push_back(whole);
+        } else if (std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place)) &&
+                   HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0) {
+            others.push_back(place);
         }
     }
+    for (const VObj::CRect& drawing : FindDrawnPictures(page, shapes, others)) {
+        pictures.push_back(drawing);
+    }
     return pictures;
+}
+
+bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
+    const int32_t thickest = std::max(page.resolution / 10, 1);
+    const CPix ink = Cut(page.pix.binary.get(), picture);
+    return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
+           GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) == 0;
 }
 
 namespace {
@@ -180,7 +217,7 @@ bool HasCurveBetweenAxes(PIX* ink, int32_t resolution) {
 /// left; empty if there are none.
 VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::CArray<VObj::CRect>& letters,
                             int32_t resolution) {
-    constexpr std::size_t fewest = 4;
+    constexpr std::ptrdiff_t fewest = 4;
     if (Height(curve) > Width(curve) || GetBlackShare(Cut(binary, curve).get()) > 0.1f) {
         return {};
     }
@@ -191,23 +228,31 @@ VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::C
     for (const CShapeRow& row : FindRows(letters)) {
         if (!Common(room, row.rect).IsEmpty()) {
             names.push_back(row.rect);
+        } else if (row.rect.left > curve.right && row.rect.left < curve.right + resolution / 4 &&
+                   Width(row.rect) < resolution * 3 / 4 && row.rect.bottom > curve.top && row.rect.top < curve.bottom) {
+            numbers.push_back(row.rect);
         } else if (row.rect.right < curve.left && row.rect.right > curve.left - resolution / 2 &&
                    Width(row.rect) < resolution * 3 / 4 && row.rect.bottom > curve.top - resolution / 2 &&
                    row.rect.top < room.bottom) {
             numbers.push_back(row.rect);
         }
     }
-    const auto first = std::ranges::min_element(names, {}, &VObj::CRect::top);
+    // The names of several curves stand at their ends.
+    const auto first = std::ranges::find_if(names, [&](const VObj::CRect& name) {
+        return std::ranges::count_if(names, [&](const VObj::CRect& other) {
+                   return other.top < name.bottom && name.top < other.bottom;
+               }) >= fewest;
+    });
     if (first == names.end()) {
         return {};
     }
     const VObj::CRect line = *first;
-    std::erase_if(names, [&](const VObj::CRect& name) { return name.top > line.bottom; });
+    std::erase_if(names, [&](const VObj::CRect& name) { return name.top > line.bottom || name.bottom < line.top; });
     VObj::CRect whole = line;
     for (const VObj::CRect& name : names) {
         whole = Joined(whole, name);
     }
-    if (names.size() < fewest || Width(whole) * 4 < Width(curve) * 3 || !room.IncludesRect(whole)) {
+    if (Width(whole) * 4 < Width(curve) * 3 || !room.IncludesRect(whole)) {
         return {};
     }
     whole = Joined(whole, curve);

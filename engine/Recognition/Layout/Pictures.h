@@ -5,8 +5,11 @@
 namespace Recognition {
 
 /// Areas that are darker than the paper and hold no text but a title. Tinted boxes, stained paper and shadows do hold
-/// some.
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page);
+/// some. So are drawings, logos and signs, among the shapes of the page.
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
+
+/// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
+bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
 
 /// Curves with their axes and what these say, among the shapes of a page.
 VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
