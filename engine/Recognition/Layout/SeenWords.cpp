@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace Recognition {
 
@@ -116,6 +117,21 @@ void FollowNeighbours(VObj::CArray<CLine>& lines) {
             line.size = nearest->size;
             line.baseline = nearest->baseline;
         }
+    }
+}
+
+/// The heights of letters are whole pixels. Lines that only one of these tells apart have the size of most letters.
+void JoinSizes(VObj::CArray<CLine>& lines) {
+    constexpr double pixel = 1.1 / CLine::Capital;
+    std::map<double, std::size_t> counts;
+    for (const CLine& line : lines) {
+        counts[line.size] += line.letters.size();
+    }
+    for (CLine& line : lines) {
+        const auto most =
+            std::max_element(counts.lower_bound(line.size - pixel), counts.upper_bound(line.size + pixel),
+                             [](const auto& one, const auto& other) { return one.second < other.second; });
+        line.size = most->first;
     }
 }
 
@@ -273,6 +289,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     }
     CorrectSizes(lines);
     FollowNeighbours(lines);
+    JoinSizes(lines);
     std::ranges::sort(lines, {}, &CLine::baseline);
     CLetters marks = TakeMarks(lines);
     std::ranges::copy(small, std::back_inserter(marks));
