@@ -350,12 +350,23 @@ private:
         const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
         const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
-            return isClose && std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) && Widen(row);
+            return std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) &&
+                   ((isClose && Widen(row)) || IsHeading(row));
         }
         mostRoom = std::max(mostRoom, room);
         // A column of names often has no head, and there is more room below the others' heads.
-        const bool isBelowHead = row == 1 && rows[1].cells.size() == rows[0].cells.size() + 1;
+        const bool isBelowHead =
+            (row == 1 || (row == 2 && rows[1].cells.size() == 1)) && rows[row].cells.size() == rows[0].cells.size() + 1;
         return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
+    }
+
+    /// A text alone may head the rows below it. It begins where they do, and there may be a line's room above it.
+    bool IsHeading(std::size_t row) const {
+        if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1) {
+            return false;
+        }
+        const double offset = rows[row].GetRect().left - rows[row + 1].GetRect().left;
+        return std::abs(offset) < 0.3 * GetSize(row) && GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
     }
 
     /// False where a cell of the row lies in no column or in several, or shares its own.
