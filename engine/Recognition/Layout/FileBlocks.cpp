@@ -76,11 +76,15 @@ void CLayoutFinder::AddTurnedTexts(const CFileText& file, const VObj::CRect& par
     for (const CFileText::CTurnedText& text : file.GetTurnedTexts()) {
         const auto isOver = [&](const VObj::CRect& place) { return CoversMost(place, text.rect); };
         if (CoversMost(part, text.rect) && std::ranges::none_of(taken, isOver)) {
-            const VObj::CPtr<ITextBlock> block = maker.MakeText({text.rect});
-            block->graphic.turn = ToTurn(straight.placement.GetQuarters() + text.quarters);
-            blocks.push_back(block);
+            AddTurnedText(text.rect, text.quarters);
         }
     }
+}
+
+void CLayoutFinder::AddTurnedText(const VObj::CRect& place, int32_t quarters) {
+    const VObj::CPtr<ITextBlock> block = maker.MakeText({place});
+    block->graphic.turn = ToTurn(straight.placement.GetQuarters() + quarters);
+    blocks.push_back(block);
 }
 
 /// Cells that hold pictures and no text.

@@ -71,6 +71,8 @@ private:
     void PutPicturesIntoCells(const CFileText& file);
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
+    void AddTurnedText(const VObj::CRect& place, int32_t quarters);
+    void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
     void FindRules(CThings& things, const VObj::CRect& part) const;
     CThings MakeThings(const VObj::CRect& part) const;

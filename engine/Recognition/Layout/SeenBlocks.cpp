@@ -1,5 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Layout/WritingOrder.h"
 
 #include <algorithm>
@@ -65,13 +66,27 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     return letters;
 }
 
+/// As in files, they come last. What can't be read in either direction is the edge of something.
+void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
+    for (const VObj::CRect& line : lines) {
+        const VObj::CRect place = Widened(line, Width(line) / 4, Width(line) / 4);
+        const int32_t quarters = reader.MeasureReading(place, 1) > reader.MeasureReading(place, 3) ? 1 : 3;
+        if (reader.MeasureReading(place, quarters) >= LegibleConfidence) {
+            AddTurnedText(place, quarters);
+        }
+    }
+}
+
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     CThings things = MakeThings(searched);
+    VObj::CArray<VObj::CRect> turnedLines;
     CPieces words;
     if (reader.CanRunDownwards()) {
         words = FindSquareLines(things, searched, part);
     } else {
-        words = FindSeenWords(FindLetters(things, part), straight.resolution);
+        VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
+        turnedLines = TakeTurnedLines(letters, straight.resolution);
+        words = FindSeenWords(std::move(letters), straight.resolution);
         PutInWritingOrder(words);
     }
     // Points at the end of a line may be lost among the specks.
@@ -85,6 +100,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         }
     }
     AddDivided(divided, things);
+    AddSeenTurnedTexts(turnedLines);
     std::erase(blocks, nullptr);
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
