@@ -102,6 +102,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     AddDivided(divided, things);
     AddSeenTurnedTexts(turnedLines);
     std::erase(blocks, nullptr);
+    JoinBars();
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
             AddLine(solid.place, false);
