@@ -73,6 +73,8 @@ private:
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
     void AddTurnedText(const VObj::CRect& place, int32_t quarters);
     void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
+    void JoinBars();
+    void AddChart(VObj::CRect chart);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
     void FindRules(CThings& things, const VObj::CRect& part) const;
     CThings MakeThings(const VObj::CRect& part) const;

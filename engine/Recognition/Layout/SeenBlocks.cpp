@@ -103,8 +103,8 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         }
     }
     AddDivided(divided, things);
-    AddSeenTurnedTexts(turnedLines);
     std::erase(blocks, nullptr);
+    AddSeenTurnedTexts(turnedLines);
     JoinBars();
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
