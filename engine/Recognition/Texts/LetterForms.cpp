@@ -58,11 +58,11 @@ int32_t CountHoles(PIX* letter) {
     return grounds - 1;
 }
 
-char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, bool isAlone) {
+char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone) {
     switch (read) {
         case u'I':
         case u'l':
-            return isAlone && IsOne(letter) ? u'1' : read;
+            return alone == EAlone::Line && IsOne(letter) ? u'1' : read;
         case u'{':
         case u'!':
         case u'|':
@@ -78,8 +78,8 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, bool
                        ? u'\u00B7'
                        : read;
         case u'8':
-        case u'$':
-            return IsSectionSign(letter) ? u'\u00A7' : read;
+        case u'$':  // in numbers, an "8" may have lost one of its holes
+            return alone != EAlone::Nothing && IsSectionSign(letter) ? u'\u00A7' : read;
         default:
             return read;
     }

@@ -7,8 +7,11 @@ namespace Recognition {
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 
+/// What a letter makes up by itself.
+enum class EAlone { Nothing, Word, Line };
+
 /// What a letter is that an engine takes for another one, as their forms tell. Small letters are those like x, in the
-/// same line. Only what stands alone in its line may be a "1" that was taken for a letter.
-char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, bool isAlone);
+/// same line. Only what makes up its line may be a "1" that was taken for a letter.
+char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone);
 
 }  // namespace Recognition

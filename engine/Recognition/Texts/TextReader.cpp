@@ -1,7 +1,6 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
 
@@ -142,9 +141,11 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
     if (arePlaced) {
-        const bool isAlone = letters.size() == 1 && place.IsAtBeginningOf(RIL_TEXTLINE) &&
-                             place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
-        RestoreForms(letters, GetSmallLetterHeight(place), isAlone);
+        const bool isLine = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
+        RestoreForms(letters, GetSmallLetterHeight(place),
+                     letters.size() > 1 ? EAlone::Nothing
+                     : isLine           ? EAlone::Line
+                                        : EAlone::Word);
     }
     RestoreStems(letters, GetBaseline(place));
     const char* const model = place.WordRecognitionLanguage();
@@ -352,12 +353,12 @@ void CTextReader::RestoreFives(VObj::CArray<CLetter>& letters) const {
 }
 
 /// Some letters are taken for others that have another form.
-void CTextReader::RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, bool isAlone) const {
+void CTextReader::RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, EAlone alone) const {
     for (CLetter& letter : letters) {
         const VObj::CRect& rect = letter.found.rect;
         const CPix pixels = letter.text.size() == 1 ? Cut(ink, rect) : nullptr;
         if (pixels != nullptr) {
-            letter.text = CorrectByForm(letter.text[0], pixels.get(), smallLetterHeight, isAlone);
+            letter.text = CorrectByForm(letter.text[0], pixels.get(), smallLetterHeight, alone);
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Texts/Leaders.h"
+#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/TickBoxes.h"
 
 #include <Recognizer/Params.h>
@@ -63,7 +64,7 @@ private:
     static bool IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight);
     void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
-    void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, bool isAlone) const;
+    void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, EAlone alone) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
