@@ -49,7 +49,7 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     const CThings things = MakeThings(part);
     VObj::CArray<CFileItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
-    AddDivided(DivideIntoBlocks(items, file.IsRightToLeft()), things);
+    AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
 }
 

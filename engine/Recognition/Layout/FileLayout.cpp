@@ -58,7 +58,7 @@ void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
 
 class CFileLayout {
 public:
-    explicit CFileLayout(bool runsToLeft) : isRightToLeft(runsToLeft) {}
+    explicit CFileLayout(const CDivision& division) : how(division) {}
 
     void DividePage(CPieces pieces);
     VObj::CArray<CFileBlock> Take() const;
@@ -67,7 +67,7 @@ private:
     /// A second. Maps have thousands of names anywhere.
     static constexpr std::size_t MostEffort = 100'000'000;
 
-    const bool isRightToLeft;
+    const CDivision how;
     std::size_t effort = 0;
     /// Texts with their lines.
     VObj::CArray<CFileBlock> blocks;
@@ -236,11 +236,11 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     if (asWritten && !AreWrittenApart(GetWrittenPart(left), GetWrittenPart(right))) {
         return false;
     }
-    MoveLastLine(above, isRightToLeft ? right : left, isRightToLeft ? left : right);
+    MoveLastLine(above, how.isRightToLeft ? right : left, how.isRightToLeft ? left : right);
     if (!below.empty() && !left.empty() && !right.empty()) {
         MoveRest(left, right, below);
     }
-    if (isRightToLeft) {
+    if (how.isRightToLeft) {
         std::swap(left, right);
     }
     Divide(std::move(above));
@@ -269,7 +269,7 @@ void CFileLayout::Divide(CPieces pieces) {
         return;
     }
     for (const bool asWritten : {true, false}) {
-        if (DivideAtRoom(pieces, asWritten) || DivideAtTable(pieces, asWritten)) {
+        if (DivideAtRoom(pieces, asWritten) || (how.hasTables && DivideAtTable(pieces, asWritten))) {
             return;
         }
         JoinPairs(pieces);
@@ -347,23 +347,24 @@ VObj::CArray<CFileBlock> CFileLayout::Take() const {
 
 }  // namespace
 
-VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft) {
-    return DivideIntoBlocks(MakePieces(items), items.size(), isRightToLeft);
-}
-
-VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, std::size_t itemCount, bool isRightToLeft) {
-    const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, isRightToLeft);
+VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
+    std::size_t thingCount = 0;
+    for (const CPiece& piece : pieces) {
+        thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
+    }
+    const VObj::CArray<CTableGrid> tables =
+        how.hasTables ? TakeWrittenTables(pieces, how.isRightToLeft) : VObj::CArray<CTableGrid>();
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();
-        thing.thing = itemCount + static_cast<std::size_t>(&table - tables.data());
+        thing.thing = thingCount + static_cast<std::size_t>(&table - tables.data());
     }
-    CFileLayout layout(isRightToLeft);
+    CFileLayout layout(how);
     layout.DividePage(JoinLines(pieces));
     VObj::CArray<CFileBlock> blocks = layout.Take();
     for (CFileBlock& block : blocks) {
-        if (block.thing && *block.thing >= itemCount) {
-            block.table = tables[*block.thing - itemCount];
+        if (block.thing && *block.thing >= thingCount) {
+            block.table = tables[*block.thing - thingCount];
             block.thing.reset();
         }
     }

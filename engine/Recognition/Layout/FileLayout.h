@@ -13,10 +13,14 @@ struct CFileBlock {
     VObj::COptional<std::size_t> thing;
 };
 
+struct CDivision {
+    bool isRightToLeft = false;
+    /// Whether texts may be cells of tables without lines.
+    bool hasTables = true;
+};
+
 /// Puts words together that one reads together: lines whole, texts that stand side by side apart, tables without lines
-/// as tables. Their places and sizes tell that, and the order in which the file writes them, which is that of the
-/// items. Answers in reading order.
-VObj::CArray<CFileBlock> DivideIntoBlocks(const VObj::CArray<CFileItem>& items, bool isRightToLeft);
-VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, std::size_t itemCount, bool isRightToLeft);
+/// as tables. Their places and sizes tell that, and the order in which they are written. Answers in reading order.
+VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how);
 
 }  // namespace Recognition

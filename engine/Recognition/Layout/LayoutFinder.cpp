@@ -2,9 +2,9 @@
 
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
-#include "Recognition/Texts/TickBoxes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/TickBoxes.h"
 
 #include <algorithm>
 

@@ -59,7 +59,6 @@ private:
 
     bool IsForTextsOnly() const { return params.page.mode != Lorvane::TPageAnalysisMode::Default; }
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
-    bool WantsTextsOnPictures() const { return IsForTextsOnly() || !params.page.suppressTextOnPictures; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
@@ -79,6 +78,11 @@ private:
     void FindRules(CThings& things, const VObj::CRect& part) const;
     CThings MakeThings(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
+    CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
+    VObj::CArray<CFileBlock> Divide(const CThings& things, const CPieces& words) const;
+    void RemoveIllegible(VObj::CArray<CFileBlock>& texts) const;
+    void AddTextsOnPictures();
+    bool HasReadTable() const;
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     void AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things);
 };

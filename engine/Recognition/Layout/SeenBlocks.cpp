@@ -1,7 +1,9 @@
 #include "Recognition/Layout/LayoutFinder.h"
+#include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Layout/WritingOrder.h"
+#include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
 
@@ -80,6 +82,66 @@ void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
     }
 }
 
+/// What the languages or a till make of the words of a page, in the order in which a file would write them.
+CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
+    CPieces words = FindSeenWords(std::move(letters), straight.resolution);
+    if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
+        std::erase_if(words, [](const CPiece& word) { return word.isLeader; });
+    }
+    // What a till prints has names on the left and prices on the right, which belong together.
+    if (params.page.singleColumn || IsOnly(params.recognizer, {Recognizer::TRecognizerTextType::Receipt})) {
+        return JoinRows(words);
+    }
+    PutInWritingOrder(words);
+    return words;
+}
+
+/// Puts words into texts and tables, with room for what may be lost among the specks: points at the ends of lines.
+VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
+    const auto margin = static_cast<int32_t>(words.empty() ? 0 : 0.35 * words.front().size);
+    CPieces pieces = MakePieces(things.items);
+    std::ranges::copy(words, std::back_inserter(pieces));
+    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
+    for (CFileBlock& block : divided) {
+        for (VObj::CRect& rect : block.rects) {
+            rect = Widened(rect, margin, margin / 4);
+        }
+    }
+    return divided;
+}
+
+/// Much in a picture looks like letters, but can't be read.
+void CLayoutFinder::RemoveIllegible(VObj::CArray<CFileBlock>& texts) const {
+    std::erase_if(texts, [&](const CFileBlock& text) {
+        return !text.thing &&
+               !reader.HasSureWord(text.table ? VObj::CArray<VObj::CRect>{text.table->GetRect()} : text.rects);
+    });
+}
+
+void CLayoutFinder::AddTextsOnPictures() {
+    for (const CSolid& solid : solids) {
+        if (solid.kind != CSolid::EKind::Picture) {
+            continue;
+        }
+        VObj::CArray<VObj::CRect> letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(solid.place, letter); });
+        VObj::CArray<CFileBlock> texts = Divide({}, FindWords(std::move(letters)));
+        RemoveIllegible(texts);
+        for (const CFileBlock& text : texts) {
+            blocks.push_back(text.table ? CBlockMaker::CBlock(maker.MakeTable(*text.table))
+                                        : maker.MakeText(text.rects));
+        }
+    }
+}
+
+/// Pages with excluded places or with a table that can be read are no photos.
+bool CLayoutFinder::HasReadTable() const {
+    return std::ranges::any_of(solids, [&](const CSolid& solid) {
+        return solid.kind == CSolid::EKind::Excluded ||
+               (solid.kind == CSolid::EKind::Table && reader.HasSureWord({solid.place}));
+    });
+}
+
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     CThings things = MakeThings(searched);
     VObj::CArray<VObj::CRect> turnedLines;
@@ -89,17 +151,18 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     } else {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
-        words = FindSeenWords(std::move(letters), straight.resolution);
-        PutInWritingOrder(words);
+        words = FindWords(std::move(letters));
     }
-    // Points at the end of a line may be lost among the specks.
-    const auto margin = static_cast<int32_t>(words.empty() ? 0 : 0.35 * words.front().size);
-    CPieces pieces = MakePieces(things.items);
-    std::ranges::move(words, std::back_inserter(pieces));
-    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), things.items.size(), false);
-    for (CFileBlock& block : divided) {
-        for (VObj::CRect& rect : block.rects) {
-            rect = Widened(rect, margin, margin / 4);
+    VObj::CArray<CFileBlock> divided = Divide(things, words);
+    if (IsForTextsOnly() || MayBePhoto(straight)) {
+        RemoveIllegible(divided);
+        if (part == nullptr && !IsForTextsOnly() &&
+            std::ranges::all_of(divided, [&](const CFileBlock& block) { return block.thing.has_value(); }) &&
+            !HasReadTable()) {
+            if (!params.page.suppressPictures) {
+                blocks.push_back(maker.MakePicture(BoundsOf(straight.pix.binary.get())));
+            }
+            return;
         }
     }
     AddDivided(divided, things);
@@ -110,6 +173,9 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
             AddLine(solid.place, false);
         }
+    }
+    if (!params.page.suppressTextOnPictures) {
+        AddTextsOnPictures();
     }
 }
 

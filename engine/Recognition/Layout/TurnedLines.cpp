@@ -52,6 +52,21 @@ bool AreClose(const CLetters& column) {
     return column.size() >= fewest && count * 4 >= (column.size() - 1) * 3;
 }
 
+/// Lines beside each other are one text.
+void JoinTexts(VObj::CArray<VObj::CRect>& lines) {
+    std::ranges::sort(lines, {}, &VObj::CRect::left);
+    for (std::size_t i = 1; i < lines.size();) {
+        VObj::CRect& text = lines[i - 1];
+        const VObj::CRect& line = lines[i];
+        if (line.left - text.right < Width(line) && line.top < text.bottom && text.top < line.bottom) {
+            text = Joined(text, line);
+            lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+        } else {
+            ++i;
+        }
+    }
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> TakeTurnedLines(CLetters& letters, int32_t resolution) {
@@ -73,6 +88,7 @@ VObj::CArray<VObj::CRect> TakeTurnedLines(CLetters& letters, int32_t resolution)
             return CoversMost(Widened(line, Width(line) / 4, Width(line) / 4), letter);
         });
     });
+    JoinTexts(lines);
     return lines;
 }
 

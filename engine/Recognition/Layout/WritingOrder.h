@@ -8,4 +8,7 @@ namespace Recognition {
 /// tables row by row, and all else line by line.
 void PutInWritingOrder(CPieces& words);
 
+/// Makes one line of all words that stand side by side.
+CPieces JoinRows(const CPieces& words);
+
 }  // namespace Recognition
