@@ -65,12 +65,22 @@ bool IsDrawn(PIX* part, int32_t resolution) {
     return GetBlackShare(narrow.get()) > 0.1f * GetBlackShare(closed.get());
 }
 
+/// Whether a word stands in a drawing or is cut by its frame, as by that of a signature.
+bool MeetsText(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> letters, int32_t resolution) {
+    constexpr int32_t shortestWord = 3;
+    std::erase_if(letters, [&](const VObj::CRect& shape) {
+        return Height(shape) <= resolution / 30 || std::max(Width(shape), Height(shape)) >= resolution / 4 ||
+               Common(shape, drawing).IsEmpty();
+    });
+    return std::ranges::any_of(FindRows(std::move(letters)),
+                               [](const CShapeRow& row) { return row.count >= shortestWord; });
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindDrawnPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                             const VObj::CArray<VObj::CRect>& areas) {
-    constexpr std::size_t most = 200;   // more are a map or a photo
-    constexpr int64_t mostLetters = 8;  // of a square inch; a text has ten times as many
+    constexpr std::size_t most = 200;  // more are a map or a photo
     const int32_t resolution = page.resolution;
     PIX* const binary = page.pix.binary.get();
     VObj::CArray<VObj::CRect> drawings = shapes;
@@ -88,8 +98,8 @@ VObj::CArray<VObj::CRect> FindDrawnPictures(const CStraightPage& page, const VOb
     if (drawings.size() > most) {
         return {};
     }
-    std::erase_if(drawings, isLetter);
     drawings.insert(drawings.end(), areas.begin(), areas.end());
+    std::erase_if(drawings, isLetter);
     if (drawings.empty()) {
         return {};
     }
@@ -97,18 +107,14 @@ VObj::CArray<VObj::CRect> FindDrawnPictures(const CStraightPage& page, const VOb
     JoinThin(drawings, resolution);
     const VObj::CArray<VObj::CRect> scribbles = FindScribbles(page, shapes);
     std::erase_if(drawings, [&](const VObj::CRect& drawing) {
-        const auto isLetterInside = [&](const VObj::CRect& shape) {
-            return Height(shape) > resolution / 30 && Height(shape) < resolution / 4 && drawing.IncludesRect(shape);
-        };
         const auto isScribble = [&](const VObj::CRect& scribble) {
             return CoversMost(drawing, scribble) && Area(drawing) * 2 < Area(scribble) * 3;
         };
         const auto isInside = [&](const VObj::CRect& area) { return CoversMost(area, drawing); };
         return std::min(Width(drawing), Height(drawing)) < resolution * 3 / 10 ||
                (std::ranges::none_of(areas, isInside) &&
-                (std::ranges::count_if(shapes, isLetterInside) * resolution * resolution >=
-                     mostLetters * Area(drawing) ||
-                 std::ranges::any_of(scribbles, isScribble) || !IsDrawn(Cut(binary, drawing).get(), resolution)));
+                (MeetsText(drawing, shapes, resolution) || std::ranges::any_of(scribbles, isScribble) ||
+                 !IsDrawn(Cut(binary, drawing).get(), resolution)));
     });
     return drawings;
 }

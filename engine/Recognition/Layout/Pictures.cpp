@@ -164,15 +164,16 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
-        const VObj::CRect whole = isAround ? place : WithLightEdges(gray, paper, place);
-        if (isAround || ShowsThrough(page.pix.binary.get(), whole, resolution)) {
+        if (isAround) {
             continue;
         }
-        if (isPicture(shape, place)) {
-            pictures.push_back(whole);
-        } else if (std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place)) &&
-                   HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0) {
-            others.push_back(place);
+        const bool isWhole = isPicture(shape, place);
+        const bool isPart = !isWhole &&
+                            std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place)) &&
+                            HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0;
+        const VObj::CRect found = isWhole ? WithLightEdges(gray, paper, place) : place;
+        if ((isWhole || isPart) && !ShowsThrough(page.pix.binary.get(), found, resolution)) {
+            (isWhole ? pictures : others).push_back(found);
         }
     }
     for (const VObj::CRect& drawing : FindDrawnPictures(page, shapes, others)) {
