@@ -5,6 +5,7 @@
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
+#include <numeric>
 
 /// What the layout finder does with digital pages, whose files tell the words.
 namespace Recognition {
@@ -51,12 +52,43 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
     AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
+    AddUnwrittenTexts(file, things);
+}
+
+/// Some letters may only be drawn, or stand in the picture of a sheet of paper.
+void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things) {
+    constexpr std::size_t fewest = 3;
+    const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
+    VObj::CArray<VObj::CRect> letters = FindLetters(things, nullptr);
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(words, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
+    });
+    if (letters.size() < fewest) {
+        return;
+    }
+    for (const CFileBlock& text : Divide({}, FindWords(std::move(letters)))) {
+        const VObj::CRect place =
+            text.table ? text.table->GetRect()
+                       : std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
+        if (reader.HasSureWord({place})) {
+            AddLine(place);
+        }
+    }
 }
 
 void CLayoutFinder::AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things) {
+    const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
+        const int32_t edge = straight.resolution / 15;
+        return std::ranges::any_of(divided, [&](const CFileBlock& block) {
+            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line);
+        });
+    };
     for (const CFileBlock& block : divided) {
         if (block.thing) {
-            blocks.push_back(things.blocks[*block.thing]);
+            const CFileItem& item = things.items[*block.thing];
+            if (things.blocks[*block.thing] && !(item.kind == CFileItem::EKind::Rule && isInTable(item.rect))) {
+                blocks.push_back(things.blocks[*block.thing]);
+            }
         } else if (block.table) {
             blocks.push_back(maker.MakeTable(*block.table));
         } else {

@@ -50,9 +50,9 @@ CLayoutFinder::CBlocks CLayoutFinder::Find(const Image::IRegion* part, const Ima
         PutPicturesIntoCells(*file);
     } else {
         DivideSeen(searched, part);
-    }
-    if (!params.page.suppressDoublePageModel && part == nullptr) {
-        PutLeftPageFirst();
+        if (!params.page.suppressDoublePageModel && part == nullptr) {
+            PutLeftPageFirst();
+        }
     }
     return report.GoOn(100) ? std::move(blocks) : CBlocks();
 }

@@ -81,7 +81,9 @@ private:
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
     VObj::CArray<CFileBlock> Divide(const CThings& things, const CPieces& words) const;
     void RemoveIllegible(VObj::CArray<CFileBlock>& texts) const;
+    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CFileBlock>& texts) const;
     void AddTextsOnPictures();
+    void AddUnwrittenTexts(const CFileText& file, const CThings& things);
     bool HasReadTable() const;
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     void AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things);

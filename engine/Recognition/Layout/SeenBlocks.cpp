@@ -6,6 +6,7 @@
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
+#include <numeric>
 
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
@@ -17,10 +18,14 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     }
     const int32_t shortest = straight.resolution / 2;
     const int32_t thickest = straight.resolution / 15;  // shadows and the edges of pages are thicker
+    const auto isEdge = [&](const VObj::CRect& line) {
+        return std::ranges::any_of(
+            solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thickest, thickest), line); });
+    };
     for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
         const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
         for (const VObj::CRect& line : FindShapes(lines.get())) {
-            if (part.IncludesRect(line) && !things.Hold(line) && std::min(Width(line), Height(line)) < thickest) {
+            if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
                 things.Add({line, CFileItem::EKind::Rule}, maker.MakeSeparator(line));
             }
         }
@@ -96,18 +101,10 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
     return words;
 }
 
-/// Puts words into texts and tables, with room for what may be lost among the specks: points at the ends of lines.
 VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
-    const auto margin = static_cast<int32_t>(words.empty() ? 0 : 0.35 * words.front().size);
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
-    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
-    for (CFileBlock& block : divided) {
-        for (VObj::CRect& rect : block.rects) {
-            rect = Widened(rect, margin, margin / 4);
-        }
-    }
-    return divided;
+    return DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
 }
 
 /// Much in a picture looks like letters, but can't be read.
@@ -116,6 +113,32 @@ void CLayoutFinder::RemoveIllegible(VObj::CArray<CFileBlock>& texts) const {
         return !text.thing &&
                !reader.HasSureWord(text.table ? VObj::CArray<VObj::CRect>{text.table->GetRect()} : text.rects);
     });
+}
+
+/// Where a digital page has a few letters that can't be read, there is mostly a formula, which may be in pieces.
+VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CFileBlock>& texts) const {
+    constexpr std::size_t few = 3;
+    const int32_t close = straight.resolution / 10;
+    VObj::CArray<VObj::CRect> formulas;
+    std::erase_if(texts, [&](const CFileBlock& text) {
+        if (text.thing || text.table || text.rects.size() > few) {
+            return false;
+        }
+        const VObj::CRect place = std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
+        if (Height(place) > straight.resolution || reader.MeasureReading(place, 0) >= LegibleConfidence) {
+            return false;
+        }
+        const auto own = std::ranges::find_if(formulas, [&](const VObj::CRect& formula) {
+            return !Common(Widened(formula, close, close), place).IsEmpty();
+        });
+        if (own != formulas.end()) {
+            *own = Joined(*own, place);
+        } else {
+            formulas.push_back(place);
+        }
+        return true;
+    });
+    return formulas;
 }
 
 void CLayoutFinder::AddTextsOnPictures() {
@@ -165,8 +188,9 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
             return;
         }
     }
+    const VObj::CArray<VObj::CRect> formulas = filePictures ? TakeFormulas(divided) : VObj::CArray<VObj::CRect>();
     AddDivided(divided, things);
-    std::erase(blocks, nullptr);
+    std::ranges::for_each(formulas, [this](const VObj::CRect& formula) { AddLine(formula, false); });
     AddSeenTurnedTexts(turnedLines);
     JoinBars();
     for (const CSolid& solid : solids) {

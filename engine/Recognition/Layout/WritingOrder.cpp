@@ -56,13 +56,25 @@ bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
            (line.size() == 1 && first != &row.cells.front());
 }
 
+/// Whether a word stands so far before the next one that it may be the number of an item.
+bool IsApart(const CPiece& word, const CPiece& next) {
+    constexpr int32_t few = 3;
+    constexpr double wideBlank = 0.4;
+    return word.letterCount <= few && AreOnOneLine(word, next) && RoomBetween(word, next) > wideBlank;
+}
+
+/// Parts of a line aren't written as one, but for an item with its mark.
 void AddWords(const CWrittenRow& row, CPieces& words) {
+    constexpr std::size_t apart = 2;
     for (const CWrittenCell& cell : row.cells) {
         for (const CPiece& part : cell.lines) {
-            if (part.words.empty()) {
-                words.push_back(part);
+            const CPieces own = part.words.empty() ? CPieces{part} : part.words;
+            const bool isFirst = words.empty() || !IsApart(words.back(), own.front());
+            std::size_t order = words.empty() ? 0 : words.back().order + (isFirst ? apart : 1);
+            for (const CPiece& word : own) {
+                words.push_back(word);
+                words.back().order = order++;
             }
-            std::ranges::copy(part.words, std::back_inserter(words));
         }
     }
 }
@@ -101,12 +113,9 @@ void AddInOrder(const CPieces& parts, CPieces& words) {
 
 /// Of a few letters before a text one can't see whether they are digits. They mostly are.
 void TakeForNumbers(CPieces& words) {
-    constexpr int32_t few = 3;
-    constexpr double wideBlank = 0.4;
     for (std::size_t i = 0; i + 1 < words.size(); ++i) {
-        const bool isFirst = i == 0 || !AreOnOneLine(words[i - 1], words[i]);
-        if (isFirst && words[i].letterCount <= few && AreOnOneLine(words[i], words[i + 1]) &&
-            RoomBetween(words[i], words[i + 1]) > wideBlank) {
+        const bool isFirst = i == 0 || !AreOnOneLine(words[i - 1], words[i]) || words[i].order > words[i - 1].order + 1;
+        if (isFirst && IsApart(words[i], words[i + 1])) {
             words[i].digitCount = words[i].letterCount;
         }
     }
@@ -121,9 +130,6 @@ void PutInWritingOrder(CPieces& words) {
     words.clear();
     AddInOrder(JoinWords(inRows), words);
     TakeForNumbers(words);
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        words[i].order = i;
-    }
 }
 
 CPieces JoinRows(const CPieces& words) {

@@ -283,11 +283,20 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
 /// of an item stand below its text.
 bool IsItem(const CWrittenRow& row) {
     constexpr int32_t mostDigits = 3;
-    const CPiece& mark = row.cells.front().lines.front();
-    const bool isBullet = mark.beginsItem && mark.letterCount == 1;  // lines of its text may be stretched
-    return isBullet || row.cells.size() == 1 ||
-           (row.cells.size() == 2 &&
-            (mark.beginsItem || (mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits)));
+    const CPiece& first = row.cells.front().lines.front();
+    if (row.cells.size() == 1 || (first.beginsItem && first.letterCount == 1)) {  // lines of its text may be stretched
+        return true;
+    }
+    const auto isItem = [&](std::size_t cell) {  // lists may stand beside each other
+        const CPiece& mark = row.cells[cell].lines.front();
+        const bool isNumber = mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits;
+        return (mark.beginsItem || isNumber) && (row.cells.size() == 2 || !IsNumber(row.cells[cell + 1].lines.front()));
+    };
+    bool areItems = row.cells.size() % 2 == 0;
+    for (std::size_t cell = 0; areItems && cell < row.cells.size(); cell += 2) {
+        areItems = isItem(cell);
+    }
+    return areItems;
 }
 
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {

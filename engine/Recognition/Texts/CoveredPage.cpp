@@ -8,6 +8,8 @@ namespace Recognition {
 
 namespace {
 
+constexpr int32_t border = 10;
+
 /// Takes away what reaches into the margins around the lines and is not of them.
 void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     const CPix ink = Checked(pixConvertTo1(pix, 128));
@@ -17,7 +19,12 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
         for (const VObj::CRect& line : lines) {
             own += Area(Common(line, shape));
         }
-        if (own * 2 < Area(shape)) {
+        // Points at the ends of lines may lie outside their frames.
+        const bool isPoint = std::ranges::any_of(lines, [&](const VObj::CRect& line) {
+            return shape.left >= line.right && shape.bottom <= line.bottom && shape.top > line.top &&
+                   std::max(Width(shape), Height(shape)) < border;
+        });
+        if (own * 2 < Area(shape) && !isPoint) {
             Fill(foreign.get(), Widened(shape, 1, 1), PIX_SET);
         }
     }
@@ -68,9 +75,8 @@ void ClearGrid(PIX* pix) {
 }  // namespace
 
 CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell) {
-    constexpr int32_t border = 10;
     const auto withMargin = [&](const VObj::CRect& line) {
-        return Common(isCell ? line : Widened(line, 8, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
+        return Common(isCell ? line : Widened(line, border, std::clamp(Height(line) / 3, 6, 16)), BoundsOf(page));
     };
     VObj::COptional<VObj::CRect> part;
     for (const VObj::CRect& line : lines) {
