@@ -136,7 +136,9 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const VObj::CRect rect = GetRect(place, RIL_WORD);
     const CPix pixels = Cut(ink, rect);
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
-    const bool arePlaced = pixels && PlaceLetters(letters, FindLetterShapes(pixels.get(), rect));
+    const auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
+    const bool arePlaced = PlaceLetters(letters, shapes);
+    RestoreMinus(letters, shapes);
     RestoreBoxes(letters);
     RestoreFives(letters);
     RestoreDots(letters, GetSmallLetterHeight(place));
@@ -310,6 +312,16 @@ bool CTextReader::IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t 
         }
     }
     return others.empty() || getGap(next) * 10 > TextLayout::MedianOf(std::move(others)) * 19;
+}
+
+/// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.
+void CTextReader::RestoreMinus(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr VObj::CUnicodeStringView dashes = u"-\u2013\u2014";
+    constexpr VObj::CUnicodeStringView beginnings = u"0123456789$\u00A3\u20AC";
+    if (letters.size() > 1 && shapes.size() >= letters.size() && dashes.find(letters[0].text[0]) != dashes.npos &&
+        beginnings.find(letters[1].text[0]) != beginnings.npos && Width(shapes[0]) * 2 > Height(shapes[1])) {
+        letters[0].text = u"\u2212";
+    }
 }
 
 /// Boxes to tick were shown as rings. One may be read as two letters.

@@ -62,6 +62,7 @@ private:
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static bool IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight);
+    static void RestoreMinus(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, EAlone alone) const;
