@@ -2,9 +2,11 @@
 
 #include "Recognition/Layout/Columns.h"
 #include "Recognition/Layout/WrittenTables.h"
+#include "Text/LineLooks.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace Recognition {
 
@@ -30,6 +32,35 @@ bool IsRunningText(const CPieces& parts) {
         }
     }
     return longCount >= fewest && longCount * 5 >= lineCount * 3;
+}
+
+/// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
+/// height, or all a little lower at one side if the page lies askew.
+bool StandApart(const CColumns& columns) {
+    constexpr std::size_t fewest = 10;
+    const VObj::CArray<CRow> left = FindRowsOfTexts(columns.left);
+    const VObj::CArray<CRow> right = FindRowsOfTexts(columns.right);
+    const auto isText = [](const VObj::CArray<CRow>& lines) {
+        const auto isWord = [](const CRow& line) { return line.front().letterCount > 2; };
+        return lines.size() >= fewest && std::ranges::count_if(lines, isWord) * 2 > std::ssize(lines);
+    };
+    if (!isText(left) || !isText(right)) {
+        return false;
+    }
+    const auto& [fewer, more] =
+        std::minmax(left, right, [](const auto& a, const auto& b) { return a.size() < b.size(); });
+    VObj::CArray<double> offsets;
+    for (const CRow& line : fewer) {
+        double nearest = std::numeric_limits<double>::max();
+        for (const CRow& other : more) {
+            const double offset = GetStep(line, other) / line.front().size;
+            nearest = std::abs(offset) < std::abs(nearest) ? offset : nearest;
+        }
+        offsets.push_back(nearest);
+    }
+    const double usual = TextLayout::MedianOf(offsets);
+    const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
+    return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
 }
 
 /// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
@@ -79,17 +110,75 @@ void AddWords(const CWrittenRow& row, CPieces& words) {
     }
 }
 
+/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then.
+bool AddLine(const CRow& line, CWrittenRow& texts) {
+    constexpr double mostStep = 1.7;
+    const auto findText = [&](const CPiece& part) {
+        return std::ranges::find_if(texts.cells, [&](const CWrittenCell& text) {
+            return part.rect.left < text.rect.right && part.rect.right > text.rect.left;
+        });
+    };
+    std::size_t count = texts.cells.size();
+    for (const CPiece& part : line) {
+        const auto text = findText(part);
+        count += text == texts.cells.end() ? 1 : 0;
+        if (count > 2 ||
+            (text != texts.cells.end() && part.baseline - text->lines.back().baseline > mostStep * part.size)) {
+            return false;
+        }
+    }
+    for (const CPiece& part : line) {
+        const auto text = findText(part);
+        (text != texts.cells.end() ? *text : texts.cells.emplace_back()).Add(part);
+    }
+    return true;
+}
+
+/// Whether it has several lines, and mostly several words in each.
+bool HoldsWords(const CWrittenCell& text) {
+    constexpr std::size_t shortLine = 8;
+    const std::size_t count = text.lines.size();
+    std::size_t letterCount = 0;
+    std::size_t wordCount = 0;
+    for (const CPiece& line : text.lines) {
+        letterCount += static_cast<std::size_t>(line.letterCount);
+        wordCount += std::max<std::size_t>(line.words.size(), 1);
+    }
+    return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
+}
+
+/// Two texts side by side that have nothing to do with each other, as an address and what a letter refers to. Their
+/// lines stand close together, and don't begin or end at one height, as the rows of a table do. Answers how many lines
+/// of the page they take; 0 if there are none.
+std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
+    constexpr std::size_t mostAbove = 4;  // the other text
+    std::size_t count = 0;
+    bool hasOdd = false;
+    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) && AddLine(lines[count], texts)) {
+        hasOdd = hasOdd || lines[count].size() == 1;
+        ++count;
+    }
+    std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
+    return hasOdd && texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) ? count : 0;
+}
+
 /// Row below row, and cell beside cell with all its lines.
 void AddRows(const CPieces& parts, CPieces& words) {
     const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
     CWrittenRow row;
-    for (const CRow& line : lines) {
-        const CRow* const next = &line == &lines.back() ? nullptr : &line + 1;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const CRow& line = lines[i];
+        const CRow* const next = i + 1 == lines.size() ? nullptr : &lines[i + 1];
         if (!row.cells.empty() && GoesOn(row, line, next)) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
         }
         AddWords(row, words);
+        row.cells.clear();
+        if (const std::size_t count = FindTextsBeside(std::span(lines).subspan(i), row); count > 0) {
+            i += count - 1;
+            continue;
+        }
         row.cells.clear();
         std::ranges::for_each(line, [&](const CPiece& part) { row.cells.emplace_back().Add(part); });
     }
@@ -99,7 +188,7 @@ void AddRows(const CPieces& parts, CPieces& words) {
 void AddInOrder(const CPieces& parts, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
-        return IsRunningText(columns.left) && IsRunningText(columns.right);
+        return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns);
     };
     const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
     if (!columns) {
