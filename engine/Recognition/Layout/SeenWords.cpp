@@ -215,8 +215,17 @@ CLetters TakeMarks(VObj::CArray<CLine>& lines) {
     return marks;
 }
 
+/// A digit takes the same room as any other, however narrow it is: a "1" alone seems to stand far from its neighbours.
+void WidenOne(CPiece& word) {
+    const auto missing = static_cast<int32_t>(0.5 * word.size) - Width(word.rect);
+    if (word.letterCount == 1 && !word.beginsItem && missing > 0) {
+        word.rect = Widened(word.rect, missing / 2, 0);
+    }
+}
+
 /// Their frames reach to the middle of the room between letters, as those of files do.
 void AddWords(const CLine& line, CPieces& words) {
+    const std::size_t first = words.size();
     VObj::CArray<int32_t> rooms = {0};
     for (std::size_t i = 1; i < line.letters.size(); ++i) {
         rooms.push_back(std::max(line.letters[i].left - line.letters[i - 1].right, 0));
@@ -239,6 +248,7 @@ void AddWords(const CLine& line, CPieces& words) {
         words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
                                                     LooksLikeBullet(letter, line));
     }
+    std::for_each(words.begin() + static_cast<std::ptrdiff_t>(first), words.end(), WidenOne);
 }
 
 /// The points that lead from a word to what ends its line are a word of their own.
