@@ -351,7 +351,8 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
     const CPix withRules = AddRules(page, resolution);
     PIX* const binary = withRules.get();
     const int32_t shortest = resolution / 7;  // beside a single line of text
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, resolution * 2 / 5, 1));
+    const int32_t shortestAcross = resolution * 2 / 5;
+    const CPix lines = Checked(pixOpenCompBrick(nullptr, binary, shortestAcross, 1));
     const CPix down = Checked(pixOpenCompBrick(nullptr, binary, 1, shortest));
     pixOr(lines.get(), lines.get(), down.get());
     const CPix joined = Checked(pixCloseSafeBrick(nullptr, lines.get(), 5, 5));
@@ -365,8 +366,9 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         }
         const VObj::CRect place = Common(Widened(shape, margin, margin), BoundsOf(binary));
         const CPix drawn = Cut(joined.get(), place);
-        const CPix linesAcross = FindLinePixels(drawn.get(), EWay::Across);
-        const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));  // tints may break them
+        // Tints and other lines may break them.
+        const CPix linesAcross = Checked(pixOpenCompBrick(nullptr, drawn.get(), shortestAcross, 1));
+        const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
         AddShortLines(grid, linesDown.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
