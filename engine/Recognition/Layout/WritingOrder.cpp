@@ -87,6 +87,13 @@ bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
            (line.size() == 1 && first != &row.cells.front());
 }
 
+void AddWords(const CPiece& part, CPieces& words) {
+    if (part.words.empty()) {
+        words.push_back(part);
+    }
+    std::ranges::copy(part.words, std::back_inserter(words));
+}
+
 /// Whether a word stands so far before the next one that it may be the number of an item.
 bool IsApart(const CPiece& word, const CPiece& next) {
     constexpr int32_t few = 3;
@@ -185,18 +192,32 @@ void AddRows(const CPieces& parts, CPieces& words) {
     AddWords(row, words);
 }
 
-void AddInOrder(const CPieces& parts, CPieces& words) {
+/// Line by line, from left to right.
+CPieces InRows(const CPieces& words) {
+    CPieces inRows;
+    std::ranges::for_each(FindRowsOfTexts(words),
+                          [&](const CRow& row) { std::ranges::copy(row, std::back_inserter(inRows)); });
+    return inRows;
+}
+
+/// How far the words of a line stand apart is only told by those of its own column.
+void AddInOrder(const CPieces& own, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns);
     };
+    const CPieces parts = JoinWords(InRows(own));
     const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
     if (!columns) {
         AddRows(parts, words);
         return;
     }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
-        AddInOrder(*column, words);
+        CPieces inColumn;
+        for (const CPiece& part : *column) {
+            AddWords(part, inColumn);
+        }
+        AddInOrder(inColumn, words);
     }
 }
 
@@ -213,11 +234,9 @@ void TakeForNumbers(CPieces& words) {
 }  // namespace
 
 void PutInWritingOrder(CPieces& words) {
-    CPieces inRows;
-    std::ranges::for_each(FindRowsOfTexts(words),
-                          [&](const CRow& row) { std::ranges::copy(row, std::back_inserter(inRows)); });
+    const CPieces own = std::move(words);
     words.clear();
-    AddInOrder(JoinWords(inRows), words);
+    AddInOrder(own, words);
     TakeForNumbers(words);
 }
 
