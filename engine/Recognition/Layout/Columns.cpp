@@ -86,7 +86,12 @@ VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function
             continue;
         }
         const int32_t y = (std::max(one.rect.top, next->rect.top) + std::min(one.rect.bottom, next->rect.bottom)) / 2;
-        for (const int32_t x : {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1}) {
+        int32_t begin = next->rect.left;  // lists are indented
+        for (const CPiece& other : pieces) {
+            begin = other.isRule || other.rect.left <= one.rect.right ? begin : std::min(begin, other.rect.left);
+        }
+        for (const int32_t x :
+             {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1, begin - 1}) {
             const CGap gap = MeasureGap(pieces, x, y);
             if (gap.width >= least && gap.count > best.count && (!isWanted || isWanted(DivideAt(gap, pieces)))) {
                 best = gap;
