@@ -240,9 +240,34 @@ void CDocxWriter::AddBreak(EBreak kind) {
     nextBreak += Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
 }
 
+/// A paragraph that the end of a column has cut stays one, with the break in it. Answers whether that is so.
+bool CDocxWriter::GoOn(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    constexpr std::string_view end = "</w:p>";
+    if (!paragraph.format.goesOn || looks.place || nextBreak.empty() || sectionPlace == std::string::npos ||
+        !tail.ends_with(end)) {
+        return false;
+    }
+    tail.resize(tail.size() - end.size());
+    tail += tail.ends_with("-</w:t></w:r>") ? "" : "<w:r><w:t xml:space='preserve'> </w:t></w:r>";
+    tail += std::exchange(nextBreak, {});
+    AddRuns(paragraph, looks);
+    return true;
+}
+
+void CDocxWriter::AddRuns(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
+    for (const CRun& run : paragraph.runs) {
+        tail += MakeRun(run, style);
+    }
+    tail += "</w:p>";
+}
+
 void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
     if (looks.place) {
         FinishBreak();
+    }
+    if (GoOn(paragraph, looks)) {
+        return;
     }
     BeginNext();
     tail += "<w:p><w:pPr>" + MakeStyle(looks);
@@ -273,11 +298,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         sectionPlace = tail.size();
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});
-    const TextLayout::CCharParams style = GetStyleLooks(looks.headingLevel, looks.style);
-    for (const CRun& run : paragraph.runs) {
-        tail += MakeRun(run, style);
-    }
-    tail += "</w:p>";
+    AddRuns(paragraph, looks);
 }
 
 std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams& style) {
