@@ -280,6 +280,15 @@ void CFileLayout::Divide(CPieces pieces) {
     AddTexts(std::move(pieces));
 }
 
+/// Lines of columns beside each other stand at other heights by turns.
+bool StandOverEachOther(const CRow& above, const CRow& row) {
+    return std::ranges::any_of(above, [&](const CPiece& piece) {
+        return std::ranges::any_of(row, [&](const CPiece& other) {
+            return piece.rect.left < other.rect.right && other.rect.left < piece.rect.right;
+        });
+    });
+}
+
 /// A page's title or number may stand closer to the text than other things that have nothing to do with it, but not as
 /// close as the lines of the text do to each other.
 CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
@@ -290,9 +299,17 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
         return {};
     }
     VObj::CArray<double> steps;
-    std::ranges::transform(rows.begin(), rows.end() - 1, rows.begin() + 1, rows.end(), std::back_inserter(steps),
-                           GetStep);
-    const double own = isFirst ? steps.front() : steps.back();
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        const auto above =
+            std::find_if(row + 1, rows.rend(), [&](const CRow& other) { return StandOverEachOther(other, *row); });
+        if (above != rows.rend()) {
+            steps.push_back(GetStep(*above, *row));
+        }
+    }
+    if (steps.size() + 1 < fewest) {
+        return {};
+    }
+    const double own = isFirst ? steps.back() : steps.front();
     const auto middle = steps.begin() + std::ssize(steps) / 2;
     std::ranges::nth_element(steps, middle);
     const CRow& row = isFirst ? rows.front() : rows.back();
