@@ -114,11 +114,21 @@ CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const 
       signs(signsOfPage),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
+/// The engine may take the dots in a line of large letters for a line of their own, above the others.
+static bool AreDotsOfNextLine(const tesseract::ResultIterator& place) {
+    tesseract::ResultIterator next = place;
+    return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), GetRect(place, RIL_TEXTLINE));
+}
+
 void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
+    bool isLeftOut = false;
     do {
-        isLineOpen &= !place.IsAtBeginningOf(RIL_TEXTLINE);
-        if (!place.Empty(RIL_WORD)) {
+        if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
+            isLineOpen = false;
+            isLeftOut = AreDotsOfNextLine(place);
+        }
+        if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
