@@ -39,9 +39,11 @@ private:
             items.push_back(item);
             blocks.push_back(std::move(block));
         }
+        /// The lines of a frame lie on its edge.
         bool Hold(const VObj::CRect& place) const {
+            constexpr int32_t edge = 4;
             return std::ranges::any_of(items, [&](const CFileItem& item) {
-                return item.kind == CFileItem::EKind::Thing && CoversMost(item.rect, place);
+                return item.kind == CFileItem::EKind::Thing && CoversMost(Widened(item.rect, edge, edge), place);
             });
         }
     };

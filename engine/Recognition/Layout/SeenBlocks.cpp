@@ -52,6 +52,11 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
     return things;
 }
 
+/// The corner of a frame, and what is left of the edge of a tinted place, hold next to no ink.
+static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
+    return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.08f;
+}
+
 /// Those of the texts.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, const Image::IRegion* part) const {
     VObj::CArray<VObj::CRect> wanted = {BoundsOf(straight.pix.binary.get())};
@@ -71,7 +76,8 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
         };
         return Common(inside, letter).IsEmpty() || std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
                std::ranges::any_of(solids, isScribble) ||
-               IsPunchHole(straight.pix.binary.get(), letter, straight.resolution);
+               IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
+               IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });
     return letters;
 }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 namespace Recognition {
 
@@ -140,7 +141,8 @@ bool LooksLikeBullet(const VObj::CRect& mark, const CLine& line) {
     const double middle = (mark.top + mark.bottom) / 2.0;
     const int32_t larger = std::max(Width(mark), Height(mark));
     return middle > line.baseline - 0.6 * line.size && middle < line.baseline - 0.1 * line.size &&
-           Height(mark) < 0.4 * line.size && larger < 0.7 * line.size && larger > 0.12 * line.size;
+           Height(mark) < 0.4 * line.size && larger < 0.7 * line.size && larger > 0.12 * line.size &&
+           Height(mark) * 2 < Width(mark) * 3;
 }
 
 /// The line that a small thing begins, which stands alone before it.
@@ -157,18 +159,30 @@ const CLine* FindLineBehind(const VObj::CRect& mark, const VObj::CArray<CLine>& 
     return nearest;
 }
 
-void AddBullets(const CLetters& marks, VObj::CArray<CLine>& lines) {
-    for (const VObj::CRect& mark : marks) {
-        const auto hasBefore = [&](const CLine& line, const CLine& other) {
+/// How many have about the same size.
+std::ptrdiff_t CountAlike(const VObj::CRect& mark, std::span<const VObj::CRect> others) {
+    return std::ranges::count_if(others, [&](const VObj::CRect& other) {
+        return std::abs(Width(other) - Width(mark)) * 4 <= Width(mark) &&
+               std::abs(Height(other) - Height(mark)) * 4 <= Height(mark);
+    });
+}
+
+/// Where as many specks of the same size lie elsewhere, those before lines are dirt, too.
+void AddBullets(CLetters marks, VObj::CArray<CLine>& lines) {
+    const auto free =
+        std::ranges::partition(marks, [&](const VObj::CRect& mark) { return FindLineBehind(mark, lines) != nullptr; });
+    const std::span beforeLines(marks.begin(), free.begin());
+    const VObj::CArray<CLine> texts = lines;
+    for (const VObj::CRect& mark : beforeLines) {
+        const CLine& line = *FindLineBehind(mark, texts);
+        const auto isBefore = [&](const CLine& other) {
             return &other != &line && std::abs(other.baseline - line.baseline) < 0.3 * line.size &&
                    other.letters.front().left < mark.left && mark.left - other.letters.back().right < 2 * line.size;
         };
-        const CLine* const line = FindLineBehind(mark, lines);
-        if (line != nullptr &&
-            std::ranges::none_of(lines, [&](const CLine& other) { return hasBefore(*line, other); })) {
+        if (std::ranges::none_of(texts, isBefore) && CountAlike(mark, beforeLines) > CountAlike(mark, free)) {
             CLine bullet({mark});
-            bullet.size = line->size;
-            bullet.baseline = line->baseline;
+            bullet.size = line.size;
+            bullet.baseline = line.baseline;
             bullet.isBullet = true;
             lines.push_back(std::move(bullet));
         }
@@ -192,11 +206,11 @@ bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
     return false;
 }
 
-/// What stands among larger letters are marks, too.
+/// What stands among larger letters are marks, too, and the dots above them.
 CLetters TakeMarks(VObj::CArray<CLine>& lines) {
     const auto isAmongLarger = [&](const CLine& line) {
         return std::ranges::any_of(lines, [&](const CLine& other) {
-            return other.size > 1.2 * line.size && line.baseline > other.baseline - other.size / 2 &&
+            return other.size > 1.2 * line.size && line.baseline > other.baseline - 0.8 * other.size &&
                    line.baseline < other.baseline + other.size / 3 &&
                    other.letters.front().left < line.letters.front().left &&
                    other.letters.back().right + other.size > line.letters.front().left;
@@ -279,8 +293,11 @@ void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
 
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     constexpr std::size_t mostLetters = 20'000;
+    // Edges of paper and what is left of lines are thinner than any letter.
+    constexpr int32_t thinnest = 15;
     std::erase_if(shapes, [=](const VObj::CRect& shape) {
-        return Height(shape) > resolution || Width(shape) > resolution * 3 / 2 || Area(shape) < resolution / 30;
+        return Height(shape) > resolution || Width(shape) > resolution * 3 / 2 || Area(shape) < resolution / 30 ||
+               Height(shape) > thinnest * Width(shape);
     });
     if (shapes.size() > mostLetters) {
         return {};
@@ -313,7 +330,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
         return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
     });
     std::erase_if(marks, [&](const VObj::CRect& mark) { return AddMark(mark, lines); });
-    AddBullets(marks, lines);
+    AddBullets(std::move(marks), lines);
     CPieces words;
     std::ranges::for_each(lines, [&](const CLine& line) { AddWords(line, words); });
     AddLeaders(leaders, words);
