@@ -129,7 +129,8 @@ private:
             const VObj::CRect& last = text.chars[static_cast<std::size_t>(found.end) - 1].rect;
             line.right = std::max(line.right, GetRoomEnd(letters.back(), last, line.size));
             line.isBroken = EndsWithHyphen(letters);
-            line.isItem = GetMarkerLength(letters) > 0;
+            const bool hasBox = letters.front() >= u'\u2610' && letters.front() <= u'\u2612';
+            line.isItem = hasBox || GetMarkerLength(letters) > 0;
             line.hasBullet = line.isItem && letters.front() >= u'\u2020';
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
