@@ -356,16 +356,27 @@ void CBlockReader::GiveTips() const {
     }
 }
 
-/// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
-VObj::CRect CBlockReader::FindRoom(const CJob& job) const {
-    if (job.isCell) {
-        return {};
+/// What is read of a scan stands in a region that is a little wider.
+VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
+    VObj::CRect place = group.block->region->GetBoundingRect();
+    const CJob* const job = group.firstJob < group.endJob ? &jobs[group.firstJob] : nullptr;
+    if (group.block->GetKind() == EBlockKind::Text && job != nullptr && job->fonts.empty() && job->text &&
+        !job->text->lines.empty()) {
+        place = job->text->lines.front().rect;
+        for (const TextLayout::CRecognizedLine& line : job->text->lines) {
+            place = Joined(place, line.rect);
+        }
     }
-    const VObj::CRect own = job.block->region->GetBoundingRect();
+    return place;
+}
+
+/// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
+VObj::CRect CBlockReader::FindRoom(const CGroup& text) const {
+    const VObj::CRect own = FindPlace(text);
     int32_t left = INT32_MIN;
     int32_t right = INT32_MAX;
     for (const CGroup& group : groups) {
-        const VObj::CRect other = group.block->region->GetBoundingRect();
+        const VObj::CRect other = FindPlace(group);
         if (other.top < own.bottom && own.top < other.bottom) {
             left = other.right <= own.left ? std::max(left, other.right) : left;
             right = other.left >= own.right ? std::min(right, other.left) : right;
@@ -373,7 +384,7 @@ VObj::CRect CBlockReader::FindRoom(const CJob& job) const {
     }
     VObj::CRect room = own;
     for (const CGroup& group : groups) {
-        const VObj::CRect other = group.block->region->GetBoundingRect();
+        const VObj::CRect other = FindPlace(group);
         const bool hasText = group.block->GetKind() == EBlockKind::Text || group.block->GetKind() == EBlockKind::Table;
         if (hasText && other.left < own.right && own.left < other.right) {
             room.left = other.left >= left ? std::min(room.left, other.left) : room.left;
@@ -399,7 +410,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             CRecognizedText text = *job.text;
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
-            text.room = FindRoom(job);
+            text.room = job.isCell ? VObj::CRect() : FindRoom(group);
             text.knownWords.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);

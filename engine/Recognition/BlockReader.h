@@ -64,7 +64,8 @@ private:
     void ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     bool IsConfirmed(const CJob& job) const;
-    VObj::CRect FindRoom(const CJob& job) const;
+    VObj::CRect FindPlace(const CGroup& group) const;
+    VObj::CRect FindRoom(const CGroup& text) const;
     void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
 };
 
