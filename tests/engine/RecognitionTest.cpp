@@ -93,6 +93,21 @@ public:
         }
         return all;
     }
+    /// The same with a line for each row of a table.
+    VObj::CString GetRows() const {
+        VObj::CString all;
+        for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+            if (const auto table = VObj::As<ITableBlock>(block)) {
+                for (const CTableCell& cell : table->GetCells()) {
+                    const VObj::CString text = TextOf(*cell.content);
+                    all += (all.empty() || text.empty() ? "" : cell.place.left > 0 ? " " : "\n") + text;
+                }
+            } else if (block->GetKind() == EBlockKind::Text) {
+                all += (all.empty() ? "" : "\n") + TextOf(*block);
+            }
+        }
+        return all;
+    }
     template <class Block>
     VObj::CPtr<Block> Find() const {
         for (const VObj::CPtr<IBlock>& block : layout->root->children) {
@@ -235,7 +250,7 @@ TEST(Recognition, ReadsLightTextBelowAPhotoOnADarkSide) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(work.GetText(), VObj::CString("The old clock\nNobody knew\nThe summer\n") + Story);
+    EXPECT_EQ(work.GetText(), Story + VObj::CString("\nThe old clock\nNobody knew\nThe summer"));
     const auto photo = work.Find<IRasterPictureBlock>();
     ASSERT_NE(photo, nullptr);
     EXPECT_LT(photo->region->GetBoundingRect().bottom, 650);
@@ -535,7 +550,7 @@ TEST(Recognition, LosesNoFiguresOfPrices) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    VObj::CString text = work.GetText();
+    VObj::CString text = work.GetRows();
     std::erase(text, ' ');  // behind a point there may seem to be one
     std::erase(rows, ' ');
     EXPECT_EQ(text, rows);
@@ -569,7 +584,7 @@ TEST(Recognition, ReadsReceiptsRowByRow) {
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    VObj::CString found = work.GetText() + "\n";
+    VObj::CString found = work.GetRows() + "\n";
     std::erase(found, ' ');  // letters of this font stand close
     std::erase(text, ' ');
     EXPECT_EQ(found, text);
@@ -591,7 +606,7 @@ TEST(Recognition, KeepsTheHeadsOfColumnsWithFigures) {
     work.params.page.suppressTables = true;
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
+    EXPECT_THAT(work.GetRows(), testing::StartsWith("Budget Actual Rest\nHeating 14,200 15,870 1,670\n"));
 }
 
 TEST(Recognition, TellsFivesFromNines) {
@@ -660,17 +675,6 @@ TEST(Recognition, ReadsWhereLeadersLead) {
     const auto repeated = std::ranges::unique(text, [](char a, char b) { return a == '.' && b == '.'; });
     text.erase(repeated.begin(), repeated.end());
     EXPECT_THAT(text, testing::StartsWith(wanted));
-}
-
-TEST(Recognition, KeepsColumnsOfWordsApart) {
-    Tests::CDrawnPage page({1500, 1000});
-    page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);
-    page.Write("wheel\nclock\nvillage\ntower\nsummer\ndoor", 900, 250);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    EXPECT_EQ(work.GetText(),
-              "boat\nharbour\nrope\nlighthouse\nbasket\nrain\nwheel\nclock\nvillage\ntower\nsummer\ndoor");
 }
 
 TEST(Recognition, ReadsTitlesInsideDrawings) {

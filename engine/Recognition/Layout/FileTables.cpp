@@ -249,6 +249,17 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
     return 0;
 }
 
+/// Lists beside each other have the marks of their items in columns of their own.
+bool AreItems(const CRow& row) {
+    constexpr int32_t mostDigits = 3;
+    bool areItems = row.size() % 2 == 0;
+    for (std::size_t i = 0; areItems && i < row.size(); i += 2) {
+        const bool isNumber = row[i].digitCount == row[i].letterCount && row[i].letterCount <= mostDigits;
+        areItems = (row[i].beginsItem || isNumber) && !IsNumber(row[i + 1]) && row[i + 1].letterCount > mostDigits;
+    }
+    return areItems;
+}
+
 }  // namespace
 
 bool AreTiles(std::span<const CRow> rows) {
@@ -276,7 +287,7 @@ VObj::COptional<CFoundTable> FindTable(const VObj::CArray<CRow>& rows, std::size
                                    [&](const CRow& row) { return DivideAtStrips(row, table.strips); });
             if (auto grid = MakeGrid(table.cells, table.strips)) {
                 table.grid = std::move(*grid);
-                if (!AreTiles(table.cells)) {
+                if (!AreTiles(table.cells) && !std::ranges::all_of(table.cells, AreItems)) {
                     return table;
                 }
             }

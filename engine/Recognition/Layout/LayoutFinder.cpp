@@ -15,7 +15,8 @@ bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
     const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
     const VObj::CRect page = BoundsOf(binary);
     const VObj::CRect inside = Widened(page, -resolution * 3 / 4, -resolution * 3 / 4);
-    if (larger > resolution * 2 / 5 || larger * 4 > smaller * 5 || !Common(inside, place).IsEmpty()) {
+    if (smaller < resolution / 8 || larger > resolution * 2 / 5 || larger * 4 > smaller * 5 ||
+        !Common(inside, place).IsEmpty()) {
         return false;
     }
     const CPix spot = Cut(binary, place);

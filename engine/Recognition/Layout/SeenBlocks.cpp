@@ -6,6 +6,7 @@
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <numeric>
 
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
@@ -110,7 +111,41 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
 VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
-    return DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
+    if (const char* dump = getenv("KDUMP")) {
+        pixWrite((std::string(dump) + ".png").c_str(), straight.pix.binary.get(), IFF_PNG);
+        FILE* f = fopen(dump, "w");
+        for (const CPiece& p : pieces)
+            fprintf(f, "%s %d %d %d %d %.1f %.1f %zu %d %d\n", p.thing ? "thing" : "word", p.rect.left, p.rect.top,
+                    p.rect.right, p.rect.bottom, p.size, p.baseline, p.order, p.letterCount, p.beginsItem);
+        for (const CFileBlock& b : DivideIntoBlocks(pieces, {false, CanHaveTables()})) {
+            if (b.table) {
+                fprintf(f, "table");
+                for (int c : b.table->columns)
+                    fprintf(f, " %d", c);
+                fprintf(f, " |");
+                for (int c : b.table->rows)
+                    fprintf(f, " %d", c);
+                fprintf(f, "\n");
+            } else if (!b.thing) {
+                fprintf(f, "text");
+                for (const auto& r : b.rects)
+                    fprintf(f, " %d %d %d %d", r.left, r.top, r.right, r.bottom);
+                fprintf(f, "\n");
+            }
+        }
+        fclose(f);
+    }
+    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
+    const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
+    for (CFileBlock& block : divided) {
+        if (block.table) {
+            block.table->columns.front() -= margin;
+            block.table->columns.back() += margin;
+            block.table->rows.front() -= margin;
+            block.table->rows.back() += margin;
+        }
+    }
+    return divided;
 }
 
 /// Much in a picture looks like letters, but can't be read.
@@ -123,26 +158,33 @@ void CLayoutFinder::RemoveIllegible(VObj::CArray<CFileBlock>& texts) const {
 
 /// Where a digital page has a few letters that can't be read, there is mostly a formula, which may be in pieces.
 VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CFileBlock>& texts) const {
-    constexpr std::size_t few = 3;
     const int32_t close = straight.resolution / 10;
+    const auto placeOf = [](const CFileBlock& text) {
+        return std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
+    };
+    const auto isShort = [&](const CFileBlock& text) {
+        return !text.thing && !text.table && Height(placeOf(text)) < straight.resolution / 2;
+    };
     VObj::CArray<VObj::CRect> formulas;
-    std::erase_if(texts, [&](const CFileBlock& text) {
-        if (text.thing || text.table || text.rects.size() > few) {
-            return false;
-        }
-        const VObj::CRect place = std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
-        if (Height(place) > straight.resolution || reader.MeasureReading(place, 0) >= LegibleConfidence) {
-            return false;
-        }
-        const auto own = std::ranges::find_if(formulas, [&](const VObj::CRect& formula) {
-            return !Common(Widened(formula, close, close), place).IsEmpty();
-        });
-        if (own != formulas.end()) {
-            *own = Joined(*own, place);
-        } else {
+    for (const CFileBlock& text : texts) {
+        if (isShort(text)) {
+            VObj::CRect place = placeOf(text);
+            const auto isApart = [&](const VObj::CRect& formula) {
+                return Common(Widened(formula, close, close), place).IsEmpty();
+            };
+            const auto own = std::ranges::partition(formulas, isApart);
+            place = std::accumulate(own.begin(), own.end(), place, Joined);
+            formulas.erase(own.begin(), own.end());
             formulas.push_back(place);
         }
-        return true;
+    }
+    std::erase_if(formulas, [&](const VObj::CRect& formula) {
+        return Height(formula) > straight.resolution || reader.MeasureReading(formula, 0) >= LegibleConfidence;
+    });
+    std::erase_if(texts, [&](const CFileBlock& text) {
+        return isShort(text) && std::ranges::any_of(formulas, [&](const VObj::CRect& formula) {
+                   return CoversMost(formula, placeOf(text));
+               });
     });
     return formulas;
 }
