@@ -66,7 +66,7 @@ private:
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CPix Cover(const CThings& things, const Image::IRegion* part) const;
-    CPieces FindSquareLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
+    CPieces FindReadLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
     void PutLeftPageFirst();
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
     void PutPicturesIntoCells(const CFileText& file);

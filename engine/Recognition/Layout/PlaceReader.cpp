@@ -72,11 +72,17 @@ int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
     return MeasureReading(place, best) >= LegibleConfidence ? best : 0;
 }
 
-bool CPlaceReader::CanRunDownwards() const {
-    const VObj::CArray<int32_t> scripts =
-        VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
-            ->GetTextGraphicsTypes(params);
-    return std::ranges::any_of(scripts, DocumentProcessing::HasSquareLetters);
+VObj::CArray<int32_t> CPlaceReader::GetScripts() const {
+    return VObj::CreateObject<DocumentProcessing::ILanguageServices>(u"DocumentProcessing.LanguageServices")
+        ->GetTextGraphicsTypes(params);
+}
+
+bool CPlaceReader::CanSeeWords() const {
+    return std::ranges::all_of(GetScripts(), DocumentProcessing::HasLettersApart);
+}
+
+bool CPlaceReader::MayRunToLeft() const {
+    return std::ranges::any_of(GetScripts(), DocumentProcessing::RunsToLeft);
 }
 
 }  // namespace Recognition

@@ -22,14 +22,17 @@ public:
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
     /// Which way a text stands that may lie on one of its sides.
     int32_t FindQuarters(const VObj::CRect& place) const;
-    /// Whether one of the languages may be written from above to below.
-    bool CanRunDownwards() const;
+    /// Whether the shapes of all languages' letters tell the words, from left to right.
+    bool CanSeeWords() const;
+    bool MayRunToLeft() const;
 
 private:
     CPage& page;
     const Recognizer::CRecognizerParams& params;
     const CStraightPage& straight;
     const uint32_t paramsId;
+
+    VObj::CArray<int32_t> GetScripts() const;
 };
 
 }  // namespace Recognition

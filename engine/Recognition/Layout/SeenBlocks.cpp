@@ -6,7 +6,6 @@
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <numeric>
 
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
@@ -111,31 +110,7 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
 VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
-    if (const char* dump = getenv("KDUMP")) {
-        pixWrite((std::string(dump) + ".png").c_str(), straight.pix.binary.get(), IFF_PNG);
-        FILE* f = fopen(dump, "w");
-        for (const CPiece& p : pieces)
-            fprintf(f, "%s %d %d %d %d %.1f %.1f %zu %d %d\n", p.thing ? "thing" : "word", p.rect.left, p.rect.top,
-                    p.rect.right, p.rect.bottom, p.size, p.baseline, p.order, p.letterCount, p.beginsItem);
-        for (const CFileBlock& b : DivideIntoBlocks(pieces, {false, CanHaveTables()})) {
-            if (b.table) {
-                fprintf(f, "table");
-                for (int c : b.table->columns)
-                    fprintf(f, " %d", c);
-                fprintf(f, " |");
-                for (int c : b.table->rows)
-                    fprintf(f, " %d", c);
-                fprintf(f, "\n");
-            } else if (!b.thing) {
-                fprintf(f, "text");
-                for (const auto& r : b.rects)
-                    fprintf(f, " %d %d %d %d", r.left, r.top, r.right, r.bottom);
-                fprintf(f, "\n");
-            }
-        }
-        fclose(f);
-    }
-    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {false, CanHaveTables()});
+    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
     for (CFileBlock& block : divided) {
         if (block.table) {
@@ -217,12 +192,12 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     CThings things = MakeThings(searched);
     VObj::CArray<VObj::CRect> turnedLines;
     CPieces words;
-    if (reader.CanRunDownwards()) {
-        words = FindSquareLines(things, searched, part);
-    } else {
+    if (reader.CanSeeWords()) {
         VObj::CArray<VObj::CRect> letters = FindLetters(things, part);
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         words = FindWords(std::move(letters));
+    } else {
+        words = FindReadLines(things, searched, part);
     }
     VObj::CArray<CFileBlock> divided = Divide(things, words);
     if (IsForTextsOnly() || MayBePhoto(straight)) {

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-/// What the layout finder does with texts in square letters. These consist of many shapes each, and may run downwards,
-/// so the recogniser tells where their lines lie.
+/// What the layout finder does with scripts whose shapes don't tell the words. Square letters consist of many shapes
+/// each, and may run downwards; others are joined or run to the left. So the recogniser tells where their lines lie.
 namespace Recognition {
 
 namespace {
@@ -38,7 +38,7 @@ CPix CLayoutFinder::Cover(const CThings& things, const Image::IRegion* part) con
     return covered;
 }
 
-CPieces CLayoutFinder::FindSquareLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const {
+CPieces CLayoutFinder::FindReadLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const {
     Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
     const CPix covered = Cover(things, part);
     Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
