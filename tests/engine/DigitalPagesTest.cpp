@@ -288,6 +288,18 @@ TEST_F(DigitalPages, KeepTheHeadsOfTheirTables) {
     EXPECT_EQ(layout->root->children.size(), 2u);
 }
 
+TEST_F(DigitalPages, KeepHeadingsBetweenTheRowsOfTheirTables) {
+    EXPECT_EQ(
+        Read({.content = Write("before", 200, 260) + Write("now", 300, 260) + Write("Income", 60, 244) +
+                         Write("Tickets", 60, 230) + Write("4,312", 200, 230) + Write("4,400", 300, 230) +
+                         Write("Raffles", 60, 216) + Write("968", 200, 216) + Write("900", 300, 216) +
+                         Write("Spending on concerts", 60, 193) + Write("Hall", 60, 179) + Write("1,690", 200, 179) +
+                         Write("1,820", 300, 179),
+              .entries = Page}),
+        "before\nnow\nIncome\nTickets\n4,312\n4,400\nRaffles\n968\n900\nSpending on concerts\nHall\n1,690\n1,820");
+    EXPECT_EQ(layout->root->children.size(), 1u);
+}
+
 TEST_F(DigitalPages, KeepCellsOfTypewritersWhole) {
     const VObj::CString text = "Payment is due 30 days from the date of each invoice.";
     EXPECT_EQ(

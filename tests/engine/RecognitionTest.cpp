@@ -677,6 +677,18 @@ TEST(Recognition, ReadsWhereLeadersLead) {
     EXPECT_THAT(text, testing::StartsWith(wanted));
 }
 
+TEST(Recognition, KeepsAddressesApartFromWhatStandsBeside) {
+    const VObj::CString address = "Mr Peter Brown\n14 Harbour Lane\nMarsh End";
+    const VObj::CString reference = "Our number is 4417\nYour letter of May\nAsk for Anna Berg\nPhone 555 0172";
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(address, 150, 250);
+    page.Write(reference, 900, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), address + "\n" + reference);
+}
+
 TEST(Recognition, ReadsTitlesInsideDrawings) {
     for (const VObj::CString title : {"", "GARDEN TREES"}) {
         SCOPED_TRACE(title);

@@ -154,6 +154,18 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
     EXPECT_LT(docx.find("It is long"), docx.find("The second"));
 }
 
+TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
+    page.AddParagraph(2, {{u"in the second", 1200, 300}, {u"and ends.", 1200, 350}},
+                      [](auto& paragraph) { paragraph.format.goesOn = true; });
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
+    EXPECT_THAT(cut, testing::HasSubstr("column"));
+    EXPECT_THAT(cut, testing::Not(testing::HasSubstr("</w:p>")));
+}
+
 TEST(WordExport, TitlesInNarrowLettersStayOneLine) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"GRAMOPHONE", 200, 300}});
