@@ -1117,7 +1117,14 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
     const auto writeBill = [](Tests::CDrawnPage& page) {
         page.Write("Milk\nBread\nApples\nButter", 150, 200);
         page.Write("1.15\n2.40\n1.97\n2.25", 1150, 200);
+        for (int i = 0; i < 4 * 30; ++i) {  // points that lead from one to the other
+            const int x = 400 + 24 * (i % 30);
+            const int y = 195 + 60 * (i / 30);
+            page.Fill({x, y, x + 5, y + 5}, 0);
+        }
     };
+    const VObj::CString wordsInRows =
+        "boat|wheel / harbour|clock / rope|village / lighthouse|tower / basket|summer / rain|door";
     const auto writeWords = [](Tests::CDrawnPage& page) {
         page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);
         page.Write("wheel\nclock\nvillage\ntower\nsummer\ndoor", 900, 250);
@@ -1148,20 +1155,15 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         VObj::CString usual;
         VObj::CString chosen;
     } cases[] = {
-        {writeWords, [](auto& params) { params.page.singleColumn = params.page.suppressTables = true; },
-         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door",
-         "boat wheel; harbour clock rope village lighthouse tower basket summer; rain door"},
-        {writeWords,
-         [](auto& params) {
-             params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt};
-             params.page.suppressTables = true;
-         },
-         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door",
-         "boat wheel; harbour clock rope village lighthouse tower basket summer; rain door"},
+        {writeWords, [](auto& params) { params.page.singleColumn = true; }, wordsInRows,
+         "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
+        {writeWords, [](auto& params) { params.page.suppressTables = true; }, wordsInRows,
+         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door"},
+        {writeWords, [](auto& params) { params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt}; },
+         wordsInRows, "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
         {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
          "Milk 1.15 Bread 2.40 Apples 1.97 Butter 2.25", "Milk|1.15 / Bread|2.40 / Apples|1.97 / Butter|2.25"},
-        {writeBill, [](auto& params) { params.page.skipMainAnalysis = true; },
-         "Milk 1.15 Bread 2.40 Apples 1.97 Butter 2.25", ""},
+        {writeWords, [](auto& params) { params.page.skipMainAnalysis = true; }, wordsInRows, ""},
         {drawTable, [](auto& params) { params.tables.singleLineTables = true; },
          "Fruit Roots|Green Yellow / Milk|White", "Fruit|Green / Roots|Yellow / Milk|White"},
         {[](auto& page) {
@@ -1196,7 +1198,7 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
          },
          [](auto& params) { params.page.suppressCheckmarks = false; },
          "☒ Please send the bill by mail to my home ☐ Please send the bill to the office",
-         "Please send the bill by mail to my home Please send the bill to the office; [x]; [ ]"},
+         "[x]; [ ]; Please send the bill by mail to my home Please send the bill to the office"},
         {[](auto& page) {  // two pages, the second with a number above and beside its text
              page.Write("Nobody in the village\nknew how to mend it", 100, 300);
              page.Write("When the summer came\na stranger knocked", 800, 300);

@@ -258,6 +258,8 @@ void AddWords(const CLine& line, CPieces& words) {
         }
         end = std::max(end, letter.right);
         words.back().rect.right = end + room / 2;
+        // Dots and accents may stand higher than capitals.
+        words.back().rect.top = std::min(words.back().rect.top, letter.top);
         ++words.back().letterCount;
         words.back().beginsItem = line.isBullet || (words.back().letterCount == 1 && &letter == &line.letters.front() &&
                                                     LooksLikeBullet(letter, line));
@@ -289,6 +291,19 @@ void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
     }
 }
 
+/// What goes round letters is none, as the outline of a drawing.
+void RemoveFrames(CLetters& shapes) {
+    constexpr std::ptrdiff_t most = 3;
+    const int32_t usual = MeasureUsualLetters(shapes, 1);
+    CLetters large = shapes;
+    std::erase_if(large, [=](const VObj::CRect& shape) { return std::min(Width(shape), Height(shape)) < 3 * usual; });
+    std::erase_if(large, [&](const VObj::CRect& shape) {
+        return std::ranges::count_if(shapes, [&](const VObj::CRect& other) { return shape.IncludesRect(other); }) <=
+               most;
+    });
+    std::erase_if(shapes, [&](const VObj::CRect& shape) { return std::ranges::find(large, shape) != large.end(); });
+}
+
 }  // namespace
 
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
@@ -302,6 +317,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     if (shapes.size() > mostLetters) {
         return {};
     }
+    RemoveFrames(shapes);
     const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
     std::erase_if(shapes, [&](const VObj::CRect& shape) {
         return std::ranges::any_of(
