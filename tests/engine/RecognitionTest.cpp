@@ -1117,9 +1117,9 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
     const auto writeBill = [](Tests::CDrawnPage& page) {
         page.Write("Milk\nBread\nApples\nButter", 150, 200);
         page.Write("1.15\n2.40\n1.97\n2.25", 1150, 200);
-        for (int i = 0; i < 4 * 30; ++i) {  // points that lead from one to the other
-            const int x = 400 + 24 * (i % 30);
-            const int y = 195 + 60 * (i / 30);
+        for (int i = 0; i < 4 * 34; ++i) {  // points that lead from one to the other
+            const int x = 300 + 24 * (i % 34);
+            const int y = 195 + 60 * (i / 34);
             page.Fill({x, y, x + 5, y + 5}, 0);
         }
     };
@@ -1158,7 +1158,7 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         {writeWords, [](auto& params) { params.page.singleColumn = true; }, wordsInRows,
          "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
         {writeWords, [](auto& params) { params.page.suppressTables = true; }, wordsInRows,
-         "boat harbour rope lighthouse basket rain; wheel clock village tower summer door"},
+         "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
         {writeWords, [](auto& params) { params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt}; },
          wordsInRows, "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
         {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
@@ -1200,13 +1200,17 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
          "☒ Please send the bill by mail to my home ☐ Please send the bill to the office",
          "[x]; [ ]; Please send the bill by mail to my home Please send the bill to the office"},
         {[](auto& page) {  // two pages, the second with a number above and beside its text
-             page.Write("Nobody in the village\nknew how to mend it", 100, 300);
-             page.Write("When the summer came\na stranger knocked", 800, 300);
+             page.Write("Nobody in the village knew\nhow to mend it, and so the\nchildren learned to wait for", 100,
+                        300);
+             page.Write("When the summer came to an\nend, a stranger with a box\nknocked at the old door once", 800,
+                        300);
              page.Write("13", 1350, 150);
          },
          [](auto& params) { params.page.suppressDoublePageModel = false; },
-         "13; Nobody in the village knew how to mend it; When the summer came a stranger knocked",
-         "Nobody in the village knew how to mend it; 13; When the summer came a stranger knocked"},
+         "13; Nobody in the village knew how to mend it, and so the children learned to wait for; When the summer came "
+         "to an end, a stranger with a box knocked at the old door once",
+         "Nobody in the village knew how to mend it, and so the children learned to wait for; 13; When the summer came "
+         "to an end, a stranger with a box knocked at the old door once"},
     };
     for (const auto& [draw, choose, usual, chosen] : cases) {
         SCOPED_TRACE(chosen);

@@ -269,7 +269,7 @@ void CFileLayout::Divide(CPieces pieces) {
         return;
     }
     for (const bool asWritten : {true, false}) {
-        if (DivideAtRoom(pieces, asWritten) || (how.hasTables && DivideAtTable(pieces, asWritten))) {
+        if (DivideAtRoom(pieces, asWritten) || DivideAtTable(pieces, asWritten)) {
             return;
         }
         JoinPairs(pieces);
@@ -362,6 +362,15 @@ VObj::CArray<CFileBlock> CFileLayout::Take() const {
     return joined;
 }
 
+/// The rows of a table as the lines of a text.
+VObj::CArray<VObj::CRect> GetRows(const CTableGrid& table) {
+    VObj::CArray<VObj::CRect> rows;
+    for (std::size_t i = 1; i < table.rows.size(); ++i) {
+        rows.push_back({table.columns.front(), table.rows[i - 1], table.columns.back(), table.rows[i]});
+    }
+    return rows;
+}
+
 }  // namespace
 
 VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
@@ -369,8 +378,7 @@ VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) 
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
     }
-    const VObj::CArray<CTableGrid> tables =
-        how.hasTables ? TakeWrittenTables(pieces, how.isRightToLeft) : VObj::CArray<CTableGrid>();
+    const VObj::CArray<CTableGrid> tables = TakeWrittenTables(pieces, how.isRightToLeft);
     for (const CTableGrid& table : tables) {
         CPiece& thing = pieces.emplace_back();
         thing.rect = table.GetRect();
@@ -383,6 +391,10 @@ VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) 
         if (block.thing && *block.thing >= thingCount) {
             block.table = tables[*block.thing - thingCount];
             block.thing.reset();
+        }
+        if (block.table && !how.hasTables) {
+            block.rects = GetRows(*block.table);
+            block.table.reset();
         }
     }
     return blocks;

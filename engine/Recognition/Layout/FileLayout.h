@@ -15,7 +15,7 @@ struct CFileBlock {
 
 struct CDivision {
     bool isRightToLeft = false;
-    /// Whether texts may be cells of tables without lines.
+    /// Whether tables without lines are such. Otherwise their rows are lines of a text.
     bool hasTables = true;
 };
 

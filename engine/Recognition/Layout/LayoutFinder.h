@@ -82,6 +82,7 @@ private:
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
     VObj::CArray<CFileBlock> Divide(const CThings& things, const CPieces& words) const;
+    void RemoveScraps(VObj::CArray<CFileBlock>& texts) const;
     void RemoveIllegible(VObj::CArray<CFileBlock>& texts) const;
     VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CFileBlock>& texts) const;
     void AddTextsOnPictures();

@@ -145,7 +145,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CFileBlock>& 
         if (isShort(text)) {
             VObj::CRect place = placeOf(text);
             const auto isApart = [&](const VObj::CRect& formula) {
-                return Common(Widened(formula, close, close), place).IsEmpty();
+                return Common(Widened(formula, 5 * close, close), place).IsEmpty();
             };
             const auto own = std::ranges::partition(formulas, isApart);
             place = std::accumulate(own.begin(), own.end(), place, Joined);
@@ -188,6 +188,16 @@ bool CLayoutFinder::HasReadTable() const {
     });
 }
 
+/// A few letters that stand alone may be dirt.
+void CLayoutFinder::RemoveScraps(VObj::CArray<CFileBlock>& texts) const {
+    std::erase_if(texts, [&](const CFileBlock& text) {
+        return !text.thing && !text.table && text.rects.size() == 1 &&
+               Width(text.rects.front()) < 2 * Height(text.rects.front()) &&
+               Height(text.rects.front()) < straight.resolution / 4 &&
+               reader.MeasureReading(text.rects.front(), 0) < LegibleConfidence;
+    });
+}
+
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
     CThings things = MakeThings(searched);
     VObj::CArray<VObj::CRect> turnedLines;
@@ -210,6 +220,9 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
             }
             return;
         }
+    }
+    if (!filePictures) {
+        RemoveScraps(divided);
     }
     const VObj::CArray<VObj::CRect> formulas = filePictures ? TakeFormulas(divided) : VObj::CArray<VObj::CRect>();
     AddDivided(divided, things);

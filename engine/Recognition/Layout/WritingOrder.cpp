@@ -94,25 +94,25 @@ void AddWords(const CPiece& part, CPieces& words) {
     std::ranges::copy(part.words, std::back_inserter(words));
 }
 
-/// Whether a word stands so far before the next one that it may be the number of an item.
-bool IsApart(const CPiece& word, const CPiece& next) {
+/// Whether a part of a line may be the number of an item.
+bool IsShort(const CPieces& part) {
     constexpr int32_t few = 3;
-    constexpr double wideBlank = 0.4;
-    return word.letterCount <= few && AreOnOneLine(word, next) && RoomBetween(word, next) > wideBlank;
+    return part.size() == 1 && part.front().letterCount <= few;
 }
 
 /// Parts of a line aren't written as one, but for an item with its mark.
 void AddWords(const CWrittenRow& row, CPieces& words) {
     constexpr std::size_t apart = 2;
+    bool isMark = false;
     for (const CWrittenCell& cell : row.cells) {
         for (const CPiece& part : cell.lines) {
             const CPieces own = part.words.empty() ? CPieces{part} : part.words;
-            const bool isFirst = words.empty() || !IsApart(words.back(), own.front());
-            std::size_t order = words.empty() ? 0 : words.back().order + (isFirst ? apart : 1);
+            std::size_t order = words.empty() ? 0 : words.back().order + (isMark ? 1 : apart);
             for (const CPiece& word : own) {
                 words.push_back(word);
                 words.back().order = order++;
             }
+            isMark = !isMark && IsShort(own);
         }
     }
 }
@@ -223,9 +223,11 @@ void AddInOrder(const CPieces& own, CPieces& words) {
 
 /// Of a few letters before a text one can't see whether they are digits. They mostly are.
 void TakeForNumbers(CPieces& words) {
+    constexpr double wideBlank = 0.4;
     for (std::size_t i = 0; i + 1 < words.size(); ++i) {
         const bool isFirst = i == 0 || !AreOnOneLine(words[i - 1], words[i]) || words[i].order > words[i - 1].order + 1;
-        if (isFirst && IsApart(words[i], words[i + 1])) {
+        if (isFirst && IsShort({words[i]}) && AreOnOneLine(words[i], words[i + 1]) &&
+            RoomBetween(words[i], words[i + 1]) > wideBlank) {
             words[i].digitCount = words[i].letterCount;
         }
     }
