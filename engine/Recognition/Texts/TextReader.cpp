@@ -146,7 +146,8 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const VObj::CRect rect = GetRect(place, RIL_WORD);
     const CPix pixels = Cut(ink, rect);
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
-    const auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
+    auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
+    JoinPercentSign(letters, shapes);
     const bool arePlaced = PlaceLetters(letters, shapes);
     RestoreMinus(letters, shapes);
     RestoreBoxes(letters);
@@ -266,6 +267,18 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
         }
     } while (symbol.Next(RIL_SYMBOL) && !symbol.IsAtBeginningOf(RIL_WORD));
     return letters;
+}
+
+/// The two rings and the stroke of a "%" may stand apart.
+void CTextReader::JoinPercentSign(const VObj::CArray<CLetter>& letters, VObj::CArray<VObj::CRect>& shapes) {
+    constexpr std::size_t mostParts = 3;
+    if (letters.back().text == u"%" && shapes.size() < letters.size() + mostParts) {
+        while (shapes.size() > letters.size()) {
+            const VObj::CRect part = shapes.back();
+            shapes.pop_back();
+            shapes.back() = Joined(shapes.back(), part);
+        }
+    }
 }
 
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
