@@ -100,9 +100,9 @@ bool IsShort(const CPieces& part) {
     return part.size() == 1 && part.front().letterCount <= few;
 }
 
-/// Parts of a line aren't written as one, but for an item with its mark.
-void AddWords(const CWrittenRow& row, CPieces& words) {
-    constexpr std::size_t apart = 2;
+/// Parts of a line aren't written as one, but for an item with its mark, and for stretched lines in a column of text.
+void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
+    const std::size_t apart = isRunning ? 1 : 2;
     bool isMark = false;
     for (const CWrittenCell& cell : row.cells) {
         for (const CPiece& part : cell.lines) {
@@ -170,7 +170,7 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
 }
 
 /// Row below row, and cell beside cell with all its lines.
-void AddRows(const CPieces& parts, CPieces& words) {
+void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
     const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
     CWrittenRow row;
     for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -180,7 +180,7 @@ void AddRows(const CPieces& parts, CPieces& words) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
         }
-        AddWords(row, words);
+        AddWords(row, isRunning, words);
         row.cells.clear();
         if (const std::size_t count = FindTextsBeside(std::span(lines).subspan(i), row); count > 0) {
             i += count - 1;
@@ -189,7 +189,7 @@ void AddRows(const CPieces& parts, CPieces& words) {
         row.cells.clear();
         std::ranges::for_each(line, [&](const CPiece& part) { row.cells.emplace_back().Add(part); });
     }
-    AddWords(row, words);
+    AddWords(row, isRunning, words);
 }
 
 /// Line by line, from left to right.
@@ -201,7 +201,7 @@ CPieces InRows(const CPieces& words) {
 }
 
 /// How far the words of a line stand apart is only told by those of its own column.
-void AddInOrder(const CPieces& own, CPieces& words) {
+void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns);
@@ -209,7 +209,7 @@ void AddInOrder(const CPieces& own, CPieces& words) {
     const CPieces parts = JoinWords(InRows(own));
     const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
     if (!columns) {
-        AddRows(parts, words);
+        AddRows(parts, isRunning, words);
         return;
     }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
@@ -217,7 +217,8 @@ void AddInOrder(const CPieces& own, CPieces& words) {
         for (const CPiece& part : *column) {
             AddWords(part, inColumn);
         }
-        AddInOrder(inColumn, words);
+        const bool isBeside = column == &columns->left || column == &columns->right;
+        AddInOrder(inColumn, isBeside && IsRunningText(*column), words);
     }
 }
 
@@ -238,7 +239,7 @@ void TakeForNumbers(CPieces& words) {
 void PutInWritingOrder(CPieces& words) {
     const CPieces own = std::move(words);
     words.clear();
-    AddInOrder(own, words);
+    AddInOrder(own, false, words);
     TakeForNumbers(words);
 }
 
