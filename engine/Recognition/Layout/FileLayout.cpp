@@ -163,7 +163,14 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
     const std::span run = std::span(rows).subspan(begin, end - begin);
-    if (AreTiles(run)) {
+    const auto beginsItem = [](const CPiece& piece) {
+        constexpr int32_t mostDigits = 3;
+        const CPiece& mark = piece.words.empty() ? piece : piece.words.front();
+        return mark.beginsItem || (piece.words.size() > 1 && mark.digitCount == mark.letterCount &&
+                                   mark.letterCount <= mostDigits);
+    };
+    const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
+    if (AreTiles(run) || std::ranges::all_of(run, areItems)) {  // two lists are no pairs
         return false;
     }
     const auto isByTurns = [](const CRow& row, const CRow& next) {
