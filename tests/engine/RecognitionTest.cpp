@@ -1116,10 +1116,11 @@ void DrawFrame(Tests::CDrawnPage& page, const VObj::CRect& rect) {
 TEST(Recognition, FindsWhatTheOptionsAskFor) {
     const auto writeBill = [](Tests::CDrawnPage& page) {
         page.Write("Milk\nBread\nApples\nButter", 150, 200);
-        page.Write("1.15\n2.40\n1.97\n2.25", 1150, 200);
-        for (int i = 0; i < 4 * 34; ++i) {  // points that lead from one to the other
-            const int x = 300 + 24 * (i % 34);
-            const int y = 195 + 60 * (i / 34);
+        page.Write("1.15\n2.40\n1.97\n2.25", 650, 200);
+        page.Write("Nobody in the village knew how to mend it, and so the\nchildren learned to wait for it", 150, 600);
+        for (int i = 0; i < 4 * 13; ++i) {  // points that lead from one to the other
+            const int x = 300 + 24 * (i % 13);
+            const int y = 195 + 60 * (i / 13);
             page.Fill({x, y, x + 5, y + 5}, 0);
         }
     };
@@ -1162,7 +1163,10 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         {writeWords, [](auto& params) { params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt}; },
          wordsInRows, "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
         {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
-         "Milk 1.15 Bread 2.40 Apples 1.97 Butter 2.25", "Milk|1.15 / Bread|2.40 / Apples|1.97 / Butter|2.25"},
+         "Milk ............. 1.15 Bread ............. 2.40 Apples ............. 1.97 Butter ............. 2.25; Nobody "
+         "in the village knew how to mend it, and so the children learned to wait for it",
+         "Milk|1.15 / Bread .......|2.40 / Apples .......|1.97 / Butter .......|2.25; Nobody in the village knew how "
+         "to mend it, and so the children learned to wait for it"},
         {writeWords, [](auto& params) { params.page.skipMainAnalysis = true; }, wordsInRows, ""},
         {drawTable, [](auto& params) { params.tables.singleLineTables = true; },
          "Fruit Roots|Green Yellow / Milk|White", "Fruit|Green / Roots|Yellow / Milk|White"},
