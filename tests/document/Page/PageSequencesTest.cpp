@@ -31,7 +31,6 @@
 namespace Kavari {
 namespace {
 
-using Ocr::CFoundBlock;
 using CPage = VObj::CPtr<IDocumentPage>;
 using Type = TBlockType;
 
@@ -48,32 +47,8 @@ public:
     }
     VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {}; }
 
-    VObj::CPtr<Ocr::IFoundBlocks> FindBlocks(const Ocr::CPreparedPixels& page, const VObj::CRect& part,
-                                             uint32_t) override {
-        constexpr int32_t widestGap = 40;
-        constexpr int32_t highestLine = 60;
-        const auto found = VObj::Make<CFoundTexts>();
-        for (const VObj::CRect& line : FindLines(page.pixels, part)) {
-            const bool isPicture = line.bottom - line.top > highestLine;
-            CFoundBlock* const last = found->blocks.empty() ? nullptr : &found->blocks.back();
-            if (!isPicture && last != nullptr && last->kind == CFoundBlock::EKind::Text &&
-                line.top - last->rect.bottom < widestGap) {
-                last->lines.push_back(line);
-                last->rect = {std::min(last->rect.left, line.left), last->rect.top,
-                              std::max(last->rect.right, line.right), line.bottom};
-            } else if (isPicture) {
-                found->blocks.push_back({.kind = CFoundBlock::EKind::Picture, .rect = line, .lines = {}});
-            } else {
-                found->blocks.push_back({.kind = CFoundBlock::EKind::Text, .rect = line, .lines = {line}});
-            }
-        }
-        return found;
-    }
-    VObj::CArray<TextLayout::CRecognizedText> ReadFound(Ocr::IFoundBlocks& found, const Ocr::CProgress&) override {
-        VObj::CArray<TextLayout::CRecognizedText> texts;
-        std::ranges::transform(found.blocks, std::back_inserter(texts),
-                               [](const CFoundBlock& block) { return ReadLines(block.lines); });
-        return texts;
+    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
+        return {};
     }
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels& page,
                                                       const VObj::CArray<VObj::CRect>& lines, uint32_t, bool,
@@ -86,8 +61,6 @@ public:
     }
 
 private:
-    struct CFoundTexts final : Ocr::IFoundBlocks {};
-
     static bool IsDark(const Image::CPixels& pixels, int32_t x, int32_t y) {
         const bool isGray = pixels.type == Image::EColorType::Gray;
         const int32_t perWord = isGray ? 4 : 32;

@@ -36,13 +36,10 @@ public:
     VObj::CArray<Ocr::CCharacterCandidate> ReadCharacter(const Image::IImage&, int32_t, uint32_t) override {
         return {};
     }
-    VObj::CPtr<Ocr::IFoundBlocks> FindBlocks(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
-        return nullptr;
-    }
-    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {}; }
-    VObj::CArray<TextLayout::CRecognizedText> ReadFound(Ocr::IFoundBlocks&, const Ocr::CProgress&) override {
+    VObj::CArray<Ocr::CFoundText> FindTexts(const Ocr::CPreparedPixels&, const VObj::CRect&, uint32_t) override {
         return {};
     }
+    VObj::COptional<Ocr::COrientation> DetectOrientation(const Ocr::CPreparedPixels&) override { return {}; }
     VObj::COptional<TextLayout::CRecognizedText> Read(const Ocr::CPreparedPixels&, const VObj::CArray<VObj::CRect>&,
                                                       uint32_t, bool, const Ocr::CProgress&) override {
         return {};
