@@ -194,7 +194,7 @@ void CLayoutFinder::RemoveScraps(VObj::CArray<CFileBlock>& texts) const {
         return !text.thing && !text.table && text.rects.size() == 1 &&
                Width(text.rects.front()) < 2 * Height(text.rects.front()) &&
                Height(text.rects.front()) < straight.resolution / 4 &&
-               reader.MeasureReading(text.rects.front(), 0) < LegibleConfidence;
+               reader.CountSureLetters(text.rects.front()) == 0;
     });
 }
 
