@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Layout/FileLines.h"
+#include "Recognition/Layout/Pieces.h"
 
 #include <functional>
 

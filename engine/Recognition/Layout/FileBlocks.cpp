@@ -1,4 +1,4 @@
-#include "Recognition/Layout/FileLayout.h"
+#include "Recognition/Layout/BlockDivision.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Page/Turns.h"
@@ -15,10 +15,10 @@ using DocumentProcessing::ITextBlock;
 /// The tables of a digital page, with the rows that its file writes.
 VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) const {
     VObj::CArray<CTableGrid> tables;
-    const VObj::CArray<CFileItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
+    const VObj::CArray<CPageItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
     for (CTableGrid& grid : FindTablesBeside(*filePictures, straight, params.tables)) {
         VObj::CArray<VObj::CRect> words;
-        std::ranges::transform(items, std::back_inserter(words), &CFileItem::rect);
+        std::ranges::transform(items, std::back_inserter(words), &CPageItem::rect);
         std::erase_if(words, [&](const VObj::CRect& word) { return !CoversMost(grid.GetRect(), word); });
         const auto isCut = [&](const VObj::CRect& word) {
             return std::ranges::any_of(grid.columns,
@@ -48,7 +48,7 @@ const CFileText* CLayoutFinder::GetTellingFile(const VObj::CRect& part) const {
 /// found stays, in its place among the texts.
 void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part) {
     const CThings things = MakeThings(part);
-    VObj::CArray<CFileItem> items = things.items;
+    VObj::CArray<CPageItem> items = things.items;
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
     AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
@@ -66,7 +66,7 @@ void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& thin
     if (letters.size() < fewest) {
         return;
     }
-    for (const CFileBlock& text : Divide({}, FindWords(std::move(letters)))) {
+    for (const CDividedBlock& text : Divide({}, FindWords(std::move(letters)))) {
         const VObj::CRect place =
             text.table ? text.table->GetRect()
                        : std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
@@ -76,17 +76,17 @@ void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& thin
     }
 }
 
-void CLayoutFinder::AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things) {
+void CLayoutFinder::AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things) {
     const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
         const int32_t edge = straight.resolution / 15;
-        return std::ranges::any_of(divided, [&](const CFileBlock& block) {
+        return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
             return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line);
         });
     };
-    for (const CFileBlock& block : divided) {
+    for (const CDividedBlock& block : divided) {
         if (block.thing) {
-            const CFileItem& item = things.items[*block.thing];
-            if (things.blocks[*block.thing] && !(item.kind == CFileItem::EKind::Rule && isInTable(item.rect))) {
+            const CPageItem& item = things.items[*block.thing];
+            if (things.blocks[*block.thing] && !(item.kind == CPageItem::EKind::Rule && isInTable(item.rect))) {
                 blocks.push_back(things.blocks[*block.thing]);
             }
         } else if (block.table) {

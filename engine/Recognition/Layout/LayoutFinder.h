@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Recognition/Layout/BlockDivision.h"
 #include "Recognition/Layout/BlockMaker.h"
-#include "Recognition/Layout/FileLayout.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Report.h"
 
@@ -32,18 +32,18 @@ private:
 
     /// What stands among the texts, with its blocks; none for what isn't wanted.
     struct CThings {
-        VObj::CArray<CFileItem> items;
+        VObj::CArray<CPageItem> items;
         CBlocks blocks;
 
-        void Add(const CFileItem& item, CBlockMaker::CBlock block) {
+        void Add(const CPageItem& item, CBlockMaker::CBlock block) {
             items.push_back(item);
             blocks.push_back(std::move(block));
         }
         /// The lines of a frame lie on its edge.
         bool Hold(const VObj::CRect& place) const {
             constexpr int32_t edge = 4;
-            return std::ranges::any_of(items, [&](const CFileItem& item) {
-                return item.kind == CFileItem::EKind::Thing && CoversMost(Widened(item.rect, edge, edge), place);
+            return std::ranges::any_of(items, [&](const CPageItem& item) {
+                return item.kind == CPageItem::EKind::Thing && CoversMost(Widened(item.rect, edge, edge), place);
             });
         }
     };
@@ -81,15 +81,15 @@ private:
     CThings MakeThings(const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
-    VObj::CArray<CFileBlock> Divide(const CThings& things, const CPieces& words) const;
-    void RemoveScraps(VObj::CArray<CFileBlock>& texts) const;
-    void RemoveIllegible(VObj::CArray<CFileBlock>& texts) const;
-    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CFileBlock>& texts) const;
+    VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
+    void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;
+    void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
+    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CDividedBlock>& texts) const;
     void AddTextsOnPictures();
     void AddUnwrittenTexts(const CFileText& file, const CThings& things);
     bool HasReadTable() const;
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
-    void AddDivided(const VObj::CArray<CFileBlock>& divided, const CThings& things);
+    void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
 };
 
 }  // namespace Recognition

@@ -24,7 +24,7 @@ CPiece MakeLine(const VObj::CRect& rect) {
 /// The page without what was found before the texts, and without what lies outside the part.
 CPix CLayoutFinder::Cover(const CThings& things, const Image::IRegion* part) const {
     CPix covered = Checked(pixCopy(nullptr, straight.pix.normalized.get()));
-    for (const CFileItem& item : things.items) {
+    for (const CPageItem& item : things.items) {
         Fill(covered.get(), item.rect, PIX_SET);
     }
     if (part != nullptr) {
@@ -53,7 +53,7 @@ CPieces CLayoutFinder::FindReadLines(CThings& things, const VObj::CRect& searche
         const VObj::CPtr<DocumentProcessing::ITextBlock> block = maker.MakeText({text.rect});
         block->graphic.turn = ToTurn(straight.placement.GetQuarters() + text.quarters);
         block->direction = text.runsDownwards ? 1 : 0;
-        things.Add({text.rect, CFileItem::EKind::Thing}, block);
+        things.Add({text.rect, CPageItem::EKind::Thing}, block);
     }
     for (std::size_t i = 0; i < lines.size(); ++i) {
         lines[i].order = i;

@@ -26,7 +26,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
         for (const VObj::CRect& line : FindShapes(lines.get())) {
             if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
-                things.Add({line, CFileItem::EKind::Rule}, maker.MakeSeparator(line));
+                things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
             }
         }
     }
@@ -45,7 +45,7 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
             block = maker.MakePicture(solid.place);
         }
         if (solid.kind != CSolid::EKind::Scribble) {  // it may lie on a text
-            things.Add({solid.place, CFileItem::EKind::Thing}, std::move(block));
+            things.Add({solid.place, CPageItem::EKind::Thing}, std::move(block));
         }
     }
     FindRules(things, part);
@@ -107,12 +107,12 @@ CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
     return words;
 }
 
-VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
+VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const CPieces& words) const {
     CPieces pieces = MakePieces(things.items);
     std::ranges::copy(words, std::back_inserter(pieces));
-    VObj::CArray<CFileBlock> divided = DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables()});
+    VObj::CArray<CDividedBlock> divided = DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
-    for (CFileBlock& block : divided) {
+    for (CDividedBlock& block : divided) {
         if (block.table) {
             block.table->columns.front() -= margin;
             block.table->columns.back() += margin;
@@ -124,24 +124,24 @@ VObj::CArray<CFileBlock> CLayoutFinder::Divide(const CThings& things, const CPie
 }
 
 /// Much in a picture looks like letters, but can't be read.
-void CLayoutFinder::RemoveIllegible(VObj::CArray<CFileBlock>& texts) const {
-    std::erase_if(texts, [&](const CFileBlock& text) {
+void CLayoutFinder::RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const {
+    std::erase_if(texts, [&](const CDividedBlock& text) {
         return !text.thing &&
                !reader.HasSureWord(text.table ? VObj::CArray<VObj::CRect>{text.table->GetRect()} : text.rects);
     });
 }
 
 /// Where a digital page has a few letters that can't be read, there is mostly a formula, which may be in pieces.
-VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CFileBlock>& texts) const {
+VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CDividedBlock>& texts) const {
     const int32_t close = straight.resolution / 10;
-    const auto placeOf = [](const CFileBlock& text) {
+    const auto placeOf = [](const CDividedBlock& text) {
         return std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
     };
-    const auto isShort = [&](const CFileBlock& text) {
+    const auto isShort = [&](const CDividedBlock& text) {
         return !text.thing && !text.table && Height(placeOf(text)) < straight.resolution / 2;
     };
     VObj::CArray<VObj::CRect> formulas;
-    for (const CFileBlock& text : texts) {
+    for (const CDividedBlock& text : texts) {
         if (isShort(text)) {
             VObj::CRect place = placeOf(text);
             const auto isApart = [&](const VObj::CRect& formula) {
@@ -156,7 +156,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CFileBlock>& 
     std::erase_if(formulas, [&](const VObj::CRect& formula) {
         return Height(formula) > straight.resolution || reader.MeasureReading(formula, 0) >= LegibleConfidence;
     });
-    std::erase_if(texts, [&](const CFileBlock& text) {
+    std::erase_if(texts, [&](const CDividedBlock& text) {
         return isShort(text) && std::ranges::any_of(formulas, [&](const VObj::CRect& formula) {
                    return CoversMost(formula, placeOf(text));
                });
@@ -171,9 +171,9 @@ void CLayoutFinder::AddTextsOnPictures() {
         }
         VObj::CArray<VObj::CRect> letters = shapes;
         std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(solid.place, letter); });
-        VObj::CArray<CFileBlock> texts = Divide({}, FindWords(std::move(letters)));
+        VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(std::move(letters)));
         RemoveIllegible(texts);
-        for (const CFileBlock& text : texts) {
+        for (const CDividedBlock& text : texts) {
             blocks.push_back(text.table ? CBlockMaker::CBlock(maker.MakeTable(*text.table))
                                         : maker.MakeText(text.rects));
         }
@@ -189,12 +189,11 @@ bool CLayoutFinder::HasReadTable() const {
 }
 
 /// A few letters that stand alone may be dirt.
-void CLayoutFinder::RemoveScraps(VObj::CArray<CFileBlock>& texts) const {
-    std::erase_if(texts, [&](const CFileBlock& text) {
+void CLayoutFinder::RemoveScraps(VObj::CArray<CDividedBlock>& texts) const {
+    std::erase_if(texts, [&](const CDividedBlock& text) {
         return !text.thing && !text.table && text.rects.size() == 1 &&
                Width(text.rects.front()) < 2 * Height(text.rects.front()) &&
-               Height(text.rects.front()) < straight.resolution / 4 &&
-               reader.CountSureLetters(text.rects.front()) == 0;
+               Height(text.rects.front()) < straight.resolution / 4 && reader.CountSureLetters(text.rects.front()) == 0;
     });
 }
 
@@ -209,11 +208,11 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     } else {
         words = FindReadLines(things, searched, part);
     }
-    VObj::CArray<CFileBlock> divided = Divide(things, words);
+    VObj::CArray<CDividedBlock> divided = Divide(things, words);
     if (IsForTextsOnly() || MayBePhoto(straight)) {
         RemoveIllegible(divided);
         if (part == nullptr && !IsForTextsOnly() &&
-            std::ranges::all_of(divided, [&](const CFileBlock& block) { return block.thing.has_value(); }) &&
+            std::ranges::all_of(divided, [&](const CDividedBlock& block) { return block.thing.has_value(); }) &&
             !HasReadTable()) {
             if (!params.page.suppressPictures) {
                 blocks.push_back(maker.MakePicture(BoundsOf(straight.pix.binary.get())));

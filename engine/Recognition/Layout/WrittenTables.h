@@ -1,10 +1,10 @@
 #pragma once
 
-#include "Recognition/Layout/FileLines.h"
+#include "Recognition/Layout/Pieces.h"
 
 #include <span>
 
-/// Tables without lines, told by the order in which their file writes them: cell beside cell, row below row.
+/// Tables without lines, told by the order in which they are written: cell beside cell, row below row.
 namespace Recognition {
 
 /// Lines below each other that belong together.

@@ -337,15 +337,15 @@ double CFileText::GetFontSize(const AuxInfo::CPdfWord& word) const {
     return size <= Height(word.rect) && size * mostFrame >= Height(word.rect) ? size : 0;
 }
 
-VObj::CArray<CFileItem> CFileText::GetItemsBeside(const VObj::CArray<CFileItem>& others,
+VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>& others,
                                                   const VObj::CRect& part) const {
-    VObj::CArray<CFileItem> items;
+    VObj::CArray<CPageItem> items;
     const auto add = [&](const VObj::CRect& rect, VObj::CUnicodeString text, double size) {
-        const auto isOver = [&](const CFileItem& other) {
-            return other.kind == CFileItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
+        const auto isOver = [&](const CPageItem& other) {
+            return other.kind == CPageItem::EKind::Thing && Holds(other.rect, MiddleOf(rect));
         };
         if (Holds(part, MiddleOf(rect)) && std::ranges::none_of(others, isOver)) {
-            CFileItem& word = items.emplace_back(CFileItem{rect});
+            CPageItem& word = items.emplace_back(CPageItem{rect});
             word.size = size;
             word.letterCount = static_cast<int32_t>(text.size());
             const bool isReference = text.front() == u'[' && text.back() == u']';

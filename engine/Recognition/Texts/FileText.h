@@ -2,7 +2,7 @@
 
 #include "Brisca/PdfText.h"
 #include "Recognition/Page/StraightPage.h"
-#include "Recognition/Texts/FileItem.h"
+#include "Recognition/Texts/PageItem.h"
 
 #include <Recognizer/Params.h>
 
@@ -36,7 +36,7 @@ public:
     VObj::CArray<VObj::CRect> GetWordPlaces() const;
     /// The words outside the others, which are things and rules, as items of a layout: in the order in which the file
     /// writes them.
-    VObj::CArray<CFileItem> GetItemsBeside(const VObj::CArray<CFileItem>& others, const VObj::CRect& part) const;
+    VObj::CArray<CPageItem> GetItemsBeside(const VObj::CArray<CPageItem>& others, const VObj::CRect& part) const;
     bool IsRightToLeft() const;
     /// A text that runs upwards or downwards.
     struct CTurnedText {

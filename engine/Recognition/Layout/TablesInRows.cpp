@@ -1,4 +1,4 @@
-#include "Recognition/Layout/FileTables.h"
+#include "Recognition/Layout/TablesInRows.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
-#include "Recognition/Layout/FileLayout.h"
+#include "Recognition/Layout/BlockDivision.h"
 
 #include "Recognition/Layout/Columns.h"
-#include "Recognition/Layout/FileTables.h"
+#include "Recognition/Layout/TablesInRows.h"
 #include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
@@ -12,7 +12,7 @@ namespace Recognition {
 
 namespace {
 
-/// What stands below the end of the shorter column belongs to what follows both, unless the file writes it before that
+/// What stands below the end of the shorter column belongs to what follows both, unless it is written before that
 /// column.
 void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     const auto endOf = [](const CPieces& column) {
@@ -56,12 +56,12 @@ void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
     }
 }
 
-class CFileLayout {
+class CBlockDivision {
 public:
-    explicit CFileLayout(const CDivision& division) : how(division) {}
+    explicit CBlockDivision(const CDivision& division) : how(division) {}
 
     void DividePage(CPieces pieces);
-    VObj::CArray<CFileBlock> Take() const;
+    VObj::CArray<CDividedBlock> Take() const;
 
 private:
     /// A second. Maps have thousands of names anywhere.
@@ -70,12 +70,12 @@ private:
     const CDivision how;
     std::size_t effort = 0;
     /// Texts with their lines.
-    VObj::CArray<CFileBlock> blocks;
+    VObj::CArray<CDividedBlock> blocks;
     /// Where no text may lie.
     VObj::CArray<VObj::CRect> things;
 
     void Divide(CPieces pieces);
-    // Each answers whether it has done it. `asWritten` leaves parts together that the file writes by turns.
+    // Each answers whether it has done it. `asWritten` leaves parts together that are written by turns.
     bool DivideAtRoom(CPieces& pieces, bool asWritten);
     bool DivideAtTable(CPieces& pieces, bool asWritten);
     bool DivideAtColumns(const CPieces& pieces, bool asWritten);
@@ -83,7 +83,7 @@ private:
 };
 
 /// Texts far below each other have nothing in common.
-bool CFileLayout::DivideAtRoom(CPieces& pieces, bool asWritten) {
+bool CBlockDivision::DivideAtRoom(CPieces& pieces, bool asWritten) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     int32_t bottom = pieces.front().rect.bottom;
     double size = pieces.front().size;
@@ -106,7 +106,7 @@ bool CFileLayout::DivideAtRoom(CPieces& pieces, bool asWritten) {
     return false;
 }
 
-bool CFileLayout::DivideAtTable(CPieces& pieces, bool asWritten) {
+bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
     VObj::COptional<CFoundTable> table = FindTable(rows, 0);
     const auto isInside = [&](const CPiece& piece) {
@@ -166,8 +166,8 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     const auto beginsItem = [](const CPiece& piece) {
         constexpr int32_t mostDigits = 3;
         const CPiece& mark = piece.words.empty() ? piece : piece.words.front();
-        return mark.beginsItem || (piece.words.size() > 1 && mark.digitCount == mark.letterCount &&
-                                   mark.letterCount <= mostDigits);
+        return mark.beginsItem ||
+               (piece.words.size() > 1 && mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits);
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
     if (AreTiles(run) || std::ranges::all_of(run, areItems)) {  // two lists are no pairs
@@ -233,7 +233,7 @@ void JoinPairs(CPieces& pieces) {
 }
 
 /// Texts side by side are divided where most of them stand beside each other.
-bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
+bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
     effort += pieces.size() * pieces.size();
     VObj::COptional<CColumns> columns = effort > MostEffort ? std::nullopt : FindColumns(pieces);
     if (!columns) {
@@ -258,7 +258,7 @@ bool CFileLayout::DivideAtColumns(const CPieces& pieces, bool asWritten) {
 }
 
 /// Pieces below each other are one text, unless something stands between them or it would take too long to tell.
-void CFileLayout::AddTexts(CPieces pieces) {
+void CBlockDivision::AddTexts(CPieces pieces) {
     std::ranges::stable_sort(pieces, {}, [](const CPiece& piece) { return piece.rect.top; });
     bool isNew = true;
     for (const CPiece& piece : pieces) {
@@ -271,7 +271,7 @@ void CFileLayout::AddTexts(CPieces pieces) {
     }
 }
 
-void CFileLayout::Divide(CPieces pieces) {
+void CBlockDivision::Divide(CPieces pieces) {
     if (pieces.empty()) {
         return;
     }
@@ -333,7 +333,7 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
     return {line};
 }
 
-void CFileLayout::DividePage(CPieces pieces) {
+void CBlockDivision::DividePage(CPieces pieces) {
     for (const CPiece& piece : pieces) {
         if (piece.thing && !piece.isRule) {
             things.push_back(piece.rect);
@@ -347,12 +347,12 @@ void CFileLayout::DividePage(CPieces pieces) {
 }
 
 /// A text's region goes round what stands beside it, so that nothing is read twice.
-VObj::CArray<CFileBlock> CFileLayout::Take() const {
-    VObj::CArray<CFileBlock> joined = blocks;
+VObj::CArray<CDividedBlock> CBlockDivision::Take() const {
+    VObj::CArray<CDividedBlock> joined = blocks;
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         const auto isFree = [&](const VObj::CRect& place) {
             const auto isHit = [&](const VObj::CRect& rect) { return !Common(rect, place).IsEmpty(); };
-            return std::ranges::none_of(things, isHit) && std::ranges::none_of(blocks, [&](const CFileBlock& other) {
+            return std::ranges::none_of(things, isHit) && std::ranges::none_of(blocks, [&](const CDividedBlock& other) {
                        return &other != &blocks[i] && !other.thing && std::ranges::any_of(other.rects, isHit);
                    });
         };
@@ -380,7 +380,7 @@ VObj::CArray<VObj::CRect> GetRows(const CTableGrid& table) {
 
 }  // namespace
 
-VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
+VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) {
     std::size_t thingCount = 0;
     for (const CPiece& piece : pieces) {
         thingCount = std::max(thingCount, piece.thing ? *piece.thing + 1 : 0);
@@ -391,10 +391,10 @@ VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how) 
         thing.rect = table.GetRect();
         thing.thing = thingCount + static_cast<std::size_t>(&table - tables.data());
     }
-    CFileLayout layout(how);
+    CBlockDivision layout(how);
     layout.DividePage(JoinLines(pieces));
-    VObj::CArray<CFileBlock> blocks = layout.Take();
-    for (CFileBlock& block : blocks) {
+    VObj::CArray<CDividedBlock> blocks = layout.Take();
+    for (CDividedBlock& block : blocks) {
         if (block.thing && *block.thing >= thingCount) {
             block.table = tables[*block.thing - thingCount];
             block.thing.reset();

@@ -5,7 +5,7 @@
 namespace Recognition {
 
 /// What stands on a page whose file tells its words.
-struct CFileItem {
+struct CPageItem {
     enum class EKind {
         Word,
         /// A picture, a table that is known already and so on. No text runs across it.

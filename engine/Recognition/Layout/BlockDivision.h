@@ -1,11 +1,11 @@
 #pragma once
 
-#include "Recognition/Layout/FileLines.h"
+#include "Recognition/Layout/Pieces.h"
 
 namespace Recognition {
 
 /// A text, a table or one of the things.
-struct CFileBlock {
+struct CDividedBlock {
     /// The region of a text. It holds no table and no thing.
     VObj::CArray<VObj::CRect> rects;
     VObj::COptional<CTableGrid> table;
@@ -21,6 +21,6 @@ struct CDivision {
 
 /// Puts words together that one reads together: lines whole, texts that stand side by side apart, tables without lines
 /// as tables. Their places and sizes tell that, and the order in which they are written. Answers in reading order.
-VObj::CArray<CFileBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how);
+VObj::CArray<CDividedBlock> DivideIntoBlocks(CPieces pieces, const CDivision& how);
 
 }  // namespace Recognition

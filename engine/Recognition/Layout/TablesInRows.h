@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Recognition/Layout/FileLines.h"
+#include "Recognition/Layout/Pieces.h"
 
-/// Tables without lines that their file doesn't write row by row, told by the places of their texts.
+/// Tables without lines that aren't written row by row, told by the places of their texts.
 namespace Recognition {
 
 /// Short texts in rows and columns: at least three of these, as two are rather what belongs together.
@@ -15,7 +15,7 @@ struct CFoundTable {
     CTableGrid grid = {};
 };
 
-/// Whether rows are rather texts side by side, each with larger letters above smaller ones: the file writes one text
+/// Whether rows are rather texts side by side, each with larger letters above smaller ones: one text is written
 /// after the other.
 bool AreTiles(std::span<const CRow> rows);
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "Recognition/Layout/Tables.h"
-#include "Recognition/Texts/FileItem.h"
+#include "Recognition/Texts/PageItem.h"
 
 #include <algorithm>
 #include <span>
 
-/// The words of a file, put together into lines.
+/// The words of a page, put together into lines. A file tells them, or one sees them on a scan.
 namespace Recognition {
 
 /// A part of a line whose words stand close together, or a thing.
@@ -22,7 +22,7 @@ struct CPiece {
     int32_t digitCount = 0;
     bool isLabel = false;
     bool isLeader = false;
-    /// Where its first word stands among those that the file writes.
+    /// Where its first word stands among all, in the order in which they are written.
     std::size_t order = 0;
     /// None for a text.
     VObj::COptional<std::size_t> thing;
@@ -39,7 +39,7 @@ using CPieces = VObj::CArray<CPiece>;
 
 void Join(CPiece& piece, const CPiece& next);
 
-/// What the file writes of some texts.
+/// What is written of some texts.
 struct CWrittenPart {
     std::size_t first = SIZE_MAX;
     std::size_t last = 0;
@@ -51,7 +51,7 @@ struct CWrittenPart {
         }
     }
 };
-/// Whether the file writes one after the other, and not a little of each by turns.
+/// Whether one is written after the other, and not a little of each by turns.
 inline bool AreWrittenApart(const CWrittenPart& one, const CWrittenPart& other) {
     return one.last < other.first || other.last < one.first || one.first == SIZE_MAX || other.first == SIZE_MAX;
 }
@@ -73,7 +73,7 @@ constexpr double WideRoom = 0.7;
 constexpr double SameLine = 0.12;
 
 /// One for each item.
-CPieces MakePieces(const VObj::CArray<CFileItem>& items);
+CPieces MakePieces(const VObj::CArray<CPageItem>& items);
 /// Puts words together. Lines are divided where columns of a page stand side by side, and where there is much room.
 CPieces JoinLines(const CPieces& words);
 

@@ -1,4 +1,4 @@
-#include "Recognition/Layout/FileLines.h"
+#include "Recognition/Layout/Pieces.h"
 
 #include <cmath>
 
@@ -24,7 +24,7 @@ void Join(CPiece& piece, const CPiece& next) {
 namespace {
 
 /// A frame is higher than its font's size, and the line lies a third of that below its middle.
-CPiece MakePiece(const CFileItem& item) {
+CPiece MakePiece(const CPageItem& item) {
     constexpr double usualFrame = 1.117;
     CPiece piece;
     piece.size = item.size > 0 ? item.size : Height(item.rect) / usualFrame;
@@ -48,7 +48,7 @@ bool AreInLine(const CPiece& one, const CPiece& other, double gap) {
                                                         raised > -0.4 * large.size && raised < 0.65 * large.size);
 }
 
-/// How far from a line's words the file writes the next one. The mark of an item that runs to the left stands behind
+/// How far from a line's words the next one is written. The mark of an item that runs to the left stands behind
 /// its last word, but is written before the first.
 std::size_t GetDistance(const CPiece& first, const CPiece& last, const CPiece& next) {
     const auto distanceTo = [&](const CPiece& word) {
@@ -57,7 +57,7 @@ std::size_t GetDistance(const CPiece& first, const CPiece& last, const CPiece& n
     return std::min(distanceTo(first), distanceTo(last));
 }
 
-/// Whether two words of a line stand in columns beside each other: the file has written others between them. Where
+/// Whether two words of a line stand in columns beside each other: others were written between them. Where
 /// these are few, it may only be a formula.
 bool AreInColumns(const CPiece& first, const CPiece& word, const CPiece& next) {
     constexpr std::size_t few = 8;
@@ -80,17 +80,17 @@ void AddPieces(const CPieces& words, CPieces& pieces) {
 
 }  // namespace
 
-CPieces MakePieces(const VObj::CArray<CFileItem>& items) {
+CPieces MakePieces(const VObj::CArray<CPageItem>& items) {
     CPieces pieces;
     for (std::size_t i = 0; i < items.size(); ++i) {
-        if (items[i].kind == CFileItem::EKind::Word) {
+        if (items[i].kind == CPageItem::EKind::Word) {
             pieces.push_back(MakePiece(items[i]));
             pieces.back().order = i;
         } else {
             CPiece& thing = pieces.emplace_back();
             thing.rect = items[i].rect;
             thing.thing = i;
-            thing.isRule = items[i].kind == CFileItem::EKind::Rule;
+            thing.isRule = items[i].kind == CPageItem::EKind::Rule;
         }
     }
     return pieces;
@@ -109,7 +109,7 @@ CPieces JoinLines(const CPieces& pieces) {
             const CPiece& last = line.back();
             const double gap = word.rect.left - last.rect.right;
             const double size = std::max(last.size, word.size);
-            // What the file writes next may stand further off, as behind a mark or where a line was stretched.
+            // What is written next may stand further off, as behind a mark or where a line was stretched.
             const bool isNext = GetDistance(line.front(), last, word) == 1;
             if (gap > -0.5 * size && gap < (isNext ? 4 : 1.5) * size && AreInLine(last, word, isNext ? 0 : gap) &&
                 (best == nullptr || last.rect.right > best->back().rect.right)) {
