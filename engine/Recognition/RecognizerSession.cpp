@@ -80,11 +80,15 @@ VObj::CRect GetBlockRect(const tesseract::PageIterator& place) {
     return rect;
 }
 
-CSigns FindSigns(PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
-    VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
-    VObj::CArray<CTickBox> boxes =
-        reading.hasSquareLetters ? VObj::CArray<CTickBox>() : FindTickBoxes(ink, shapes, resolution);
-    return {FindLeaders(std::move(shapes), resolution), std::move(boxes)};
+/// The frames of boxes are thin, and often pale.
+CSigns FindSigns(PIX* page, PIX* ink, int32_t resolution, const CRecognizerSession::CReading& reading) {
+    constexpr int32_t pale = 192;
+    VObj::CArray<CTickBox> boxes;
+    if (!reading.hasSquareLetters) {
+        const CPix all = Checked(pixConvertTo1(page, pale));
+        boxes = FindTickBoxes(all.get(), FindShapes(all.get()), resolution);
+    }
+    return {FindLeaders(FindShapes(ink), resolution), std::move(boxes)};
 }
 
 /// The page as the engine can read it.
@@ -325,7 +329,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
         return text;
     }
-    const CSigns signs = FindSigns(ink.get(), page.resolution, reading);
+    const CSigns signs = FindSigns(covered.pix.get(), ink.get(), page.resolution, reading);
     Hide(signs, ink.get(), covered.pix.get());
     const CEngineLease engine(reading.setup);
     const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);

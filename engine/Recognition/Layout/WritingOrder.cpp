@@ -169,9 +169,25 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
     return hasOdd && texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) ? count : 0;
 }
 
+/// Boxes to tick stand apart in their line. Where nothing above or below it has such gaps, it's no row of a table.
+void JoinLoneLines(VObj::CArray<CRow>& lines) {
+    constexpr double widest = 1.5;
+    const auto isApart = [](const CPiece& part, const CPiece& next) { return RoomBetween(part, next) > widest; };
+    const auto hasParts = [&](std::size_t i) { return i < lines.size() && lines[i].size() > 1; };
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        CRow& line = lines[i];
+        if (hasParts(i) && !hasParts(i - 1) && !hasParts(i + 1) &&
+            std::ranges::adjacent_find(line, isApart) == line.end()) {
+            std::for_each(line.begin() + 1, line.end(), [&](const CPiece& part) { Join(line.front(), part); });
+            line.resize(1);
+        }
+    }
+}
+
 /// Row below row, and cell beside cell with all its lines.
 void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
+    VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
+    JoinLoneLines(lines);
     CWrittenRow row;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const CRow& line = lines[i];

@@ -147,6 +147,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const CPix pixels = Cut(ink, rect);
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
     auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
+    DropLineInGap(letters, shapes);
     JoinPercentSign(letters, shapes);
     const bool arePlaced = PlaceLetters(letters, shapes);
     RestoreMinus(letters, shapes);
@@ -267,6 +268,14 @@ VObj::CArray<CTextReader::CLetter> CTextReader::ReadLetters(const tesseract::Res
         }
     } while (symbol.Next(RIL_SYMBOL) && !symbol.IsAtBeginningOf(RIL_WORD));
     return letters;
+}
+
+/// In a wide gap behind a word the engine may see a line that isn't there.
+void CTextReader::DropLineInGap(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+    if (letters.size() > 1 && letters.back().text == u"_" && !shapes.empty() &&
+        Height(shapes.back()) * 2 > Width(shapes.back())) {
+        letters.pop_back();
+    }
 }
 
 /// The two rings and the stroke of a "%" may stand apart.

@@ -59,6 +59,7 @@ private:
     void AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
+    static void DropLineInGap(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static void JoinPercentSign(const VObj::CArray<CLetter>& letters, VObj::CArray<VObj::CRect>& shapes);
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
