@@ -1,4 +1,5 @@
 #include "Recognition/Layout/LayoutFinder.h"
+#include "Recognition/Layout/Pictures.h"
 
 #include <algorithm>
 #include <numeric>
@@ -17,7 +18,6 @@ static bool IsMostlyOfDigits(VObj::CUnicodeStringView text) {
 /// the lines and numbers around them they are one.
 void CLayoutFinder::JoinBars() {
     constexpr std::size_t fewest = 3;
-    const int32_t same = straight.resolution / 30;
     VObj::CArray<VObj::CRect> pictures;
     for (const VObj::CPtr<DocumentProcessing::IBlock>& block : blocks) {
         if (block->GetKind() == DocumentProcessing::EBlockKind::RasterPicture) {
@@ -26,13 +26,7 @@ void CLayoutFinder::JoinBars() {
     }
     for (const VObj::CRect& first : pictures) {
         VObj::CArray<VObj::CRect> bars = pictures;
-        std::erase_if(bars, [&](const VObj::CRect& bar) {
-            const bool isUpright =
-                std::max(std::abs(bar.bottom - first.bottom), std::abs(Width(bar) - Width(first))) < same;
-            const bool isLevel =
-                std::max(std::abs(bar.left - first.left), std::abs(Height(bar) - Height(first))) < same;
-            return !isUpright && !isLevel;
-        });
+        std::erase_if(bars, [&](const VObj::CRect& bar) { return !AreBarsAlike(bar, first, straight.resolution); });
         const auto [smallest, largest] = std::ranges::minmax(bars, {}, Area);
         if (bars.size() < fewest || Area(largest) * 20 < Area(smallest) * 21) {
             continue;

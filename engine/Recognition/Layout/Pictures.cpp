@@ -124,6 +124,13 @@ bool ShowsThrough(PIX* binary, const VObj::CRect& area, int32_t resolution) {
 
 }  // namespace
 
+bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t resolution) {
+    const int32_t same = resolution / 30;
+    const auto areClose = [=](int32_t a, int32_t b) { return std::abs(a - b) < same; };
+    return (areClose(one.bottom, other.bottom) && areClose(Width(one), Width(other))) ||
+           (areClose(one.left, other.left) && areClose(Height(one), Height(other)));
+}
+
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
@@ -160,6 +167,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     };
     VObj::CArray<VObj::CRect> pictures;
     VObj::CArray<VObj::CRect> others;
+    VObj::CArray<VObj::CRect> bars;
     for (const VObj::CRect& shape : FindShapes(solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
@@ -168,14 +176,24 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             continue;
         }
         const bool isWhole = isPicture(shape, place);
-        const bool isPart = !isWhole &&
-                            std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place)) &&
-                            HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0;
+        const bool isEmpty =
+            !isWhole && HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0;
+        const bool isPart =
+            isEmpty && std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place));
+        if (isEmpty && GetBlackShare(Cut(solid.get(), shape).get()) > 0.9f) {
+            bars.push_back(place);
+        }
         const VObj::CRect found = isWhole ? WithLightEdges(gray, paper, place) : place;
         if ((isWhole || isPart) && !ShowsThrough(page.pix.binary.get(), found, resolution)) {
             (isWhole ? pictures : others).push_back(found);
         }
     }
+    // Bars may be too thin to be pictures by themselves.
+    std::ranges::copy_if(bars, std::back_inserter(pictures), [&](const VObj::CRect& bar) {
+        constexpr std::ptrdiff_t fewest = 3;
+        return std::ranges::count_if(
+                   bars, [&](const VObj::CRect& other) { return AreBarsAlike(bar, other, resolution); }) >= fewest;
+    });
     for (const VObj::CRect& drawing : FindDrawnPictures(page, shapes, others)) {
         pictures.push_back(drawing);
     }
@@ -263,9 +281,9 @@ VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::C
     return whole;
 }
 
-/// Curves fall into parts where a pale line goes through them.
+/// Curves fall into parts where a pale line goes through them, and there may be one above the other.
 void AddPart(const VObj::CRect& part, VObj::CArray<VObj::CRect>& curves, int32_t resolution) {
-    const VObj::CRect around = Widened(part, resolution / 40, resolution / 40);
+    const VObj::CRect around = Widened(part, resolution / 10, resolution / 4);
     const auto isBeside = [&](const VObj::CRect& curve) { return !Common(curve, around).IsEmpty(); };
     const auto own = std::ranges::find_if(curves, isBeside);
     if (own != curves.end()) {

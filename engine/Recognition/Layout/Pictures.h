@@ -8,6 +8,9 @@ namespace Recognition {
 /// some. So are drawings, logos and signs, among the shapes of the page.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 
+/// Whether two areas may be bars of one chart: these begin on one line and are equally thick.
+bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t resolution);
+
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
 
