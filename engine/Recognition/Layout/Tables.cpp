@@ -344,6 +344,23 @@ CPix AddRules(const CPagePix& page, int32_t resolution) {
     return all;
 }
 
+/// Whether most of what is black there has the size of letters, apart from lines. Drawings, photos and the covers of
+/// books may pass for tables.
+bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
+    const CPix ink = Cut(binary, table);
+    if (ink == nullptr) {
+        return false;
+    }
+    const CPix across = FindLinePixels(ink.get(), EWay::Across);
+    const CPix down = FindLinePixels(ink.get(), EWay::Down);
+    pixSubtract(ink.get(), ink.get(), across.get());
+    pixSubtract(ink.get(), ink.get(), down.get());
+    const int32_t tallest = resolution / 2;
+    const CPix letters =
+        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
+}
+
 }  // namespace
 
 VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
@@ -472,58 +489,6 @@ CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
         grid.rows.back() += least;
     }
     return grid;
-}
-
-bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution) {
-    const CPix ink = Cut(binary, table);
-    if (ink == nullptr) {
-        return false;
-    }
-    const CPix across = FindLinePixels(ink.get(), EWay::Across);
-    const CPix down = FindLinePixels(ink.get(), EWay::Down);
-    pixSubtract(ink.get(), ink.get(), across.get());
-    pixSubtract(ink.get(), ink.get(), down.get());
-    const int32_t tallest = resolution / 2;
-    const CPix letters =
-        Checked(pixSelectBySize(ink.get(), tallest, tallest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
-    return GetBlackShare(letters.get()) * 2 > GetBlackShare(ink.get());
-}
-
-bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution) {
-    if (grid.columns.size() < 3 || grid.rows.size() < 3) {
-        return false;
-    }
-    std::size_t filled = 0;
-    for (std::size_t row = 1; row < grid.rows.size(); ++row) {
-        for (std::size_t column = 1; column < grid.columns.size(); ++column) {
-            const CPix cell =
-                Cut(binary, {grid.columns[column - 1], grid.rows[row - 1], grid.columns[column], grid.rows[row]});
-            filled += cell != nullptr && CountLetters(cell.get(), resolution) > 0;
-        }
-    }
-    return filled * 5 >= (grid.columns.size() - 1) * (grid.rows.size() - 1) * 3;
-}
-
-bool AreTextsBeside(PIX* binary, const CTableGrid& grid) {
-    if (grid.hasLines || grid.columns.size() != 3) {
-        return false;
-    }
-    const auto hasSeveralLines = [&](const VObj::CRect& cell) {
-        VObj::CArray<VObj::CInterval> lines;
-        const CPix text = Cut(binary, cell);
-        for (const VObj::CRect& word : text != nullptr ? FindWords(text.get()) : VObj::CArray<VObj::CRect>()) {
-            lines.push_back({word.top, word.bottom});
-        }
-        return !FindGaps(std::move(lines), 2).empty();
-    };
-    for (std::size_t row = 1; row < grid.rows.size(); ++row) {
-        for (std::size_t column = 1; column < grid.columns.size(); ++column) {
-            if (hasSeveralLines({grid.columns[column - 1], grid.rows[row - 1], grid.columns[column], grid.rows[row]})) {
-                return true;
-            }
-        }
-    }
-    return false;
 }
 
 }  // namespace Recognition

@@ -32,14 +32,4 @@ void DivideAsWritten(CTableGrid& grid, const VObj::CArray<VObj::CRect>& words);
 CTableGrid FindGrid(PIX* binary, const VObj::CRect& table, int32_t resolution,
                     const Lorvane::CTableAnalysisParams& params);
 
-/// Whether most of what is black there has the size of letters, apart from lines. Drawings, photos and the covers of
-/// books may pass for tables.
-bool HoldsLetters(PIX* binary, const VObj::CRect& table, int32_t resolution);
-
-/// Whether a grid that was guessed is one: it has several columns and rows, and something in most of its cells.
-bool IsTable(PIX* binary, const CTableGrid& grid, int32_t resolution);
-
-/// Whether its two columns are rather texts side by side, whose lines don't stand beside each other.
-bool AreTextsBeside(PIX* binary, const CTableGrid& grid);
-
 }  // namespace Recognition

@@ -384,27 +384,4 @@ bool CFileText::IsRightToLeft() const {
     return TextLayout::IsMostlyRightToLeft(text);
 }
 
-VObj::CArray<VObj::CRect> CFileText::FindLinesBeside(const VObj::CArray<VObj::CRect>& taken) const {
-    VObj::CArray<VObj::CRect> lines;
-    VObj::CArray<VObj::CRect> rest;
-    std::ranges::transform(words, std::back_inserter(rest), &AuxInfo::CPdfWord::rect);
-    std::erase_if(rest, [&](const VObj::CRect& word) {
-        return std::ranges::any_of(taken, [&](const VObj::CRect& place) { return Holds(place, MiddleOf(word)); });
-    });
-    std::ranges::sort(rest, {}, &VObj::CRect::left);
-    for (const VObj::CRect& word : rest) {
-        const auto line = std::ranges::find_if(lines, [&](const VObj::CRect& each) {
-            const int32_t height = std::min(Height(each), Height(word));
-            return std::abs(MiddleOf(each).y - MiddleOf(word).y) * 2 < height && word.left - each.right < 2 * height;
-        });
-        if (line != lines.end()) {
-            *line = Joined(*line, word);
-        } else {
-            lines.push_back(word);
-        }
-    }
-    std::ranges::sort(lines, {}, &VObj::CRect::top);
-    return lines;
-}
-
 }  // namespace Recognition

@@ -46,8 +46,6 @@ public:
         VObj::CArray<AuxInfo::CPdfWord> words;
     };
     const VObj::CArray<CTurnedText>& GetTurnedTexts() const { return turnedTexts; }
-    /// The lines of words that stand in none of these places, from above to below. All are on the straight page.
-    VObj::CArray<VObj::CRect> FindLinesBeside(const VObj::CArray<VObj::CRect>& taken) const;
 
 private:
     /// A shape before a word that makes an item of a list of it. Files draw them, or have letters for them.
