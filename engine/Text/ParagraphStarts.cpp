@@ -82,6 +82,8 @@ private:
         bool isProse = false;
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
+        /// One of an address or the like, whose short lines end at the right edge and begin anywhere.
+        bool isAtRight = false;
         /// What it begins with, if that is one.
         VObj::COptional<int32_t> number;
         /// Those that it is set between.
@@ -104,8 +106,6 @@ private:
     bool isJustified = false;
     /// Of a program or names of files, where lines end anywhere. Those of a typed letter go on to the edge.
     bool isListing = false;
-    /// An address or the like, whose short lines end at the right edge and begin anywhere.
-    bool isAtRight = false;
     EFirstLine firstLine = EFirstLine::Unknown;
     /// Whether items go on behind their markers.
     bool doItemsHang = false;
@@ -186,6 +186,7 @@ private:
         const auto ends = std::ranges::count_if(lines, [&](const CLine& line) {
             return line.isProse && std::abs(line.right - whole.right) < 0.7 * height;
         });
+        const bool areAllAtRight = AreAtRight(all, whole);
         const int32_t furthest = column.IsEmpty() || ends >= 3 ? whole.right : std::max(whole.right, column.right);
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
@@ -199,23 +200,31 @@ private:
             // Items are no lines that end where the next word doesn't fit.
             const bool isNarrow = isSetBetween && std::ranges::count(passage, false, &CLine::isItem) >= 4;
             const bool areApart = AreApart(passage, {own.left, furthest});
+            const bool areAtRight = areAllAtRight || AreAtRight(passage, whole);
             for (CLine& line : passage) {
                 line.edges = isSetBetween ? own : whole;
                 line.end = isNarrow ? own.right : furthest;
                 line.isApart = areApart;
+                line.isAtRight = areAtRight;
             }
         }
         const auto full = std::ranges::count_if(
             lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
         isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, {whole.left, furthest});
+    }
+    bool AreAtRight(std::span<const CLine> passage, const CEdges& edges) const {
         const int32_t left = std::ranges::min(lines, {}, &CLine::left).left;
         const auto inside = std::ranges::count_if(
-            lines, [&](const CLine& line) { return (line.left - left) * 6 > whole.right - left; });
-        isAtRight = (lines.size() > 2 || std::ranges::all_of(lines, &CLine::hasDigit)) &&
-                    inside * 2 >= std::ssize(lines) && text.words.size() < 5 * lines.size() &&
-                    std::ranges::all_of(
-                        lines, [&](const CLine& line) { return std::abs(line.right - whole.right) < 0.7 * height; });
+            passage, [&](const CLine& line) { return (line.left - left) * 6 > edges.right - left; });
+        int32_t wordCount = 0;
+        for (const CLine& line : passage) {
+            wordCount += line.wordCount;
+        }
+        return (passage.size() > 2 || std::ranges::all_of(passage, &CLine::hasDigit)) &&
+               inside * 2 >= std::ssize(passage) && wordCount < 5 * std::ssize(passage) &&
+               std::ranges::all_of(
+                   passage, [&](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; });
     }
     /// Beside a picture several lines end together, but not where those above in their passage did.
     bool EndsElsewhere(std::size_t begin, std::size_t index) const {
@@ -317,10 +326,9 @@ private:
         }
         const bool isTyped = above.isProse && isInSentence && !IsShort(above, line);
         const bool isListed =
-            above.hasLeader || line.isApart || LeavesItem(index) ||
+            above.hasLeader || line.isApart || line.isAtRight || LeavesItem(index) ||
             (isListing && !isTyped && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
-        const bool isAnother =
-            above.hasBlank || line.hasBlank || above.hasGap || line.hasGap || isAtRight || HadRoom(above, line);
+        const bool isAnother = above.hasBlank || line.hasBlank || above.hasGap || line.hasGap || HadRoom(above, line);
         if (isListed || (isAnother && !isInSentence)) {
             return true;
         }
