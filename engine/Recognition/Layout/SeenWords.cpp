@@ -237,6 +237,11 @@ void WidenOne(CPiece& word) {
     }
 }
 
+/// Points and commas begin no word. Those of a typewriter have as much room at both sides as to fill their place.
+bool IsPoint(const VObj::CRect& letter, const CLine& line) {
+    return letter.top > line.baseline - 0.3 * line.size && Width(letter) < 0.3 * line.size;
+}
+
 /// Their frames reach to the middle of the room between letters, as those of files do.
 void AddWords(const CLine& line, CPieces& words) {
     const std::size_t first = words.size();
@@ -246,8 +251,11 @@ void AddWords(const CLine& line, CPieces& words) {
     }
     const int32_t room = TextLayout::MedianOf(std::move(rooms));
     int32_t end = INT32_MIN / 2;
+    double roomAtPoint = 0;
     for (const VObj::CRect& letter : line.letters) {
-        if (letter.left - end > 0.18 * line.size + room) {
+        const int32_t roomBefore = letter.left - end;
+        const bool isPoint = IsPoint(letter, line);
+        if (roomBefore > (isPoint ? 0.4 : 0.18) * line.size + room + roomAtPoint) {
             CPiece& word = words.emplace_back();
             word.size = line.size;
             word.baseline = line.baseline;
@@ -256,6 +264,7 @@ void AddWords(const CLine& line, CPieces& words) {
                          static_cast<int32_t>(word.baseline + 0.25 * word.size)};
             end = letter.right;
         }
+        roomAtPoint = isPoint ? std::max(roomBefore - room, 0) : 0;
         end = std::max(end, letter.right);
         words.back().rect.right = end + room / 2;
         // Dots and accents may stand higher than capitals.
