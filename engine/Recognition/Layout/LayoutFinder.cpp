@@ -66,7 +66,11 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
         return;
     }
     const auto add = [&](CSolid solid) {
-        const auto isOver = [&](const CSolid& other) { return CoversMost(other.place, solid.place); };
+        const auto isOver = [&](const CSolid& other) {  // what lies across a table's edge shows through the paper
+            return CoversMost(other.place, solid.place) ||
+                   (other.kind == CSolid::EKind::Table && !filePictures &&
+                    Area(Common(other.place, solid.place)) * 4 > Area(solid.place));
+        };
         if (CoversMost(part, solid.place) && std::ranges::none_of(solids, isOver)) {
             solids.push_back(std::move(solid));
         }
