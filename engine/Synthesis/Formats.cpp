@@ -27,7 +27,7 @@ double FindLineSpacing(const CParagraphFacts& paragraph) {
 
 /// Whether all lines but the last end at one edge.
 bool AreFull(const CParagraphFacts& paragraph) {
-    const double edge = paragraph.GetRight() - 0.5 * paragraph.GetSize();
+    const double edge = paragraph.GetRight() - 0.3 * paragraph.GetSize();
     return std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1,
                        [&](const CLineFacts& line) { return line.right > edge; });
 }
@@ -54,7 +54,7 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
     int64_t balance = 0;
     for (const CParagraphFacts& paragraph : facts.Of(page)) {
         const std::ptrdiff_t count = std::ssize(paragraph.lines) - 1;
-        balance += count < 2 ? 0 : AreFull(paragraph) ? count : -count;
+        balance += count == 1 ? TellStretched(paragraph) : AreFull(paragraph) ? count : -count;
     }
     isStretched = balance > 0;
     std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
@@ -66,6 +66,15 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
     for (const auto& [column, texts] : columns) {
         sharedEdges[column] = FindSharedEdge(texts);
     }
+}
+
+/// The longer one of two lines ends where both do, so only others can tell: 1 if it ends with them, -1 if a little
+/// before them, and 0 if nothing can be said.
+int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph) const {
+    const CColumn column = FindColumn(paragraph);
+    const double room = column.right - paragraph.lines.front().right;
+    const bool isInFlow = facts.TextOf(paragraph).place == ETextPlace::Flow;
+    return !isInFlow || room > 0.25 * (column.right - column.left) ? 0 : room < 0.5 * paragraph.GetSize() ? 1 : -1;
 }
 
 /// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
@@ -201,10 +210,9 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
                                CParagraphFormat& format) const {
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
-    // The longer one of two lines is as wide as both, which proves nothing unless it ends where others do.
-    const bool endsWithOthers = lines.size() > 2 || (isStretched && facts.TextOf(paragraph).place == ETextPlace::Flow &&
-                                                     column.right - lines.front().right < 0.5 * em);
-    const bool isJustified = lines.size() > 1 && endsWithOthers && AreFull(paragraph);
+    // Some lines end below each other by chance, and of two lines the longer one always ends where both do.
+    const bool isJustified =
+        isStretched && AreFull(paragraph) && (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph) > 0));
     format.justification = isJustified ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;
     if (lines.size() > 1) {

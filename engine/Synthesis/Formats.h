@@ -33,9 +33,10 @@ private:
     const CPageFacts& page;
     /// What most texts of each column have in common, if that is one thing.
     std::map<CTableColumn, VObj::COptional<CSharedEdge>> sharedEdges;
-    /// Whether most lines of its longer paragraphs end at one edge.
+    /// Whether most lines of its paragraphs end at one edge.
     bool isStretched = false;
 
+    int32_t TellStretched(const CParagraphFacts& paragraph) const;
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     CColumn FindMargins(const CParagraphFacts& paragraph, const CColumn& known) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;

@@ -234,6 +234,20 @@ TEST_F(Synthesis, StretchesNoShortLines) {
     EXPECT_EQ(Paragraph(1, 2).format.justification, EJustification::None);
 }
 
+TEST_F(Synthesis, LinesMayEndBelowEachOtherByChance) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(u"These are three lines that end\nat the same place, and nobody\nmeant them to.", {.right = 510});
+    for (const double right : {470, 490, 450}) {
+        page.AddParagraph(u"Most others of the page end where\ntheir words do.", {.right = right});
+    }
+    page.EndBlock();
+    Run();
+    for (std::size_t i = 0; i < 4; ++i) {
+        EXPECT_EQ(Paragraph(1, 1, i).format.justification, EJustification::None) << i;
+    }
+}
+
 TEST_F(Synthesis, TellsNotesFromRunningTitles) {
     constexpr const char16_t* titles[] = {u"Foxes and Dogs 7", u"Foxes and Dogs 8", u"Foxes and Dogs 9",
                                           u"Foxes and Dogs 10"};
