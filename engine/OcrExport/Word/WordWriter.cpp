@@ -271,14 +271,17 @@ CParagraph CWordWriter::Condense(const CPage& page, CParagraph paragraph, VObj::
 
 // Columns
 
+/// Where its first line begins, with the room above the letters.
+static int32_t GetTop(const CPage& page, const CBlock& block) {
+    return block.paragraphs.empty() ? page.ToTwips(block.rect.top) : Measure(page, block.paragraphs.front()).top;
+}
+
 /// Where the highest line of a band begins; 0 for one without blocks.
 static int32_t GetTop(const CPage& page, const CBand& band) {
     VObj::CArray<int32_t> tops;
     for (const CBand::CColumn& column : band.columns) {
         if (!column.blocks.empty()) {
-            const CBlock& first = *column.blocks.front();
-            tops.push_back(first.paragraphs.empty() ? page.ToTwips(first.rect.top)
-                                                    : Measure(page, first.paragraphs.front()).top);
+            tops.push_back(GetTop(page, *column.blocks.front()));
         }
     }
     return tops.empty() ? 0 : std::max(std::ranges::min(tops), 0);
@@ -419,7 +422,7 @@ void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom)
         int32_t columnBottom = top;
         if (band.columns.size() > 1 && &column == &band.columns.front()) {
             // Some programs would move the other columns down, too.
-            AddGap(page.ToTwips(column.blocks.front()->rect.top), columnBottom);
+            AddGap(GetTop(page, *column.blocks.front()), columnBottom);
         }
         for (const CBlock* const block : column.blocks) {
             AddColumnBlock(page, *block, column, columnBottom);
