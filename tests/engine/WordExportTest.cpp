@@ -300,6 +300,36 @@ TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {
     EXPECT_LT(below.find("</w:p>"), below.rfind("<w:p>"));
 }
 
+TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 800}, {300, 360, 420, 480},
+                  {{{0, 0, 1, 1}, u"one"}, {{0, 1, 1, 2}, u"two"}, {{0, 2, 1, 3}, u"three"}});
+    for (const auto& [number, left] : {std::pair(2, 240), {3, 247}, {4, 241}}) {
+        page.texts->SetRecognizedText(Tests::IdOf(number), Tests::Recognized({{u"text", left, 240 + 60 * number}}),
+                                      Synthesis::TParagraphExtraction::SingleLines);
+    }
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_TRUE(docx.FindAll("w:ind").empty());
+}
+
+TEST(WordExport, NumbersOfListsHaveRoomBeforeTheirTexts) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto makeItem = [](TextLayout::CParagraph& paragraph) { paragraph.format.listLevel = 0; };
+    page.AddParagraph(1, {{u"a text in letters that are narrower", 200, 300}});
+    page.AddParagraph(2, {{u"1. one", 300, 400}}, makeItem);
+    page.AddParagraph(3, {{u"2. two, which goes on", 300, 450}, {u"below its number", 300, 500}}, makeItem);
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto indents = docx.FindAll("w:ind");
+    ASSERT_EQ(indents.size(), 2u);
+    EXPECT_GT(std::stoi(indents[0]->Get("w:hanging")), 200);  // of letters as high as that
+    EXPECT_EQ(indents[1]->Get("w:firstLine"), "0");
+    EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:pos"), indents[0]->Get("w:left"));
+}
+
 TEST(WordExport, TheGroundOfAllLettersIsThatOfTheParagraph) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"Friday", 200, 300}}, [](TextLayout::CParagraph& paragraph) {

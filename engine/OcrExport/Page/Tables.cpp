@@ -62,6 +62,37 @@ int32_t FindPadding(const CPage& page, const CBlock& table) {
     return std::max(page.ToTwips(padding), 0);
 }
 
+static int32_t GetTextEdge(const CTableCell& cell) {
+    const CParagraph& first = cell.content.paragraphs.front();
+    const VObj::CRect& line = first.lines.front().rect;
+    return first.format.alignment == TextLayout::EAlignment::Right ? line.right : line.left;
+}
+
+static std::pair<int32_t, TextLayout::EAlignment> GetTextColumn(const CTableCell& cell) {
+    const TextLayout::EAlignment alignment = cell.content.paragraphs.front().format.alignment;
+    return {alignment == TextLayout::EAlignment::Right ? cell.grid.right : cell.grid.left, alignment};
+}
+
+CTextEdges::CTextEdges(const CBlock& table) {
+    for (const CTableCell& cell : table.cells) {
+        if (!cell.content.paragraphs.empty()) {
+            edges[GetTextColumn(cell)].push_back(GetTextEdge(cell));
+        }
+    }
+    for (auto& [column, places] : edges) {
+        std::ranges::sort(places);
+    }
+}
+
+int32_t CTextEdges::FindShift(const CPage& page, const CTableCell& cell) const {
+    const auto column = edges.find(GetTextColumn(cell));
+    if (column == edges.end() || column->first.second == TextLayout::EAlignment::Center) {
+        return 0;
+    }
+    const int32_t shift = GetTextEdge(cell) - column->second[column->second.size() / 2];
+    return std::abs(shift) < page.resolution / 25 ? shift : 0;
+}
+
 int32_t FindIndent(const CPage& page, const CParagraph& paragraph, int32_t left, int32_t right) {
     using TextLayout::EAlignment;
     const VObj::CRect rect = Measure(page, paragraph).rect;

@@ -2,6 +2,8 @@
 
 #include "OcrExport/Page/PageModel.h"
 
+#include <map>
+
 namespace OcrExport {
 
 /// The colour behind all letters; none where they have several, or that of doubts.
@@ -15,6 +17,21 @@ void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table);
 /// The least room that a table's texts leave between them and the edges of their cells, in twentieths of a point.
 int32_t FindPadding(const CPage& page, const CBlock& table);
+
+/// Where the texts in each column of a table begin, or end if they stand at the right.
+class CTextEdges {
+public:
+    CTextEdges() = default;
+    explicit CTextEdges(const CBlock& table);
+    /// How far a cell's text stands from where most of its column do, which is a little on any scan; 0 for one that
+    /// has a place of its own.
+    int32_t FindShift(const CPage& page, const CTableCell& cell) const;
+
+private:
+    /// By column and alignment.
+    std::map<std::pair<int32_t, TextLayout::EAlignment>, VObj::CArray<int32_t>> edges;
+};
+
 /// How far a paragraph begins from the edge, where its lines begin, in twentieths of a point.
 int32_t FindIndent(const CPage& page, const CParagraph& paragraph, int32_t left, int32_t right);
 

@@ -8,27 +8,31 @@ static double GetUsualWidth(char16_t letter) {
     return narrow.find(letter) != narrow.npos ? 0.3 : letter >= u'A' && letter <= u'Z' ? 0.68 : 0.47;
 }
 
+CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+    const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
+    const auto [font, isNew] = fonts.try_emplace({looks.fontName, style}, nullptr);
+    if (isNew && factory != nullptr) {
+        font->second = factory->FindFont(looks.fontName, style);
+    }
+    double width = 0;
+    if (font->second != nullptr) {
+        for (const Fonts::CGlyph& glyph : font->second->Shape(text)) {
+            width += glyph.advance / 1000;
+        }
+    } else {
+        std::ranges::for_each(text, [&](char16_t letter) { width += GetUsualWidth(letter); });
+    }
+    return {width * looks.size, font->second == nullptr};
+}
+
 CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {
     CWidth all;
     for (const auto& run : line.params.GetRuns()) {
-        const TextLayout::CCharParams& looks = run.value;
-        const VObj::CUnicodeStringView text = VObj::CUnicodeStringView(line.text).substr(
-            static_cast<std::size_t>(run.begin), static_cast<std::size_t>(run.end - run.begin));
-        const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
-        const auto [font, isNew] = fonts.try_emplace({looks.fontName, style}, nullptr);
-        if (isNew && factory != nullptr) {
-            font->second = factory->FindFont(looks.fontName, style);
-        }
-        double width = 0;
-        if (font->second != nullptr) {
-            for (const Fonts::CGlyph& glyph : font->second->Shape(text)) {
-                width += glyph.advance / 1000;
-            }
-        } else {
-            std::ranges::for_each(text, [&](char16_t letter) { width += GetUsualWidth(letter); });
-            all.isGuessed = true;
-        }
-        all.width += width * looks.size;
+        const CWidth part =
+            Measure(VObj::CUnicodeStringView(line.text).substr(static_cast<std::size_t>(run.begin),
+                                                               static_cast<std::size_t>(run.end - run.begin)),
+                    run.value);
+        all = {all.width + part.width, all.isGuessed || part.isGuessed};
     }
     return all;
 }

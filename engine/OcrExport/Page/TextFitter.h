@@ -4,6 +4,7 @@
 
 #include <Fonts/IFontServices.h>
 
+#include <cmath>
 #include <map>
 
 namespace OcrExport {
@@ -19,6 +20,11 @@ public:
     /// of a point.
     double FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell = std::nullopt);
 
+    /// In twentieths of a point.
+    int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+        return static_cast<int32_t>(std::lround(Measure(text, looks).width));
+    }
+
 private:
     struct CWidth {
         double width = 0;
@@ -28,6 +34,7 @@ private:
     const VObj::CPtr<Fonts::IFontFactory> factory;
     std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>> fonts;
 
+    CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
     CWidth Measure(const CLine& line);
 };
 

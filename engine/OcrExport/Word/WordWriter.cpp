@@ -233,8 +233,20 @@ void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
     AddNonText(page, block, textWidth, {});
 }
 
-void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth) {
-    looks.firstLineIndent = -markerWidth;
+/// The looks' indent is where the text begins behind the marker, which has the room that it needs in its font.
+void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth, bool isHanging) {
+    const VObj::CUnicodeString text = item.GetText();
+    const auto markerLength = static_cast<std::size_t>(looks.item->markerLength);
+    const int32_t needed =
+        fitter.FindWidth(VObj::CUnicodeStringView(text).substr(0, markerLength), item.runs.front().params);
+    const int32_t marker = std::max(looks.indent - std::max(markerWidth, needed), 0);
+    looks.indent = std::max(looks.indent, marker + needed);
+    if (isHanging) {
+        looks.firstLineIndent = marker - looks.indent;
+    } else {
+        looks.firstLineIndent = 0;
+        looks.tabs = {{"left", std::exchange(looks.indent, marker)}};
+    }
     RemoveBeginning(item.runs, looks.item->markerLength);
     AddParagraph(item, looks);
 }
@@ -575,8 +587,12 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     if (looks.alignment == EAlignment::Left) {
         const int32_t first = getStart(paragraph.lines.front().rect);
         const int32_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1].rect) : first;
-        looks.indent = std::max(RoundIndent(others), 0);
-        looks.firstLineIndent = std::max(RoundIndent(first - others), -looks.indent);
+        // What is less than half a letter wide comes from the scan, too.
+        const auto round = [&](int32_t indent) {
+            return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
+        };
+        looks.indent = std::max(round(others), 0);
+        looks.firstLineIndent = std::max(round(first - others), -looks.indent);
         // Lines that end far from the edge do so in the middle of a text, too.
         looks.endIndent = looks.ground != Kavari::NoColor                  ? besideGround
                           : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
@@ -594,10 +610,17 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
-    const int32_t marker = RoundIndent(getStart(line.rect));
-    const int32_t text = marker + std::max(RoundIndent(getStart(line.chars[textBegin].rect) - marker), 1);
-    looks.indent = std::max(text, 1);
-    AddItem(paragraph, std::move(looks), text - marker);
+    const int32_t marker = std::max(RoundIndent(getStart(line.rect)), 0);
+    int32_t text = std::max(RoundIndent(getStart(line.chars[textBegin].rect)), marker + 1);
+    const bool isHanging = paragraph.lines.size() == 1 || 2 * getStart(paragraph.lines[1].rect) > marker + text;
+    // The texts of a list begin below each other.
+    constexpr int32_t nearly = 120;
+    if (const auto [first, isNew] = itemIndents.try_emplace(looks.item->list, text);
+        std::abs(first->second - text) < nearly) {
+        text = std::max(first->second, marker + 1);
+    }
+    looks.indent = text;
+    AddItem(paragraph, std::move(looks), text - marker, isHanging);
 }
 
 // An exact copy
@@ -663,6 +686,7 @@ CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const 
         looks.emptyLineDistance = std::min(looks.emptyLineDistance, looks.heights.back());
     }
     looks.padding = FindPadding(page, table);
+    looks.textEdges = CTextEdges(table);
     const auto hasLine = [](const CTableCell& cell) {
         return std::ranges::find(cell.borders, true) != cell.borders.end();
     };
@@ -714,7 +738,8 @@ void CWordWriter::AddCellContent(const CPage& page, const CTableLooks& looks, co
         AddParagraph({}, empty);
     } else if (HasPlaces(params) && !IsSideways(content)) {
         const int32_t padding = looks.padding * page.resolution / 1440;
-        const CBand::CColumn column{content.rect.left + padding, content.rect.right - padding, {}};
+        const int32_t shift = looks.textEdges.FindShift(page, cell);
+        const CBand::CColumn column{content.rect.left + padding + shift, content.rect.right - padding + shift, {}};
         int32_t bottom = page.ToTwips(content.rect.top);
         for (const CParagraph& paragraph : content.paragraphs) {
             const int32_t room = width - 2 * looks.padding - FindIndent(page, paragraph, column.left, column.right);

@@ -79,6 +79,7 @@ struct CTableLooks : CPosition {
     VObj::CArray<int32_t> heights = {};
     /// Between the edges of cells and their texts, at the left and the right.
     int32_t padding = 0;
+    CTextEdges textEdges = {};
     /// Of an empty cell, which makes no row higher.
     int32_t emptyLineDistance = 0;
     bool hasLines = true;
@@ -149,6 +150,8 @@ private:
     const CWriterTools tools;
     CFlow flow;
     CListReader lists;
+    /// Where the text of the first item of each list begins.
+    std::map<int32_t, int32_t> itemIndents;
     CLanguageFinder languages;
     CTextFitter fitter;
     std::map<VObj::CGuid, int32_t> namedStyles;
@@ -175,7 +178,7 @@ private:
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
     CTableLooks GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const;
     CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
-    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth);
+    void AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth, bool isHanging = true);
 };
 
 }  // namespace OcrExport
