@@ -867,6 +867,21 @@ TEST(Recognition, ReadsPagesOfAnySize) {
     EXPECT_GT(CoveredInk(page, screen), 0.9);
 }
 
+TEST(Recognition, FindsTheTextsOfLargeNewspapers) {
+    constexpr std::ptrdiff_t columns = 10;
+    Tests::CDrawnPage page({columns * 1200, 4000});
+    for (int column = 0; column < columns; ++column) {
+        for (int y = 100; y < 3700; y += 360) {
+            page.Write(Story, 100 + column * 1200, y);
+        }
+    }
+    page.Scale(0.6f);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_EQ(std::ranges::count(work.layout->root->children, EBlockKind::Text, &IBlock::GetKind), columns);
+    EXPECT_EQ(std::ssize(work.layout->root->children), columns);
+}
+
 TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write(Story, 150, 150);

@@ -15,6 +15,9 @@ namespace {
 
 using CLetters = VObj::CArray<VObj::CRect>;
 
+/// How many lines a page has at most, and how many points, commas and accents. More are a pattern.
+constexpr std::size_t Most = 20'000;
+
 /// Letters at the same height, from left to right, with little room between them.
 VObj::CArray<CLetters> FindLines(CLetters letters) {
     struct COpenLine {
@@ -22,25 +25,37 @@ VObj::CArray<CLetters> FindLines(CLetters letters) {
         /// The last one that is no comma or the like.
         VObj::CRect last;
     };
+    int32_t tallest = 0;
+    for (const VObj::CRect& letter : letters) {
+        tallest = std::max(tallest, Height(letter));
+    }
     std::ranges::sort(letters, {}, &VObj::CRect::left);
     VObj::CArray<COpenLine> lines;
+    VObj::CArray<std::size_t> open;
     for (const VObj::CRect& letter : letters) {
+        std::erase_if(open,
+                      [&](std::size_t line) { return letter.left - lines[line].letters.back().right >= 2 * tallest; });
         COpenLine* own = nullptr;
-        int32_t most = 0;
-        for (COpenLine& line : lines) {
+        int32_t widest = 0;
+        for (const std::size_t index : open) {
+            COpenLine& line = lines[index];
             const int32_t common = std::min(line.last.bottom, letter.bottom) - std::max(line.last.top, letter.top);
             const int32_t larger = std::max(Height(line.last), Height(letter));
-            if (common * 2 > std::min(Height(line.last), Height(letter)) && common > most &&
+            if (common * 2 > std::min(Height(line.last), Height(letter)) && common > widest &&
                 letter.left - line.letters.back().right < 2 * larger) {
                 own = &line;
-                most = common;
+                widest = common;
             }
         }
         if (own == nullptr) {
+            open.push_back(lines.size());
             lines.push_back({{letter}, letter});
         } else {
             own->letters.push_back(letter);
             own->last = Height(letter) * 5 > Height(own->last) * 3 ? letter : own->last;
+        }
+        if (lines.size() > Most) {
+            return {};
         }
     }
     VObj::CArray<CLetters> found;
@@ -316,16 +331,12 @@ void RemoveFrames(CLetters& shapes) {
 }  // namespace
 
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
-    constexpr std::size_t mostLetters = 20'000;
     // Edges of paper and what is left of lines are thinner than any letter.
     constexpr int32_t thinnest = 15;
     std::erase_if(shapes, [=](const VObj::CRect& shape) {
         return Height(shape) > resolution || Width(shape) > resolution * 3 / 2 || Area(shape) < resolution / 30 ||
                Height(shape) > thinnest * Width(shape);
     });
-    if (shapes.size() > mostLetters) {
-        return {};
-    }
     RemoveFrames(shapes);
     const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
     std::erase_if(shapes, [&](const VObj::CRect& shape) {
@@ -350,6 +361,9 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
         if (isSmallThing(line) && FindLineBehind(line.letters.front(), lines) != nullptr) {
             marks.push_back(line.letters.front());
         }
+    }
+    if (marks.size() > Most) {
+        return {};
     }
     std::erase_if(lines, [&](const CLine& line) {
         return isSmallThing(line) && std::ranges::find(marks, line.letters.front()) != marks.end();
