@@ -81,11 +81,13 @@ VObj::COptional<CPencil> FitPencil(const VObj::CArray<CCourse>& courses) {
     return GetRank(rests, 0.5) <= exact ? VObj::COptional<CPencil>(pencil) : std::nullopt;
 }
 
-/// Whether the slopes differ from one edge of the text to the other by more than they do on scans.
+/// Whether the slopes differ from one edge of the text to the other by more than they do on scans. In a narrow column
+/// they only differ as its letters do.
 bool Converge(const CPencil& pencil, const VObj::CArray<CCourse>& courses) {
     constexpr double leastChange = 0.015;
+    constexpr double narrow = 0.3;
     const auto [first, last] = std::ranges::minmax(courses | std::views::transform(&CCourse::across));
-    return std::abs(pencil.convergence) * (last - first) >= leastChange;
+    return last - first > narrow && std::abs(pencil.convergence) * (last - first) >= leastChange;
 }
 
 /// Where the stems of letters lean to, in each part of a page: the edges of thin dark strokes, wherever they are more
