@@ -125,12 +125,16 @@ bool AddLine(const CRow& line, CWrittenRow& texts) {
             return part.rect.left < text.rect.right && part.rect.right > text.rect.left;
         });
     };
+    // Headings of both may stand further from what follows.
+    const auto sizeOf = [&](const CPiece& part, const CWrittenCell& text) {
+        return texts.cells.size() == 2 ? std::max(part.size, text.lines.back().size) : part.size;
+    };
     std::size_t count = texts.cells.size();
     for (const CPiece& part : line) {
         const auto text = findText(part);
         count += text == texts.cells.end() ? 1 : 0;
-        if (count > 2 ||
-            (text != texts.cells.end() && part.baseline - text->lines.back().baseline > mostStep * part.size)) {
+        if (count > 2 || (text != texts.cells.end() &&
+                          part.baseline - text->lines.back().baseline > mostStep * sizeOf(part, *text))) {
             return false;
         }
     }
@@ -154,9 +158,14 @@ bool HoldsWords(const CWrittenCell& text) {
     return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
 }
 
+/// Whether it begins with a heading, as the names of a company and of what it sends are.
+bool HasTitle(const CWrittenCell& text) {
+    return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
+}
+
 /// Two texts side by side that have nothing to do with each other, as an address and what a letter refers to. Their
-/// lines stand close together, and don't begin or end at one height, as the rows of a table do. Answers how many lines
-/// of the page they take; 0 if there are none.
+/// lines stand close together, and don't begin or end at one height, as the rows of a table do, or both have headings.
+/// Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
     constexpr std::size_t mostAbove = 4;  // the other text
     std::size_t count = 0;
@@ -166,7 +175,8 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
         ++count;
     }
     std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
-    return hasOdd && texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) ? count : 0;
+    const bool areTexts = hasOdd || std::ranges::all_of(texts.cells, HasTitle);
+    return areTexts && texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) ? count : 0;
 }
 
 /// Boxes to tick stand apart in their line. Where nothing above or below it has such gaps, it's no row of a table.
