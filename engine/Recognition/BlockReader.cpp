@@ -382,13 +382,14 @@ VObj::CRect CBlockReader::FindRoom(const CGroup& text) const {
             right = other.left >= own.right ? std::min(right, other.left) : right;
         }
     }
+    const int32_t gutter = page.GetStraight(jobs.front().block->recognizerParams).resolution * 2 / 5;
     VObj::CRect room = own;
     for (const CGroup& group : groups) {
         const VObj::CRect other = FindPlace(group);
         const bool hasText = group.block->GetKind() == EBlockKind::Text || group.block->GetKind() == EBlockKind::Table;
         if (hasText && other.left < own.right && own.left < other.right) {
-            room.left = other.left >= left ? std::min(room.left, other.left) : room.left;
-            room.right = other.right <= right ? std::max(room.right, other.right) : room.right;
+            room.left = std::min(room.left, other.left >= left ? other.left : left + gutter);
+            room.right = std::max(room.right, other.right <= right ? other.right : right - gutter);
         }
     }
     return room;

@@ -317,8 +317,8 @@ private:
         if (number && line.number == *number + 1) {  // notes have no other marks
             return true;
         }
-        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFurtherThanNeighbours(index) ||
-            BeginsItem(index)) {
+        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnly(above, line) ||
+            IsFurtherThanNeighbours(index) || BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
@@ -369,6 +369,10 @@ private:
         const double ratio = std::max(1.0, line.size * 0.45 / height);
         const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
+    }
+    /// Where there are only two lines, nothing tells what is usual. Few are set so far apart.
+    bool IsFarBelowOnly(const CLine& above, const CLine& line) const {
+        return lines.size() == 2 && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
     }
     /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.
     bool IsFurtherThanNeighbours(std::size_t index) const {
