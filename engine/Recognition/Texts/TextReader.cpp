@@ -148,6 +148,9 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
     auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
     DropLineInGap(letters, shapes);
+    if (letters.size() == 2 && shapes.size() == 1 && IsBullet(look)) {
+        letters.pop_back();
+    }
     JoinPercentSign(letters, shapes);
     const bool arePlaced = PlaceLetters(letters, shapes);
     RestoreMinus(letters, shapes);
