@@ -87,7 +87,9 @@ private:
     VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CDividedBlock>& texts) const;
     void AddTextsOnPictures();
     void AddUnwrittenTexts(const CFileText& file, const CThings& things);
-    bool HasReadTable() const;
+    bool IsPhoto(const VObj::CArray<CDividedBlock>& legible) const;
+    VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words) const;
+    void AddScribbles();
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
 };

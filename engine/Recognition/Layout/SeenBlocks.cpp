@@ -180,12 +180,13 @@ void CLayoutFinder::AddTextsOnPictures() {
     }
 }
 
-/// Pages with excluded places or with a table that can be read are no photos.
-bool CLayoutFinder::HasReadTable() const {
-    return std::ranges::any_of(solids, [&](const CSolid& solid) {
-        return solid.kind == CSolid::EKind::Excluded ||
-               (solid.kind == CSolid::EKind::Table && reader.HasSureWord({solid.place}));
-    });
+/// In photos there seem to be letters too, but hardly any word. Whoever excludes places knows that there are texts.
+bool CLayoutFinder::IsPhoto(const VObj::CArray<CDividedBlock>& legible) const {
+    const auto isThing = [](const CDividedBlock& block) { return block.thing.has_value(); };
+    return std::ranges::all_of(legible, isThing) && std::ranges::none_of(solids, [&](const CSolid& solid) {
+               return solid.kind == CSolid::EKind::Excluded ||
+                      (solid.kind == CSolid::EKind::Table && reader.HasSureWord({solid.place}));
+           });
 }
 
 /// A few letters that stand alone may be dirt.
@@ -195,6 +196,17 @@ void CLayoutFinder::RemoveScraps(VObj::CArray<CDividedBlock>& texts) const {
                Width(text.rects.front()) < 2 * Height(text.rects.front()) &&
                Height(text.rects.front()) < straight.resolution / 4 && reader.CountSureLetters(text.rects.front()) == 0;
     });
+}
+
+/// The texts with what stands among them, where they could be read if that is in doubt.
+VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, const CPieces& words) const {
+    VObj::CArray<CDividedBlock> divided = Divide(things, words);
+    if (IsForTextsOnly() || MayBePhoto(straight)) {
+        RemoveIllegible(divided);
+    } else if (!filePictures) {
+        RemoveScraps(divided);
+    }
+    return divided;
 }
 
 void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion* part) {
@@ -208,33 +220,30 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     } else {
         words = FindReadLines(things, searched, part);
     }
-    VObj::CArray<CDividedBlock> divided = Divide(things, words);
-    if (IsForTextsOnly() || MayBePhoto(straight)) {
-        RemoveIllegible(divided);
-        if (part == nullptr && !IsForTextsOnly() &&
-            std::ranges::all_of(divided, [&](const CDividedBlock& block) { return block.thing.has_value(); }) &&
-            !HasReadTable()) {
-            if (!params.page.suppressPictures) {
-                blocks.push_back(maker.MakePicture(BoundsOf(straight.pix.binary.get())));
-            }
-            return;
+    VObj::CArray<CDividedBlock> divided = DivideWords(things, words);
+    if (part == nullptr && !IsForTextsOnly() && MayBePhoto(straight) && IsPhoto(divided)) {
+        if (!params.page.suppressPictures) {
+            blocks.push_back(maker.MakePicture(BoundsOf(straight.pix.binary.get())));
         }
-    }
-    if (!filePictures) {
-        RemoveScraps(divided);
+        return;
     }
     const VObj::CArray<VObj::CRect> formulas = filePictures ? TakeFormulas(divided) : VObj::CArray<VObj::CRect>();
     AddDivided(divided, things);
     std::ranges::for_each(formulas, [this](const VObj::CRect& formula) { AddLine(formula, false); });
     AddSeenTurnedTexts(turnedLines);
     JoinBars();
+    AddScribbles();
+    if (!params.page.suppressTextOnPictures) {
+        AddTextsOnPictures();
+    }
+}
+
+/// Signatures, which may lie on a text.
+void CLayoutFinder::AddScribbles() {
     for (const CSolid& solid : solids) {
         if (solid.kind == CSolid::EKind::Scribble && !params.page.suppressPictures) {
             AddLine(solid.place, false);
         }
-    }
-    if (!params.page.suppressTextOnPictures) {
-        AddTextsOnPictures();
     }
 }
 
