@@ -1206,6 +1206,9 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         {drawPicture, [](auto& params) { params.page.mode = Lorvane::TPageAnalysisMode::TextExtraction; },
          "Nobody in the village knew how to mend it; (picture)",
          "Nobody in the village knew how to mend it; The old church tower"},
+        {[](auto& page) { page.Write("48125\n70936\n22650", 230, 300); },
+         [](auto& params) { params.page.mode = Lorvane::TPageAnalysisMode::TextExtraction; }, "48125 70936 22650",
+         "48125 70936 22650"},
         {[](auto& page) {
              page.Write("Please send the bill by mail to my home\nPlease send the bill to the office", 230, 300);
              DrawFrame(page, {150, 270, 186, 306});

@@ -10,8 +10,8 @@
 
 namespace Recognition {
 
-static bool IsLetter(char16_t unit) {
-    return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
+static bool IsLetterOrDigit(char16_t unit) {
+    return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
 }
 
 TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& lines) const {
@@ -33,7 +33,7 @@ bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
         const int32_t length = word.end - word.begin;
         int32_t confidence = 0;
         for (auto i = static_cast<std::size_t>(word.begin); i < static_cast<std::size_t>(word.end); ++i) {
-            confidence += IsLetter(text.text[i]) ? text.chars[i].confidence : 0;
+            confidence += IsLetterOrDigit(text.text[i]) ? text.chars[i].confidence : 0;
         }
         return length >= fewestLetters && confidence >= sure * length;
     });
@@ -44,7 +44,7 @@ int32_t CPlaceReader::CountSureLetters(const VObj::CRect& line) const {
     int32_t count = 0;
     int32_t confidence = 0;
     for (std::size_t i = 0; i < text.chars.size(); ++i) {
-        if (IsLetter(text.text[i]) || (text.text[i] >= u'0' && text.text[i] <= u'9')) {
+        if (IsLetterOrDigit(text.text[i])) {
             ++count;
             confidence += text.chars[i].confidence;
         }
