@@ -56,7 +56,7 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
         const std::ptrdiff_t count = std::ssize(paragraph.lines) - 1;
         balance += count == 1 ? TellStretched(paragraph) : AreFull(paragraph) ? count : -count;
     }
-    isStretched = balance > 0;
+    isStretched = balance > 1;  // one line may end there by chance
     std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         if (const CTextFacts& text = facts.TextOf(facts.paragraphs[i]); text.place != ETextPlace::Flow) {
