@@ -72,10 +72,16 @@ int32_t FindValue(const CLetters& letters, double share, Projection projection) 
     return *value;
 }
 
+int32_t MiddleAcross(const VObj::CRect& letter) {
+    return (letter.left + letter.right) / 2;
+}
+
 struct CLine {
     CLetters letters;
     double size = 0;
     int32_t baseline = 0;
+    /// How much room each letter takes if all take the same, as those of a typewriter or a till do; 0 if not.
+    double pitch = 0;
     /// Whether all letters have one height: these may be capitals, digits or small ones.
     bool isEven = false;
     /// Whether it is only the bullet before a line.
@@ -91,6 +97,43 @@ struct CLine {
     static constexpr double Capital = 0.73;
     static constexpr double Small = 0.54;
 };
+
+/// Whether each letter takes the same room.
+bool HavePitch(const CLetters& letters, double pitch) {
+    std::size_t count = 1;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const double steps = (MiddleAcross(letters[i]) - MiddleAcross(letters[i - 1])) / pitch;
+        count += steps > 0.8 && std::abs(steps - std::round(steps)) < 0.2 ? 1 : 0;
+    }
+    return count * 10 >= letters.size() * 9;
+}
+
+/// Of a few letters one can't tell whether they have the same room. They do if those of the next long line have.
+void FindPitches(VObj::CArray<CLine>& lines) {
+    constexpr std::size_t many = 12;
+    VObj::CArray<const CLine*> longLines;
+    for (CLine& line : lines) {
+        if (line.letters.size() >= many) {
+            VObj::CArray<double> steps;
+            for (std::size_t i = 1; i < line.letters.size(); ++i) {
+                steps.push_back(MiddleAcross(line.letters[i]) - MiddleAcross(line.letters[i - 1]));
+            }
+            const double step = TextLayout::MedianOf(std::move(steps));
+            line.pitch = step > 0 && HavePitch(line.letters, step) ? step : 0;
+            longLines.push_back(&line);
+        }
+    }
+    if (std::ranges::all_of(longLines, [](const CLine* line) { return line->pitch == 0; })) {
+        return;
+    }
+    for (CLine& line : lines) {
+        if (line.letters.size() < many) {
+            const CLine& next = **std::ranges::min_element(
+                longLines, {}, [&](const CLine* other) { return std::abs(other->baseline - line.baseline); });
+            line.pitch = next.pitch > 0 && HavePitch(line.letters, next.pitch) ? next.pitch : 0;
+        }
+    }
+}
 
 /// Where all letters of a line have one height, they are of the kind that fits the usual size better.
 void CorrectSizes(VObj::CArray<CLine>& lines) {
@@ -213,7 +256,7 @@ bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
             continue;
         }
         const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
-        if (next != line.letters.begin() && mark.left - (next - 1)->right < line.size / 2) {
+        if (next != line.letters.begin() && mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch)) {
             line.letters.insert(next, mark);
             return true;
         }
@@ -252,11 +295,6 @@ void WidenOne(CPiece& word) {
     }
 }
 
-/// Points and commas begin no word. Those of a typewriter have as much room at both sides as to fill their place.
-bool IsPoint(const VObj::CRect& letter, const CLine& line) {
-    return letter.top > line.baseline - 0.3 * line.size && Width(letter) < 0.3 * line.size;
-}
-
 /// Their frames reach to the middle of the room between letters, as those of files do.
 void AddWords(const CLine& line, CPieces& words) {
     const std::size_t first = words.size();
@@ -266,22 +304,22 @@ void AddWords(const CLine& line, CPieces& words) {
     }
     const int32_t room = TextLayout::MedianOf(std::move(rooms));
     int32_t end = INT32_MIN / 2;
-    double roomAtPoint = 0;
+    int32_t middle = INT32_MIN / 2;
     for (const VObj::CRect& letter : line.letters) {
-        const int32_t roomBefore = letter.left - end;
-        const bool isPoint = IsPoint(letter, line);
-        if (roomBefore > (isPoint ? 0.4 : 0.18) * line.size + room + roomAtPoint) {
+        // Round narrow letters of a typewriter there is much room.
+        const int32_t missing = std::max(static_cast<int32_t>(line.pitch) - Width(letter), room) / 2;
+        if (letter.left - end > 0.18 * line.size + room && MiddleAcross(letter) - middle > 1.4 * line.pitch) {
             CPiece& word = words.emplace_back();
             word.size = line.size;
             word.baseline = line.baseline;
             word.order = words.size() - 1;
-            word.rect = {letter.left - room / 2, static_cast<int32_t>(word.baseline - 0.75 * word.size), letter.right,
+            word.rect = {letter.left - missing, static_cast<int32_t>(word.baseline - 0.75 * word.size), letter.right,
                          static_cast<int32_t>(word.baseline + 0.25 * word.size)};
             end = letter.right;
         }
-        roomAtPoint = isPoint ? std::max(roomBefore - room, 0) : 0;
         end = std::max(end, letter.right);
-        words.back().rect.right = end + room / 2;
+        middle = MiddleAcross(letter);
+        words.back().rect.right = std::max(words.back().rect.right, letter.right + missing);
         // Dots and accents may stand higher than capitals.
         words.back().rect.top = std::min(words.back().rect.top, letter.top);
         ++words.back().letterCount;
@@ -350,6 +388,7 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     for (CLetters& line : FindLines({shapes.begin(), small.begin()})) {
         lines.emplace_back(std::move(line));
     }
+    FindPitches(lines);
     CorrectSizes(lines);
     FollowNeighbours(lines);
     JoinSizes(lines);
