@@ -63,6 +63,18 @@ bool StandApart(const CColumns& columns) {
     return std::ranges::count_if(offsets, isUsual) * 3 < std::ssize(offsets);
 }
 
+/// Whether a line is a word of an index with the number of a page, as far as one sees.
+bool IsEntry(const CPiece& line) {
+    constexpr int32_t longestNumber = 3;
+    return line.words.size() > 1 && line.words.front().letterCount >= longestNumber &&
+           line.words.back().letterCount <= longestNumber;
+}
+
+bool IsIndex(const CPieces& lines) {
+    constexpr std::size_t fewest = 10;
+    return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
+}
+
 /// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
 CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
@@ -230,7 +242,8 @@ CPieces InRows(const CPieces& words) {
 void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
-        return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns);
+        return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
+               (IsIndex(columns.left) && IsIndex(columns.right));
     };
     const CPieces parts = JoinWords(InRows(own));
     const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
@@ -239,11 +252,15 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
         return;
     }
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
+        const bool isBeside = column == &columns->left || column == &columns->right;
+        const bool isIndex = isBeside && IsIndex(*column);
         CPieces inColumn;
         for (const CPiece& part : *column) {
             AddWords(part, inColumn);
+            if (isIndex && IsEntry(part)) {
+                inColumn.back().digitCount = inColumn.back().letterCount;
+            }
         }
-        const bool isBeside = column == &columns->left || column == &columns->right;
         AddInOrder(inColumn, isBeside && IsRunningText(*column), words);
     }
 }
