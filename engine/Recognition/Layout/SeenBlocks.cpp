@@ -67,15 +67,14 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
     }
     // What lies around the paper, and shadows at its edges, leave scraps there.
     const int32_t edge = straight.resolution / 15;
-    const VObj::CRect inside = Widened(BoundsOf(straight.pix.binary.get()), -edge, -edge);
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {
         const auto isWanted = [&](const VObj::CRect& rect) { return CoversMost(rect, letter); };
         const auto isScribble = [&](const CSolid& solid) {
             return solid.kind == CSolid::EKind::Scribble && solid.place == letter;
         };
-        return Common(inside, letter).IsEmpty() || std::ranges::none_of(wanted, isWanted) || things.Hold(letter) ||
-               std::ranges::any_of(solids, isScribble) ||
+        return straight.placement.IsAtEdge(letter, edge) || std::ranges::none_of(wanted, isWanted) ||
+               things.Hold(letter) || std::ranges::any_of(solids, isScribble) ||
                IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });

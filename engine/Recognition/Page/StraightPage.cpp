@@ -85,7 +85,7 @@ VObj::CSize CPlacement::GetUprightSize() const {
     return quarters % 2 == 0 ? picture : VObj::CSize{picture.height, picture.width};
 }
 
-VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect, bool isTable) const {
+VObj::CRect CPlacement::ToScaledPicture(const VObj::CRect& rect, bool isTable) const {
     VObj::CRect upright = rect;
     const VObj::CSize size = GetUprightSize();
     if (angle != 0) {
@@ -102,9 +102,16 @@ VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect, bool isTable) const {
                    static_cast<int32_t>(std::ceil(middleX + width / 2)),
                    static_cast<int32_t>(std::ceil(middleY + height / 2))};
     }
-    const VObj::CRect turned =
-        Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
-    return Reduce(Enlarged(turned, scale.joined), scale.parts);
+    return Common(TurnRect(upright, size, (4 - quarters) % 4), {0, 0, picture.width, picture.height});
+}
+
+VObj::CRect CPlacement::ToPicture(const VObj::CRect& rect, bool isTable) const {
+    return Reduce(Enlarged(ToScaledPicture(rect, isTable), scale.joined), scale.parts);
+}
+
+bool CPlacement::IsAtEdge(const VObj::CRect& rect, int32_t width) const {
+    return Common(ToScaledPicture(rect, false), {width, width, picture.width - width, picture.height - width})
+        .IsEmpty();
 }
 
 VObj::CRect CPlacement::ToUpright(const VObj::CRect& rect) const {

@@ -18,7 +18,9 @@ public:
     /// The smallest rectangle on the picture that holds the one on the page; for a table, whose lines are level there,
     /// too, one of the same size.
     VObj::CRect ToPicture(const VObj::CRect& rect, bool isTable = false) const;
-    /// The reverse. A rectangle that `ToPicture` gave becomes what it was, up to a pixel of the picture.
+    /// Whether a rectangle on the page lies wholly at the edge of the picture, which is as wide as given.
+    bool IsAtEdge(const VObj::CRect& rect, int32_t width) const;
+    /// The reverse of `ToPicture`. A rectangle that it gave becomes what it was, up to a pixel of the picture.
     VObj::CRect FromPicture(const VObj::CRect& rect) const;
     /// The reverse for a cell.
     VObj::CRect FromPicture(const VObj::CRect& cell, const VObj::CRect& table) const;
@@ -31,6 +33,7 @@ private:
     CPageScale scale;
 
     VObj::CSize GetUprightSize() const;
+    VObj::CRect ToScaledPicture(const VObj::CRect& rect, bool isTable) const;
     VObj::CRect ToUpright(const VObj::CRect& rect) const;
 };
 
