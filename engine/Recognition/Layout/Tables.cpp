@@ -377,8 +377,18 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
     const CPix together = Checked(pixCloseSafeBrick(nullptr, joined.get(), 1, resolution / 20));
     VObj::CArray<CTableGrid> tables;
     constexpr int32_t margin = 4;
-    for (const VObj::CRect& shape : FindShapes(together.get())) {
-        if (Width(shape) < resolution / 2 || Height(shape) < resolution / 5) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(together.get());
+    std::erase_if(shapes, [=](const VObj::CRect& shape) {
+        return Width(shape) < resolution / 2 || Height(shape) < resolution / 5;
+    });
+    const auto isEdgeOfPaper = [&](const VObj::CRect& shape) {
+        const int32_t edge = resolution / 5;
+        return Widened(shape, edge, edge).IncludesRect(BoundsOf(binary)) &&
+               std::ranges::any_of(
+                   shapes, [&](const VObj::CRect& other) { return other != shape && shape.IncludesRect(other); });
+    };
+    for (const VObj::CRect& shape : shapes) {
+        if (isEdgeOfPaper(shape)) {  // the shadow round a copy
             continue;
         }
         const VObj::CRect place = Common(Widened(shape, margin, margin), BoundsOf(binary));
