@@ -996,6 +996,20 @@ TEST(Recognition, KeepsChartsWhole) {
     }
 }
 
+TEST(Recognition, KeepsChartsWithThinBars) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("How many people came", 150, 150);
+    for (int i = 0; i < 4; ++i) {
+        page.Fill({400, 300 + 100 * i, 1300 - 200 * i, 360 + 100 * i}, 110);
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto picture = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(picture);
+    EXPECT_GE(picture->region->GetBoundingRect().bottom, 650);
+    EXPECT_EQ(work.layout->root->children.size(), 2u);
+}
+
 TEST(Recognition, KeepsTablesOnTintedGround) {
     Tests::CDrawnPage page({1500, 1300});
     page.Write(Story, 150, 150);
@@ -1126,6 +1140,22 @@ VObj::CString Describe(const CWork& work) {
 void DrawFrame(Tests::CDrawnPage& page, const VObj::CRect& rect) {
     page.Fill(rect, 0);
     page.Fill({rect.left + 3, rect.top + 3, rect.right - 3, rect.bottom - 3}, 255);
+}
+
+TEST(Recognition, KeepsPaleBoxesToTickOnTheirLine) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("What do you want to order?", 150, 250);
+    int x = 150;
+    for (const char* const name : {"Pears", "Bread", "Apples"}) {
+        page.Fill({x, 420, x + 36, 456}, 150);
+        page.Fill({x + 3, 423, x + 33, 453}, 255);
+        page.Write(name, x + 55, 450);
+        x += 200;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples"));
 }
 
 TEST(Recognition, FindsWhatTheOptionsAskFor) {

@@ -201,6 +201,14 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
 }
 
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
+    // The bars of charts are even.
+    const int32_t rim = page.resolution / 40;
+    const CPix inside = Cut(page.pix.gray.get(), Widened(picture, -rim, -rim));
+    if (inside != nullptr &&
+        GetBlackShare(Checked(pixThresholdToBinary(inside.get(), MeasurePaper(page.pix.gray.get()) * 9 / 10)).get()) >
+            0.99f) {
+        return false;
+    }
     const int32_t thickest = std::max(page.resolution / 10, 1);
     const CPix ink = Cut(page.pix.binary.get(), picture);
     return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
