@@ -54,7 +54,7 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
 
 /// The corner of a frame, and what is left of the edge of a tinted place, hold next to no ink.
 static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
-    return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.08f;
+    return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
 }
 
 /// Those of the texts.
