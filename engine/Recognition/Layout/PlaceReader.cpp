@@ -23,9 +23,14 @@ TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& 
 bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
     constexpr int32_t fewestLetters = 3;
     constexpr int32_t sure = 97;
-    constexpr std::ptrdiff_t few = 4;
+    constexpr std::size_t few = 4;
     // The first lines of a long text nearly always have one, and reading all of them takes as long as the page.
-    if (std::ssize(lines) > 2 * few && HasSureWord({lines.begin(), lines.begin() + few})) {
+    VObj::CArray<VObj::CRect> first = lines;
+    first.resize(lines.size() > 2 * few ? few : lines.size());
+    for (VObj::CRect& line : first) {
+        line.bottom = std::min(line.bottom, line.top + straight.resolution / 2);
+    }
+    if (first != lines && HasSureWord(first)) {
         return true;
     }
     const TextLayout::CRecognizedText text = Read(lines);
