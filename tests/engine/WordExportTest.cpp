@@ -155,15 +155,21 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
 }
 
 TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage();
-    page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
-    page.AddParagraph(2, {{u"in the second", 1200, 300}, {u"and ends.", 1200, 350}},
-                      [](auto& paragraph) { paragraph.format.goesOn = true; });
-    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
-    const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
-    EXPECT_THAT(cut, testing::HasSubstr("column"));
-    EXPECT_THAT(cut, testing::Not(testing::HasSubstr("</w:p>")));
+    for (const bool hasLineBelow : {false, true}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{u"The first column", 200, 300}, {u"goes on", 200, 350}});
+        if (hasLineBelow) {  // nobody would see a text in the low paragraph that draws it
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", 2, {200, 450, 700, 453});
+        }
+        page.AddParagraph(3, {{u"in the second", 1200, 300}, {u"and ends.", 1200, 350}},
+                          [](auto& paragraph) { paragraph.format.goesOn = true; });
+        const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+        const std::string cut = docx.substr(docx.find("goes on"), docx.find("in the second") - docx.find("goes on"));
+        EXPECT_THAT(cut, HasSubstr("'column'"));
+        const std::size_t lastBegin = cut.rfind("<w:p>");
+        EXPECT_EQ(lastBegin != cut.npos && lastBegin > cut.find("<w:pBdr>"), hasLineBelow) << cut;
+    }
 }
 
 TEST(WordExport, TitlesInNarrowLettersStayOneLine) {

@@ -208,6 +208,7 @@ void CDocxWriter::BeginNext() {
         body << tail;
         tail.clear();
         sectionPlace = std::string::npos;
+        canGoOn = false;
     }
 }
 
@@ -240,14 +241,12 @@ void CDocxWriter::AddBreak(EBreak kind) {
     nextBreak += Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
 }
 
-/// A paragraph that the end of a column has cut stays one, with the break in it. Answers whether that is so.
+/// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
 bool CDocxWriter::GoOn(const CParagraph& paragraph, const CParagraphLooks& looks) {
-    constexpr std::string_view end = "</w:p>";
-    if (!paragraph.format.goesOn || looks.place || nextBreak.empty() || sectionPlace == std::string::npos ||
-        !tail.ends_with(end)) {
+    if (!paragraph.format.goesOn || nextBreak.empty() || !canGoOn) {
         return false;
     }
-    tail.resize(tail.size() - end.size());
+    tail.resize(tail.rfind("</w:p>"));
     tail += tail.ends_with("-</w:t></w:r>") ? "" : "<w:r><w:t xml:space='preserve'> </w:t></w:r>";
     tail += std::exchange(nextBreak, {});
     AddRuns(paragraph, looks);
@@ -296,6 +295,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     tail += MakeAlignment(looks);
     if (!isApart && !looks.place) {
         sectionPlace = tail.size();
+        canGoOn = !paragraph.isAside;
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});
     AddRuns(paragraph, looks);

@@ -31,6 +31,8 @@ private:
     std::string tail;
     /// Where the looks of a section can be put into that paragraph, at whose end they stand; npos without one.
     std::size_t sectionPlace = std::string::npos;
+    /// Whether `tail` ends with a paragraph that the next column may go on with: no note, and no line between texts.
+    bool canGoOn = false;
     std::string sectionLooks;
     int32_t leftMargin = 0;
     /// Stands at the start of the next paragraph that can hold it.
