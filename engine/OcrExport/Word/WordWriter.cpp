@@ -233,7 +233,8 @@ void CWordWriter::TakeOther(const CPage& page, const CBlock& block) {
     AddNonText(page, block, textWidth, {});
 }
 
-/// The looks' indent is where the text begins behind the marker, which has the room that it needs in its font.
+/// The looks' indent is where the text begins behind the marker, which gets the room that it needs in its font. The
+/// other lines begin below the text if the marker hangs, or else below the marker.
 void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t markerWidth, bool isHanging) {
     const VObj::CUnicodeString text = item.GetText();
     const auto markerLength = static_cast<std::size_t>(looks.item->markerLength);
@@ -561,32 +562,40 @@ static int32_t RoundIndent(int32_t twips) {
     return twips / millimetre * millimetre;
 }
 
-void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
-                                     int32_t& bottom) {
-    using TextLayout::EAlignment;
-    VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
-    const CMeasures measures = Measure(page, paragraph);
-    const bool isRightToLeft = IsRightToLeft(paragraph);
-    const auto getStart = [&](const CRect& rect) {
+namespace {
+
+/// The edges of a column as lines meet them: those that run to the left begin at the right one.
+struct CLineRoom {
+    const CPage& page;
+    const CBand::CColumn& column;
+    bool isRightToLeft = false;
+
+    int32_t GetWidth() const { return page.ToTwips(column.right - column.left); }
+    /// How far inside the column something begins.
+    int32_t GetStart(const CRect& rect) const {
         return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
-    };
-    const int32_t width = page.ToTwips(column.right - column.left);
-    const int32_t start = getStart(measures.rect);
-    const int32_t end = width - start - page.ToTwips(measures.rect.right - measures.rect.left);
-    CParagraphLooks looks = GetLooks(paragraph);
-    looks.tabs = std::move(tabs);
-    const int32_t besideGround = FitGround(page, paragraph, column, looks);
+    }
+    /// How far before the column's end it ends.
+    int32_t GetRest(const CRect& rect) const {
+        return GetWidth() - GetStart(rect) - page.ToTwips(rect.right - rect.left);
+    }
+};
+
+/// `rect` is that of the paragraph.
+void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect, CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    const int32_t width = room.GetWidth();
+    const int32_t start = room.GetStart(rect);
+    const int32_t end = room.GetRest(rect);
+    const int32_t besideGround = FitGround(room.page, paragraph, room.column, looks);
     if (looks.ground != Kavari::NoColor && besideGround == 0 && start > width / 10 &&
         std::abs(start - end) < width / 25) {
         looks.alignment = EAlignment::Center;  // an indent would have no ground
         looks.indent = looks.firstLineIndent = 0;
     }
-    looks.spaceBefore = std::max(measures.top - bottom, 0);
-    looks.lineDistance = measures.lineDistance;
-    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     if (looks.alignment == EAlignment::Left) {
-        const int32_t first = getStart(paragraph.lines.front().rect);
-        const int32_t others = paragraph.lines.size() > 1 ? getStart(paragraph.lines[1].rect) : first;
+        const int32_t first = room.GetStart(paragraph.lines.front().rect);
+        const int32_t others = paragraph.lines.size() > 1 ? room.GetStart(paragraph.lines[1].rect) : first;
         // What is less than half a letter wide comes from the scan, too.
         const auto round = [&](int32_t indent) {
             return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
@@ -603,6 +612,21 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.indent = std::max(start - end, 0);
         looks.endIndent = std::max(end - start, 0);
     }
+}
+
+}  // namespace
+
+void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
+                                     int32_t& bottom) {
+    VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
+    const CMeasures measures = Measure(page, paragraph);
+    const CLineRoom room{page, column, IsRightToLeft(paragraph)};
+    CParagraphLooks looks = GetLooks(paragraph);
+    looks.tabs = std::move(tabs);
+    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.lineDistance = measures.lineDistance;
+    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    FitIndents(room, paragraph, measures.rect, looks);
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
     if (!looks.item) {
         AddParagraph(paragraph, looks);
@@ -610,17 +634,15 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
-    const int32_t marker = std::max(RoundIndent(getStart(line.rect)), 0);
-    int32_t text = std::max(RoundIndent(getStart(line.chars[textBegin].rect)), marker + 1);
-    const bool isHanging = paragraph.lines.size() == 1 || 2 * getStart(paragraph.lines[1].rect) > marker + text;
+    const int32_t marker = std::max(RoundIndent(room.GetStart(line.rect)), 0);
+    const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
+    const bool isHanging = paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text;
     // The texts of a list begin below each other.
     constexpr int32_t nearly = 120;
-    if (const auto [first, isNew] = itemIndents.try_emplace(looks.item->list, text);
-        std::abs(first->second - text) < nearly) {
-        text = std::max(first->second, marker + 1);
-    }
-    looks.indent = text;
-    AddItem(paragraph, std::move(looks), text - marker, isHanging);
+    const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
+    looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
+    const int32_t markerWidth = looks.indent - marker;
+    AddItem(paragraph, std::move(looks), markerWidth, isHanging);
 }
 
 // An exact copy
