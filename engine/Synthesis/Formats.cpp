@@ -54,7 +54,7 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
     int64_t balance = 0;
     for (const CParagraphFacts& paragraph : facts.Of(page)) {
         const std::ptrdiff_t count = std::ssize(paragraph.lines) - 1;
-        balance += count == 1 ? TellStretched(paragraph) : AreFull(paragraph) ? count : -count;
+        balance += count == 1 ? TellStretched(paragraph, FindColumn(paragraph)) : AreFull(paragraph) ? count : -count;
     }
     isStretched = balance > 1;  // one line may end there by chance
     std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
@@ -70,8 +70,7 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
 
 /// The longer one of two lines ends where both do, so only others can tell: 1 if it ends with them, -1 if a little
 /// before them, and 0 if nothing can be said.
-int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph) const {
-    const CColumn column = FindColumn(paragraph);
+int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph, const CColumn& column) const {
     const double room = column.right - paragraph.lines.front().right;
     const bool isInFlow = facts.TextOf(paragraph).place == ETextPlace::Flow;
     return !isInFlow || room > 0.25 * (column.right - column.left) ? 0 : room < 0.5 * paragraph.GetSize() ? 1 : -1;
@@ -211,8 +210,8 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
     // Some lines end below each other by chance, and of two lines the longer one always ends where both do.
-    const bool isJustified =
-        isStretched && AreFull(paragraph) && (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph) > 0));
+    const bool isJustified = isStretched && AreFull(paragraph) &&
+                             (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph, column) > 0));
     format.justification = isJustified ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;
     if (lines.size() > 1) {

@@ -32,7 +32,6 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
 /// faces.
 void CLetterClasses::MeasureBodyWeight() {
     constexpr int64_t fewLetters = 500;
-    constexpr double heaviestOrdinary = 0.16;
     VObj::CArray<const CLetterFacts*> measured;
     int64_t all = 0;
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
@@ -46,7 +45,7 @@ void CLetterClasses::MeasureBodyWeight() {
     for (const CLetterFacts* const letters : measured) {
         left -= 2 * letters->count;
         if (left <= 0) {
-            bodyWeight = all < fewLetters ? std::min(letters->weight, heaviestOrdinary) : letters->weight;
+            bodyWeight = all < fewLetters ? std::min(letters->weight, TextLayout::HeaviestOrdinary) : letters->weight;
             bodySize = letters->GetSize();
             return;
         }

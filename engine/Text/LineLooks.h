@@ -22,6 +22,9 @@ constexpr CFaceMeasures MeasuresOf(EFace face) {
                                  : CFaceMeasures{0.43, 0.60};
 }
 
+/// The weight of letters, see `CLook::GetWeight`, that those of ordinary faces don't exceed.
+constexpr double HeaviestOrdinary = 0.16;
+
 struct CLetterHeights {
     double small = 0;
     double tall = 0;
@@ -127,7 +130,7 @@ public:
             return EFace::Monospaced;
         }
         const VObj::CArray<int32_t> narrow = FindNarrowWidths();
-        const double widestStroke = (GetWeight() > 0.16 ? 0.36 : 0.31) * MedianOf(smallHeights);
+        const double widestStroke = (GetWeight() > HeaviestOrdinary ? 0.36 : 0.31) * MedianOf(smallHeights);
         return narrow.empty() ? VObj::COptional<EFace>() : MedianOf(narrow) < widestStroke ? EFace::Sans : EFace::Serif;
     }
     /// How many letters tell the face that was found from others.

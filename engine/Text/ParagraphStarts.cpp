@@ -213,16 +213,19 @@ private:
         isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
         isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, {whole.left, furthest});
     }
+    /// As the lines of addresses do.
+    static bool HaveFewWords(std::span<const CLine> passage) {
+        std::ptrdiff_t wordCount = 0;
+        std::ranges::for_each(passage, [&](const CLine& line) { wordCount += line.wordCount; });
+        return wordCount < 5 * std::ssize(passage);
+    }
+    /// See `CLine::isAtRight`.
     bool AreAtRight(std::span<const CLine> passage, const CEdges& edges) const {
         const int32_t left = std::ranges::min(lines, {}, &CLine::left).left;
         const auto inside = std::ranges::count_if(
             passage, [&](const CLine& line) { return (line.left - left) * 6 > edges.right - left; });
-        int32_t wordCount = 0;
-        for (const CLine& line : passage) {
-            wordCount += line.wordCount;
-        }
         return (passage.size() > 2 || std::ranges::all_of(passage, &CLine::hasDigit)) &&
-               inside * 2 >= std::ssize(passage) && wordCount < 5 * std::ssize(passage) &&
+               inside * 2 >= std::ssize(passage) && HaveFewWords(passage) &&
                std::ranges::all_of(
                    passage, [&](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; });
     }
@@ -268,14 +271,10 @@ private:
         const bool areSurelyApart =
             std::ranges::all_of(passage, &CLine::hasLabel) || std::ranges::all_of(passage, isDated);
         const std::size_t proving = areSurelyApart ? 2 : 3;
-        int32_t wordCount = 0;
-        for (const CLine& line : passage) {
-            wordCount += line.wordCount;
-        }
         // A title in capitals has no small letters either, but hardly numbers.
         const bool isTitle =
             std::ranges::none_of(passage, &CLine::hasSmall) && std::ranges::count(passage, true, &CLine::hasDigit) < 2;
-        return passage.size() >= proving && wordCount < 5 * std::ssize(passage) && !isTitle &&
+        return passage.size() >= proving && HaveFewWords(passage) && !isTitle &&
                std::ranges::none_of(passage, &CLine::isBroken) &&
                std::ranges::none_of(passage.subspan(1),
                                     [](const CLine& line) { return line.beginsSmall && !line.hasAddress; }) &&
@@ -317,7 +316,7 @@ private:
         if (number && line.number == *number + 1) {  // notes have no other marks
             return true;
         }
-        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnly(above, line) ||
+        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnlyLine(above, line) ||
             IsFurtherThanNeighbours(index) || BeginsItem(index)) {
             return true;
         }
@@ -371,7 +370,7 @@ private:
         return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
     }
     /// Where there are only two lines, nothing tells what is usual. Few are set so far apart.
-    bool IsFarBelowOnly(const CLine& above, const CLine& line) const {
+    bool IsFarBelowOnlyLine(const CLine& above, const CLine& line) const {
         return lines.size() == 2 && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
     }
     /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.

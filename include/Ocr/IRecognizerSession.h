@@ -29,7 +29,7 @@ struct CPreparedPixels {
     /// 0, Latin, to 13: texts are read only in those of their languages that are written so, if there are any. -1 for
     /// all of them.
     int32_t script = -1;
-    /// No text runs from above to below.
+    /// For `FindTexts`: none runs from above to below.
     bool isHorizontal = false;
 };
 

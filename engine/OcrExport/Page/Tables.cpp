@@ -75,7 +75,7 @@ static std::pair<int32_t, TextLayout::EAlignment> GetTextColumn(const CTableCell
 
 CTextEdges::CTextEdges(const CBlock& table) {
     for (const CTableCell& cell : table.cells) {
-        if (!cell.content.paragraphs.empty()) {
+        if (!cell.content.paragraphs.empty() && GetTextColumn(cell).second != TextLayout::EAlignment::Center) {
             edges[GetTextColumn(cell)].push_back(GetTextEdge(cell));
         }
     }
@@ -86,7 +86,7 @@ CTextEdges::CTextEdges(const CBlock& table) {
 
 int32_t CTextEdges::FindShift(const CPage& page, const CTableCell& cell) const {
     const auto column = edges.find(GetTextColumn(cell));
-    if (column == edges.end() || column->first.second == TextLayout::EAlignment::Center) {
+    if (column == edges.end()) {
         return 0;
     }
     const int32_t shift = GetTextEdge(cell) - column->second[column->second.size() / 2];

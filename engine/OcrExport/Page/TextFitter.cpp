@@ -1,5 +1,7 @@
 #include "OcrExport/Page/TextFitter.h"
 
+#include <cmath>
+
 namespace OcrExport {
 
 /// Roughly, in parts of the font's size.
@@ -35,6 +37,10 @@ CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {
         all = {all.width + part.width, all.isGuessed || part.isGuessed};
     }
     return all;
+}
+
+int32_t CTextFitter::FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+    return static_cast<int32_t>(std::lround(Measure(text, looks).width));
 }
 
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {

@@ -4,7 +4,6 @@
 
 #include <Fonts/IFontServices.h>
 
-#include <cmath>
 #include <map>
 
 namespace OcrExport {
@@ -21,9 +20,7 @@ public:
     double FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell = std::nullopt);
 
     /// In twentieths of a point.
-    int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
-        return static_cast<int32_t>(std::lround(Measure(text, looks).width));
-    }
+    int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
 
 private:
     struct CWidth {
