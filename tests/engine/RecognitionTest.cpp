@@ -1171,6 +1171,7 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
     };
     const VObj::CString wordsInRows =
         "boat|wheel / harbour|clock / rope|village / lighthouse|tower / basket|summer / rain|door";
+    const VObj::CString wordsInLines = "boat wheel harbour clock rope village lighthouse tower basket summer rain door";
     const auto writeWords = [](Tests::CDrawnPage& page) {
         page.Write("boat\nharbour\nrope\nlighthouse\nbasket\nrain", 150, 250);
         page.Write("wheel\nclock\nvillage\ntower\nsummer\ndoor", 900, 250);
@@ -1201,12 +1202,10 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         VObj::CString usual;
         VObj::CString chosen;
     } cases[] = {
-        {writeWords, [](auto& params) { params.page.singleColumn = true; }, wordsInRows,
-         "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
-        {writeWords, [](auto& params) { params.page.suppressTables = true; }, wordsInRows,
-         "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
+        {writeWords, [](auto& params) { params.page.singleColumn = true; }, wordsInRows, wordsInLines},
+        {writeWords, [](auto& params) { params.page.suppressTables = true; }, wordsInRows, wordsInLines},
         {writeWords, [](auto& params) { params.recognizer.textTypes = {Recognizer::TRecognizerTextType::Receipt}; },
-         wordsInRows, "boat wheel harbour clock rope village lighthouse tower basket summer rain door"},
+         wordsInRows, wordsInLines},
         {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
          "Milk ............. 1.15 Bread ............. 2.40 Apples ............. 1.97 Butter ............. 2.25; Nobody "
          "in the village knew how to mend it, and so the children learned to wait for it",
