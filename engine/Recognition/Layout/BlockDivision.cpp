@@ -221,7 +221,10 @@ void JoinPairs(CPieces& pieces) {
                GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size) {
             ++end;
         }
-        for (std::size_t i = begin; i < end && ArePairs(rows, begin, end); ++i) {
+        if (!ArePairs(rows, begin, end)) {
+            continue;
+        }
+        for (std::size_t i = begin; i < end; ++i) {
             const auto find = [&](const CPiece& piece) {
                 return std::ranges::find_if(
                     pieces, [&](const CPiece& each) { return IsText(each) && each.rect == piece.rect; });

@@ -1,6 +1,8 @@
 #include "Recognition/Layout/Columns.h"
 
 #include <algorithm>
+#include <array>
+#include <set>
 
 namespace Recognition {
 
@@ -18,24 +20,24 @@ bool AreBeside(const CPiece& left, const CPiece& right) {
 
 /// Free room between two columns.
 struct CGap {
-    int32_t x = 0;
     /// The middles of what crosses it next.
     int32_t top = INT32_MIN;
     int32_t bottom = INT32_MAX;
+    /// Where the left column ends.
+    int32_t begin = INT32_MIN / 2;
     int32_t width = 0;
     /// The more stands at both sides, the greater.
     std::size_t count = 0;
 };
 
 CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
-    CGap gap{x};
+    CGap gap;
     for (const CPiece& piece : pieces) {
         if (piece.rect.left < x && piece.rect.right > x) {
             int32_t& edge = MiddleOf(piece) < y ? gap.top : gap.bottom;
             edge = MiddleOf(piece) < y ? std::max(edge, MiddleOf(piece)) : std::min(edge, MiddleOf(piece));
         }
     }
-    int32_t leftEnd = INT32_MIN / 2;
     int32_t rightBegin = INT32_MAX / 2;
     std::size_t leftCount = 0;
     std::size_t rightCount = 0;
@@ -44,7 +46,7 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
             continue;
         }
         if (piece.rect.right <= x) {
-            leftEnd = std::max(leftEnd, piece.rect.right);
+            gap.begin = std::max(gap.begin, piece.rect.right);
             leftCount += piece.isRule ? 0 : 1;
         } else {
             rightBegin = std::min(rightBegin, piece.rect.left);
@@ -52,7 +54,7 @@ CGap MeasureGap(const CPieces& pieces, int32_t x, int32_t y) {
         }
     }
     const std::size_t both = std::min(leftCount, rightCount);
-    gap.width = rightBegin - leftEnd;
+    gap.width = rightBegin - gap.begin;
     gap.count = both > 0 ? both * pieces.size() + leftCount + rightCount : 0;
     return gap;
 }
@@ -61,10 +63,10 @@ CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
     CColumns columns;
     for (const CPiece& piece : pieces) {
         const int32_t middle = MiddleOf(piece);
-        (middle <= gap.top           ? columns.above
-         : middle >= gap.bottom      ? columns.below
-         : piece.rect.right <= gap.x ? columns.left
-                                     : columns.right)
+        (middle <= gap.top               ? columns.above
+         : middle >= gap.bottom          ? columns.below
+         : piece.rect.right <= gap.begin ? columns.left
+                                         : columns.right)
             .push_back(piece);
     }
     return columns;
@@ -74,6 +76,14 @@ CColumns DivideAt(const CGap& gap, const CPieces& pieces) {
 
 VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted) {
     CGap best;
+    std::set<std::array<int32_t, 3>> refused;  // many texts have the same gap beside them, and the question takes long
+    const auto isRefused = [&](const CGap& gap) {
+        const std::array place{gap.top, gap.bottom, gap.begin};
+        if (isWanted && !refused.contains(place) && !isWanted(DivideAt(gap, pieces))) {
+            refused.insert(place);
+        }
+        return refused.contains(place);
+    };
     for (const CPiece& one : pieces) {
         const CPiece* next = nullptr;
         for (const CPiece& other : pieces) {
@@ -93,7 +103,7 @@ VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function
         for (const int32_t x :
              {(one.rect.right + next->rect.left) / 2, one.rect.right + 1, next->rect.left - 1, begin - 1}) {
             const CGap gap = MeasureGap(pieces, x, y);
-            if (gap.width >= least && gap.count > best.count && (!isWanted || isWanted(DivideAt(gap, pieces)))) {
+            if (gap.width >= least && gap.count > best.count && !isRefused(gap)) {
                 best = gap;
             }
         }

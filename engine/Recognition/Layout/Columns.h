@@ -15,7 +15,7 @@ struct CColumns {
 };
 
 /// Looks for the free room that most texts stand at both sides of. Some rooms may not be wanted; what is asked gets the
-/// texts at both sides. Takes a time that grows with the square of their number.
+/// texts at both sides, once for each room. Takes a time that grows with the square of their number.
 VObj::COptional<CColumns> FindColumns(const CPieces& pieces, const std::function<bool(const CColumns&)>& isWanted = {});
 
 }  // namespace Recognition

@@ -4,6 +4,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace Recognition {
 
@@ -11,16 +12,14 @@ namespace {
 
 /// Joins the parts of drawings that lie close to each other.
 void JoinClose(VObj::CArray<VObj::CRect>& parts, int32_t gap) {
-    for (std::size_t i = 0; i < parts.size();) {
-        const VObj::CRect around = Widened(parts[i], gap, gap);
-        const auto other = std::find_if(parts.begin() + static_cast<std::ptrdiff_t>(i) + 1, parts.end(),
-                                        [&](const VObj::CRect& part) { return !Common(part, around).IsEmpty(); });
-        if (other == parts.end()) {
-            ++i;
-        } else {
-            parts[i] = Joined(parts[i], *other);
-            parts.erase(other);
-            i = 0;
+    for (std::size_t count = 0; count != parts.size();) {  // what was joined may have come close to others
+        count = parts.size();
+        for (auto part = parts.begin(); part != parts.end(); ++part) {
+            const VObj::CRect around = Widened(*part, gap, gap);
+            const auto isApart = [&](const VObj::CRect& other) { return Common(other, around).IsEmpty(); };
+            const auto close = std::stable_partition(part + 1, parts.end(), isApart);
+            *part = std::accumulate(close, parts.end(), *part, Joined);
+            parts.erase(close, parts.end());
         }
     }
 }
