@@ -2,7 +2,6 @@
 #include "Recognition/Layout/Pictures.h"
 
 #include <algorithm>
-#include <numeric>
 #include <set>
 
 /// What the layout finder does with charts whose bars came back as pictures.
@@ -31,7 +30,7 @@ void CLayoutFinder::JoinBars() {
         if (bars.size() < fewest || Area(largest) * 20 < Area(smallest) * 21) {
             continue;
         }
-        AddChart(std::accumulate(bars.begin(), bars.end(), first, Joined));
+        AddChart(FrameOf(bars));
         return JoinBars();  // of the next chart
     }
 }

@@ -11,6 +11,9 @@ struct CDividedBlock {
     VObj::COptional<CTableGrid> table;
     /// Where it stands among the items.
     VObj::COptional<std::size_t> thing;
+
+    /// Only of a text or a table.
+    VObj::CRect GetFrame() const { return table ? table->GetRect() : FrameOf(rects); }
 };
 
 struct CDivision {

@@ -1,16 +1,10 @@
-#include "Recognition/Layout/BlockDivision.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/LayoutFinder.h"
-#include "Recognition/Page/Turns.h"
-#include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
-#include <numeric>
 
 /// What the layout finder does with digital pages, whose files tell the words.
 namespace Recognition {
-
-using DocumentProcessing::ITextBlock;
 
 /// The tables of a digital page, with the rows that its file writes.
 VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) const {
@@ -67,32 +61,9 @@ void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& thin
         return;
     }
     for (const CDividedBlock& text : Divide({}, FindWords(std::move(letters)))) {
-        const VObj::CRect place =
-            text.table ? text.table->GetRect()
-                       : std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
+        const VObj::CRect place = text.GetFrame();
         if (reader.HasSureWord({place})) {
             AddLine(place);
-        }
-    }
-}
-
-void CLayoutFinder::AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things) {
-    const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
-        const int32_t edge = straight.resolution / 15;
-        return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
-            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line);
-        });
-    };
-    for (const CDividedBlock& block : divided) {
-        if (block.thing) {
-            const CPageItem& item = things.items[*block.thing];
-            if (things.blocks[*block.thing] && !(item.kind == CPageItem::EKind::Rule && isInTable(item.rect))) {
-                blocks.push_back(things.blocks[*block.thing]);
-            }
-        } else if (block.table) {
-            blocks.push_back(maker.MakeTable(*block.table));
-        } else {
-            blocks.push_back(maker.MakeText(block.rects));
         }
     }
 }
@@ -111,12 +82,6 @@ void CLayoutFinder::AddTurnedTexts(const CFileText& file, const VObj::CRect& par
             AddTurnedText(text.rect, text.quarters);
         }
     }
-}
-
-void CLayoutFinder::AddTurnedText(const VObj::CRect& place, int32_t quarters) {
-    const VObj::CPtr<ITextBlock> block = maker.MakeText({place});
-    block->graphic.turn = ToTurn(straight.placement.GetQuarters() + quarters);
-    blocks.push_back(block);
 }
 
 /// Cells that hold pictures and no text.

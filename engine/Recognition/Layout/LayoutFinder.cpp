@@ -2,6 +2,7 @@
 
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TickBoxes.h"
@@ -9,22 +10,6 @@
 #include <algorithm>
 
 namespace Recognition {
-
-/// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
-bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
-    const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
-    const VObj::CRect page = BoundsOf(binary);
-    const VObj::CRect inside = Widened(page, -resolution * 3 / 4, -resolution * 3 / 4);
-    if (smaller < resolution / 8 || larger > resolution * 2 / 5 || larger * 4 > smaller * 5 ||
-        !Common(inside, place).IsEmpty()) {
-        return false;
-    }
-    const CPix spot = Cut(binary, place);
-    const int32_t corner = smaller / 10;
-    const CPix edge = Cut(spot.get(), {0, 0, corner, corner});
-    const CPix middle = Cut(spot.get(), Widened(BoundsOf(spot.get()), -smaller / 4, -smaller / 4));
-    return middle && GetBlackShare(middle.get()) > 0.95f && (!edge || GetBlackShare(edge.get()) < 0.5f);
-}
 
 CLayoutFinder::CLayoutFinder(CPage& analyzedPage, const DocumentProcessing::CAnalysisParams& parameters)
     : page(analyzedPage),
@@ -157,6 +142,36 @@ void CLayoutFinder::PutLeftPageFirst() {
             return place.left + place.right < gutter.begin + gutter.end;
         });
     }
+}
+
+/// Of a text or a table.
+CBlockMaker::CBlock CLayoutFinder::MakeBlock(const CDividedBlock& block) const {
+    return block.table ? CBlockMaker::CBlock(maker.MakeTable(*block.table)) : maker.MakeText(block.rects);
+}
+
+void CLayoutFinder::AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things) {
+    const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
+        const int32_t edge = straight.resolution / 15;
+        return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
+            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line);
+        });
+    };
+    for (const CDividedBlock& block : divided) {
+        if (block.thing) {
+            const CPageItem& item = things.items[*block.thing];
+            if (things.blocks[*block.thing] && !(item.kind == CPageItem::EKind::Rule && isInTable(item.rect))) {
+                blocks.push_back(things.blocks[*block.thing]);
+            }
+        } else {
+            blocks.push_back(MakeBlock(block));
+        }
+    }
+}
+
+void CLayoutFinder::AddTurnedText(const VObj::CRect& place, int32_t quarters) {
+    const VObj::CPtr<DocumentProcessing::ITextBlock> block = maker.MakeText({place});
+    block->graphic.turn = ToTurn(straight.placement.GetQuarters() + quarters);
+    blocks.push_back(block);
 }
 
 /// Makes a line a text of its own, or a picture, before the first block that it stands above, or else before the first

@@ -2,12 +2,9 @@
 
 #include "Recognition/Layout/BlockDivision.h"
 #include "Recognition/Layout/BlockMaker.h"
-#include "Recognition/Page/Shapes.h"
 #include "Recognition/Report.h"
 
 namespace Recognition {
-
-bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution);
 
 /// Finds the blocks of a page, or of a part of it.
 class CLayoutFinder {
@@ -63,35 +60,44 @@ private:
     bool CanHaveTables() const { return !IsForTextsOnly() && !params.page.suppressTables; }
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
-    VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
-    CPix Cover(const CThings& things, const Image::IRegion* part) const;
-    CPieces FindReadLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
     void PutLeftPageFirst();
+    CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
+    void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
+    void AddTurnedText(const VObj::CRect& place, int32_t quarters);
+    void AddLine(const VObj::CRect& line, bool isLegible = true);
+
+    // Digital pages (FileBlocks.cpp).
     const CFileText* GetTellingFile(const VObj::CRect& part) const;
-    void PutPicturesIntoCells(const CFileText& file);
+    VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
-    void AddTurnedText(const VObj::CRect& place, int32_t quarters);
-    void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
-    void JoinBars();
-    void AddChart(VObj::CRect chart);
-    void AddLine(const VObj::CRect& line, bool isLegible = true);
-    void FindRules(CThings& things, const VObj::CRect& part) const;
+    void AddUnwrittenTexts(const CFileText& file, const CThings& things);
+    void PutPicturesIntoCells(const CFileText& file);
+
+    // Scans (SeenBlocks.cpp).
+    void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     CThings MakeThings(const VObj::CRect& part) const;
+    void FindRules(CThings& things, const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
-    VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
-    void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;
-    void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
-    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CDividedBlock>& texts) const;
-    void AddTextsOnPictures();
-    void AddUnwrittenTexts(const CFileText& file, const CThings& things);
-    bool IsPhoto(const VObj::CArray<CDividedBlock>& legible) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words) const;
+    VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
+    void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
+    void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;
+    bool IsPhoto(const VObj::CArray<CDividedBlock>& legible) const;
+    VObj::CArray<VObj::CRect> TakeFormulas(VObj::CArray<CDividedBlock>& texts) const;
+    void AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines);
     void AddScribbles();
-    void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
-    void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
+    void AddTextsOnPictures();
+
+    // Scripts whose lines only the recogniser tells (RecognizerLines.cpp).
+    CPix Cover(const CThings& things, const Image::IRegion* part) const;
+    CPieces FindRecognizerLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
+
+    // Charts (BarCharts.cpp).
+    void JoinBars();
+    void AddChart(VObj::CRect chart);
 };
 
 }  // namespace Recognition

@@ -275,10 +275,7 @@ VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::C
     }
     const VObj::CRect line = *first;
     std::erase_if(names, [&](const VObj::CRect& name) { return name.top > line.bottom || name.bottom < line.top; });
-    VObj::CRect whole = line;
-    for (const VObj::CRect& name : names) {
-        whole = Joined(whole, name);
-    }
+    VObj::CRect whole = FrameOf(names);
     if (Width(whole) * 4 < Width(curve) * 3 || !room.IncludesRect(whole)) {
         return {};
     }

@@ -14,10 +14,13 @@ static bool IsLetterOrDigit(char16_t unit) {
     return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
 }
 
+TextLayout::CRecognizedText CPlaceReader::ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const {
+    return *page.GetRecognizer().Read({GetPixels(pixels), straight.resolution, page.GetScriptFor(params)}, lines,
+                                      paramsId, false, {});
+}
+
 TextLayout::CRecognizedText CPlaceReader::Read(const VObj::CArray<VObj::CRect>& lines) const {
-    return *page.GetRecognizer().Read(
-        {GetPixels(straight.pix.normalized.get()), straight.resolution, page.GetScriptFor(params)}, lines, paramsId,
-        false, [](int32_t) { return true; });
+    return ReadPixels(straight.pix.normalized.get(), lines);
 }
 
 bool CPlaceReader::HasSureWord(const VObj::CArray<VObj::CRect>& lines) const {
@@ -63,18 +66,17 @@ double CPlaceReader::MeasureReading(const VObj::CRect& place, int32_t quarters) 
         return 0;
     }
     const CPix upright = Checked(pixRotateOrth(part.get(), quarters));
-    const auto text =
-        page.GetRecognizer().Read({GetPixels(upright.get()), straight.resolution, page.GetScriptFor(params)},
-                                  {BoundsOf(upright.get())}, paramsId, false, {});
-    return GetConfidence(*text);
+    return GetConfidence(ReadPixels(upright.get(), {BoundsOf(upright.get())}));
 }
 
 int32_t CPlaceReader::FindQuarters(const VObj::CRect& place) const {
-    if (MeasureReading(place, 0) >= LegibleConfidence) {
-        return 0;
-    }
-    const int32_t best = MeasureReading(place, 1) > MeasureReading(place, 3) ? 1 : 3;
-    return MeasureReading(place, best) >= LegibleConfidence ? best : 0;
+    return MeasureReading(place, 0) >= LegibleConfidence ? 0 : FindQuartersOfLying(place);
+}
+
+int32_t CPlaceReader::FindQuartersOfLying(const VObj::CRect& place) const {
+    const double once = MeasureReading(place, 1);
+    const double thrice = MeasureReading(place, 3);
+    return std::max(once, thrice) < LegibleConfidence ? 0 : once > thrice ? 1 : 3;
 }
 
 VObj::CArray<int32_t> CPlaceReader::GetScripts() const {

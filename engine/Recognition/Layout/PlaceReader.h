@@ -20,8 +20,10 @@ public:
     int32_t CountSureLetters(const VObj::CRect& line) const;
     /// How sure reading is of the letters of a place, after some quarters clockwise.
     double MeasureReading(const VObj::CRect& place, int32_t quarters) const;
-    /// Which way a text stands that may lie on one of its sides.
+    /// How many quarters clockwise set a text upright that may lie on one of its sides.
     int32_t FindQuarters(const VObj::CRect& place) const;
+    /// The same for one that doesn't stand upright; 0 when it can't be read from either side.
+    int32_t FindQuartersOfLying(const VObj::CRect& place) const;
     /// Whether the shapes of all languages' letters tell the words, from left to right.
     bool CanSeeWords() const;
     bool MayRunToLeft() const;
@@ -32,6 +34,7 @@ private:
     const CStraightPage& straight;
     const uint32_t paramsId;
 
+    TextLayout::CRecognizedText ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const;
     VObj::CArray<int32_t> GetScripts() const;
 };
 

@@ -52,6 +52,22 @@ CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const 
     return things;
 }
 
+/// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
+static bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
+    const auto [smaller, larger] = std::minmax({Width(place), Height(place)});
+    const VObj::CRect page = BoundsOf(binary);
+    const VObj::CRect inside = Widened(page, -resolution * 3 / 4, -resolution * 3 / 4);
+    if (smaller < resolution / 8 || larger > resolution * 2 / 5 || larger * 4 > smaller * 5 ||
+        !Common(inside, place).IsEmpty()) {
+        return false;
+    }
+    const CPix spot = Cut(binary, place);
+    const int32_t corner = smaller / 10;
+    const CPix edge = Cut(spot.get(), {0, 0, corner, corner});
+    const CPix middle = Cut(spot.get(), Widened(BoundsOf(spot.get()), -smaller / 4, -smaller / 4));
+    return middle && GetBlackShare(middle.get()) > 0.95f && (!edge || GetBlackShare(edge.get()) < 0.5f);
+}
+
 /// The corner of a frame, and what is left of the edge of a tinted place, hold next to no ink.
 static bool IsThinDrawing(PIX* binary, const VObj::CRect& shape, int32_t resolution) {
     return std::min(Width(shape), Height(shape)) > resolution / 8 && GetBlackShare(Cut(binary, shape).get()) < 0.125f;
@@ -85,14 +101,13 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
 void CLayoutFinder::AddSeenTurnedTexts(const VObj::CArray<VObj::CRect>& lines) {
     for (const VObj::CRect& line : lines) {
         const VObj::CRect place = Widened(line, Width(line) / 4, Width(line) / 4);
-        const int32_t quarters = reader.MeasureReading(place, 1) > reader.MeasureReading(place, 3) ? 1 : 3;
-        if (reader.MeasureReading(place, quarters) >= LegibleConfidence) {
+        if (const int32_t quarters = reader.FindQuartersOfLying(place); quarters != 0) {
             AddTurnedText(place, quarters);
         }
     }
 }
 
-/// What the languages or a till make of the words of a page, in the order in which a file would write them.
+/// In the order in which a file would write them. Where lines go from one edge to the other, these are put together.
 CPieces CLayoutFinder::FindWords(VObj::CArray<VObj::CRect> letters) const {
     CPieces words = FindSeenWords(std::move(letters), straight.resolution);
     if (params.page.aggressiveTableDetection) {  // also where dots lead from cell to cell
@@ -125,24 +140,20 @@ VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const C
 /// Much in a picture looks like letters, but can't be read.
 void CLayoutFinder::RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const {
     std::erase_if(texts, [&](const CDividedBlock& text) {
-        return !text.thing &&
-               !reader.HasSureWord(text.table ? VObj::CArray<VObj::CRect>{text.table->GetRect()} : text.rects);
+        return !text.thing && !reader.HasSureWord(text.table ? VObj::CArray<VObj::CRect>{text.GetFrame()} : text.rects);
     });
 }
 
 /// Where a digital page has a few letters that can't be read, there is mostly a formula, which may be in pieces.
 VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CDividedBlock>& texts) const {
     const int32_t close = straight.resolution / 10;
-    const auto placeOf = [](const CDividedBlock& text) {
-        return std::accumulate(text.rects.begin(), text.rects.end(), text.rects.front(), Joined);
-    };
     const auto isShort = [&](const CDividedBlock& text) {
-        return !text.thing && !text.table && Height(placeOf(text)) < straight.resolution / 2;
+        return !text.thing && !text.table && Height(text.GetFrame()) < straight.resolution / 2;
     };
     VObj::CArray<VObj::CRect> formulas;
     for (const CDividedBlock& text : texts) {
         if (isShort(text)) {
-            VObj::CRect place = placeOf(text);
+            VObj::CRect place = text.GetFrame();
             const auto isApart = [&](const VObj::CRect& formula) {
                 return Common(Widened(formula, 5 * close, close), place).IsEmpty();
             };
@@ -157,7 +168,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::TakeFormulas(VObj::CArray<CDividedBlock
     });
     std::erase_if(texts, [&](const CDividedBlock& text) {
         return isShort(text) && std::ranges::any_of(formulas, [&](const VObj::CRect& formula) {
-                   return CoversMost(formula, placeOf(text));
+                   return CoversMost(formula, text.GetFrame());
                });
     });
     return formulas;
@@ -173,8 +184,7 @@ void CLayoutFinder::AddTextsOnPictures() {
         VObj::CArray<CDividedBlock> texts = Divide({}, FindWords(std::move(letters)));
         RemoveIllegible(texts);
         for (const CDividedBlock& text : texts) {
-            blocks.push_back(text.table ? CBlockMaker::CBlock(maker.MakeTable(*text.table))
-                                        : maker.MakeText(text.rects));
+            blocks.push_back(MakeBlock(text));
         }
     }
 }
@@ -217,7 +227,7 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
         turnedLines = TakeTurnedLines(letters, straight.resolution);
         words = FindWords(std::move(letters));
     } else {
-        words = FindReadLines(things, searched, part);
+        words = FindRecognizerLines(things, searched, part);
     }
     VObj::CArray<CDividedBlock> divided = DivideWords(things, words);
     if (part == nullptr && !IsForTextsOnly() && MayBePhoto(straight) && IsPhoto(divided)) {

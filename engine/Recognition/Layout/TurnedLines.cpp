@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <numeric>
 
 namespace Recognition {
 
@@ -76,7 +75,7 @@ VObj::CArray<VObj::CRect> TakeTurnedLines(CLetters& letters, int32_t resolution)
     });
     VObj::CArray<VObj::CRect> lines;
     for (const CLetters& column : FindColumns(large)) {
-        const VObj::CRect line = std::accumulate(column.begin(), column.end(), column.front(), Joined);
+        const VObj::CRect line = FrameOf(column);
         const VObj::CRect around = Widened(line, Width(line) / 2, 0);
         const auto isInside = [&](const VObj::CRect& letter) { return !Common(around, letter).IsEmpty(); };
         if (AreClose(column) && std::ranges::count_if(large, isInside) == std::ssize(column)) {

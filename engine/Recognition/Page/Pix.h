@@ -5,6 +5,9 @@
 #include <VObj/Errors/Exceptions.h>
 #include <VObj/Errors/RecognitionErrors.h>
 
+#include <numeric>
+#include <span>
+
 /// Pictures of pages and places on them.
 namespace Recognition {
 
@@ -45,6 +48,11 @@ inline VObj::CRect Common(const VObj::CRect& a, const VObj::CRect& b) {
 
 inline VObj::CRect Joined(const VObj::CRect& a, const VObj::CRect& b) {
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+/// The smallest rectangle that holds all of some; there must be one.
+inline VObj::CRect FrameOf(std::span<const VObj::CRect> rects) {
+    return std::accumulate(rects.begin(), rects.end(), rects.front(), Joined);
 }
 
 inline VObj::CRect Widened(const VObj::CRect& rect, int32_t horizontally, int32_t vertically) {

@@ -38,7 +38,8 @@ CPix CLayoutFinder::Cover(const CThings& things, const Image::IRegion* part) con
     return covered;
 }
 
-CPieces CLayoutFinder::FindReadLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const {
+CPieces CLayoutFinder::FindRecognizerLines(CThings& things, const VObj::CRect& searched,
+                                           const Image::IRegion* part) const {
     Ocr::IRecognizerSession& recognizer = page.GetRecognizer();
     const CPix covered = Cover(things, part);
     Ocr::CPreparedPixels pixels{GetPixels(covered.get()), straight.resolution, page.GetScriptFor(params.recognizer)};
