@@ -147,7 +147,7 @@ bool CBlockDivision::DivideAtTable(CPieces& pieces, bool asWritten) {
 
 /// Whether a line holds such a pair, too: its second part stands in the same column. It may be one piece already.
 bool HoldsPairLike(const CRow& line, const CRow& pair) {
-    const auto areClose = [&](int32_t edge, int32_t other) { return std::abs(edge - other) < 0.3 * pair[0].size; };
+    const auto areClose = [&](int32_t edge, int32_t other) { return AreFlush(edge, other, pair[0].size); };
     const CPiece& last = line.back().words.empty() ? line.back() : line.back().words.back();
     if (line.size() > 2 || (line.size() == 1 && line.front().words.empty())) {
         return false;
@@ -159,15 +159,29 @@ bool HoldsPairLike(const CRow& line, const CRow& pair) {
             }) != line.front().words.end());
 }
 
+/// Whether the rows next to some are farther away than these are from each other, or hold other columns.
+bool StandApart(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
+    double step = 0;
+    for (std::size_t i = begin + 1; i < end; ++i) {
+        step = std::max(step, GetStep(rows[i - 1], rows[i]));
+    }
+    const auto goesOn = [&](const CRow& other, double distance) {
+        return distance <= 1.2 * step && std::ranges::any_of(other, [&](const CPiece& piece) {
+                   return std::ranges::any_of(rows[begin], [&](const CPiece& each) {
+                       return AreFlush(piece.rect.left, each.rect.left, each.size);
+                   });
+               });
+    };
+    return (begin == 0 || !goesOn(rows[begin - 1], GetStep(rows[begin - 1], rows[begin]))) &&
+           (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
+}
+
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
     const std::span run = std::span(rows).subspan(begin, end - begin);
     const auto beginsItem = [](const CPiece& piece) {
-        constexpr int32_t mostDigits = 3;
-        const CPiece& mark = piece.words.empty() ? piece : piece.words.front();
-        return mark.beginsItem ||
-               (piece.words.size() > 1 && mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits);
+        return piece.words.size() > 1 ? IsItemMark(piece.words.front()) : piece.beginsItem;
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
     if (AreTiles(run) || std::ranges::all_of(run, areItems)) {  // two lists are no pairs
@@ -179,20 +193,6 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
     if (run.size() > 1 && std::ranges::adjacent_find(run, std::not_fn(isByTurns)) == run.end()) {
         return true;
     }
-    double step = 0;
-    for (std::size_t i = begin + 1; i < end; ++i) {
-        step = std::max(step, GetStep(rows[i - 1], rows[i]));
-    }
-    const auto goesOn = [&](const CRow& other, double distance) {
-        return distance <= 1.2 * step && std::ranges::any_of(other, [&](const CPiece& piece) {
-                   return std::ranges::any_of(run.front(), [&](const CPiece& each) {
-                       return std::abs(piece.rect.left - each.rect.left) < 0.3 * each.size;
-                   });
-               });
-    };
-    const bool areApart = run.size() > 1 &&
-                          (begin == 0 || !goesOn(rows[begin - 1], GetStep(rows[begin - 1], rows[begin]))) &&
-                          (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
     // On a menu there may be a line between them.
     const auto isBeside = [&](const CRow& other) {
         return std::abs(GetStep(run.front(), other)) < 5 * run.front().front().size &&
@@ -206,7 +206,8 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return (row[0].isLabel && !row[1].isLabel) || (row[1].digitCount > 0 && row[0].digitCount == 0) ||
                (IsNumber(row[1]) && !IsNumber(row[0]));
     };
-    return (areApart || areBesidePairs) && std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
+    return ((run.size() > 1 && StandApart(rows, begin, end)) || areBesidePairs) &&
+           std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
 }
 
 /// Makes one piece of each pair.

@@ -61,6 +61,8 @@ private:
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CSolid> FindTablesAndPictures();
+    CThings MakeThings(const VObj::CRect& part) const;
+    void FindRules(CThings& things, const VObj::CRect& part) const;
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
     void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
@@ -77,8 +79,6 @@ private:
 
     // Scans (SeenBlocks.cpp).
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
-    CThings MakeThings(const VObj::CRect& part) const;
-    void FindRules(CThings& things, const VObj::CRect& part) const;
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
     VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words) const;

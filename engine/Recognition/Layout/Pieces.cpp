@@ -32,7 +32,7 @@ CPiece MakePiece(const CPageItem& item) {
     piece.rect = {item.rect.left, static_cast<int32_t>(piece.baseline - 0.75 * piece.size), item.rect.right,
                   static_cast<int32_t>(piece.baseline + 0.25 * piece.size)};
     piece.letterCount = item.letterCount;
-    piece.beginsItem = item.isMarker;
+    piece.beginsItem = item.beginsItem;
     piece.digitCount = item.digitCount;
     piece.isLabel = item.isLabel;
     piece.isLeader = item.isLeader;

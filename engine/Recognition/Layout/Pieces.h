@@ -4,6 +4,7 @@
 #include "Recognition/Texts/PageItem.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 
 /// The words of a page, put together into lines. A file tells them, or one sees them on a scan.
@@ -34,6 +35,12 @@ inline bool IsText(const CPiece& piece) {
 /// Most of its letters are digits.
 inline bool IsNumber(const CPiece& piece) {
     return piece.digitCount * 2 >= piece.letterCount;
+}
+/// How many digits the number of an item has at most.
+constexpr int32_t LongestItemNumber = 3;
+/// Whether an item of a list may begin with it.
+inline bool IsItemMark(const CPiece& word) {
+    return word.beginsItem || (word.digitCount == word.letterCount && word.letterCount <= LongestItemNumber);
 }
 using CPieces = VObj::CArray<CPiece>;
 
@@ -71,6 +78,12 @@ inline double RoomBetween(const CPiece& word, const CPiece& next) {
 constexpr double WideRoom = 0.7;
 /// How far apart the baselines of one line lie at most, in parts of the letters' size.
 constexpr double SameLine = 0.12;
+/// How far apart the baselines of a text's lines lie at most, in the same parts.
+constexpr double MostStep = 1.7;
+/// Whether texts that begin or end there do so together.
+inline bool AreFlush(int32_t edge, int32_t other, double size) {
+    return std::abs(edge - other) < 0.3 * size;
+}
 
 /// One for each item.
 CPieces MakePieces(const VObj::CArray<CPageItem>& items);

@@ -11,47 +11,6 @@
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
 namespace Recognition {
 
-/// The lines that are drawn between texts.
-void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
-    if (params.page.prohibitSeparatorDetection) {
-        return;
-    }
-    const int32_t shortest = straight.resolution / 2;
-    const int32_t thickest = straight.resolution / 15;  // shadows and the edges of pages are thicker
-    const auto isEdge = [&](const VObj::CRect& line) {
-        return std::ranges::any_of(
-            solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thickest, thickest), line); });
-    };
-    for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
-        const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
-        for (const VObj::CRect& line : FindShapes(lines.get())) {
-            if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
-                things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
-            }
-        }
-    }
-}
-
-/// The blocks of what was found before the texts.
-CLayoutFinder::CThings CLayoutFinder::MakeThings(const VObj::CRect& part) const {
-    CThings things;
-    for (const CSolid& solid : solids) {
-        CBlockMaker::CBlock block;
-        if (solid.kind == CSolid::EKind::Table) {
-            block = maker.MakeTable(solid.table);
-        } else if (solid.kind == CSolid::EKind::Checkmark) {
-            block = maker.MakeCheckmark(solid.place);
-        } else if (solid.kind == CSolid::EKind::Picture && !params.page.suppressPictures) {
-            block = maker.MakePicture(solid.place);
-        }
-        if (solid.kind != CSolid::EKind::Scribble) {  // it may lie on a text
-            things.Add({solid.place, CPageItem::EKind::Thing}, std::move(block));
-        }
-    }
-    FindRules(things, part);
-    return things;
-}
-
 /// Whether a round spot close to the edge of the page is a hole that the sheet was filed by.
 static bool IsPunchHole(PIX* binary, const VObj::CRect& place, int32_t resolution) {
     const auto [smaller, larger] = std::minmax({Width(place), Height(place)});

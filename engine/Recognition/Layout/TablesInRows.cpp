@@ -87,7 +87,7 @@ CRow DivideAtStrips(const CRow& row, const VObj::CArray<VObj::CInterval>& strips
 
 bool AreAlike(VObj::CArray<int32_t> edges, double size) {
     std::ranges::sort(edges);
-    const auto isUsual = [&](int32_t edge) { return std::abs(edge - edges[edges.size() / 2]) < 0.3 * size; };
+    const auto isUsual = [&](int32_t edge) { return AreFlush(edge, edges[edges.size() / 2], size); };
     return edges.size() > 1 && std::ranges::count_if(edges, isUsual) * 10 > 7 * std::ssize(edges);
 }
 
@@ -251,11 +251,9 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
 
 /// Lists beside each other have the marks of their items in columns of their own.
 bool AreItems(const CRow& row) {
-    constexpr int32_t mostDigits = 3;
     bool areItems = row.size() % 2 == 0;
     for (std::size_t i = 0; areItems && i < row.size(); i += 2) {
-        const bool isNumber = row[i].digitCount == row[i].letterCount && row[i].letterCount <= mostDigits;
-        areItems = (row[i].beginsItem || isNumber) && !IsNumber(row[i + 1]) && row[i + 1].letterCount > mostDigits;
+        areItems = IsItemMark(row[i]) && !IsNumber(row[i + 1]) && row[i + 1].letterCount > LongestItemNumber;
     }
     return areItems;
 }

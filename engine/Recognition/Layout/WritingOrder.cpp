@@ -79,8 +79,9 @@ bool IsIndex(const CPieces& lines) {
 CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
         const CPiece& last = each.lines.back();
-        return std::abs(each.rect.left - part.rect.left) < 0.3 * part.size &&
-               std::abs(part.size - last.size) < 0.2 * part.size && part.baseline - last.baseline < 1.7 * part.size;
+        return AreFlush(each.rect.left, part.rect.left, part.size) &&
+               std::abs(part.size - last.size) < 0.2 * part.size &&
+               part.baseline - last.baseline < MostStep * part.size;
     });
     return cell != row.cells.end() ? &*cell : nullptr;
 }
@@ -108,8 +109,7 @@ void AddWords(const CPiece& part, CPieces& words) {
 
 /// Whether a part of a line may be the number of an item.
 bool IsShort(const CPieces& part) {
-    constexpr int32_t few = 3;
-    return part.size() == 1 && part.front().letterCount <= few;
+    return part.size() == 1 && part.front().letterCount <= LongestItemNumber;
 }
 
 /// Parts of a line aren't written as one, but for an item with its mark, and for stretched lines in a column of text.
@@ -131,7 +131,6 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
 
 /// Whether a line goes on with two texts side by side, or begins one of them. Adds it then.
 bool AddLine(const CRow& line, CWrittenRow& texts) {
-    constexpr double mostStep = 1.7;
     const auto findText = [&](const CPiece& part) {
         return std::ranges::find_if(texts.cells, [&](const CWrittenCell& text) {
             return part.rect.left < text.rect.right && part.rect.right > text.rect.left;
@@ -146,7 +145,7 @@ bool AddLine(const CRow& line, CWrittenRow& texts) {
         const auto text = findText(part);
         count += text == texts.cells.end() ? 1 : 0;
         if (count > 2 || (text != texts.cells.end() &&
-                          part.baseline - text->lines.back().baseline > mostStep * sizeOf(part, *text))) {
+                          part.baseline - text->lines.back().baseline > MostStep * sizeOf(part, *text))) {
             return false;
         }
     }

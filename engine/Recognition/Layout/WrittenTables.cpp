@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <span>
 
 namespace Recognition {
@@ -92,7 +91,7 @@ bool GoesOn(const CWrittenCell& cell, const CPiece& line) {
     const CPiece& last = cell.lines.back();
     const double step = line.baseline - last.baseline;
     const double size = std::max(line.size, last.size);
-    return step > 0.5 * size && step < 1.7 * size && line.rect.left < cell.rect.right &&
+    return step > 0.5 * size && step < MostStep * size && line.rect.left < cell.rect.right &&
            line.rect.right > cell.rect.left && std::abs(line.size - last.size) < 0.2 * size;
 }
 
@@ -282,15 +281,13 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
 /// Items of a list and notes have their marks apart, too. Those of inner lists stand further in, and other paragraphs
 /// of an item stand below its text.
 bool IsItem(const CWrittenRow& row) {
-    constexpr int32_t mostDigits = 3;
     const CPiece& first = row.cells.front().lines.front();
     if (row.cells.size() == 1 || (first.beginsItem && first.letterCount == 1)) {  // lines of its text may be stretched
         return true;
     }
     const auto isItem = [&](std::size_t cell) {  // lists may stand beside each other
-        const CPiece& mark = row.cells[cell].lines.front();
-        const bool isNumber = mark.digitCount == mark.letterCount && mark.letterCount <= mostDigits;
-        return (mark.beginsItem || isNumber) && (row.cells.size() == 2 || !IsNumber(row.cells[cell + 1].lines.front()));
+        return IsItemMark(row.cells[cell].lines.front()) &&
+               (row.cells.size() == 2 || !IsNumber(row.cells[cell + 1].lines.front()));
     };
     bool areItems = row.cells.size() % 2 == 0;
     for (std::size_t cell = 0; areItems && cell < row.cells.size(); cell += 2) {
@@ -374,8 +371,8 @@ private:
         if (row + 1 == rows.size() || rows[row + 1].cells.size() == 1) {
             return false;
         }
-        const double offset = rows[row].GetRect().left - rows[row + 1].GetRect().left;
-        return std::abs(offset) < 0.3 * GetSize(row) && GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
+        return AreFlush(rows[row].GetRect().left, rows[row + 1].GetRect().left, GetSize(row)) &&
+               GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
     }
 
     /// False where a cell of the row lies in no column or in several, or shares its own.

@@ -350,7 +350,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             word.letterCount = static_cast<int32_t>(text.size());
             const bool isReference = text.front() == u'[' && text.back() == u']';
             const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
-            word.isMarker = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
+            word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
             word.digitCount = static_cast<int32_t>(
                 std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;

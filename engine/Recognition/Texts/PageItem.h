@@ -4,7 +4,7 @@
 
 namespace Recognition {
 
-/// What stands on a page whose file tells its words.
+/// A word that the file of a page tells, or what stands among the words of a page.
 struct CPageItem {
     enum class EKind {
         Word,
@@ -17,13 +17,13 @@ struct CPageItem {
     /// That of a word reaches from the highest to the lowest letter of its font, as files have it.
     VObj::CRect rect;
     EKind kind = EKind::Word;
-    /// Of its font, in pixels; 0 if that is not known.
+    /// That of a word's font, in pixels; 0 if that is not known.
     double size = 0;
     /// Of all kinds, and those that are digits.
     int32_t letterCount = 0;
     int32_t digitCount = 0;
     /// Whether it may begin an item of a list.
-    bool isMarker = false;
+    bool beginsItem = false;
     /// Whether it announces what stands beside it, as "Date:" does, or "--help", or "$".
     bool isLabel = false;
     /// Whether it is one of the points that lead to what ends their line.

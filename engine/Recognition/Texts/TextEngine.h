@@ -56,7 +56,7 @@ public:
     void SetPage(const Ocr::CPreparedPixels& page, const VObj::CRect& part, tesseract::PageSegMode mode);
     /// Null for a page without blocks.
     std::unique_ptr<tesseract::PageIterator> FindLayout();
-    /// Reads the page, block by block if its layout was found before. Null when it was stopped.
+    /// Null when it was stopped.
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress);
     /// Only with the model of orientations. Nothing when there is no text.
     VObj::COptional<COrientation> DetectOrientation();
