@@ -68,8 +68,8 @@ bool IsDrawn(PIX* part, int32_t resolution) {
 bool MeetsText(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> letters, int32_t resolution) {
     constexpr int32_t shortestWord = 3;
     std::erase_if(letters, [&](const VObj::CRect& shape) {
-        return Height(shape) <= resolution / 30 || std::max(Width(shape), Height(shape)) >= resolution / 4 ||
-               Common(shape, drawing).IsEmpty();
+        return Height(shape) <= LeastLetterHeight(resolution) ||
+               std::max(Width(shape), Height(shape)) >= resolution / 4 || Common(shape, drawing).IsEmpty();
     });
     return std::ranges::any_of(FindRows(std::move(letters)),
                                [](const CShapeRow& row) { return row.count >= shortestWord; });

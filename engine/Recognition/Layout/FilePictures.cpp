@@ -17,7 +17,7 @@ static bool IsScannedText(const CPagePix& page, int32_t resolution, const VObj::
     }
     const CPix tinted = Checked(pixThresholdToBinary(gray.get(), MeasurePaper(page.gray.get()) * 9 / 10));
     VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
-    std::erase_if(shapes, [&](const VObj::CRect& shape) { return Height(shape) < resolution / 30; });
+    std::erase_if(shapes, [&](const VObj::CRect& shape) { return Height(shape) < LeastLetterHeight(resolution); });
     const bool hasLargeOnes = std::ranges::any_of(
         shapes, [&](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) > resolution / 2; });
     const auto count = std::ssize(shapes);

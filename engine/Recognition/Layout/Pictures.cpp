@@ -94,7 +94,7 @@ int32_t CountTextLetters(const CStraightPage& page, const CGround& ground, const
         const VObj::CRect found = Moved(shape, place.left, place.top);
         const VObj::CRect below{found.left / CGround::Scale, found.top / CGround::Scale,
                                 found.right / CGround::Scale + 1, found.bottom / CGround::Scale + 1};
-        return Height(shape) < page.resolution / 30 || Height(shape) > page.resolution / 2 ||
+        return Height(shape) < LeastLetterHeight(page.resolution) || Height(shape) > page.resolution / 2 ||
                Width(shape) > page.resolution ||
                GetBlackShare(Cut(ground.steps.get(), Widened(below, 1, 1)).get()) > 0.15f;
     });
@@ -131,6 +131,51 @@ bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t reso
            (areClose(one.left, other.left) && areClose(Height(one), Height(other)));
 }
 
+namespace {
+
+/// What is darker than the paper, in the scale of the ground.
+struct CDarkAreas {
+    /// Nothing in them is thinner.
+    int32_t thinnest = 0;
+    CPix solid;
+    /// With the light parts of pictures.
+    CPix filled;
+};
+
+CDarkAreas FindDarkAreas(const CGround& ground, int32_t paper, int32_t resolution) {
+    const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
+    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
+    const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
+    CPix solid = Checked(pixOpenBrick(nullptr, joined.get(), thinnest, thinnest));
+    pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
+    pixAnd(solid.get(), solid.get(), joined.get());
+    CPix filled = Checked(pixHolesByFilling(solid.get(), 4));
+    pixOr(filled.get(), filled.get(), solid.get());
+    return {thinnest, std::move(solid), std::move(filled)};
+}
+
+/// Whether a dark area is a picture by itself. Its shape is that on the ground, its place that on the page.
+bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkAreas& areas, const VObj::CRect& shape,
+               const VObj::CRect& place) {
+    const int32_t resolution = page.resolution;
+    if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
+        GetBlackShare(Cut(areas.solid.get(), shape).get()) < 0.6f ||
+        GetBlackShare(Cut(areas.filled.get(), shape).get()) < 0.7f || !HasEdge(areas.solid.get(), ground, shape)) {
+        return false;
+    }
+    const int32_t letters = CountTextLetters(page, ground, place);
+    const CPix inside = Cut(ground.steps.get(), Widened(shape, -areas.thinnest, -areas.thinnest));
+    const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
+    const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
+    // On even ground there may be a title, but on a small one it is a label, or the cell of a table.
+    constexpr float longestTitle = 40;
+    const bool mayHaveTitle = std::min(Width(place), Height(place)) >= resolution;
+    const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
+    return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
+}
+
+}  // namespace
+
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
@@ -139,48 +184,23 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
     if (ground.levels == nullptr) {
         return {};
     }
-    const CPix dark = Checked(pixThresholdToBinary(ground.levels.get(), paper * 9 / 10));
-    const CPix joined = Checked(pixCloseSafeBrick(nullptr, dark.get(), 3, 3));
-    const int32_t thinnest = std::max(resolution / CGround::Scale / 8, 1);
-    const CPix solid = Checked(pixOpenBrick(nullptr, joined.get(), thinnest, thinnest));
-    pixDilateBrick(solid.get(), solid.get(), 2 * thinnest + 1, 2 * thinnest + 1);  // with its corners
-    pixAnd(solid.get(), solid.get(), joined.get());
-    // Light parts of pictures.
-    const CPix filled = Checked(pixHolesByFilling(solid.get(), 4));
-    pixOr(filled.get(), filled.get(), solid.get());
-
-    const auto isPicture = [&](const VObj::CRect& shape, const VObj::CRect& place) {
-        if (std::min(Width(place), Height(place)) < resolution * 2 / 5 ||
-            GetBlackShare(Cut(solid.get(), shape).get()) < 0.6f ||
-            GetBlackShare(Cut(filled.get(), shape).get()) < 0.7f || !HasEdge(solid.get(), ground, shape)) {
-            return false;
-        }
-        const int32_t letters = CountTextLetters(page, ground, place);
-        const CPix inside = Cut(ground.steps.get(), Widened(shape, -thinnest, -thinnest));
-        const float uneven = inside != nullptr ? GetBlackShare(inside.get()) : 0;
-        const float letterPlaces = static_cast<float>(Area(place)) * 64 / static_cast<float>(resolution * resolution);
-        // On even ground there may be a title, but on a small one it is a label, or the cell of a table.
-        constexpr float longestTitle = 40;
-        const bool mayHaveTitle = std::min(Width(place), Height(place)) >= resolution;
-        const float title = mayHaveTitle ? std::min(letterPlaces / 10, longestTitle) : 0;
-        return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
-    };
+    const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
+    PIX* const solid = areas.solid.get();
     VObj::CArray<VObj::CRect> pictures;
     VObj::CArray<VObj::CRect> others;
     VObj::CArray<VObj::CRect> bars;
-    for (const VObj::CRect& shape : FindShapes(solid.get())) {
+    for (const VObj::CRect& shape : FindShapes(solid)) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
         if (isAround) {
             continue;
         }
-        const bool isWhole = isPicture(shape, place);
-        const bool isEmpty =
-            !isWhole && HasEdge(solid.get(), ground, shape) && CountTextLetters(page, ground, place) == 0;
+        const bool isWhole = IsPicture(page, ground, areas, shape, place);
+        const bool isEmpty = !isWhole && HasEdge(solid, ground, shape) && CountTextLetters(page, ground, place) == 0;
         const bool isPart =
             isEmpty && std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place));
-        if (isEmpty && GetBlackShare(Cut(solid.get(), shape).get()) > 0.9f) {
+        if (isEmpty && GetBlackShare(Cut(solid, shape).get()) > 0.9f) {
             bars.push_back(place);
         }
         const VObj::CRect found = isWhole ? WithLightEdges(gray, paper, place) : place;
@@ -194,9 +214,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return std::ranges::count_if(
                    bars, [&](const VObj::CRect& other) { return AreBarsAlike(bar, other, resolution); }) >= fewest;
     });
-    for (const VObj::CRect& drawing : FindDrawnPictures(page, shapes, others)) {
-        pictures.push_back(drawing);
-    }
+    std::ranges::copy(FindDrawnPictures(page, shapes, others), std::back_inserter(pictures));
     return pictures;
 }
 
@@ -338,7 +356,8 @@ VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArr
     }
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return Height(letter) < resolution / 30 || std::max(Width(letter), Height(letter)) > resolution / 4;
+        return Height(letter) < LeastLetterHeight(resolution) ||
+               std::max(Width(letter), Height(letter)) > resolution / 4;
     });
     const auto holdsText = [&](const VObj::CRect& place) {
         const auto isInside = [&](const VObj::CRect& letter) { return place.IncludesRect(letter); };
@@ -383,7 +402,7 @@ VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::C
             return false;
         }
         const auto isHidden = [&](const VObj::CRect& other) {
-            return Height(other) > resolution / 30 && other != shape && !Common(shape, other).IsEmpty();
+            return Height(other) > LeastLetterHeight(resolution) && other != shape && !Common(shape, other).IsEmpty();
         };
         const CPix ink = Cut(binary, shape);
         if (GetBlackShare(ink.get()) > 0.2f || std::ranges::count_if(shapes, isHidden) > 3) {

@@ -357,13 +357,28 @@ void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
 void RemoveFrames(CLetters& shapes) {
     constexpr std::ptrdiff_t most = 3;
     const int32_t usual = MeasureUsualLetters(shapes, 1);
-    CLetters large = shapes;
-    std::erase_if(large, [=](const VObj::CRect& shape) { return std::min(Width(shape), Height(shape)) < 3 * usual; });
-    std::erase_if(large, [&](const VObj::CRect& shape) {
-        return std::ranges::count_if(shapes, [&](const VObj::CRect& other) { return shape.IncludesRect(other); }) <=
-               most;
+    CLetters all = shapes;
+    std::ranges::sort(all, {}, &VObj::CRect::left);
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        const auto isInside = [&](const VObj::CRect& other) { return shape.IncludesRect(other); };
+        return std::min(Width(shape), Height(shape)) >= 3 * usual &&
+               std::count_if(std::ranges::lower_bound(all, shape.left, {}, &VObj::CRect::left),
+                             std::ranges::lower_bound(all, shape.right, {}, &VObj::CRect::left), isInside) > most;
     });
-    std::erase_if(shapes, [&](const VObj::CRect& shape) { return std::ranges::find(large, shape) != large.end(); });
+}
+
+/// Lines with their sizes, from above to below.
+VObj::CArray<CLine> MeasureLines(CLetters letters) {
+    VObj::CArray<CLine> lines;
+    for (CLetters& line : FindLines(std::move(letters))) {
+        lines.emplace_back(std::move(line));
+    }
+    FindPitches(lines);
+    CorrectSizes(lines);
+    FollowNeighbours(lines);
+    JoinSizes(lines);
+    std::ranges::sort(lines, {}, &CLine::baseline);
+    return lines;
 }
 
 }  // namespace
@@ -381,18 +396,10 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
         return std::ranges::any_of(
             leaders, [&](const CLeader& leader) { return std::ranges::find(leader, shape) != leader.end(); });
     });
-    const int32_t usual = MeasureUsualLetters(shapes, resolution / 30);
+    const int32_t usual = MeasureUsualLetters(shapes, LeastLetterHeight(resolution));
     const auto small =
         std::ranges::stable_partition(shapes, [=](const VObj::CRect& shape) { return Height(shape) * 2 > usual; });
-    VObj::CArray<CLine> lines;
-    for (CLetters& line : FindLines({shapes.begin(), small.begin()})) {
-        lines.emplace_back(std::move(line));
-    }
-    FindPitches(lines);
-    CorrectSizes(lines);
-    FollowNeighbours(lines);
-    JoinSizes(lines);
-    std::ranges::sort(lines, {}, &CLine::baseline);
+    VObj::CArray<CLine> lines = MeasureLines({shapes.begin(), small.begin()});
     CLetters marks = TakeMarks(lines);
     std::ranges::copy(small, std::back_inserter(marks));
     const auto isSmallThing = [](const CLine& line) { return line.letters.size() == 1; };

@@ -1,5 +1,7 @@
 #include "Recognition/Layout/TurnedLines.h"
 
+#include "Recognition/Page/Shapes.h"
+
 #include <algorithm>
 #include <functional>
 
@@ -71,7 +73,8 @@ void JoinTexts(VObj::CArray<VObj::CRect>& lines) {
 VObj::CArray<VObj::CRect> TakeTurnedLines(CLetters& letters, int32_t resolution) {
     CLetters large = letters;
     std::erase_if(large, [=](const VObj::CRect& letter) {
-        return std::max(Width(letter), Height(letter)) < resolution / 30 || Width(letter) > resolution / 2;
+        return std::max(Width(letter), Height(letter)) < LeastLetterHeight(resolution) ||
+               Width(letter) > resolution / 2;
     });
     VObj::CArray<VObj::CRect> lines;
     for (const CLetters& column : FindColumns(large)) {

@@ -144,7 +144,8 @@ bool AreLetters(PIX* letters, int32_t resolution) {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
     const int32_t height = MeasureLetters(shapes);
     const std::ptrdiff_t alike = CountAlike(shapes, height);
-    return height >= resolution / 30 && height <= resolution / 2 && alike >= 3 && alike * 2 >= std::ssize(shapes);
+    return height >= LeastLetterHeight(resolution) && height <= resolution / 2 && alike >= 3 &&
+           alike * 2 >= std::ssize(shapes);
 }
 
 void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {

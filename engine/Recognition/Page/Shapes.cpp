@@ -20,7 +20,8 @@ VObj::CArray<VObj::CRect> FindShapes(PIX* binary) {
 
 static int32_t CountLettersUpTo(int32_t tallest, PIX* binary, int32_t resolution) {
     return static_cast<int32_t>(std::ranges::count_if(FindShapes(binary), [=](const VObj::CRect& shape) {
-        return Height(shape) >= resolution / 30 && Height(shape) <= tallest && Width(shape) <= 2 * tallest;
+        return Height(shape) >= LeastLetterHeight(resolution) && Height(shape) <= tallest &&
+               Width(shape) <= 2 * tallest;
     }));
 }
 

@@ -8,6 +8,11 @@ namespace Recognition {
 /// The frames of all shapes.
 VObj::CArray<VObj::CRect> FindShapes(PIX* binary);
 
+/// Letters are hardly ever smaller in print.
+inline int32_t LeastLetterHeight(int32_t resolution) {
+    return resolution / 30;
+}
+
 /// How many of them have the size of letters, which on signs and posters are up to four inches tall.
 int32_t CountLetters(PIX* binary, int32_t resolution);
 int32_t CountSignLetters(PIX* binary, int32_t resolution);

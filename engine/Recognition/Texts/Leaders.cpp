@@ -24,7 +24,7 @@ bool GoesOn(const CLeader& leader, const VObj::CRect& dot, int32_t letter) {
 VObj::CArray<CLeader> FindLeaders(VObj::CArray<VObj::CRect> dots, int32_t resolution) {
     constexpr std::size_t fewest = 6;
     constexpr std::size_t most = 8'000;  // more are a pattern
-    const int32_t letter = MeasureUsualLetters(dots, resolution / 30);
+    const int32_t letter = MeasureUsualLetters(dots, LeastLetterHeight(resolution));
     std::erase_if(dots, [=](const VObj::CRect& shape) {
         return std::max(Width(shape), Height(shape)) * 3 > letter || std::min(Width(shape), Height(shape)) < 2;
     });

@@ -153,18 +153,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
     }
     JoinPercentSign(letters, shapes);
     const bool arePlaced = PlaceLetters(letters, shapes);
-    RestoreMinus(letters, shapes);
-    RestoreBoxes(letters);
-    RestoreFives(letters);
-    RestoreDots(letters, GetSmallLetterHeight(place));
-    if (arePlaced) {
-        const bool isLine = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
-        RestoreForms(letters, GetSmallLetterHeight(place),
-                     letters.size() > 1 ? EAlone::Nothing
-                     : isLine           ? EAlone::Line
-                                        : EAlone::Word);
-    }
-    RestoreStems(letters, GetBaseline(place));
+    Restore(letters, shapes, place, arePlaced);
     const char* const model = place.WordRecognitionLanguage();
     const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
     const VObj::CUnicodeString& language = found != languages.end() ? found->second : languages.begin()->second;
@@ -347,6 +336,23 @@ bool CTextReader::IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t 
         }
     }
     return others.empty() || getGap(next) * 10 > TextLayout::MedianOf(std::move(others)) * 19;
+}
+
+/// Corrects what the engine takes for something else again and again.
+void CTextReader::Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
+                          const tesseract::ResultIterator& place, bool arePlaced) const {
+    RestoreMinus(letters, shapes);
+    RestoreBoxes(letters);
+    RestoreFives(letters);
+    RestoreDots(letters, GetSmallLetterHeight(place));
+    if (arePlaced) {
+        const bool isLine = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
+        RestoreForms(letters, GetSmallLetterHeight(place),
+                     letters.size() > 1 ? EAlone::Nothing
+                     : isLine           ? EAlone::Line
+                                        : EAlone::Word);
+    }
+    RestoreStems(letters, GetBaseline(place));
 }
 
 /// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.

@@ -64,6 +64,8 @@ private:
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
     static bool IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight);
+    void Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
+                 const tesseract::ResultIterator& place, bool arePlaced) const;
     static void RestoreMinus(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
