@@ -179,10 +179,10 @@ void CBlockReader::Read() {
         job.script = page.GetScriptFor(job.block->recognizerParams, job.block->textParams.filterLanguages);
     }
     report.BeginStage(100);
-    ReadOneByOne();
+    ReadJobs();
 }
 
-void CBlockReader::ReadOneByOne() {
+void CBlockReader::ReadJobs() {
     VObj::CArray<CJob*> open;
     int64_t area = 0;
     for (CJob& job : jobs) {

@@ -57,7 +57,7 @@ private:
     std::set<VObj::CGuid> ids;
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
-    void ReadOneByOne();
+    void ReadJobs();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;

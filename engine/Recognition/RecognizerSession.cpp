@@ -30,6 +30,13 @@ char32_t GetFirstCode(VObj::CUnicodeStringView text) {
     return isPair ? char32_t{0x10000} + ((text[0] & 0x3FFU) << 10) + (text[1] & 0x3FFU) : text[0];
 }
 
+/// Whether a script's letters fill squares, and may run downwards.
+bool HasSquareLetters(int32_t script) {
+    using enum Kavari::TTextGraphicsType;
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Japanese || type == Chinese || type == Korean;
+}
+
 /// The scripts by the names that the model of orientations has for them.
 int32_t GetScriptNumber(std::string_view name) {
     using enum Kavari::TTextGraphicsType;
@@ -196,7 +203,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
             VObj::GenerateCheck(VObj::ERR_RECOGNIZER_UNKNOWN_LANGUAGE, language.name);
         }
         add(*model, language.name);
-        reading.hasSquareLetters |= DocumentProcessing::HasSquareLetters(scripts[i]);
+        reading.hasSquareLetters |= HasSquareLetters(scripts[i]);
     }
     if (reading.languages.empty()) {
         VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_LANGUAGE);

@@ -14,6 +14,19 @@ static bool IsLetterOrDigit(char16_t unit) {
     return unit >= 0x80 || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || (unit >= u'0' && unit <= u'9');
 }
 
+/// Whether a script has letters that stand beside each other from left to right, and blanks between words.
+static bool HasLettersApart(int32_t script) {
+    using enum Kavari::TTextGraphicsType;
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Latin || type == Vietnamese || type == Cyrillic || type == Greek || type == Armenian ||
+           type == Georgian;
+}
+
+static bool RunsToLeft(int32_t script) {
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Kavari::TTextGraphicsType::Hebrew || type == Kavari::TTextGraphicsType::Arabic;
+}
+
 TextLayout::CRecognizedText CPlaceReader::ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const {
     return *page.GetRecognizer().Read({GetPixels(pixels), straight.resolution, page.GetScriptFor(params)}, lines,
                                       paramsId, false, {});
@@ -85,11 +98,11 @@ VObj::CArray<int32_t> CPlaceReader::GetScripts() const {
 }
 
 bool CPlaceReader::CanSeeWords() const {
-    return std::ranges::all_of(GetScripts(), DocumentProcessing::HasLettersApart);
+    return std::ranges::all_of(GetScripts(), HasLettersApart);
 }
 
 bool CPlaceReader::MayRunToLeft() const {
-    return std::ranges::any_of(GetScripts(), DocumentProcessing::RunsToLeft);
+    return std::ranges::any_of(GetScripts(), RunsToLeft);
 }
 
 }  // namespace Recognition
