@@ -66,13 +66,17 @@ protected:
         return files->GetDocumentAuxData(folder / u"a.pdf", u"")->MakePageAuxData(0, picture.GetResolution(), nullptr);
     }
 
+    static VObj::CPtr<IProcessingSession> MakeSession(const VObj::CPtr<ImageDocument::IImageDocument>& picture,
+                                                      const VObj::CPtr<AuxInfo::IPageAuxData>& source) {
+        return VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
+            ->CreateProcessingSession(picture, 0, source,
+                                      VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"));
+    }
+
     /// All texts of the page, cells included.
     VObj::CString Read(const VObj::CPtr<ImageDocument::IImageDocument>& picture,
                        const VObj::CPtr<AuxInfo::IPageAuxData>& source) {
-        const auto session =
-            VObj::CreateObject<IDocumentProcessing>(u"DocumentProcessing.DocumentProcessing")
-                ->CreateProcessingSession(picture, 0, source,
-                                          VObj::CreateObject<Ocr::IRecognizerSession>(u"RecognizerSession"));
+        const auto session = MakeSession(picture, source);
         data = VObj::Make<Tests::CFakePageData>();
         layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
         session->AnalyzePageLayout(nullptr, params, *layout, nullptr);
@@ -501,11 +505,19 @@ TEST_F(DigitalPages, AreRecognisedWhereTheFileHasNothing) {
             pixels += static_cast<char>(light);
         }
     }
-    EXPECT_EQ(Read({.content = Write(Story, 60, 260) + "q 240 0 0 28.8 60 60 cm /I Do Q",
-                    .entries = Page,
-                    .pictureEntries = "/Width 1000 /Height 120 /ColorSpace /DeviceGray /BitsPerComponent 8",
-                    .pictureData = pixels}),
-              Story + "\nA letter from the village");
+    const auto picture =
+        Open(Tests::MakePdf({{.content = Write(Story, 60, 260) + "q 240 0 0 28.8 60 60 cm /I Do Q",
+                              .entries = Page,
+                              .pictureEntries = "/Width 1000 /Height 120 /ColorSpace /DeviceGray /BitsPerComponent 8",
+                              .pictureData = pixels}},
+                            {}, {}));
+    EXPECT_EQ(Read(picture, GetSource(*picture)), Story + "\nA letter from the village");
+
+    const auto upperHalf = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
+    upperHalf->region->SetRect({0, 0, picture->GetSize().width, picture->GetSize().height / 2});
+    layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
+    MakeSession(picture, GetSource(*picture))->AnalyzeRegion(*upperHalf, params, *layout, nullptr);
+    EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
 /// Pages that hold the story and something that is drawn below it.

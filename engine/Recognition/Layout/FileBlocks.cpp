@@ -46,16 +46,17 @@ void CLayoutFinder::DivideByFile(const CFileText& file, const VObj::CRect& part)
     std::ranges::move(file.GetItemsBeside(things.items, part), std::back_inserter(items));
     AddDivided(DivideIntoBlocks(MakePieces(items), {file.IsRightToLeft(), CanHaveTables()}), things);
     AddTurnedTexts(file, part);
-    AddUnwrittenTexts(file, things);
+    AddUnwrittenTexts(file, things, part);
 }
 
 /// Some letters may only be drawn, or stand in the picture of a sheet of paper.
-void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things) {
+void CLayoutFinder::AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part) {
     constexpr std::size_t fewest = 3;
     const VObj::CArray<VObj::CRect> words = file.GetWordPlaces();
     VObj::CArray<VObj::CRect> letters = FindLetters(things, nullptr);
     std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return std::ranges::any_of(words, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
+        return !CoversMost(part, letter) ||
+               std::ranges::any_of(words, [&](const VObj::CRect& word) { return !Common(word, letter).IsEmpty(); });
     });
     if (letters.size() < fewest) {
         return;

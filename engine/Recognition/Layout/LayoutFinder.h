@@ -74,7 +74,7 @@ private:
     VObj::CArray<CTableGrid> FindFileTables(const CFileText& file) const;
     void DivideByFile(const CFileText& file, const VObj::CRect& part);
     void AddTurnedTexts(const CFileText& file, const VObj::CRect& part);
-    void AddUnwrittenTexts(const CFileText& file, const CThings& things);
+    void AddUnwrittenTexts(const CFileText& file, const CThings& things, const VObj::CRect& part);
     void PutPicturesIntoCells(const CFileText& file);
 
     // Scans (SeenBlocks.cpp).
