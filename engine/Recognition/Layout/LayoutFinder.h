@@ -81,7 +81,7 @@ private:
     void DivideSeen(const VObj::CRect& searched, const Image::IRegion* part);
     VObj::CArray<VObj::CRect> FindLetters(const CThings& things, const Image::IRegion* part) const;
     CPieces FindWords(VObj::CArray<VObj::CRect> letters) const;
-    VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words) const;
+    VObj::CArray<CDividedBlock> DivideWords(const CThings& things, const CPieces& words, bool mayBePhoto) const;
     VObj::CArray<CDividedBlock> Divide(const CThings& things, const CPieces& words) const;
     void RemoveIllegible(VObj::CArray<CDividedBlock>& texts) const;
     void RemoveScraps(VObj::CArray<CDividedBlock>& texts) const;

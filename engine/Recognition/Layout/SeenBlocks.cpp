@@ -167,9 +167,10 @@ void CLayoutFinder::RemoveScraps(VObj::CArray<CDividedBlock>& texts) const {
 }
 
 /// The texts with what stands among them, where they could be read if that is in doubt.
-VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, const CPieces& words) const {
+VObj::CArray<CDividedBlock> CLayoutFinder::DivideWords(const CThings& things, const CPieces& words,
+                                                       bool mayBePhoto) const {
     VObj::CArray<CDividedBlock> divided = Divide(things, words);
-    if (IsForTextsOnly() || MayBePhoto(straight)) {
+    if (IsForTextsOnly() || mayBePhoto) {
         RemoveIllegible(divided);
     } else if (!filePictures) {
         RemoveScraps(divided);
@@ -188,8 +189,9 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     } else {
         words = FindRecognizerLines(things, searched, part);
     }
-    VObj::CArray<CDividedBlock> divided = DivideWords(things, words);
-    if (part == nullptr && !IsForTextsOnly() && MayBePhoto(straight) && IsPhoto(divided)) {
+    const bool mayBePhoto = MayBePhoto(straight);
+    VObj::CArray<CDividedBlock> divided = DivideWords(things, words, mayBePhoto);
+    if (part == nullptr && !IsForTextsOnly() && mayBePhoto && IsPhoto(divided)) {
         if (!params.page.suppressPictures) {
             blocks.push_back(maker.MakePicture(BoundsOf(straight.pix.binary.get())));
         }
