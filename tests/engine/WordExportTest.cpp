@@ -601,13 +601,15 @@ TEST(WordExport, SeparatorsThatBelongToOthersAreLeftOut) {
     page.AddTable(10, {100, 500}, {600, 650}, {{{0, 0, 1, 1}, u"cell"}});
     page.AddBlock(u"DocumentProcessing.SeparatorBlock", 4, {100, 620, 500, 623});
     using enum Kavari::TRtfExportOptions;
-    for (const bool filters : {false, true}) {
-        const auto params = MakeParams<Export::CWordParams>([&](auto& own) {
-            own.attributes = {KeepSeparators};
-            own.attributes.Set(FilterSeparators, filters);
-        });
+    struct CCase {
+        VObj::CEnumSet<Kavari::TRtfExportOptions> attributes;
+        std::size_t lines;
+    };
+    for (const CCase& own :
+         {CCase{{}, 0}, {{FilterSeparators}, 1}, {{KeepSeparators}, 3}, {{KeepSeparators, FilterSeparators}, 1}}) {
+        const auto params = MakeParams<Export::CWordParams>([&](auto& all) { all.attributes = own.attributes; });
         const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
-        EXPECT_EQ(docx.FindAll("w:pBdr").size(), filters ? 1u : 3u);
+        EXPECT_EQ(docx.FindAll("w:pBdr").size(), own.lines);
     }
 }
 

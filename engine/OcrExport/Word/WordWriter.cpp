@@ -81,8 +81,10 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
     rules.keepsPictures = params.pictures.has_value();
     rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
-    rules.keepsSeparators = has(TRtfExportOptions::KeepSeparators) && params.layout != TRtfExportPageFormat::PlainText;
+    // What the filter lets through is kept, too: letters need the lines above signatures and under letterheads.
     rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
+    rules.keepsSeparators = (rules.filtersSeparators || has(TRtfExportOptions::KeepSeparators)) &&
+                            params.layout != TRtfExportPageFormat::PlainText;
     rules.keepsColors = has(TRtfExportOptions::KeepTextAndBackgroundColor);
     rules.colorsCells = true;
     rules.keepsSoftHyphens = !has(TRtfExportOptions::RemoveSoftHyphens);
