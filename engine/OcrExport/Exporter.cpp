@@ -25,7 +25,7 @@ public:
         : chooser(paper, MeasurePages(paper, document, pages)) {}
 
     VObj::CSize Choose(const CPage& page, int32_t most, Export::IExporterCallback& callback) const {
-        const VObj::CSize size = chooser.Choose(page);
+        const VObj::CSize size = chooser.Choose(page, false);
         const int32_t longest = std::max(size.width, size.height);
         if (most == 0 || longest <= most) {
             return size;

@@ -32,12 +32,12 @@ TEST(WordExport, PaperIsAsWanted) {
         Export::CPaper paper;
         std::vector<std::string> expected;
     } cases[] = {
-        {{Mode::ImageSize}, {"11904x16838", "16838x11904"}},
+        {{Mode::ImageSize}, {"11909x16834", "16834x11909"}},
         {{Mode::AutoFlexible}, {"11909x16834", "16834x11909"}},
         {{Mode::UserDefined, {10000, 12000}}, {"10000x12000", "12000x10000"}},
         {{Mode::UserDefined, {10000, 12000}, {}, Orientation::Portrait}, {"10000x12000", "10000x12000"}},
         {{Mode::MaxImageSize}, {"16838x16838", "16838x16838"}},
-        {{Mode::ImageSize, {}, {15000, 15000}}, {"15000x16838", "16838x15000"}},
+        {{Mode::ImageSize, {}, {15000, 15000}}, {"15000x16834", "16834x15000"}},
         {{Mode::UserDefined, {20000, 40000}}, {"15840x31680", "31680x15840"}},
     };
     for (const auto& [paper, expected] : cases) {

@@ -20,17 +20,25 @@ CSize Turn(CSize size) {
     return {size.height, size.width};
 }
 
+constexpr int32_t ScanTolerance = 300;  // scans are a little larger or smaller than their paper
+
 /// The nearest one that holds the size, standing as it does; the size itself if none does.
 CSize FindStandardPaper(CSize size) {
-    constexpr int32_t tolerated = 300;  // scans are a little larger or smaller than their paper
     const bool isWide = size.width > size.height;
     const CSize upright = isWide ? Turn(size) : size;
     for (const CSize& standard : StandardPapers) {
-        if (upright.width <= standard.width + tolerated && upright.height <= standard.height + tolerated) {
+        if (upright.width <= standard.width + ScanTolerance && upright.height <= standard.height + ScanTolerance) {
             return isWide ? Turn(standard) : standard;
         }
     }
     return size;
+}
+
+/// The paper that was scanned, if its size is a usual one; else the size of the scan.
+CSize FindScannedPaper(CSize scan) {
+    const CSize standard = FindStandardPaper(scan);
+    const bool isNear = std::max(standard.width - scan.width, standard.height - scan.height) <= ScanTolerance;
+    return isNear ? standard : scan;
 }
 
 /// The value that most of them have.
@@ -137,9 +145,9 @@ CPaperChooser::CPaperChooser(const Export::CPaper& wantedPaper, const VObj::CArr
     }
 }
 
-CSize CPaperChooser::Choose(const CPage& page) const {
+CSize CPaperChooser::Choose(const CPage& page, bool isFilled) const {
     const CSize own = GetOwnPaper(page.size, page.resolution);
-    CSize size = common.value_or(own);
+    CSize size = common.value_or(isFilled ? own : FindScannedPaper(own));
     if (paper.mode == TPaperSizeExportMode::AutoFlexible) {
         size = FindStandardPaper(own);
     } else if (paper.mode == TPaperSizeExportMode::ShadowRect) {
@@ -168,11 +176,14 @@ void FitIntoPaper(CPage& page, CSize paper, bool hasPlaces) {
         return static_cast<int32_t>(std::lround(double(twips) * page.resolution / 1440));
     };
     const CSize own = GetOwnPaper(page.size, page.resolution);
-    constexpr int32_t rounding = 20;
-    if (std::abs(own.width - paper.width) <= rounding && std::abs(own.height - paper.height) <= rounding) {
-        return;
-    }
-    if (hasPlaces) {
+    const bool isScanOfPaper =
+        std::max(std::abs(own.width - paper.width), std::abs(own.height - paper.height)) <= ScanTolerance;
+    if (isScanOfPaper) {
+        const int32_t x = (toPixels(paper.width) - page.size.width) / 2;
+        const int32_t y = (toPixels(paper.height) - page.size.height) / 2;
+        CShift(x, y, 1).Apply(page.blocks);
+        page.pictureRect = {x, y, x + page.size.width, y + page.size.height};
+    } else if (hasPlaces) {
         // What is cut out of a larger page begins where its content does.
         const CRect whole{0, 0, page.size.width, page.size.height};
         const CRect content = GetContentRect(page);

@@ -18,7 +18,8 @@ public:
     /// Without `all` the sizes are only asked of each page.
     CPaperChooser(const Export::CPaper& wantedPaper, const VObj::CArray<VObj::CSize>& all);
 
-    VObj::CSize Choose(const CPage& page) const;
+    /// A page that its picture fills keeps the size of its scan exactly; others get that of the paper that was scanned.
+    VObj::CSize Choose(const CPage& page, bool isFilled) const;
 
 private:
     const Export::CPaper paper;

@@ -74,7 +74,7 @@ public:
         measured.resolution = twips;
         measured.blocks.emplace_back().rect = {toTwips(page.blocks[0]), toTwips(page.blocks[1]),
                                                toTwips(page.blocks[2]), toTwips(page.blocks[3])};
-        const VObj::CSize chosen = chooser.Choose(measured);
+        const VObj::CSize chosen = chooser.Choose(measured, true);
         return chosen == measured.size ? std::pair(page.width, page.height)
                                        : std::pair(chosen.width / 20.0, chosen.height / 20.0);
     }
