@@ -56,7 +56,7 @@ CFontMetrics CFont::GetMetrics() const {
         return scale * value;
     };
     return {get(HB_OT_METRICS_TAG_HORIZONTAL_ASCENDER), get(HB_OT_METRICS_TAG_HORIZONTAL_DESCENDER),
-            get(HB_OT_METRICS_TAG_CAP_HEIGHT)};
+            get(HB_OT_METRICS_TAG_CAP_HEIGHT), get(HB_OT_METRICS_TAG_HORIZONTAL_LINE_GAP)};
 }
 
 double CFont::GetWidth(uint32_t glyph) const {

@@ -26,6 +26,8 @@ struct CFontMetrics {
     /// Below the baseline, so it is negative.
     double descent = 0;
     double capHeight = 0;
+    /// Between lines, beside the two.
+    double lineGap = 0;
 };
 
 /// A letter, or several, as drawn.

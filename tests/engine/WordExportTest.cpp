@@ -202,6 +202,22 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
     EXPECT_LT(findSize(fonts), findSize(nullptr));
 }
 
+TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage().AddParagraph(1, {{u"some letters of", 200, 300}, {u"two lines", 200, 350}});
+    const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
+        changed.layout = Word::Columns;
+        changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
+                            ->GetFactory(Fonts::EBuiltInFonts::OfSystem);
+    });
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    const CXmlElement& spacing = *docx.FindAll("w:spacing").at(0);
+    EXPECT_EQ(spacing.Get("w:lineRule"), "auto");
+    const double size = std::stoi(docx.FindAll("w:sz").at(0)->Get("w:val")) * 10;  // in twentieths of a point
+    constexpr double natural = 1.15;                                               // of the usual fonts
+    EXPECT_NEAR(std::stoi(spacing.Get("w:line")) / 240. * natural * size, 50 * 1440 / 300, 5);
+}
+
 TEST(WordExport, PlacedTextsRunAroundPictures) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -10,21 +10,32 @@ static double GetUsualWidth(char16_t letter) {
     return narrow.find(letter) != narrow.npos ? 0.3 : letter >= u'A' && letter <= u'Z' ? 0.68 : 0.47;
 }
 
-CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+Fonts::IFont* CTextFitter::FindFont(const TextLayout::CCharParams& looks) {
     const Fonts::CFontStyle style{looks.isBold, looks.isItalic};
     const auto [font, isNew] = fonts.try_emplace({looks.fontName, style}, nullptr);
     if (isNew && factory != nullptr) {
         font->second = factory->FindFont(looks.fontName, style);
     }
+    return font->second.Get();
+}
+
+CTextFitter::CWidth CTextFitter::Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks) {
+    const Fonts::IFont* const font = FindFont(looks);
     double width = 0;
-    if (font->second != nullptr) {
-        for (const Fonts::CGlyph& glyph : font->second->Shape(text)) {
+    if (font != nullptr) {
+        for (const Fonts::CGlyph& glyph : font->Shape(text)) {
             width += glyph.advance / 1000;
         }
     } else {
         std::ranges::for_each(text, [&](char16_t letter) { width += GetUsualWidth(letter); });
     }
-    return {width * looks.size, font->second == nullptr};
+    return {width * looks.size, font == nullptr};
+}
+
+int32_t CTextFitter::FindLineHeight(const TextLayout::CCharParams& looks) {
+    const Fonts::IFont* const font = FindFont(looks);
+    const Fonts::CFontMetrics metrics = font != nullptr ? font->GetMetrics() : Fonts::CFontMetrics();
+    return static_cast<int32_t>(std::lround((metrics.ascent - metrics.descent + metrics.lineGap) / 1000 * looks.size));
 }
 
 CTextFitter::CWidth CTextFitter::Measure(const CLine& line) {

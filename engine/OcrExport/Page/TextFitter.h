@@ -22,6 +22,9 @@ public:
     /// In twentieths of a point.
     int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
 
+    /// From line to line as the font has it, in twentieths of a point; 0 if the font can't be had.
+    int32_t FindLineHeight(const TextLayout::CCharParams& looks);
+
 private:
     struct CWidth {
         double width = 0;
@@ -31,6 +34,8 @@ private:
     const VObj::CPtr<Fonts::IFontFactory> factory;
     std::map<std::pair<VObj::CUnicodeString, Fonts::CFontStyle>, VObj::CPtr<Fonts::IFont>> fonts;
 
+    /// May be null.
+    Fonts::IFont* FindFont(const TextLayout::CCharParams& looks);
     CWidth Measure(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
     CWidth Measure(const CLine& line);
 };

@@ -286,7 +286,9 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     tail += looks.tabs.empty() ? "" : "</w:tabs>";
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
     tail += Markup("<w:spacing w:before='", looks.spaceBefore, "' w:after='", looks.spaceAfter, "'");
-    tail += looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>") : "/>";
+    tail += looks.lineShare > 0      ? Markup(" w:line='", looks.lineShare * 240 / 100, "' w:lineRule='auto'/>")
+            : looks.lineDistance > 0 ? Markup(" w:line='", looks.lineDistance, "' w:lineRule='exact'/>")
+                                     : "/>";
     if (looks.indent != 0 || looks.firstLineIndent != 0 || looks.endIndent != 0) {
         tail += Markup("<w:ind w:left='", looks.indent, "' w:right='", looks.endIndent,
                        looks.firstLineIndent < 0 ? "' w:hanging='" : "' w:firstLine='", std::abs(looks.firstLineIndent),

@@ -99,7 +99,9 @@ std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightTo
     return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent), "' fo:margin-right='",
                   InPoints(looks.endIndent), "' fo:text-indent='", InPoints(looks.firstLineIndent), "' fo:margin-top='",
                   InPoints(looks.spaceBefore), "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
-                  looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'") : "",
+                  looks.lineShare > 0      ? Markup(" fo:line-height='", looks.lineShare, "%'")
+                  : looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'")
+                                           : "",
                   isRightToLeft ? " style:writing-mode='rl-tb'" : "");
 }
 

@@ -133,7 +133,10 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
                                                                       : "";
     text += Markup("\\li", looks.indent, "\\lin", looks.indent, "\\ri", looks.endIndent, "\\rin", looks.endIndent,
                    "\\fi", looks.firstLineIndent, "\\sb", looks.spaceBefore, "\\sa", looks.spaceAfter,
-                   looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0") : "", " ");
+                   looks.lineShare > 0      ? Markup("\\sl", looks.lineShare * 240 / 100, "\\slmult1")
+                   : looks.lineDistance > 0 ? Markup("\\sl", -looks.lineDistance, "\\slmult0")
+                                            : "",
+                   " ");
     for (const CTabStop& tab : looks.tabs) {
         text += Markup(tab.kind == "center"  ? "\\tqc"
                        : tab.kind == "right" ? "\\tqr"

@@ -2,7 +2,6 @@
 
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
-#include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/Notes.h"
 #include "OcrExport/Page/PageColors.h"
 #include "Text/Colors.h"
@@ -618,15 +617,38 @@ void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect&
 
 }  // namespace
 
+/// Gives a paragraph's lines a distance in hundredths of its font's own, if all its letters have one size. A line that
+/// stands alone has just that of the font.
+int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) {
+    const TextLayout::CCharParams& looks = paragraph.runs.front().params;
+    const bool isEven = std::ranges::all_of(paragraph.runs, [&](const CRun& run) {
+        return run.params.size == looks.size && run.params.fontName == looks.fontName;
+    });
+    const int32_t usual = isEven ? fitter.FindLineHeight(looks) : 0;
+    constexpr int32_t least = 85;  // programs would cut the letters of closer lines
+    constexpr int32_t nearly = 2;
+    int32_t share = usual == 0 ? 0 : paragraph.lines.size() == 1 ? 100 : 100 * measures.lineDistance / usual;
+    if (share < least) {
+        return 0;
+    }
+    share = std::abs(share - 100) <= nearly ? 100 : share;
+    const int32_t distance = usual * share / 100;
+    measures.top = std::max(measures.top + measures.lineDistance - distance, 0);
+    measures.lineDistance = distance;
+    return share;
+}
+
 void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
                                      int32_t& bottom) {
     VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
-    const CMeasures measures = Measure(page, paragraph);
+    CMeasures measures = Measure(page, paragraph);
+    const int32_t lineShare = FitLines(paragraph, measures);
     const CLineRoom room{page, column, IsRightToLeft(paragraph)};
     CParagraphLooks looks = GetLooks(paragraph);
     looks.tabs = std::move(tabs);
     looks.spaceBefore = std::max(measures.top - bottom, 0);
     looks.lineDistance = measures.lineDistance;
+    looks.lineShare = lineShare;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;

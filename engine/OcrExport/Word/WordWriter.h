@@ -6,6 +6,7 @@
 #include "OcrExport/Page/Flow.h"
 #include "OcrExport/Page/Languages.h"
 #include "OcrExport/Page/Lists.h"
+#include "OcrExport/Page/Measures.h"
 #include "OcrExport/Page/RunningTitles.h"
 #include "OcrExport/Page/Tables.h"
 #include "OcrExport/Page/Tabs.h"
@@ -51,8 +52,11 @@ struct CParagraphLooks {
     int32_t endIndent = 0;
     int32_t spaceBefore = 0;
     int32_t spaceAfter = 0;
-    /// Exactly this from line to line; 0 leaves it to the fonts.
+    /// From line to line; 0 leaves it to the fonts.
     int32_t lineDistance = 0;
+    /// The same in hundredths of what the font has, for people who will change the letters' size; 0 for exactly the
+    /// distance.
+    int32_t lineShare = 0;
     /// Of a heading, from 1; 0 for none.
     int32_t headingLevel = 0;
     /// Null for none.
@@ -169,6 +173,7 @@ private:
     void AddPlaces(const CPage& page);
     void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
+    int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
