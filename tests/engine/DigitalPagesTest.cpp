@@ -231,6 +231,17 @@ TEST_F(DigitalPages, KeepPricesBesideTheirDishes) {
         "Apple cake 6.50");
 }
 
+TEST_F(DigitalPages, KeepYearsInTheLinesOfTheirJobs) {
+    const auto item = [](const char* text, int y) { return Write("-", 72, y) + Write(text, 90, y); };
+    EXPECT_EQ(Read({.content = Write("Joiner in Hereford", 60, 260) + Write("2018 to now", 340, 260) +
+                               item("Leads a workshop of four", 242) + item("Made the stairs of the mill", 224) +
+                               item("Trained all apprentices", 206) + Write("Joiner in Brecon", 60, 180) +
+                               Write("2012 to 2018", 336, 180) + item("Built ninety houses", 162),
+                    .entries = Page}),
+              "Joiner in Hereford 2018 to now\n- Leads a workshop of four\n- Made the stairs of the mill\n"
+              "- Trained all apprentices\nJoiner in Brecon 2012 to 2018\n- Built ninety houses");
+}
+
 TEST_F(DigitalPages, KeepTimesBeforeWhatHappens) {
     const VObj::CString visit = "Opening of the mill\nby the oldest miller\nof the whole valley";
     EXPECT_EQ(Read({.content = Write("09:30", 60, 260) + Write(visit, 140, 260) + Write("11:00", 60, 200) +

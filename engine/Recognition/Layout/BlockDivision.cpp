@@ -176,6 +176,26 @@ bool StandApart(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t e
            (end == rows.size() || !goesOn(rows[end], GetStep(rows[end - 1], rows[end])));
 }
 
+/// Whether the second part of a line belongs to the first one, as the years of a job do: it stands alone, and what
+/// follows below the first part is written after it.
+bool EndsLine(const VObj::CArray<CRow>& rows, std::size_t index) {
+    const CPiece& begin = rows[index][0];
+    const CPiece& end = rows[index][1];
+    const CPiece* next = nullptr;
+    for (const CRow& row : rows) {
+        for (const CPiece& piece : row) {
+            const double step = piece.baseline - end.baseline;
+            if (&row != &rows[index] && piece.rect.right > end.rect.left && std::abs(step) < 2 * end.size) {
+                return false;
+            }
+            const bool isBelow = step > SameLine * begin.size && piece.rect.left < begin.rect.right;
+            next = next == nullptr && isBelow ? &piece : next;
+        }
+    }
+    return next != nullptr && begin.order < end.order && end.order < next->order &&
+           next->baseline - begin.baseline < 2.5 * begin.size && std::abs(begin.size - end.size) < 0.1 * begin.size;
+}
+
 /// Whether what stands side by side in some rows belongs together: a name and its value. Otherwise they are only the
 /// lines that two texts have beside each other.
 bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end) {
@@ -191,6 +211,9 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return row[0].order < row[1].order && row[1].order < next[0].order && next[0].order < next[1].order;
     };
     if (run.size() > 1 && std::ranges::adjacent_find(run, std::not_fn(isByTurns)) == run.end()) {
+        return true;
+    }
+    if (run.size() == 1 && EndsLine(rows, begin)) {
         return true;
     }
     // On a menu there may be a line between them.
