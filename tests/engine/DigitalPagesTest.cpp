@@ -457,6 +457,17 @@ TEST_F(DigitalPages, KeepSumsInTheirTables) {
                     .entries = Page}),
               "Hammer\n2\n12.90\nSaw\n1\n113.50\nNails\n90\n9.20\nTotal\n135.60");
     EXPECT_EQ(layout->root->children.size(), 1u);
+
+    // It is longer than the prices above it, and begins below the numbers beside these.
+    const auto row = [](const char* name, const char* count, const char* price, const char* sum, int y) {
+        return Write(name, 60, y) + Write(count, 200, y) + Write(price, 246, y) + Write(sum, 330, y);
+    };
+    EXPECT_EQ(Read({.content = row("Hammer", "12", "6.45", "77.40", 260) + row("Saw", "10", "9.50", "95.00", 242) +
+                               row("Nails", "90", "0.10", "9.00", 224) + Write("Sum with tax", 205, 206) +
+                               Write("181.40", 330, 206),
+                    .entries = Page}),
+              "Hammer\n12\n6.45\n77.40\nSaw\n10\n9.50\n95.00\nNails\n90\n0.10\n9.00\nSum with tax\n181.40");
+    EXPECT_EQ(layout->root->children.size(), 1u);
 }
 
 TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {

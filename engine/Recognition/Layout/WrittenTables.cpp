@@ -213,6 +213,16 @@ bool IsOverSeveral(const CWrittenCell& cell, std::span<const CWrittenRow> rows) 
     });
 }
 
+/// Where a cell stands among the columns. Below a table the name of a sum ends with its column, but may begin further
+/// left than that.
+VObj::CInterval GetPlace(const CWrittenCell& cell, const CWrittenRow& row, const CWrittenRow& head) {
+    constexpr int32_t sureLetters = 2;
+    const bool isSum =
+        &cell == &row.cells.front() && row.cells.size() == 2 && cell.rect.left > head.cells.front().rect.right;
+    const auto end = static_cast<int32_t>(sureLetters * cell.lines.front().size);
+    return {isSum ? std::max(cell.rect.left, cell.rect.right - end) : cell.rect.left, cell.rect.right};
+}
+
 /// What the columns take, from left to right. A heading may stand at the other side of its column than what is below
 /// it: places side by side are one column if no row has texts in both.
 VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> rows) {
@@ -220,7 +230,7 @@ VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> ro
     for (const CWrittenRow& row : rows) {
         for (const CWrittenCell& cell : row.cells) {
             if (!IsOverSeveral(cell, rows)) {
-                places.push_back({cell.rect.left, cell.rect.right});
+                places.push_back(GetPlace(cell, row, rows.front()));
             }
         }
     }
@@ -237,7 +247,8 @@ VObj::CArray<VObj::CInterval> FindColumnsOfCells(std::span<const CWrittenRow> ro
         const auto hasBoth = [&](const CWrittenRow& row) {
             const auto isIn = [&](const VObj::CInterval& column) {
                 return std::ranges::any_of(row.cells, [&](const CWrittenCell& cell) {
-                    return cell.rect.left < column.end && cell.rect.right > column.begin;
+                    const VObj::CInterval place = GetPlace(cell, row, rows.front());
+                    return place.begin < column.end && place.end > column.begin;
                 });
             };
             return isIn(columns[i - 1]) && isIn(columns[i]);
@@ -380,14 +391,15 @@ private:
         VObj::CArray<VObj::CInterval> wider = columns;
         const VObj::CInterval* last = nullptr;
         for (const CWrittenCell& cell : rows[row].cells) {
+            const VObj::CInterval place = GetPlace(cell, rows[row], rows.front());
             const auto isOver = [&](const VObj::CInterval& column) {
-                return cell.rect.left < column.end && cell.rect.right > column.begin;
+                return place.begin < column.end && place.end > column.begin;
             };
             const auto own = std::ranges::find_if(wider, isOver);
             if (own == wider.end() || &*own == last || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
                 return false;
             }
-            *own = {std::min(own->begin, cell.rect.left), std::max(own->end, cell.rect.right)};
+            *own = {std::min(own->begin, place.begin), std::max(own->end, place.end)};
             last = &*own;
         }
         columns = std::move(wider);
@@ -405,7 +417,8 @@ private:
         countBefore = count;
         return std::ranges::all_of(all, [&](const CWrittenRow& row) {
             return std::ranges::adjacent_find(row.cells, [&](const CWrittenCell& cell, const CWrittenCell& next) {
-                       return FindColumnAt(columns, cell.rect.left) == FindColumnAt(columns, next.rect.left);
+                       return FindColumnAt(columns, GetPlace(cell, row, rows.front()).begin) ==
+                              FindColumnAt(columns, next.rect.left);
                    }) == row.cells.end();
         });
     }
