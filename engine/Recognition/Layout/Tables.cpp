@@ -81,8 +81,8 @@ bool IsEven(PIX* ink, const VObj::CRect& line) {
     return crossed * 5 < Height(line) || crossed * 20 > Height(line) * 19;
 }
 
-/// The ends of what is written between two places across.
-VObj::CInterval FindText(PIX* text, const VObj::CRect& place) {
+/// What is written in a place; empty without anything.
+VObj::CRect FindText(PIX* text, const VObj::CRect& place) {
     const CPix part = Cut(text, place);
     BOX* found = nullptr;
     if (part == nullptr || pixClipToForeground(part.get(), nullptr, &found) != 0 || found == nullptr) {
@@ -90,7 +90,7 @@ VObj::CInterval FindText(PIX* text, const VObj::CRect& place) {
     }
     const VObj::CRect rect = ToRect(*found);
     boxDestroy(&found);
-    return {place.left + rect.left, place.left + rect.right};
+    return Moved(rect, std::max(place.left, 0), std::max(place.top, 0));
 }
 
 /// Joins the cells between which no line is drawn, unless they have texts that stand apart.
@@ -138,9 +138,20 @@ private:
     bool AreApart(const VObj::CRect& cell, int32_t line) const {
         const int32_t top = Y(cell.top) + gap / 4;
         const int32_t bottom = Y(cell.bottom) - gap / 4;
-        const VObj::CInterval left = FindText(text, {X(line - 1), top, X(line), bottom});
-        const VObj::CInterval right = FindText(text, {X(line), top, X(line + 1), bottom});
-        return left.begin != left.end && right.begin != right.end && right.begin - left.end >= gap;
+        const VObj::CRect left = FindText(text, {X(line - 1), top, X(line), bottom});
+        const VObj::CRect right = FindText(text, {X(line), top, X(line + 1), bottom});
+        return !left.IsEmpty() && !right.IsEmpty() && right.left - left.right >= gap;
+    }
+    /// Whether a row ends there though the scan has lost its pale line: its text stands further from the next one than
+    /// the lines of one text do.
+    bool AreRowsApart(const VObj::CRect& cell, int32_t line) const {
+        const int32_t edge = gap / 4;
+        const int32_t left = X(cell.left) + edge;
+        const int32_t right = X(cell.right) - edge;
+        const VObj::CRect above = FindText(text, {left, Y(line - 1) + edge, right, Y(line) - edge});
+        const VObj::CRect below = FindText(text, {left, Y(line) + edge, right, Y(line + 1) - edge});
+        return !above.IsEmpty() && !below.IsEmpty() &&
+               below.top - above.bottom > std::max(gap, std::min(Height(above), Height(below)));
     }
     /// Whether the cell can grow over the line at its end: the other side is free, and like it from piece to piece.
     bool IsOpen(const VObj::CRect& cell, int32_t line, EWay way) const {
@@ -154,7 +165,7 @@ private:
                 return false;
             }
         }
-        return !IsTaken({cell.left, line, cell.right, line + 1});
+        return !IsTaken({cell.left, line, cell.right, line + 1}) && !AreRowsApart(cell, line);
     }
 };
 
