@@ -117,6 +117,16 @@ bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
     });
 }
 
+/// Whether lines cross inside a place that is too small for a table, as in a logo. Boxes to tick have nothing inside.
+bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole) {
+    constexpr double largest = 44;
+    constexpr double edge = 4;
+    return std::max(Width(whole), Height(whole)) < largest &&
+           std::ranges::any_of(shapes, [inner = Widened(whole, -edge)](const CDrawnShape& shape) {
+               return shape.kind == EKind::Line && HoldsMiddle(inner, shape.place);
+           });
+}
+
 class CPictureFinder {
 public:
     CPictureFinder(const std::vector<CDrawnShape>& drawnShapes, const std::vector<CPlace>& textWords, double width,
@@ -340,7 +350,7 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     if (bars.size() >= firstBar + fewestBars) {
         std::ranges::for_each(std::span(bars).subspan(firstBar), join);
     }
-    if (AreLinked(group) || HoldScale(group, effort)) {
+    if (AreLinked(group) || HoldScale(group, effort) || (HoldLinesOfLogo(group, whole) && GetWords(whole).empty())) {
         sure = whole;
     }
     if (sure && IsFlat(whole)) {

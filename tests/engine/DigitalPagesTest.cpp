@@ -668,6 +668,14 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
     }
 }
 
+TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
+    const VObj::CString frame = "2 w 60 150 32 32 re S ";
+    const auto pictures = FindPictures(frame + "76 150 m 76 182 l 60 166 m 92 166 l S");
+    ASSERT_EQ(pictures.size(), 1u);
+    EXPECT_TRUE(pictures.front().IncludesRect({61, 119, 91, 149}));
+    EXPECT_TRUE(FindPictures(frame).empty());  // a box to tick
+}
+
 TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
     for (const VObj::CString drawn : {
              "60 190 m 400 190 l S 60 277 100 1 re f",                       // a rule, and underlined words
