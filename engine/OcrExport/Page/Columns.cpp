@@ -51,8 +51,8 @@ bool Continues(const CBand::CColumn& above, const CBand::CColumn& below) {
 }
 
 /// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
-/// columns may go on, or a single one that is longer than the others: the text below stands close to it, and is read
-/// before the next column.
+/// columns may go on, or a single one that is longer than the others: the text below stands close to it, and no other
+/// column is read before that text.
 VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close) {
     if (std::ranges::equal(above.columns, below.columns, Continues)) {
         return 0;
@@ -65,7 +65,7 @@ VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& belo
     const auto column = std::ranges::find_if(above.columns, goesOn);
     const auto next = column + 1;
     const CBlock* const text = first.blocks.front();
-    const bool isLonger = next != above.columns.end() && text < next->blocks.front() &&
+    const bool isLonger = (next == above.columns.end() || text < next->blocks.front()) &&
                           text->rect.top - column->blocks.back()->rect.bottom <= close;
     return isLonger ? VObj::COptional<std::size_t>(column - above.columns.begin()) : std::nullopt;
 }
