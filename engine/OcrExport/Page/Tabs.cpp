@@ -39,9 +39,10 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
         }
     }
     if (!tabs.empty()) {
-        // Words begin below each other. Numbers, and what stands at the edge, end there in any font.
+        // Words begin below each other. Numbers, and what stands at the edge, end there in any font. The room of a
+        // paragraph reaches a little further than its letters.
         const bool isNumber = std::ranges::none_of(line.text.substr(lastPiece), IsLetter);
-        if (isNumber || page.ToTwips(right - line.rect.right) < line.size) {
+        if (isNumber || page.ToTwips(right - line.rect.right) * 2 < line.size * 3) {
             tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
         }
         paragraph.format.alignment = TextLayout::EAlignment::Left;
