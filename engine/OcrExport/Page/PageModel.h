@@ -118,6 +118,8 @@ struct CBlock {
     /// Whether the text stands outside the main flow, as a footnote does.
     bool isAside = false;
     VObj::CArray<CParagraph> paragraphs;
+    /// Of a text in a box: the lines around it (DrawnLines.h); mostly empty.
+    VObj::CRect frame;
 
     /// Where columns and rows end, outer edges included.
     VObj::CArray<int32_t> columns;

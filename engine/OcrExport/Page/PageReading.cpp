@@ -128,8 +128,13 @@ bool IsPartOfOther(const CBlock& separator, std::span<const CBlock> blocks) {
             return std::ranges::any_of(paragraph.lines, [&](const CLine& line) {
                 const int32_t height = line.rect.bottom - line.rect.top;
                 const int32_t depth = rect.top - line.words.front().baseline;
+                int32_t underlined = 0;  // a line without letters above it is a place to fill in
+                for (const CWord& word : line.words) {
+                    underlined +=
+                        std::max(std::min(word.rect.right, rect.right) - std::max(word.rect.left, rect.left), 0);
+                }
                 return depth >= -height / 8 && depth < height / 2 && rect.left >= line.rect.left - height &&
-                       rect.right <= line.rect.right + height;
+                       rect.right <= line.rect.right + height && underlined * 2 > rect.right - rect.left;
             });
         });
     });

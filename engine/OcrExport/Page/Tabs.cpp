@@ -4,16 +4,25 @@
 
 #include <TextLayout/Letters.h>
 
+#include <ranges>
+
 namespace OcrExport {
 
-static void PutTab(VObj::CArray<CRun>& runs, int32_t place) {
-    auto left = static_cast<std::size_t>(place);
+/// In place of a part of the text that the runs are.
+static void Replace(VObj::CArray<CRun>& runs, int32_t begin, int32_t end, VObj::CUnicodeStringView text) {
+    int32_t runBegin = 0;
+    bool isDone = false;
     for (CRun& run : runs) {
-        if (left < run.text.size()) {
-            run.text[left] = u'\t';
-            return;
+        const auto length = static_cast<int32_t>(run.text.size());
+        const int32_t from = std::clamp(begin - runBegin, 0, length);
+        const int32_t to = std::clamp(end - runBegin, from, length);
+        if (!isDone && begin <= runBegin + length) {
+            run.text.replace(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from), text);
+            isDone = true;
+        } else {
+            run.text.erase(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
         }
-        left -= run.text.size();
+        runBegin += length;
     }
 }
 
@@ -27,22 +36,50 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
                          !IsRightToLeft(paragraph) &&
                          VObj::JoinStrings(paragraph.runs, u"", [](const CRun& run) { return run.text; }) == line.text;
     VObj::CArray<CTabStop> tabs;
+    if (!isPlain) {
+        return tabs;
+    }
+    struct CGap {
+        int32_t begin = 0;
+        int32_t end = 0;
+        VObj::CUnicodeString text;
+        bool isChanged = false;
+    };
+    const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
+    VObj::CArray<CGap> gaps(1);
     std::size_t lastPiece = 0;
-    for (std::size_t i = 1; isPlain && i < line.words.size(); ++i) {
-        const CWord& last = line.words[i - 1];
-        const int32_t begin = line.words[i].rect.left;
+    for (std::size_t i = 0; i < line.words.size(); ++i) {
+        const CWord& word = line.words[i];
+        CGap& gap = gaps.back();
         constexpr double farApart = 0.8;  // in letters as wide as they are high
-        if (page.ToTwips(begin - last.rect.right) > farApart * line.size) {
-            PutTab(paragraph.runs, last.end);
-            lastPiece = static_cast<std::size_t>(line.words[i].begin);
-            tabs.push_back({"left", page.ToTwips(begin - left)});
+        if (i > 0 && page.ToTwips(word.rect.left - line.words[i - 1].rect.right) > farApart * line.size) {
+            gap.text += u'\t';
+            gap.isChanged = true;
+            lastPiece = static_cast<std::size_t>(word.begin);
+            tabs.push_back({"left", page.ToTwips(word.rect.left - left)});
+        } else if (i > 0) {
+            gap.text += u' ';
+        }
+        if (isBlank(word)) {
+            gap.text += u'\t';
+            gap.isChanged = true;
+            tabs.push_back({"left", page.ToTwips(word.rect.right - left), CTabStop::ELeader::Line});
+        } else {
+            gap.end = word.begin;
+            gaps.push_back({word.end, static_cast<int32_t>(line.text.size()), {}});
+        }
+    }
+    for (const CGap& gap : std::views::reverse(gaps)) {
+        if (gap.isChanged) {
+            Replace(paragraph.runs, gap.begin, gap.end, gap.text);
         }
     }
     if (!tabs.empty()) {
         // Words begin below each other. Numbers, and what stands at the edge, end there in any font. The room of a
         // paragraph reaches a little further than its letters.
         const bool isNumber = std::ranges::none_of(line.text.substr(lastPiece), IsLetter);
-        if (isNumber || page.ToTwips(right - line.rect.right) * 2 < line.size * 3) {
+        if (tabs.back().leader == CTabStop::ELeader::None &&
+            (isNumber || page.ToTwips(right - line.rect.right) * 2 < line.size * 3)) {
             tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
         }
         paragraph.format.alignment = TextLayout::EAlignment::Left;
@@ -60,7 +97,7 @@ VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, 
             run.text.replace(leader->first, leader->second - leader->first, u"\t");
             paragraph.format.alignment = TextLayout::EAlignment::Left;
             paragraph.format.justification = TextLayout::EJustification::None;
-            return CTabStop{"right", page.ToTwips(paragraph.lines.front().rect.right - left), true};
+            return CTabStop{"right", page.ToTwips(paragraph.lines.front().rect.right - left), CTabStop::ELeader::Dots};
         }
     }
     return std::nullopt;

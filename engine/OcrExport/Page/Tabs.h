@@ -9,11 +9,13 @@ struct CTabStop {
     std::string_view kind;
     /// In twentieths of a point.
     int32_t position = 0;
-    /// Whether dots lead to it.
-    bool isDotted = false;
+    /// What leads to it: dots to a price, a line to fill in.
+    enum class ELeader { None, Dots, Line };
+    ELeader leader = ELeader::None;
 };
 
-/// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists. Positions are
+/// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists, and lines into
+/// the places to fill in, which are words without letters. Positions are
 /// counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 

@@ -39,6 +39,22 @@ std::string MakeBorders(const CTableCell& cell, const CTableLooks& looks) {
     return borders.empty() ? "" : "<w:tcBorders>" + borders + "</w:tcBorders>";
 }
 
+std::string MakeStroke(std::string_view side, const CStroke& stroke, int32_t distance = 0) {
+    constexpr std::string_view kinds[] = {"single", "dashed", "double"};
+    return Markup("<w:", side, " w:val='", kinds[static_cast<std::size_t>(stroke.kind)], "' w:sz='",
+                  std::clamp(stroke.width * 2 / 5, 2, 96), "' w:space='", distance / 20, "' w:color='",
+                  stroke.color != Kavari::BlackColor ? MakeColor(stroke.color) : "auto", "'/>");
+}
+
+std::string MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_view element,
+                           std::string_view attributes = {}) {
+    std::string lines;
+    for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
+        lines += MakeStroke(CellSides[i], frame->stroke, std::min(frame->GetDistances()[i], CFrame::MostDistance));
+    }
+    return frame ? Markup("<w:", element, attributes, ">", lines, "</w:", element, ">") : "";
+}
+
 std::string MakeAlignment(const CParagraphLooks& looks) {
     using TextLayout::EAlignment;
     return looks.isJustified                       ? "<w:jc w:val='both'/>"
@@ -148,12 +164,12 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
     leftMargin = margins.left;
     const std::string header = MakeTitles(looks.header, true);
     const std::string footer = MakeTitles(looks.footer, false);
-    sectionLooks =
-        Markup("<w:sectPr>", header, footer, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
-               "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
-               looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='", margins.top,
-               "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='", margins.left, "' w:header='",
-               looks.header.distance, "' w:footer='", looks.footer.distance, "' w:gutter='0'/>");
+    sectionLooks = Markup("<w:sectPr>", header, footer, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
+                          "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
+                          looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='",
+                          margins.top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
+                          margins.left, "' w:header='", looks.header.distance, "' w:footer='", looks.footer.distance,
+                          "' w:gutter='0'/>", MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
     if (number >= 0 && looks.beginsPage) {
         sectionLooks += Markup("<w:pgNumType w:start='", number, "'/>");
@@ -277,11 +293,12 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         tail += Markup("<w:numPr><w:ilvl w:val='", looks.item->level, "'/><w:numId w:val='", looks.item->list,
                        "'/></w:numPr>");
     }
-    tail += MakeShade(looks.ground);
+    tail += MakeFrameLines(looks.frame, "pBdr") + MakeShade(looks.ground);
     tail += looks.tabs.empty() ? "" : "<w:tabs>";
     for (const CTabStop& tab : looks.tabs) {
-        tail +=
-            Markup("<w:tab w:val='", tab.kind, tab.isDotted ? "' w:leader='dot" : "", "' w:pos='", tab.position, "'/>");
+        constexpr std::string_view leaders[] = {"", "' w:leader='dot", "' w:leader='underscore"};
+        tail += Markup("<w:tab w:val='", tab.kind, leaders[static_cast<std::size_t>(tab.leader)], "' w:pos='",
+                       tab.position, "'/>");
     }
     tail += looks.tabs.empty() ? "" : "</w:tabs>";
     tail += IsRightToLeft(paragraph) ? "<w:bidi/>" : "";
@@ -479,7 +496,7 @@ void CDocxWriter::AddPicture(const CPackedPicture& picture, CSize size, const CP
     tail += "</w:drawing></w:r></w:p>";  // no paragraph to end a section: some programs add a page then
 }
 
-void CDocxWriter::AddSeparator(CSize size, const CPosition& position) {
+void CDocxWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {
     // The border of an empty paragraph.
     const CPlace& place = position.place;
     FinishBreak();
@@ -490,9 +507,8 @@ void CDocxWriter::AddSeparator(CSize size, const CPosition& position) {
                             std::max(place->left, 1), "' w:y='", std::max(place->top, 1), "'/>");
     }
     const std::string_view side = size.height > size.width ? "left" : "top";
-    AddThinParagraph(
-        Markup(properties, "<w:pBdr><w:", side, " w:val='single' w:sz='6' w:space='0' w:color='auto'/></w:pBdr>"),
-        place ? "" : Markup("<w:ind w:left='", position.left, "' w:right='", position.right, "'/>"));
+    AddThinParagraph(Markup(properties, "<w:pBdr>", MakeStroke(side, stroke), "</w:pBdr>"),
+                     place ? "" : Markup("<w:ind w:left='", position.left, "' w:right='", position.right, "'/>"));
     sectionPlace = place ? std::string::npos : sectionPlace;
 }
 

@@ -48,6 +48,12 @@ std::string MakeOdtText(VObj::CUnicodeStringView text) {
     return elements;
 }
 
+std::string MakeStroke(const CStroke& stroke) {
+    constexpr std::string_view kinds[] = {"pt solid #", "pt dashed #", "pt double #"};
+    const double width = stroke.kind == CStroke::EKind::Double ? 3 * stroke.width : stroke.width;  // with the gap
+    return Markup(width / 20, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
+}
+
 std::string MakeGround(Kavari::CBlockColor color) {
     return color != Kavari::NoColor ? Markup(" fo:background-color='#", MakeColor(color), "'") : "";
 }
@@ -89,6 +95,14 @@ std::string MakeTextProperties(const TextLayout::CCharParams& params) {
     return properties;
 }
 
+std::string MakeFrameLines(const VObj::COptional<CFrame>& frame) {
+    std::string lines = frame ? Markup(" fo:border='", MakeStroke(frame->stroke), "'") : "";
+    for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
+        lines += Markup(" fo:padding-", CellSides[i], "='", InPoints(frame->GetDistances()[i]), "'");
+    }
+    return lines;
+}
+
 std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightToLeft) {
     using TextLayout::EAlignment;
     // Not "start" and "end", which office programs take for left and right in any text.
@@ -102,7 +116,8 @@ std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightTo
                   looks.lineShare > 0      ? Markup(" fo:line-height='", looks.lineShare, "%'")
                   : looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'")
                                            : "",
-                  isRightToLeft ? " style:writing-mode='rl-tb'" : "");
+                  isRightToLeft ? " style:writing-mode='rl-tb'" : "") +
+           MakeFrameLines(looks.frame);
 }
 
 constexpr std::string_view ThinProperties = " fo:margin-top='0pt' fo:margin-bottom='0pt' fo:line-height='1pt'";
@@ -125,7 +140,7 @@ std::string COdtWriter::GetStyle(std::string_view family, std::string_view prope
 void COdtWriter::BeginSection(const CSectionLooks& looks) {
     CloseSection();
     if (looks.beginsPage) {
-        const CRect& margins = looks.margins;
+        CRect margins = looks.margins;
         // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
         const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
             const int32_t height = margin - titles.distance;
@@ -137,13 +152,19 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
         };
         const std::string header = style("header", looks.header, margins.top);
         const std::string footer = style("footer", looks.footer, margins.bottom);
+        if (looks.frame) {  // the margins end at the lines
+            const CRect& inside = looks.frame->distances;
+            margins = {margins.left - inside.left, margins.top - inside.top, margins.right - inside.right,
+                       margins.bottom - inside.bottom};
+        }
         const std::string page =
             Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
                    InPoints(looks.paper.height), "' style:print-orientation='",
                    looks.paper.width > looks.paper.height ? "landscape" : "portrait", "' fo:margin-left='",
                    InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right), "' fo:margin-top='",
                    InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
-                   InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'/>", header, footer);
+                   InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'", MakeFrameLines(looks.frame),
+                   "/>", header, footer);
         std::string titles =
             header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
         titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
@@ -223,9 +244,10 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
     }
     std::string tabs;
     for (const CTabStop& tab : looks.tabs) {  // counted from the indent
-        tabs += Markup("<style:tab-stop style:type='", tab.kind,
-                       tab.isDotted ? "' style:leader-style='dotted' style:leader-text='." : "", "' style:position='",
-                       InPoints(tab.position - looks.indent), "'/>");
+        constexpr std::string_view leaders[] = {"", "' style:leader-style='dotted' style:leader-text='.",
+                                                "' style:leader-style='solid' style:leader-text='_"};
+        tabs += Markup("<style:tab-stop style:type='", tab.kind, leaders[static_cast<std::size_t>(tab.leader)],
+                       "' style:position='", InPoints(tab.position - looks.indent), "'/>");
     }
     tabs = tabs.empty() ? "" : "<style:tab-stops>" + tabs + "</style:tab-stops>";
     const std::string style = GetStyle(
@@ -366,16 +388,15 @@ void COdtWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
                InPoints(size.width), "' svg:height='", InPoints(size.height), "'>", image, "</draw:frame></text:p>");
 }
 
-void COdtWriter::AddSeparator(CSize size, const CPosition& position) {
+void COdtWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {
     if (position.place) {
         const bool isUpright = size.height > size.width;
-        frames +=
-            MakeFrame(*position.place, "<draw:text-box><text:p/></draw:text-box>",
-                      isUpright ? " fo:border-left='0.75pt solid #000000'" : " fo:border-top='0.75pt solid #000000'");
+        frames += MakeFrame(*position.place, "<draw:text-box><text:p/></draw:text-box>",
+                            Markup(" fo:border-", isUpright ? "left" : "top", "='", MakeStroke(stroke), "'"));
     } else {
         const std::string properties =
             Markup("<style:paragraph-properties", ThinProperties, " fo:margin-left='", InPoints(position.left),
-                   "' fo:margin-right='", InPoints(position.right), "' fo:border-top='0.75pt solid #000000'",
+                   "' fo:margin-right='", InPoints(position.right), "' fo:border-top='", MakeStroke(stroke), "'",
                    std::exchange(nextBreak, ""), "/><style:text-properties fo:font-size='1pt'/>");
         text += Markup("<text:p text:style-name='", GetStyle("paragraph", properties, std::exchange(nextMaster, {})),
                        "'/>");

@@ -79,6 +79,23 @@ int32_t CRtfWriter::GetColor(Kavari::CBlockColor color) {
     return colors.try_emplace(color, static_cast<int32_t>(colors.size()) + 1).first->second;
 }
 
+std::string CRtfWriter::MakeStroke(const CStroke& stroke, int32_t distance) {
+    constexpr std::string_view kinds[] = {"\\brdrs", "\\brdrdash", "\\brdrdb"};
+    constexpr int32_t most = 75;  // more is twice the half
+    const std::string_view kind = stroke.width > most ? "\\brdrth" : kinds[static_cast<std::size_t>(stroke.kind)];
+    return Markup(kind, "\\brdrw", stroke.width > most ? std::min(stroke.width / 2, most) : stroke.width,
+                  distance > 0 ? Markup("\\brsp", distance) : "",
+                  stroke.color != Kavari::BlackColor ? Markup("\\brdrcf", GetColor(stroke.color)) : "");
+}
+
+std::string CRtfWriter::MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_view word) {
+    std::string lines;
+    for (std::size_t i = 0; frame && i < CellSides.size(); ++i) {
+        lines += Markup(word, CellSides[i].substr(0, 1), MakeStroke(frame->stroke, frame->GetDistances()[i]));
+    }
+    return lines;
+}
+
 void CRtfWriter::BeginSection(const CSectionLooks& looks) {
     const CRect& margins = looks.margins;
     // Frames hold on to a paragraph outside frames, on the same page.
@@ -90,6 +107,7 @@ void CRtfWriter::BeginSection(const CSectionLooks& looks) {
                    "\\headery", looks.header.distance, "\\footery", looks.footer.distance);
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
     text += number >= 0 && looks.beginsPage ? Markup("\\pgnstarts", number, "\\pgnrestart") : "";
+    text += MakeFrameLines(looks.frame, "\\pgbrdr");
     if (!looks.columns.empty()) {
         text += Markup("\\cols", looks.columns.size());
         for (std::size_t i = 0; i < looks.columns.size(); ++i) {
@@ -125,6 +143,7 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\s", LastRtfHeading + GetStyleNumber(looks.style));
     }
     const bool isRightToLeft = IsRightToLeft(paragraph);
+    text += MakeFrameLines(looks.frame, "\\brdr");
     text += looks.ground != Kavari::NoColor ? Markup("\\cbpat", GetColor(looks.ground)) : "";
     text += isRightToLeft ? "\\rtlpar" : "";
     text += looks.isJustified                                         ? "\\qj"
@@ -138,10 +157,11 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
                                             : "",
                    " ");
     for (const CTabStop& tab : looks.tabs) {
+        constexpr std::string_view leaders[] = {"", "\\tldot", "\\tlul"};
         text += Markup(tab.kind == "center"  ? "\\tqc"
                        : tab.kind == "right" ? "\\tqr"
                                              : "",
-                       tab.isDotted ? "\\tldot" : "", "\\tx", tab.position, " ");
+                       leaders[static_cast<std::size_t>(tab.leader)], "\\tx", tab.position, " ");
     }
     if (looks.item) {
         // The marker is there once more for readers that know no lists.
@@ -268,12 +288,13 @@ void CRtfWriter::AddPicture(const CPackedPicture& picture, CSize size, const CPo
     text += position.isInText ? "}}}}}\\par\n" : isInTable ? "}" : "}\\par\n";
 }
 
-void CRtfWriter::AddSeparator(CSize size, const CPosition& position) {
+void CRtfWriter::AddSeparator(CSize size, const CPosition& position, const CStroke& stroke) {
     hasFrames = hasFrames || position.place;
-    text += Markup("\\pard\\plain", MakeRtfPlace(position.place),
-                   position.place ? Markup("\\absh-", std::max(size.height, 20))
-                                  : Markup("\\li", position.left, "\\ri", position.right),
-                   size.height > size.width ? "\\brdrl" : "\\brdrt", "\\brdrs\\brdrw15\\sl-20\\slmult0\\fs2\\par\n");
+    text +=
+        Markup("\\pard\\plain", MakeRtfPlace(position.place),
+               position.place ? Markup("\\absh-", std::max(size.height, 20))
+                              : Markup("\\li", position.left, "\\ri", position.right),
+               size.height > size.width ? "\\brdrl" : "\\brdrt", MakeStroke(stroke), "\\sl-20\\slmult0\\fs2\\par\n");
 }
 
 /// Each list has a numbering of its own, so that it begins as it did on the page.

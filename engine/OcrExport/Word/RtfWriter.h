@@ -18,7 +18,7 @@ protected:
     void AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) override;
     void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) override;
     void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) override;
-    void AddSeparator(VObj::CSize size, const CPosition& position) override;
+    void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) override;
     void FinishFile() override;
 
 private:
@@ -37,6 +37,8 @@ private:
     std::string MakeTitles(const CRunningTitles& titles, std::string_view word);
     std::string MakeLists() const;
     std::string MakeLooks(const TextLayout::CCharParams& params);
+    std::string MakeStroke(const CStroke& stroke, int32_t distance = 0);
+    std::string MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_view word);
     int32_t GetFont(const VObj::CUnicodeString& name);
     int32_t GetColor(Kavari::CBlockColor color);
     std::string MakeHead() const;

@@ -377,10 +377,32 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
     }
 }
 
+/// The lines around a page can't be far from its text's edges; so these are moved.
+static void KeepNear(const CPage& page, const CRect& frame, VObj::CArray<CBand>& bands) {
+    const int32_t most = CFrame::MostDistance * page.resolution / 1440;
+    for (CBand& band : bands) {
+        band.columns.front().left = std::clamp(band.columns.front().left, frame.left, frame.left + most);
+        band.columns.back().right = std::clamp(band.columns.back().right, frame.right - most, frame.right);
+    }
+}
+
+static void PutIntoFrame(const CPage& page, const CRect& frame, CSectionLooks& looks) {
+    const CRect lines{page.ToTwips(frame.left), page.ToTwips(frame.top), looks.paper.width - page.ToTwips(frame.right),
+                      looks.paper.height - page.ToTwips(frame.bottom)};
+    CRect& margins = looks.margins;
+    margins.top = std::clamp(margins.top, lines.top, lines.top + CFrame::MostDistance);
+    margins.bottom = std::max(lines.bottom, 0);
+    looks.frame = {
+        FindFrameStroke(page, frame),
+        {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
+}
+
 /// Each band of the page is a section of its own. What stands sideways has no part in them, nor have upright lines.
 /// Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
+    const CRect frame = TakeFrames(wholePage);
+    WriteBlanks(wholePage);
     std::erase_if(wholePage.blocks, [](const CBlock& block) { return IsSideways(block) || StandsBesideText(block); });
     CPage page = WithoutTitles(wholePage);
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
@@ -400,6 +422,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     } else {
         WidenColumns(wholePage, bands);
     }
+    if (!frame.IsEmpty()) {
+        KeepNear(page, frame, bands);
+    }
     const int32_t left = bands.front().columns.front().left;
     const int32_t right = bands.front().columns.back().right;
     const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
@@ -408,6 +433,10 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     CSectionLooks looks{page.paper, {}, {}, true, header, footer};
     looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
                      GetLowestMargin(wholePage)};
+    if (!frame.IsEmpty()) {
+        PutIntoFrame(page, frame, looks);
+        bottom = looks.margins.top;
+    }
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {
@@ -420,6 +449,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
                 if (IsSideways(block)) {
                     AddSidewaysText(writtenPage, block);
                 }
+            }
+            if (looks.frame) {
+                AddGap(GetTop(page, band), bottom);
             }
         }
         AddBand(page, band, bottom);
@@ -466,10 +498,52 @@ static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const 
     return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
 }
 
+/// The paragraphs of a box have the same indents: programs would else give each a box of its own.
+void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
+    const CRect frame = page.ToTwips(block.frame);
+    const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
+    CRect text;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        Unite(text, page.ToTwips(Measure(page, paragraph).rect));
+    }
+    const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
+    CRect& distances = box.emplace().frame.distances;
+    box->frame.stroke = FindFrameStroke(page, block.frame);
+    if (!block.paragraphs.empty()) {
+        const CMeasures last = Measure(page, block.paragraphs.back());
+        const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
+        distances = {limit(text.left - frame.left), limit(GetTop(page, block) - frame.top), 0,
+                     limit(frame.bottom - last.top - lineCount * last.lineDistance)};
+        distances.right = std::min(distances.left, limit(frame.right - text.right));
+    }
+    box->indent = std::max(frame.left + distances.left - columnEdges.left, 0);
+    box->endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    if (block.paragraphs.empty()) {
+        AddGap(frame.top, bottom);
+        CParagraphLooks looks;
+        looks.lineDistance = frame.bottom - frame.top;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.frame = box->frame;
+        AddParagraph({}, looks);
+        bottom += looks.lineDistance;
+    }
+    bottom += distances.top;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+    }
+    bottom += distances.bottom;
+    box = std::nullopt;
+}
+
 /// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
 /// shorter, so that a page stays one.
 void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
                                  int32_t& bottom) {
+    if (!block.frame.IsEmpty()) {
+        AddBoxedText(page, block, column, bottom);
+        return;
+    }
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, HasRoomBehind(page, paragraph, column) ? paragraph : Condense(page, paragraph), column,
                            bottom);
@@ -651,6 +725,12 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     looks.lineShare = lineShare;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
+    if (box) {
+        looks.frame = box->frame;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.firstLineIndent = std::max(looks.firstLineIndent, 0);
+    }
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
     if (!looks.item) {
         AddParagraph(paragraph, looks);
@@ -658,9 +738,10 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     }
     const CLine& line = paragraph.lines.front();
     const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
-    const int32_t marker = std::max(RoundIndent(room.GetStart(line.rect)), 0);
+    const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);
     const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
-    const bool isHanging = paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text;
+    const bool isHanging =
+        !box && (paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text);
     // The texts of a list begin below each other.
     constexpr int32_t nearly = 120;
     const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
@@ -765,7 +846,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             break;
         case EContent::Separator:
             if (position.place || !StandsBesideText(block)) {
-                AddSeparator({scaled(own.width), own.height}, position);
+                AddSeparator({scaled(own.width), own.height}, position, FindStroke(page, block.onPicture));
             }
             break;
         default:

@@ -3,6 +3,7 @@
 #include "OcrExport/Files/PackedPicture.h"
 #include "OcrExport/FormatWriter.h"
 #include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/Flow.h"
 #include "OcrExport/Page/Languages.h"
 #include "OcrExport/Page/Lists.h"
@@ -21,6 +22,19 @@ namespace OcrExport {
 
 // What word-processing formats are told of each thing. All lengths are twentieths of a point.
 
+/// The lines around a page or a paragraph.
+struct CFrame {
+    CStroke stroke;
+    /// To the text inside, which no program keeps further away than `MostDistance`.
+    VObj::CRect distances;
+    static constexpr int32_t MostDistance = 620;
+
+    /// In the order of `CellSides`.
+    std::array<int32_t, CellSides.size()> GetDistances() const {
+        return {distances.top, distances.left, distances.bottom, distances.right};
+    }
+};
+
 /// A part of the document with its own paper, margins or columns.
 struct CSectionLooks {
     struct CColumn {
@@ -36,6 +50,7 @@ struct CSectionLooks {
     bool beginsPage = true;
     CRunningTitles header = {};
     CRunningTitles footer = {};
+    VObj::COptional<CFrame> frame = std::nullopt;
 };
 
 /// Where on its page something stands; nothing in the flow of the text.
@@ -67,6 +82,8 @@ struct CParagraphLooks {
     VObj::COptional<CListItem> item;
     /// From where the paragraph's lines could begin without an indent.
     VObj::CArray<CTabStop> tabs;
+    /// Paragraphs that follow each other with the same one stand in one box.
+    VObj::COptional<CFrame> frame = std::nullopt;
 };
 
 /// Where a table, a picture or a separator stands. In the flow of the text it keeps distances from its edges.
@@ -142,7 +159,7 @@ protected:
     virtual void AddTable(const CPage& page, const CBlock& table, const CTableLooks& looks) = 0;
     virtual void AddPicture(const CPackedPicture& picture, VObj::CSize size, const CPosition& position) = 0;
     /// Without a place it is never an upright one.
-    virtual void AddSeparator(VObj::CSize size, const CPosition& position) = 0;
+    virtual void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) = 0;
     virtual void FinishFile() = 0;
 
     void AddTitleLines(const CRunningTitles& titles);
@@ -164,6 +181,13 @@ private:
     VObj::COptional<CSectionLooks> nextSection;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
+    /// While the text in it is written: its frame, and how far inside the column its lines begin and end.
+    struct CBox {
+        CFrame frame;
+        int32_t indent = 0;
+        int32_t endIndent = 0;
+    };
+    VObj::COptional<CBox> box;
 
     void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
     void TakeOther(const CPage& page, const CBlock& block) override;
@@ -175,6 +199,7 @@ private:
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
+    void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddSidewaysText(const CPage& page, const CBlock& block);

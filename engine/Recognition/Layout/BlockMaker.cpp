@@ -128,7 +128,7 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
     for (int32_t line = 0; line <= rowCount; ++line) {
         const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount);
         for (int32_t i = 0; i < columnCount; ++i) {
-            if (!HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true)) {
+            if (!HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true, line == 0)) {
                 table.SetRowLineKind(line, i, unseen);
             }
         }
@@ -146,8 +146,9 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
     }
 }
 
-/// Whether a thin line, darker than what lies beside it, runs through a place of the picture.
-bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
+/// Whether a thin line, darker than what lies beside it, runs through a place of the picture, to its ends if it must be
+/// whole.
+bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel, bool isWhole) const {
     constexpr int32_t leastContrast = 12;
     const int32_t beside = std::max(straight.resolution / 40, 2);
     const VObj::CRect rect = straight.placement.FromPicture(place);
@@ -162,10 +163,16 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel) const {
     const auto levelAt = [&](l_int32 x, l_int32 y) { return GET_DATA_BYTE(GetRow(strip.get(), y), x); };
     for (l_int32 y = beside; y + beside < pixGetHeight(strip.get()); ++y) {
         l_int32 count = 0;
+        l_int32 first = width;
+        l_int32 last = 0;
         for (l_int32 x = 0; x < width; x += step) {
-            count += levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside));
+            if (levelAt(x, y) + leastContrast < std::min(levelAt(x, y - beside), levelAt(x, y + beside))) {
+                ++count;
+                first = std::min(first, x);
+                last = x;
+            }
         }
-        if (count * step * 3 > width * 2) {
+        if (count * step * 3 > width * 2 && (!isWhole || std::max(first, width - last) * 8 < width)) {
             return true;
         }
     }

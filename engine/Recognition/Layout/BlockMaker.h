@@ -36,7 +36,7 @@ private:
     void Describe(DocumentProcessing::ITextBlock& text) const;
     void MergeSpans(DocumentProcessing::ITableBlock& table, const CTableGrid& grid) const;
     void MarkUnseenLines(DocumentProcessing::ITableBlock& table) const;
-    bool HasRule(const VObj::CRect& place, bool isLevel) const;
+    bool HasRule(const VObj::CRect& place, bool isLevel, bool isWhole = false) const;
     int32_t FindCellQuarters(const VObj::CRect& cell) const;
 };
 

@@ -133,6 +133,56 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     return candidates;
 }
 
+/// A part of a page along which one is to cut is a row of equal dashes or dots without a text before or behind it.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindDashedRules() const {
+    constexpr std::size_t fewest = 12;
+    constexpr std::size_t most = 4'000;  // more are a pattern
+    const int32_t resolution = straight.resolution;
+    const int32_t thickest = resolution / 40;
+    struct CRow {
+        VObj::CRect last;
+        VObj::CRect all;
+        int32_t step = 0;
+        std::size_t count = 1;
+    };
+    VObj::CArray<VObj::CRect> dashes;
+    std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
+        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) * 5 >= Height(shape) * 4 &&
+               Width(shape) <= resolution / 8;
+    });
+    if (dashes.size() < fewest || dashes.size() > most) {
+        return {};
+    }
+    std::ranges::sort(dashes, {}, &VObj::CRect::left);
+    VObj::CArray<CRow> rows;
+    for (const VObj::CRect& dash : dashes) {
+        const auto goesOn = [&](const CRow& row) {
+            const int32_t step = dash.left - row.last.left;
+            const int32_t tolerance = std::max(Width(row.last) / 4, 3);
+            return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
+                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
+                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
+        };
+        const auto row = std::ranges::find_if(rows, goesOn);
+        if (row != rows.end()) {
+            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
+        } else {
+            rows.push_back({dash, dash});
+        }
+    }
+    VObj::CArray<VObj::CRect> rules;
+    for (const CRow& row : rows) {
+        const VObj::CRect line = Widened(row.all, resolution / 4, 0);
+        const auto isText = [&](const VObj::CRect& shape) {
+            return Height(shape) > 2 * thickest && !Common(line, shape).IsEmpty();
+        };
+        if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
+            rules.push_back(row.all);
+        }
+    }
+    return rules;
+}
+
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -144,13 +194,15 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         return std::ranges::any_of(
             solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thickest, thickest), line); });
     };
+    const auto add = [&](const VObj::CRect& line) {
+        if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
+            things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
+        }
+    };
+    std::ranges::for_each(FindDashedRules(), add);
     for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
         const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
-        for (const VObj::CRect& line : FindShapes(lines.get())) {
-            if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
-                things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
-            }
-        }
+        std::ranges::for_each(FindShapes(lines.get()), add);
     }
 }
 
@@ -190,11 +242,27 @@ CBlockMaker::CBlock CLayoutFinder::MakeBlock(const CDividedBlock& block) const {
     return block.table ? CBlockMaker::CBlock(maker.MakeTable(*block.table)) : maker.MakeText(block.rects);
 }
 
-void CLayoutFinder::AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things) {
+/// Short lines above names that stand as in a table are there to be signed.
+static bool IsToSign(const CTableGrid& names, const VObj::CRect& line, int32_t resolution) {
+    const VObj::CRect place = names.GetRect();
+    return !names.hasLines && Width(line) * 4 < Width(place) * 3 && Width(line) > Height(line) &&
+           std::abs(line.top - place.top) < resolution / 15;
+}
+
+void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things) {
+    for (const CPageItem& item : things.items) {
+        for (CDividedBlock& block : divided) {
+            if (item.kind == CPageItem::EKind::Rule && block.table &&
+                IsToSign(*block.table, item.rect, straight.resolution)) {
+                block.table->rows.front() = std::max(block.table->rows.front(), item.rect.bottom + 1);
+            }
+        }
+    }
     const auto isInTable = [&](const VObj::CRect& line) {  // or the line around it
         const int32_t edge = straight.resolution / 15;
         return std::ranges::any_of(divided, [&](const CDividedBlock& block) {
-            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line);
+            return block.table && CoversMost(Widened(block.table->GetRect(), edge, edge), line) &&
+                   !IsToSign(*block.table, line, straight.resolution);
         });
     };
     for (const CDividedBlock& block : divided) {

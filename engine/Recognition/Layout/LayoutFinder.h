@@ -62,10 +62,11 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
+    VObj::CArray<VObj::CRect> FindDashedRules() const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;
-    void AddDivided(const VObj::CArray<CDividedBlock>& divided, const CThings& things);
+    void AddDivided(VObj::CArray<CDividedBlock> divided, const CThings& things);
     void AddTurnedText(const VObj::CRect& place, int32_t quarters);
     void AddLine(const VObj::CRect& line, bool isLegible = true);
 

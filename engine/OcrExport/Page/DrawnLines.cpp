@@ -1,0 +1,355 @@
+#include "OcrExport/Page/DrawnLines.h"
+
+#include "OcrExport/Page/PageColors.h"
+#include "Text/Colors.h"
+
+#include <cmath>
+
+namespace OcrExport {
+
+namespace {
+
+using Kavari::CBlockColor;
+using VObj::CRect;
+
+int32_t Width(const CRect& rect) {
+    return rect.right - rect.left;
+}
+int32_t Height(const CRect& rect) {
+    return rect.bottom - rect.top;
+}
+
+/// What one sees when one crosses a line.
+struct CCrossing {
+    CBlockColor ground;
+    CBlockColor color;
+    int32_t contrast = 0;
+    /// That of all pixels.
+    int32_t ink = 0;
+    /// How many lines there are, one beside the other.
+    int32_t lineCount = 0;
+};
+
+CCrossing Cross(const CPageColors& colors, const CRect& line, int32_t at, int32_t reach) {
+    constexpr int32_t leastContrast = 24;
+    const bool isUpright = Height(line) > Width(line);
+    const int32_t begin = (isUpright ? line.left : line.top) - reach;
+    const int32_t end = (isUpright ? line.right : line.bottom) + reach;
+    const auto get = [&](int32_t across) { return isUpright ? colors.Get(across, at) : colors.Get(at, across); };
+    CCrossing crossing;
+    const CBlockColor last = get(end - 1);
+    crossing.ground = get(begin);
+    if (last.Luminance() > crossing.ground.Luminance()) {
+        crossing.ground = last;
+    }
+    bool isInLine = false;
+    for (int32_t across = begin; across < end; ++across) {
+        const CBlockColor seen = get(across);
+        const int32_t contrast = TextLayout::GetDistance(seen, crossing.ground);
+        crossing.lineCount += !isInLine && contrast >= leastContrast ? 1 : 0;
+        isInLine = contrast >= leastContrast;
+        crossing.ink += contrast >= leastContrast ? contrast : 0;
+        if (contrast >= leastContrast && contrast > crossing.contrast) {
+            crossing.contrast = contrast;
+            crossing.color = seen;
+        }
+    }
+    return crossing;
+}
+
+/// Scans make thin lines wider and pale. So a line is as narrow as its colour can have all of its ink.
+void Sharpen(CStroke& stroke, CBlockColor ground) {
+    constexpr double thinnest = 10;
+    double factor = stroke.width / thinnest;
+    const auto channels = [](CBlockColor color) { return std::array{color.Red(), color.Green(), color.Blue()}; };
+    std::array<uint8_t, 3> own = channels(stroke.color);
+    const std::array<uint8_t, 3> beside = channels(ground);
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        factor = own[i] < beside[i] ? std::min(factor, double(beside[i]) / (beside[i] - own[i])) : factor;
+    }
+    if (factor > 1) {
+        for (std::size_t i = 0; i < own.size(); ++i) {
+            own[i] = static_cast<uint8_t>(std::clamp(std::lround(beside[i] - (beside[i] - own[i]) * factor), 0L, 255L));
+        }
+        stroke.color = CBlockColor::FromChannels(own[0], own[1], own[2]);
+        stroke.width = static_cast<int32_t>(stroke.width / factor);
+    }
+}
+
+}  // namespace
+
+CStroke FindFrameStroke(const CPage& page, const CRect& frame) {
+    return FindStroke(page, {frame.left, frame.top, frame.right, frame.top + page.resolution / 20});
+}
+
+CStroke FindStroke(const CPage& page, const CRect& line) {
+    constexpr int32_t count = 32;
+    constexpr int32_t darkest = 80;  // black lines are grey on scans
+    const CPageColors colors(page);
+    const int32_t reach = std::max(page.resolution / 100, 2);
+    const bool isUpright = Height(line) > Width(line);
+    const int32_t begin = isUpright ? line.top : line.left;
+    const int32_t length = std::max(Width(line), Height(line));
+    VObj::CArray<CCrossing> crossings;
+    for (int32_t i = 0; i < count; ++i) {
+        // Not in equal steps, which could be those of dashes.
+        const int32_t step = i * i % 23 * length / (23 * count);
+        crossings.push_back(Cross(colors, line, begin + length * i / count + step, reach));
+    }
+    std::erase_if(crossings, [](const CCrossing& crossing) { return crossing.ink == 0; });
+    CStroke stroke;
+    if (crossings.size() * 4 < count) {
+        return stroke;
+    }
+    const auto middle = crossings.begin() + std::ssize(crossings) / 2;
+    std::ranges::nth_element(crossings, middle, {}, &CCrossing::ink);
+    const auto isSeen = [&](const CCrossing& crossing) { return crossing.contrast * 2 > middle->contrast; };
+    stroke.kind =
+        std::ranges::count_if(crossings, isSeen) * 6 < count * 5 ? CStroke::EKind::Dashed : CStroke::EKind::Plain;
+    stroke.color = middle->color;
+    stroke.width = middle->ink * 1440 / middle->contrast / page.resolution;
+    if (middle->lineCount == 2) {
+        stroke.kind = CStroke::EKind::Double;
+        stroke.width /= 2;
+    }
+    constexpr int32_t thin = 30;
+    if (stroke.width < thin) {
+        Sharpen(stroke, middle->ground);
+    }
+    if (TextLayout::GetDistance(stroke.color, Kavari::BlackColor) < darkest) {
+        stroke.color = Kavari::BlackColor;
+    }
+    return stroke;
+}
+
+namespace {
+
+bool IsLevelLine(const CBlock& block) {
+    return block.content == EContent::Separator && Width(block.rect) > Height(block.rect);
+}
+
+CWord MakeBlank(const CRect& line, std::size_t place) {
+    CWord blank;
+    blank.begin = blank.end = static_cast<int32_t>(place);
+    blank.rect = line;
+    blank.baseline = line.top;
+    return blank;
+}
+
+/// Whether the place to fill in stands on the line of text, where that has no letters.
+bool FillsGap(const CRect& blank, const CLine& line) {
+    const int32_t height = Height(line.rect);
+    const int32_t depth = blank.top - line.words.front().baseline;
+    return depth >= -height / 4 && depth < height / 2 && blank.left < line.rect.right + 2 * height &&
+           blank.right > line.rect.left - 2 * height && std::ranges::none_of(line.words, [&](const CWord& word) {
+               return std::min(word.rect.right, blank.right) - std::max(word.rect.left, blank.left) > height / 2;
+           });
+}
+
+/// Whether the line became a part of a text.
+bool PutIntoText(const CRect& blank, CPage& page) {
+    for (CBlock& block : page.blocks) {
+        for (CParagraph& paragraph : block.paragraphs) {
+            if (paragraph.lines.size() != 1 || !FillsGap(blank, paragraph.lines.front())) {
+                continue;
+            }
+            CLine& line = paragraph.lines.front();
+            const auto next =
+                std::ranges::find_if(line.words, [&](const CWord& word) { return word.rect.left > blank.left; });
+            const std::size_t place =
+                next != line.words.end() ? static_cast<std::size_t>(next->begin) : line.text.size();
+            const int32_t baseline = line.words.front().baseline;
+            line.words.insert(next, MakeBlank(blank, place))->baseline = baseline;
+            Unite(line.rect, blank);
+            Unite(block.rect, blank);
+            return true;
+        }
+    }
+    return false;
+}
+
+/// The lines that stand beside one, from left to right; none where texts run between them, as in columns.
+VObj::CArray<std::size_t> FindRow(const CPage& page, std::size_t first) {
+    const CRect& own = page.blocks[first].rect;
+    const int32_t near = page.resolution / 20;
+    VObj::CArray<std::size_t> row;
+    CRect all;
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const CRect& rect = page.blocks[i].rect;
+        const bool isBeside = i == first || rect.left >= own.right + near || rect.right <= own.left - near;
+        if (IsLevelLine(page.blocks[i]) && isBeside &&
+            std::abs(rect.top + rect.bottom - own.top - own.bottom) < 2 * near) {
+            row.push_back(i);
+            Unite(all, rect);
+        }
+    }
+    const bool isCrossed = std::ranges::any_of(page.blocks, [&](const CBlock& block) {
+        return block.content != EContent::Separator && block.rect.top < all.top - near &&
+               block.rect.bottom > all.bottom + near && block.rect.left < all.right && block.rect.right > all.left;
+    });
+    std::ranges::sort(row, {}, [&](std::size_t i) { return page.blocks[i].rect.left; });
+    return isCrossed ? VObj::CArray<std::size_t>() : row;
+}
+
+CBlock MakeRow(const CPage& page, const VObj::CArray<std::size_t>& row) {
+    constexpr int32_t size = 240;  // programs draw these lines as thick as those of letters
+    CBlock block = page.blocks[row.front()];
+    block.content = EContent::Text;
+    CParagraph& paragraph = block.paragraphs.emplace_back();
+    CLine& line = paragraph.lines.emplace_back();
+    line.size = size;
+    for (const std::size_t i : row) {
+        line.words.push_back(MakeBlank(page.blocks[i].rect, 0));
+        Unite(line.rect, page.blocks[i].rect);
+    }
+    CRun& run = paragraph.runs.emplace_back();
+    run.params.size = size;
+    if (const CStroke stroke = FindStroke(page, block.rect); stroke.color != Kavari::BlackColor) {
+        run.params.textColor = stroke.color;
+    }
+    block.rect = block.onPicture = line.rect;
+    return block;
+}
+
+}  // namespace
+
+void WriteBlanks(CPage& page) {
+    for (std::size_t i = 0; i < page.blocks.size();) {
+        const CRect line = page.blocks[i].rect;
+        if (IsLevelLine(page.blocks[i]) && PutIntoText(line, page)) {
+            page.blocks.erase(page.blocks.begin() + static_cast<std::ptrdiff_t>(i));
+        } else {
+            ++i;
+        }
+    }
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const VObj::CArray<std::size_t> row =
+            IsLevelLine(page.blocks[i]) ? FindRow(page, i) : VObj::CArray<std::size_t>();
+        if (row.size() > 1) {
+            page.blocks[i] = MakeRow(page, row);
+            std::size_t place = 0;
+            std::erase_if(page.blocks, [&](const CBlock&) {
+                const std::size_t own = place++;
+                return own != i && std::ranges::find(row, own) != row.end();
+            });
+        }
+    }
+}
+
+namespace {
+
+/// Whether the ends of two level lines are joined. Such lines are often too short to be separators.
+bool IsSide(const CPage& page, const CPageColors& colors, int32_t x, int32_t top, int32_t bottom) {
+    constexpr int32_t count = 40;
+    const int32_t reach = page.resolution / 40;
+    int32_t found = 0;
+    for (int32_t i = 0; i < count; ++i) {
+        const CRect place{x - reach, top, x + reach, std::max(bottom, top + 3 * reach)};
+        found += Cross(colors, place, top + (bottom - top) * (2 * i + 1) / (2 * count), 0).ink > 0 ? 1 : 0;
+    }
+    return found * 10 >= count * 9;
+}
+
+/// The place between four lines whose ends meet; empty if there are none.
+CRect FindFrame(const CPage& page, const CPageColors& colors, const CRect& top) {
+    const int32_t near = page.resolution / 12;
+    const auto meets = [near](int32_t a, int32_t b) { return std::abs(a - b) <= near; };
+    for (const CBlock& block : page.blocks) {
+        const CRect& rect = block.rect;
+        if (IsLevelLine(block) && rect.top > top.bottom + near && meets(rect.left, top.left) &&
+            meets(rect.right, top.right) && IsSide(page, colors, (top.left + rect.left) / 2, top.bottom, rect.top) &&
+            IsSide(page, colors, (top.right + rect.right) / 2, top.bottom, rect.top)) {
+            CRect frame = top;
+            Unite(frame, rect);
+            return frame;
+        }
+    }
+    return {};
+}
+
+bool IsInside(const CRect& frame, const CRect& rect) {
+    const int32_t x = (rect.left + rect.right) / 2;
+    const int32_t y = (rect.top + rect.bottom) / 2;
+    return x > frame.left && x < frame.right && y > frame.top && y < frame.bottom;
+}
+
+/// Whether the box has one text below the other, and nothing else.
+bool HasTextsOnly(const CPage& page, const CRect& frame) {
+    const CBlock* last = nullptr;
+    for (const CBlock& block : page.blocks) {
+        if (IsInside(frame, block.rect)) {
+            if (block.content != EContent::Text || block.paragraphs.empty() ||
+                (last != nullptr && block.rect.top < last->rect.bottom - page.resolution / 20)) {
+                return false;
+            }
+            last = &block;
+        }
+    }
+    return true;
+}
+
+void EraseLines(CPage& page, const CRect& frame) {
+    const int32_t near = page.resolution / 12;
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        const CRect& rect = block.rect;
+        const bool isAtEdge =
+            IsLevelLine(block) ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
+                               : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
+        return block.content == EContent::Separator && isAtEdge && rect.left >= frame.left - near &&
+               rect.right <= frame.right + near && rect.top >= frame.top - near && rect.bottom <= frame.bottom + near;
+    });
+}
+
+/// Makes one block of the texts in a box.
+void PutIntoFrame(CPage& page, const CRect& frame) {
+    const auto isInside = [&](const CBlock& block) { return IsInside(frame, block.rect); };
+    CBlock boxed;
+    const auto first = std::ranges::find_if(page.blocks, isInside);
+    auto place = first - page.blocks.begin();
+    if (first == page.blocks.end()) {
+        place = std::ranges::find_if(page.blocks, [&](const CBlock& block) { return block.rect.top > frame.top; }) -
+                page.blocks.begin();
+    } else {
+        boxed = *first;
+        boxed.paragraphs.clear();
+    }
+    for (CBlock& block : page.blocks) {
+        if (isInside(block)) {
+            std::ranges::move(block.paragraphs, std::back_inserter(boxed.paragraphs));
+        }
+    }
+    std::erase_if(page.blocks, isInside);
+    boxed.outline.clear();
+    boxed.rect = boxed.onPicture = boxed.frame = frame;
+    page.blocks.insert(page.blocks.begin() + place, std::move(boxed));
+}
+
+}  // namespace
+
+CRect TakeFrames(CPage& page) {
+    const CPageColors colors(page);
+    CRect ofPage;
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        const CRect frame = IsLevelLine(page.blocks[i]) ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
+        if (frame.IsEmpty()) {
+            continue;
+        }
+        CPage rest = page;
+        EraseLines(rest, frame);
+        if (Width(frame) * 5 > page.size.width * 4 && Height(frame) * 5 > page.size.height * 4) {
+            ofPage = frame;
+            for (CBlock& block : rest.blocks) {  // titles stand outside
+                block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
+            }
+        } else if (HasTextsOnly(rest, frame)) {
+            PutIntoFrame(rest, frame);
+        } else {
+            continue;
+        }
+        page = std::move(rest);
+        i = 0;
+    }
+    return ofPage;
+}
+
+}  // namespace OcrExport

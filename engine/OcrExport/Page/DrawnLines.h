@@ -1,0 +1,29 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// How a line is drawn.
+struct CStroke {
+    enum class EKind { Plain, Dashed, Double };
+    /// In twentieths of a point.
+    int32_t width = 15;
+    Kavari::CBlockColor color = Kavari::BlackColor;
+    EKind kind = EKind::Plain;
+};
+
+/// The usual one where the page has no picture.
+CStroke FindStroke(const CPage& page, const VObj::CRect& line);
+/// That of the lines around a place.
+CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
+
+/// Lines behind or between the words of a line of text are places to fill in, and become words without letters. So do
+/// lines side by side, as above names to sign, which become a text of their own.
+void WriteBlanks(CPage& page);
+
+/// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Answers
+/// the place of the frame around all of the page, if there is one.
+VObj::CRect TakeFrames(CPage& page);
+
+}  // namespace OcrExport
