@@ -19,8 +19,9 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
                              [&](std::size_t i) { return facts.paragraphs[i].letters.count; });
     MeasureBodyWeight();
     const VObj::CArray<EFace> faces = FindFaces();
+    const VObj::CArray<double> sizes = FindCellSizes(faces);
     for (const std::size_t i : order) {
-        classOf[i] = Join(facts.paragraphs[i].letters, faces[i]);
+        classOf[i] = Join(facts.paragraphs[i].letters, faces[i], sizes[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
     if (!isBodyKnown) {
@@ -52,15 +53,15 @@ void CLetterClasses::MeasureBodyWeight() {
     }
 }
 
-bool CLetterClasses::IsHeavier(double weight, double size, double times) const {
-    constexpr double usual = 0.135;
-    const double thickened = size > 0 ? std::max(bodyWeight - usual, 0.0) * bodySize / size : 0;
-    return bodyWeight > 0 && weight - thickened > times * std::min(bodyWeight, usual);
+double CLetterClasses::GetBoldness(double weight, double size) const {
+    constexpr double printed = 0.105;  // as ordinary strokes were before the scan
+    const double thickened = size > 0 ? std::max(bodyWeight - printed, 0.0) * bodySize / size : 0;
+    return bodyWeight > 0 && weight > 0 ? (weight - thickened) / std::min(bodyWeight, printed) : 0;
 }
 
-/// Some faces have bold letters that are hardly heavier, but those of ordinary ones differ by less.
 bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
-    return letters.fileSize != 0 ? letters.isBoldInFile : IsHeavier(letters.weight, letters.GetSize(), 1.2);
+    return letters.fileSize != 0 ? letters.isBoldInFile
+                                 : GetBoldness(letters.weight, letters.GetSize()) > LeastBoldness;
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
@@ -100,15 +101,47 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     return faces;
 }
 
-int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face) {
+/// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
+/// measured badly; 0 for all else. Cells without small letters may have figures that are as low as these.
+VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& faces) const {
+    VObj::CArray<double> sizes(facts.paragraphs.size());
+    const auto placeOf = [&](std::size_t i) { return facts.TextOf(facts.paragraphs[i]).place; };
+    const auto isCell = [&](std::size_t i) {
+        return placeOf(i) == ETextPlace::Cell || placeOf(i) == ETextPlace::FirstRow;
+    };
+    const auto sizeOf = [&](std::size_t i) { return facts.paragraphs[i].letters.GetSize(faces[i]); };
+    for (std::size_t begin = 0, end = 0; begin < sizes.size(); begin = end) {
+        VObj::CArray<double> ofLetters;
+        do {
+            const CLetterFacts& letters = facts.paragraphs[end].letters;
+            ofLetters.insert(ofLetters.end(), static_cast<std::size_t>(letters.count), sizeOf(end));
+            ++end;
+        } while (end < sizes.size() && isCell(end - 1) && isCell(end) &&
+                 facts.paragraphs[end].page == facts.paragraphs[begin].page &&
+                 (placeOf(end) == ETextPlace::Cell || placeOf(end - 1) == ETextPlace::FirstRow));
+        const double usual = TextLayout::MedianOf(std::move(ofLetters));
+        for (std::size_t i = begin; i < end; ++i) {
+            const CLetterFacts& letters = facts.paragraphs[i].letters;
+            const double least = letters.heights.small == 0 ? 0.65 : 0.9;
+            if (isCell(i) && letters.fileSize == 0 && sizeOf(i) > least * usual && sizeOf(i) < 1.1 * usual) {
+                sizes[i] = usual;
+            }
+        }
+    }
+    return sizes;
+}
+
+/// A size that is known counts more than the measured one; 0 for none.
+int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double knownSize) {
     const bool isBold = IsBold(letters);
-    const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= 8;
+    const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= LeastSlant;
     constexpr int32_t fewLetters = 12;
+    const double size = knownSize != 0 ? knownSize : letters.GetSize(face);
     int32_t nearest = -1;
-    double least = letters.count < fewLetters ? 0.12 : 0.07;
+    double least = letters.count < fewLetters && knownSize == 0 ? 0.12 : 0.07;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
-        const double distance = std::abs(letters.GetSize(known.face) / known.size - 1);
+        const double distance = std::abs(size / known.size - 1);
         if (known.isBold == isBold && known.isItalic == isItalic && known.face == face && distance < least) {
             nearest = static_cast<int32_t>(i);
             least = distance;
@@ -116,7 +149,7 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face) {
     }
     if (nearest < 0) {
         nearest = static_cast<int32_t>(classes.size());
-        classes.push_back({letters.GetSize(face), face, isBold, isItalic, std::nullopt, 0, false});
+        classes.push_back({size, face, isBold, isItalic, std::nullopt, 0, false});
     }
     classes[static_cast<std::size_t>(nearest)].letterCount += letters.count;
     return nearest;

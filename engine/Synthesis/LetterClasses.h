@@ -36,9 +36,13 @@ public:
     int64_t CountLetters() const noexcept { return letterCount; }
     int32_t GetBodyIndex() const noexcept { return body; }
     const CLetterClass& GetBody() const { return classes[static_cast<std::size_t>(body)]; }
-    /// Whether strokes of a weight, in letters of a size, are so many times as thick as ordinary ones. Copies thicken
-    /// all strokes by the same, which tells less in larger letters. False when nobody has measured any.
-    bool IsHeavier(double weight, double size, double times) const;
+    /// How many times as thick strokes of a weight are as ordinary ones, in letters of a size. Scans thicken all
+    /// strokes by the same, which tells less in larger letters. 0 when nobody has measured any.
+    double GetBoldness(double weight, double size) const;
+    /// From where on letters are bold.
+    static constexpr double LeastBoldness = 1.24;
+    /// From where on they are italic, in degrees.
+    static constexpr int32_t LeastSlant = 5;
 
 private:
     const CDocumentFacts& facts;
@@ -53,7 +57,8 @@ private:
     void MeasureBodyWeight();
     bool IsBold(const CLetterFacts& letters) const;
     VObj::CArray<EFace> FindFaces() const;
-    int32_t Join(const CLetterFacts& letters, EFace face);
+    VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
+    int32_t Join(const CLetterFacts& letters, EFace face, double knownSize);
     void FindBody();
 };
 

@@ -11,37 +11,30 @@ using TextLayout::CRecognizedWord;
 struct CWord {
     int32_t begin = 0;
     int32_t end = 0;
+    /// How many letters say that it is, or, below 0, that it isn't.
+    double boldness = 0;
+    double slant = 0;
     bool isBold = false;
     bool isItalic = false;
 };
 
-/// The height that a word takes on the page, in pixels.
-int32_t HeightOf(const CRecognizedText& text, const CRecognizedWord& word) {
-    int32_t top = INT32_MAX;
-    int32_t bottom = INT32_MIN;
-    for (int32_t i = word.begin; i < word.end; ++i) {
-        top = std::min(top, text.chars[static_cast<std::size_t>(i)].rect.top);
-        bottom = std::max(bottom, text.chars[static_cast<std::size_t>(i)].rect.bottom);
+/// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than two
+/// to say so: short words are measured badly. What is usual needs fewer.
+void Decide(VObj::CArray<CWord>& words, double CWord::*letters, bool CWord::*look, bool isUsual) {
+    constexpr double change = 2;
+    constexpr double surprise = 0.5;
+    std::array<double, 2> contradicted{isUsual ? surprise : 0, isUsual ? 0 : surprise};  // by how the last word looks
+    VObj::CArray<std::array<bool, 2>> before;
+    for (const CWord& word : words) {
+        const auto [plain, marked] = contradicted;
+        before.push_back({marked + change < plain, plain + change >= marked});
+        contradicted = {std::min(plain, marked + change) + std::max(word.*letters, 0.0),
+                        std::min(marked, plain + change) + std::max(-(word.*letters), 0.0)};
     }
-    return word.begin < word.end ? bottom - top : 0;
-}
-
-/// Short words are measured badly, so they look like both of their neighbours.
-void FollowNeighbours(VObj::CArray<CWord>& words, bool CWord::*look, int32_t shortLength) {
-    const VObj::CArray<CWord> measured = words;
-    const auto isShort = [&](const CWord& word) { return word.end - word.begin <= shortLength; };
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        if (!isShort(words[i])) {
-            continue;
-        }
-        const auto after = std::find_if_not(measured.begin() + static_cast<std::ptrdiff_t>(i), measured.end(), isShort);
-        const auto before =
-            std::find_if_not(measured.rend() - static_cast<std::ptrdiff_t>(i), measured.rend(), isShort);
-        const bool hasAfter = after != measured.end();
-        const bool hasBefore = before != measured.rend();
-        if (hasAfter || hasBefore) {
-            words[i].*look = (!hasAfter || (*after).*look) && (!hasBefore || (*before).*look);
-        }
+    bool isMarked = contradicted[1] < contradicted[0];
+    for (std::size_t i = words.size(); i-- > 0;) {
+        words[i].*look = isMarked;
+        isMarked = before[i][isMarked ? 1 : 0];
     }
 }
 
@@ -135,15 +128,18 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
     const double tall = (heights.tall != 0 ? heights.tall : heights.small * 1.45) / scale;
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
-        const double weight = tall > 0 ? word.look.stem / 1000.0 * HeightOf(text, word) / tall : 0;
-        // What differs from its paragraph must do so clearly. Leaning strokes seem thinner.
-        const int32_t slant = TextLayout::GetSlant(text, word);
-        const double least = own.isBold || isBesideBold || slant >= 6 ? 1.15 : 1.3;
-        words.push_back(
-            {begin, end, classes.IsHeavier(weight, facts.GetSize(), least), slant >= (own.isItalic ? 4 : 8)});
+        const auto letters = VObj::CUnicodeStringView(paragraph.text)
+                                 .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+        const auto count = std::ranges::count_if(letters, [](char16_t letter) { return !TextLayout::IsMark(letter); });
+        const double boldness =
+            tall > 0 ? classes.GetBoldness(TextLayout::GetStroke(text, word) / tall, facts.GetSize()) : 0;
+        const double bolder = boldness > 0 ? (boldness - CLetterClasses::LeastBoldness) / 0.3 : 0;
+        const double steeper = (TextLayout::GetSlant(text, word) - CLetterClasses::LeastSlant) / 4.0;
+        words.push_back({begin, end, std::clamp(bolder, -1.0, 1.0) * static_cast<double>(count),
+                         std::clamp(steeper, -1.0, 1.0) * TextLayout::CountUprights(letters)});
     });
-    FollowNeighbours(words, &CWord::isBold, 2);
-    FollowNeighbours(words, &CWord::isItalic, 4);
+    Decide(words, &CWord::boldness, &CWord::isBold, own.isBold || isBesideBold);
+    Decide(words, &CWord::slant, &CWord::isItalic, own.isItalic);
     return {Spread(words, &CWord::isBold, paragraph.GetLength()),
             Spread(words, &CWord::isItalic, paragraph.GetLength())};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <TextLayout/Letters.h>
 #include <TextLayout/RecognizedText.h>
 
 #include <algorithm>
@@ -106,6 +107,34 @@ inline int32_t GetSlant(const CRecognizedText& text, const CRecognizedWord& word
     return canSlant && word.look.slant <= furthest ? word.look.slant : 0;
 }
 
+/// How many letters of a word have upright strokes, as far as their script is known: only these tell whether it leans.
+inline int32_t CountUprights(VObj::CUnicodeStringView word) {
+    constexpr VObj::CUnicodeStringView uprights = u"bdfhijklmnpqrtuBDEFHIKLMNPRTU1";
+    return static_cast<int32_t>(std::ranges::count_if(word, [&](char16_t letter) {
+        return uprights.find(letter) != uprights.npos || (letter >= u'\u00C0' && !IsMark(letter));
+    }));
+}
+
+/// The height that a word takes on the page, in pixels.
+inline int32_t GetHeight(const CRecognizedText& text, const CRecognizedWord& word) {
+    int32_t top = INT32_MAX;
+    int32_t bottom = INT32_MIN;
+    for (int32_t i = word.begin; i < word.end; ++i) {
+        const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
+        top = std::min(top, rect.top);
+        bottom = std::max(bottom, rect.bottom);
+    }
+    return word.begin < word.end ? bottom - top : 0;
+}
+
+/// How thick the upright strokes of a word are, in pixels, or would be in small letters: those of capitals and digits
+/// are thicker. 0 when nobody has measured it.
+inline double GetStroke(const CRecognizedText& text, const CRecognizedWord& word) {
+    constexpr double ofCapitals = 1.08;
+    const bool hasSmall = std::any_of(text.text.begin() + word.begin, text.text.begin() + word.end, IsSmallLetter);
+    return word.look.stem / 1000.0 * GetHeight(text, word) / (hasSmall ? 1 : ofCapitals);
+}
+
 /// Gathers what some characters of a recognised text look like.
 class CLook {
 public:
@@ -142,8 +171,10 @@ public:
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
     /// count as capitals of their size.
     CLetterHeights GetHeights() const {
-        return {static_cast<double>(MedianOf(smallHeights)),
-                static_cast<double>(MedianOf(tallHeights.empty() ? digitHeights : tallHeights)), MedianOf(steps)};
+        const VObj::CArray<int32_t>& tall = !tallHeights.empty()                             ? tallHeights
+                                            : !digitHeights.empty() || !smallHeights.empty() ? digitHeights
+                                                                                             : descendingHeights;
+        return {static_cast<double>(MedianOf(smallHeights)), static_cast<double>(MedianOf(tall)), MedianOf(steps)};
     }
 
     /// Whether small letters seem as high as tall ones: those of digital pages all reach from the highest to the lowest
@@ -168,6 +199,8 @@ private:
     VObj::CArray<int32_t> tallHeights;
     /// Some faces have low ones.
     VObj::CArray<int32_t> digitHeights;
+    /// As high as capitals, but lower down.
+    VObj::CArray<int32_t> descendingHeights;
     VObj::CArray<int32_t> narrowWidths;
     /// From the middle of one letter to the next.
     VObj::CArray<double> steps;
@@ -211,13 +244,7 @@ private:
     void AddWord(const CRecognizedText& text, const CRecognizedWord& word, int32_t from, int32_t to) {
         constexpr VObj::CUnicodeStringView descending = u"gjpqyQ,;()[]{}/|βγζημξρςφχψдрруфцщ";
         constexpr VObj::CUnicodeStringView wide = u"mwMWωΜΩжфшщыюДЖМФШЩЮ";
-        int32_t top = INT32_MAX;
-        int32_t bottom = INT32_MIN;
-        for (int32_t i = word.begin; i < word.end; ++i) {
-            const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
-            top = std::min(top, rect.top);
-            bottom = std::max(bottom, rect.bottom);
-        }
+        const double stroke = GetStroke(text, word);
         for (int32_t i = from + 1; i < to; ++i) {
             const VObj::CRect& before = text.chars[static_cast<std::size_t>(i) - 1].rect;
             const VObj::CRect& rect = text.chars[static_cast<std::size_t>(i)].rect;
@@ -241,15 +268,19 @@ private:
             if (!IsOneOf(letter, descending)) {
                 bottoms.push_back(rect.bottom);
                 AddHeight(letter, height);
+            } else if (IsOneOf(letter, u"gjpqy")) {
+                // Where the letters were not told apart, as in "Qty", each is as high as the word.
+                const bool isWord = i > word.begin && height == GetHeight(text, word);
+                descendingHeights.push_back(isWord ? height * 5 / 6 : height);
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);
             }
-            if (word.look.stem != 0) {
-                slants.push_back(TextLayout::GetSlant(text, word));
+            if (stroke != 0) {
+                stems.push_back(stroke);
             }
-            if (word.look.stem != 0 && TextLayout::GetSlant(text, word) < 6) {  // leaning strokes seem thinner
-                stems.push_back(word.look.stem / 1000.0 * (bottom - top));
+            if (stroke != 0 && CountUprights({&letter, 1}) != 0) {
+                slants.push_back(TextLayout::GetSlant(text, word));
             }
         }
     }
