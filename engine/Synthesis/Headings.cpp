@@ -6,23 +6,34 @@
 
 namespace Synthesis {
 
-CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letterClasses,
+CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses,
                      const std::vector<char>& canBeHeading)
-    : facts(documentFacts), classes(letterClasses), levels(facts.paragraphs.size()), uses(classes.Get().size()) {
+    : facts(documentFacts),
+      classes(letterClasses),
+      levels(facts.paragraphs.size()),
+      uses(2 * classes.Get().size()),
+      isSetApart(facts.paragraphs.size()) {
     std::vector<char> isCandidate(facts.paragraphs.size());
+    std::vector<char> isInRow(facts.paragraphs.size());
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            isCandidate[i] = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
+            const bool isStrong = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
+            isInRow[i] = isStrong && IsInRow(page, i);
+            isCandidate[i] = isStrong && isInRow[i] == 0;
+            isSetApart[i] = canBeHeading[i] != 0 && !isStrong && IsSetApart(page, i, usual);
         }
         DropRows(page, isCandidate);
+        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+            isCandidate[i] |= isSetApart[i];
+        }
         int64_t headingLetters = 0;
         int64_t allLetters = 0;
         double largestAbove = 0;
         for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
             const int64_t count = facts.paragraphs[i].letters.count;
             allLetters += count;
-            if (canBeHeading[i] == 0) {
+            if (canBeHeading[i] == 0 || isInRow[i] != 0) {
                 largestAbove = 0;
                 continue;
             }
@@ -36,16 +47,20 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letter
             use.first = use.count == 0 ? i : use.first;
             ++use.count;
             use.headingLetters += count;
-            const bool isAboveText =
-                i + 1 < page.endParagraph && isCandidate[i + 1] == 0 && facts.paragraphs[i + 1].lines.size() > 1;
-            use.isTitle = use.isTitle || isAboveText || largestAbove <= 1.07 * classes.Find(i)->size;
+            const bool isAboveOther = i + 1 < page.endParagraph && isCandidate[i + 1] != 0;
+            const bool isTitle =
+                classes.Find(i)->size > 1.12 * usual.size
+                    ? (i + 1 < page.endParagraph && !isAboveOther && facts.paragraphs[i + 1].lines.size() > 1) ||
+                          largestAbove <= 1.07 * classes.Find(i)->size
+                    : !IsInAddress(page, i);
+            use.titleCount += isTitle ? 1 : 0;
             largestAbove = std::max(largestAbove, classes.Find(i)->size);
         }
         hasText.push_back(3 * headingLetters < allLetters);
     }
     FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
-        levels[i] = isCandidate[i] ? *classes.Find(i)->level : 0;
+        levels[i] = isCandidate[i] ? *UseOf(i).level : 0;
     }
 }
 
@@ -82,22 +97,96 @@ static bool IsChapterNumber(VObj::CUnicodeStringView text) {
     return std::ranges::count(text, u' ') == 1 && text.back() >= u'0' && text.back() <= u'9';
 }
 
-/// Short, and stronger than the usual letters.
-bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
+/// "in the" goes on in a sentence, other than "a) In the".
+static bool BeginsSmall(VObj::CUnicodeStringView text) {
+    const auto begin = static_cast<std::size_t>(TextLayout::GetMarkerLength(text));
+    return begin < text.size() && TextLayout::IsSmallLetter(text[begin]);
+}
+
+/// Short words that are no sentence, figure, price or address.
+bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CParagraphFacts& paragraph = facts.paragraphs[index];
     const CLetterClass* const own = classes.Find(index);
     if (own == nullptr || paragraph.beginning.size() < 3 || IsFigure(paragraph.beginning) ||
-        EndsWithPrice(paragraph.beginning) || paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
+        EndsWithPrice(paragraph.beginning) || BeginsSmall(paragraph.beginning) ||
+        paragraph.lines.size() > (own->size > 1.5 * usual.size ? 3u : 2u)) {
         return false;
     }
-    const bool isLarge = own->size > 1.12 * usual.size;
-    const bool isStrong =
-        own->isBold && !usual.isBold && own->size > 0.95 * usual.size && own->face != EFace::Monospaced;
     const char16_t last = paragraph.ending[1];
     const bool isSentence = last == u',' || last == u';' || last == u':' ||
                             (last == u'.' && (own->size < 1.3 * usual.size || paragraph.lines.size() > 1));
-    const bool isAddress = paragraph.beginning.find(u'@') != paragraph.beginning.npos;
-    return (isLarge || isStrong) && !isSentence && !isAddress;
+    return !isSentence && paragraph.beginning.find(u'@') == paragraph.beginning.npos;
+}
+
+/// Stronger than the usual letters.
+bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
+    const CLetterClass* const own = classes.Find(index);
+    return own != nullptr &&
+           (own->size > 1.12 * usual.size ||
+            (own->isBold && !usual.isBold && own->size > 0.95 * usual.size && own->face != EFace::Monospaced)) &&
+           ReadsLikeHeading(index, usual);
+}
+
+/// Whether a text, a list or a table follows, rather than a line like those of an address.
+bool CHeadings::IsAboveText(const CPageFacts& page, std::size_t index) const {
+    if (index + 1 >= page.endParagraph) {
+        return false;
+    }
+    const CParagraphFacts& next = facts.paragraphs[index + 1];
+    return next.lines.size() > 1 || next.ending[1] == u'.' || facts.TextOf(next).place != ETextPlace::Flow ||
+           TextLayout::GetMarkerLength(next.beginning) > 0;
+}
+
+/// An address may have a strong line, which stands as near to its other lines as those do to each other.
+bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
+    const double nearly = 0.2 * classes.Find(index)->size;
+    const auto getStep = [&](std::size_t i) {
+        const bool isInside = i > page.beginParagraph && i < page.endParagraph;
+        const double step = isInside ? facts.paragraphs[i].GetTop() - facts.paragraphs[i - 1].GetBottom() : HUGE_VAL;
+        return step > -nearly ? step : HUGE_VAL;  // beside the one before it
+    };
+    const bool isFirst =
+        !IsAboveText(page, index) && !IsAboveText(page, index + 1) && getStep(index + 2) < getStep(index + 1) + nearly;
+    return isFirst || getStep(index) + nearly < getStep(index + 1);
+}
+
+/// A line that stands nearer to the text below it than to what is above leads to that text, whatever its letters are.
+/// More white is left by a picture, whose caption it may be.
+bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const {
+    if (index == page.beginParagraph || !IsAboveText(page, index) || !ReadsLikeHeading(index, usual)) {
+        return false;
+    }
+    const CParagraphFacts& paragraph = facts.paragraphs[index];
+    const CParagraphFacts& next = facts.paragraphs[index + 1];
+    const double size = classes.Find(index)->size;
+    const double above = paragraph.GetTop() - facts.paragraphs[index - 1].GetBottom();
+    const double below = next.GetTop() - paragraph.GetBottom();
+    const bool beginsColumn = above < -size;
+    const bool isAmongItems =
+        TextLayout::GetMarkerLength(paragraph.beginning) > 0 && TextLayout::GetMarkerLength(next.beginning) > 0;
+    return paragraph.lines.size() == 1 && size > 0.92 * usual.size && !isAmongItems && below > -0.1 * size &&
+           below < 1.3 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
+}
+
+/// The parts of a row are set alike, and the last one has nothing below it, such as the years of a job.
+bool CHeadings::IsInRow(const CPageFacts& page, std::size_t index) const {
+    const CParagraphFacts& own = facts.paragraphs[index];
+    const auto isAboveNothing = [&](const CParagraphFacts& line) {
+        const double end = line.GetBottom() + 2 * line.GetSize();
+        return std::ranges::none_of(facts.Of(page), [&](const CParagraphFacts& other) {
+            return other.GetTop() > line.GetBottom() - 1 && other.GetTop() < end && other.GetLeft() < line.GetRight() &&
+                   other.GetRight() > line.GetLeft();
+        });
+    };
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        const CParagraphFacts& other = facts.paragraphs[i];
+        if (other.text != own.text && classes.GetClassOf(i) == classes.GetClassOf(index) && other.lines.size() == 1 &&
+            std::abs(other.lines[0].baseline - own.lines[0].baseline) < 0.3 * own.GetSize() &&
+            (isAboveNothing(own) || isAboveNothing(other))) {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// Three or more in the same letters, close together, are the lines of an address or the like.
@@ -160,11 +249,12 @@ void CHeadings::DropLinesWithoutText(std::vector<char>& isHeading) {
 /// Whether headings in letters of one class have others below them: larger ones, or those that a file sets otherwise
 /// and that come first.
 bool CHeadings::Outranks(std::size_t one, std::size_t other) const {
-    const CLetterClass& own = classes.Get()[one];
-    const CLetterClass& its = classes.Get()[other];
+    const CLetterClass& own = LettersOf(one);
+    const CLetterClass& its = LettersOf(other);
     const double nearly = std::max(0.8, 0.07 * std::max(own.size, its.size));
-    const bool isOtherLook = (own.isBold != its.isBold || own.isItalic != its.isItalic) && uses[one].count > 1 &&
-                             uses[other].count > 1 && facts.paragraphs[uses[one].first].letters.fileSize != 0;
+    const bool isOtherLook = isSetApart[uses[one].first] != isSetApart[uses[other].first] ||
+                             ((own.isBold != its.isBold || own.isItalic != its.isItalic) && uses[one].count > 1 &&
+                              uses[other].count > 1 && facts.paragraphs[uses[one].first].letters.fileSize != 0);
     return own.size > its.size + nearly ||
            (isOtherLook && own.size > its.size - nearly && uses[one].first < uses[other].first);
 }
@@ -177,9 +267,8 @@ void CHeadings::FindDepths(const std::vector<char>& isHeading) {
         if (isHeading[i] == 0 || !hasText[static_cast<std::size_t>(facts.paragraphs[i].page)]) {
             continue;
         }
-        const auto own = static_cast<std::size_t>(classes.GetClassOf(i));
-        if (i + 1 < isHeading.size() && isHeading[i + 1] != 0 &&
-            Outranks(static_cast<std::size_t>(classes.GetClassOf(i + 1)), own)) {
+        const std::size_t own = GetUse(i);
+        if (i + 1 < isHeading.size() && isHeading[i + 1] != 0 && Outranks(GetUse(i + 1), own)) {
             continue;
         }
         while (!above.empty() && !Outranks(above.back(), own)) {
@@ -191,30 +280,29 @@ void CHeadings::FindDepths(const std::vector<char>& isHeading) {
 }
 
 void CHeadings::FindLevels(std::vector<char>& isCandidate) {
-    VObj::CArray<CLetterClass>& all = classes.Get();
-    const bool areKnown = std::ranges::any_of(all, [](const CLetterClass& each) { return each.level.value_or(0) > 0; });
+    for (std::size_t i = 0; i < uses.size() / 2; ++i) {
+        uses[i].level = classes.Get()[i].level;
+    }
+    const bool areKnown = std::ranges::any_of(uses, [](const CUse& each) { return each.level.value_or(0) > 0; });
     for (std::size_t i = 0; i < isCandidate.size(); ++i) {
-        isCandidate[i] = isCandidate[i] != 0 && (classes.Find(i)->level || UseOf(i).MakesHeadings());
+        isCandidate[i] = isCandidate[i] != 0 && (UseOf(i).level || MakesHeadings(GetUse(i)));
     }
     DropLetterhead(isCandidate);
     DropLinesWithoutText(isCandidate);
     FindDepths(isCandidate);
     const auto isBelowOthers = [&](std::size_t i) {
-        for (std::size_t other = 0; other < all.size(); ++other) {
+        for (std::size_t other = 0; other < uses.size(); ++other) {
             if (uses[other].depth > 0 && Outranks(other, i)) {
                 return true;
             }
         }
         return false;
     };
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (!all[i].level && uses[i].MakesHeadings()) {
+    for (std::size_t i = 0; i < uses.size(); ++i) {
+        if (!uses[i].level && MakesHeadings(i)) {
             const int32_t least = uses[i].depth > 0 && isBelowOthers(i) ? 2 : 1;
-            all[i].level = areKnown ? FindNearestLevel(all[i].size) : std::clamp(uses[i].depth, least, 9);
+            uses[i].level = areKnown ? FindNearestLevel(LettersOf(i).size) : std::clamp(uses[i].depth, least, 9);
         }
-    }
-    for (CLetterClass& each : all) {
-        each.level = each.level.value_or(0);
     }
 }
 

@@ -4,43 +4,62 @@
 
 namespace Synthesis {
 
-/// Finds headings by their letters, and gives each class that makes headings a level.
+/// Finds headings by their letters, or else by the white around them, and gives all of one kind the same level.
 class CHeadings {
 public:
     /// Only paragraphs that are marked can be headings.
-    CHeadings(const CDocumentFacts& documentFacts, CLetterClasses& letterClasses,
+    CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses,
               const std::vector<char>& canBeHeading);
 
     /// From 1 on; 0 for what is no heading.
     int32_t GetLevel(std::size_t paragraph) const { return levels[paragraph]; }
 
 private:
-    /// How a class is used by paragraphs that can be headings.
+    /// How paragraphs of one kind are used that can be headings: those in letters of one class, or the lines in them
+    /// that only white sets apart.
     struct CUse {
         int64_t letters = 0;
         int64_t headingLetters = 0;
         int32_t count = 0;
         /// The place of the first heading.
         std::size_t first = 0;
-        /// Above a text, or not right below a larger heading.
-        bool isTitle = false;
+        /// How many stand above a text or not right below a larger heading, and in no address.
+        int32_t titleCount = 0;
         /// From 1 on; 0 where nobody knows.
         int32_t depth = 0;
-
-        /// Letters that mostly stand in long paragraphs make none, nor do those of subtitles, authors and dates.
-        bool MakesHeadings() const { return isTitle && headingLetters * 2 > letters; }
+        /// 0 for other texts. None while nobody knows.
+        VObj::COptional<int32_t> level;
     };
 
     const CDocumentFacts& facts;
-    CLetterClasses& classes;
+    const CLetterClasses& classes;
     VObj::CArray<int32_t> levels;
+    /// Those of each class of letters, and behind them those of its lines set apart.
     VObj::CArray<CUse> uses;
+    std::vector<char> isSetApart;
     /// Of each page; a title page is mostly headings.
     std::vector<char> hasText;
 
-    CUse& UseOf(std::size_t paragraph) { return uses[static_cast<std::size_t>(classes.GetClassOf(paragraph))]; }
+    std::size_t GetUse(std::size_t paragraph) const {
+        return static_cast<std::size_t>(classes.GetClassOf(paragraph)) +
+               (isSetApart[paragraph] != 0 ? uses.size() / 2 : 0);
+    }
+    CUse& UseOf(std::size_t paragraph) { return uses[GetUse(paragraph)]; }
+    const CLetterClass& LettersOf(std::size_t use) const { return classes.Get()[use % classes.Get().size()]; }
+    /// Letters that mostly stand in long paragraphs make none, nor do those of subtitles, authors and dates. White
+    /// proves nothing where it stands above one line only.
+    bool MakesHeadings(std::size_t use) const {
+        const CUse& own = uses[use];
+        return use < uses.size() / 2 ? 2 * own.titleCount >= own.count && own.headingLetters * 2 > own.letters
+                                     : own.count > 1;
+    }
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
+    bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
+    bool IsAboveText(const CPageFacts& page, std::size_t index) const;
+    bool IsInAddress(const CPageFacts& page, std::size_t index) const;
+    bool IsInRow(const CPageFacts& page, std::size_t index) const;
+    bool IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const;
     void DropRows(const CPageFacts& page, std::vector<char>& isCandidate) const;
     void DropLetterhead(std::vector<char>& isHeading);
     void DropLinesWithoutText(std::vector<char>& isHeading);

@@ -27,7 +27,8 @@ VObj::COptional<CMark> ReadMark(const CParagraphFacts& paragraph) {
     return number ? VObj::COptional<CMark>({text.substr(0, begin), *number}) : std::nullopt;
 }
 
-/// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith".
+/// Numbers of items follow each other, other than those of dates, prices and names: "14. September", "J. Smith". Below
+/// a list, "1. Chairman" is no item: no second one follows.
 bool IsItem(const CDocumentFacts& facts, std::size_t index) {
     constexpr std::size_t reach = 50;
     const VObj::COptional<CMark> mark = ReadMark(facts.paragraphs[index]);
@@ -35,7 +36,8 @@ bool IsItem(const CDocumentFacts& facts, std::size_t index) {
     const std::size_t end = std::min(index + reach, facts.paragraphs.size());
     const auto isNext = [&](const CParagraphFacts& other) {
         const VObj::COptional<CMark> its = ReadMark(other);
-        return its && its->before == mark->before && std::abs(its->number - mark->number) == 1;
+        const int32_t step = &other < &facts.paragraphs[index] ? -1 : 1;
+        return its && its->before == mark->before && its->number - mark->number == (mark->number < 0 ? -step : step);
     };
     return TextLayout::GetMarkerLength(facts.paragraphs[index].beginning) > 0 &&
            (!mark || std::ranges::any_of(std::span(facts.paragraphs).subspan(begin, end - begin), isNext));

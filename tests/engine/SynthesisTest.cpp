@@ -187,6 +187,25 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
     }
 }
 
+TEST_F(Synthesis, FindsHeadingsByTheWhiteAroundThem) {
+    Tests::CComposedPage& page = document->AddPage();
+    auto add = [&, block = 0](double top, VObj::CUnicodeStringView text) mutable {
+        page.MoveTo(top);
+        page.AddBlock(++block, text);
+    };
+    add(60, Body);
+    add(150, u"Of their habits");
+    add(166, Body);
+    add(250, u"Neither above nor below");
+    add(282, Body);
+    add(372, u"Of their food");
+    add(388, Body);
+    Run();
+    for (int block = 1; block <= 7; ++block) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block == 2 || block == 6) << block;
+    }
+}
+
 TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     // A chapter begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
     for (const bool isBook : {true, false}) {
@@ -306,6 +325,18 @@ TEST_F(Synthesis, TakesNoDatesPricesAndInitialsForLists) {
         EXPECT_EQ(StyleAt(Paragraph(1, 1, i)).role, EStyleRole::Text);
         EXPECT_LT(Paragraph(1, 1, i).format.listLevel.value_or(-1), 0);
     }
+}
+
+TEST_F(Synthesis, EndsListsAboveNumberedOffices) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    for (const char16_t* const line : {u"1. Welcome", u"2. Accounts", u"Anna Miller", u"1. Chairwoman"}) {
+        page.AddParagraph(line);
+    }
+    page.EndBlock();
+    Run();
+    EXPECT_EQ(Paragraph(1, 1, 1).format.listLevel, 0);
+    EXPECT_LT(Paragraph(1, 1, 3).format.listLevel.value_or(-1), 0);
 }
 
 TEST_F(Synthesis, KnowsTheClausesOfContracts) {
