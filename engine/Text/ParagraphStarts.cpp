@@ -317,7 +317,7 @@ private:
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnlyLine(above, line) ||
-            IsFurtherThanNeighbours(index) || BeginsItem(index)) {
+            IsFurtherRight(above, line) || IsFurtherThanNeighbours(index) || BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
@@ -357,12 +357,17 @@ private:
         const auto differ = [](double a, double b, double ratio) {
             return a != 0 && b != 0 && std::max(a, b) > ratio * std::min(a, b);
         };
-        return IsInSentence(above, line) ? differ(above.size, line.size, 1.4)
+        return IsInSentence(above, line) ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
                                          : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
                                                differ(above.weight, line.weight, 1.35);
     }
     /// Than usual, as those of headings are.
     bool HasLargeLetters(const CLine& line) const { return line.size * 0.45 > 1.2 * height; }
+    /// No line goes on so far to the left of where it began: a date at the right edge has a salutation below it.
+    static bool IsFurtherRight(const CLine& above, const CLine& line) {
+        return 2 * (above.left - line.edges.left) > above.edges.right - above.edges.left &&
+               3 * (above.left - line.left) > above.edges.right - above.edges.left;
+    }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
         const double ratio = std::max(1.0, line.size * 0.45 / height);
