@@ -1,5 +1,7 @@
 #include "Recognition/Texts/LetterForms.h"
 
+#include "Recognition/Page/Shapes.h"
+
 #include <algorithm>
 
 namespace Recognition {
@@ -48,7 +50,93 @@ bool IsSectionSign(PIX* letter) {
     return middle == 0 && CountHoles(letter) == 1;
 }
 
+/// Its stem goes on below the line, where a "u" has nothing.
+bool IsMicro(PIX* letter) {
+    const CExtent stem = GetExtent(letter, 80, 100);
+    return stem.right >= 0 && stem.right * 2 < pixGetWidth(letter);
+}
+
+/// The tail of a curved apostrophe goes to the left. That of a typewriter's becomes thinner on both sides.
+char16_t FindApostrophe(char16_t read, PIX* letter) {
+    constexpr l_int32 fewest = 7;  // rows that tell
+    const l_int32 height = pixGetHeight(letter);
+    if (height < fewest) {
+        return read;
+    }
+    const CExtent middle = GetExtent(letter, 45, 60);
+    const CExtent end = GetExtent(letter, 100 - 100 / height, 100);
+    const int32_t shift = middle.left + middle.right - end.left - end.right;  // twice
+    return shift >= 2 ? u'\u2019' : shift <= 0 ? u'\'' : read;
+}
+
+/// A letter without an accent, then with an acute, a grave, a circumflex and two dots.
+constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4", u"e\u00E9\u00E8\u00EA\u00EB",
+                                                 u"o\u00F3\u00F2\u00F4\u00F6", u"u\u00FA\u00F9\u00FB\u00FC",
+                                                 u"A\u00C1\u00C0\u00C2\u00C4", u"E\u00C9\u00C8\u00CA\u00CB",
+                                                 u"O\u00D3\u00D2\u00D4\u00D6", u"U\u00DA\u00D9\u00DB\u00DC"};
+constexpr std::size_t NoAccent = 0;
+constexpr std::size_t Acute = 1;
+constexpr std::size_t Grave = 2;
+constexpr std::size_t Circumflex = 3;
+constexpr std::size_t TwoDots = 4;
+
+const VObj::CUnicodeStringView* FindAccented(char16_t letter) {
+    const auto found =
+        std::ranges::find_if(Accented, [=](VObj::CUnicodeStringView each) { return each.find(letter) != each.npos; });
+    return found != std::end(Accented) ? found : nullptr;
+}
+
+/// An acute leans to the right, a grave to the left.
+std::size_t FindSlope(PIX* letter, const VObj::CRect& mark) {
+    const CPix pixels = Checked(Cut(letter, mark).release());
+    const CExtent top = GetExtent(pixels.get(), 0, 50);
+    const CExtent bottom = GetExtent(pixels.get(), 50, 100);
+    const int32_t lean = top.left + top.right - bottom.left - bottom.right;  // twice
+    return lean * 3 > Width(mark) ? Acute : -lean * 3 > Width(mark) ? Grave : Circumflex;
+}
+
+std::size_t FindAccent(PIX* letter) {
+    VObj::CArray<VObj::CRect> shapes = FindShapes(letter);
+    const auto body = std::ranges::max_element(shapes, {}, Area);
+    if (body == shapes.end()) {
+        return NoAccent;
+    }
+    const VObj::CRect own = *body;
+    std::erase_if(shapes, [&](const VObj::CRect& shape) {
+        return shape == own || Height(shape) * 10 < Height(own) || Width(shape) * 10 < Width(own);
+    });
+    const bool areAbove = std::ranges::all_of(
+        shapes, [&](const VObj::CRect& shape) { return shape.bottom <= own.top && Height(shape) * 2 < Height(own); });
+    if (!areAbove || shapes.empty() || shapes.size() > 2) {
+        return NoAccent;
+    }
+    if (shapes.size() == 1) {
+        return FindSlope(letter, shapes[0]);
+    }
+    const int32_t common = std::min(shapes[0].bottom, shapes[1].bottom) - std::max(shapes[0].top, shapes[1].top);
+    const bool areDots = common * 3 > std::max(Height(shapes[0]), Height(shapes[1])) * 2 &&
+                         std::max(Width(shapes[0]), Width(shapes[1])) * 2 < Width(own);
+    return areDots ? TwoDots : NoAccent;
+}
+
 }  // namespace
+
+bool MayHaveAccent(char16_t read) {
+    return read == u'i' || FindAccented(read) != nullptr;
+}
+
+char16_t AddAccent(char16_t read, PIX* letter) {
+    if (!MayHaveAccent(read)) {
+        return read;
+    }
+    const std::size_t accent = FindAccent(letter);
+    if (read == u'i') {
+        return accent == TwoDots ? u'\u00FC' : read;
+    }
+    const VObj::CUnicodeStringView all = *FindAccented(read);
+    const bool isPlain = read == all[NoAccent];
+    return accent != NoAccent && (isPlain || (read == all[Acute] && accent == Grave)) ? all[accent] : read;
+}
 
 int32_t CountHoles(PIX* letter) {
     const CPix ground = Checked(pixAddBorder(letter, 1, 0));
@@ -77,6 +165,11 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
                            pixGetWidth(letter) * 3 > pixGetHeight(letter) * 2
                        ? u'\u00B7'
                        : read;
+        case u'u':
+            return IsMicro(letter) ? u'\u00B5' : read;
+        case u'\'':
+        case u'\u2019':
+            return FindApostrophe(read, letter);
         case u'8':
         case u'$':  // in numbers, an "8" may have lost one of its holes
             return alone != EAlone::Nothing && IsSectionSign(letter) ? u'\u00A7' : read;

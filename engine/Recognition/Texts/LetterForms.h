@@ -14,4 +14,10 @@ enum class EAlone { Nothing, Word, Line };
 /// same line. Only what makes up its line may be a "1" that was taken for a letter.
 char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone);
 
+/// The letters whose accents tell them apart from others.
+bool MayHaveAccent(char16_t read);
+
+/// The letter with the accent that stands above it; the same one if there is none. An "i" may be a "\u00FC".
+char16_t AddAccent(char16_t read, PIX* letter);
+
 }  // namespace Recognition

@@ -106,6 +106,13 @@ struct CTextReader::CLetter {
     VObj::CArray<TextLayout::CReading> others;
 };
 
+/// Whether the engine finds another reading of a letter so likely.
+bool CTextReader::IsInDoubt(const CLetter& letter, VObj::CUnicodeStringView reading, uint8_t leastDoubt) {
+    return std::ranges::any_of(letter.others, [=](const TextLayout::CReading& other) {
+        return other.text == reading && other.quality >= leastDoubt;
+    });
+}
+
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
                          PIX* binary, const CSigns& signsOfPage)
     : params(parameters),
@@ -120,25 +127,46 @@ static bool AreDotsOfNextLine(const tesseract::ResultIterator& place) {
     return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), GetRect(place, RIL_TEXTLINE));
 }
 
+/// How wide the blanks are in the line that begins there. Wider ones are gaps between columns.
+static float MeasureBlank(const tesseract::ResultIterator& place) {
+    const float smallLetterHeight = GetSmallLetterHeight(place);
+    VObj::CArray<int32_t> blanks;
+    tesseract::ResultIterator word = place;
+    int32_t end = GetRect(word, RIL_WORD).right;
+    while (word.Next(RIL_WORD) && !word.IsAtBeginningOf(RIL_TEXTLINE)) {
+        const VObj::CRect rect = GetRect(word, RIL_WORD);
+        if (rect.left > end) {
+            blanks.push_back(rect.left - end);
+        }
+        end = rect.right;
+    }
+    return blanks.empty()
+               ? 0.64f * smallLetterHeight
+               : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
+}
+
 void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
+    float blank = 0;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
             isLineOpen = false;
             isLeftOut = AreDotsOfNextLine(place);
+            blank = MeasureBlank(place);
         }
         if (!isLeftOut && !place.Empty(RIL_WORD)) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
-            AddWord(place, text);
+            AddWord(place, blank, text);
             AddLeader(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
 }
 
-void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
+                          TextLayout::CRecognizedText& text) const {
     VObj::CArray<CLetter> letters = ReadLetters(place);
     if (letters.empty()) {
         return;
@@ -152,6 +180,10 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
         letters.pop_back();
     }
     JoinPercentSign(letters, shapes);
+    JoinUmlauts(letters, shapes);
+    if (shapes.size() + 1 == letters.size()) {
+        AddLostInitial(letters[0], text, shapes);
+    }
     const bool arePlaced = PlaceLetters(letters, shapes);
     Restore(letters, shapes, place, arePlaced);
     const char* const model = place.WordRecognitionLanguage();
@@ -161,10 +193,9 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, TextLayout::CR
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(letters[0].text[0]));
     const bool isKnown = place.WordIsFromDictionary();
-    const std::size_t blank = arePlaced && !isKnown ? FindLostBlank(letters, GetSmallLetterHeight(place)) : 0;
     const auto isCut = [&](std::size_t next) {
-        return next == blank || IsBox(letters[next].text) || IsBox(letters[next - 1].text) ||
-               (arePlaced && IsUnitApart(letters, next, GetSmallLetterHeight(place)));
+        return IsBox(letters[next].text) || IsBox(letters[next - 1].text) ||
+               (arePlaced && IsBlankLost(letters, next, blank, isKnown));
     };
     for (std::size_t begin = 0, end = 0; begin < letters.size(); begin = end) {
         do {
@@ -282,6 +313,40 @@ void CTextReader::JoinPercentSign(const VObj::CArray<CLetter>& letters, VObj::CA
     }
 }
 
+/// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
+void CTextReader::JoinUmlauts(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) const {
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (letters[i - 1].text != u"i" || letters[i].text != u"i" || !IsInAlphabets(u'\u00FC')) {
+            continue;
+        }
+        const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
+        const auto isUmlaut = [&](const VObj::CRect& shape) {
+            const CPix pixels = CoversMost(both, shape) ? Cut(ink, shape) : nullptr;
+            return pixels != nullptr && AddAccent(u'i', pixels.get()) == u'\u00FC';
+        };
+        if (std::ranges::any_of(shapes, isUmlaut)) {
+            letters[i - 1].text = u"\u00FC";
+            letters[i - 1].found.rect = both;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
+/// The engine may read a letter before a word and leave its shape out: "A machine" is "Amachine" then.
+void CTextReader::AddLostInitial(const CLetter& initial, const TextLayout::CRecognizedText& text,
+                                 VObj::CArray<VObj::CRect>& shapes) const {
+    const bool isFirst = text.words.empty() || text.words.back().begin < text.lines.back().begin;
+    const VObj::CRect& own = initial.found.rect;
+    const int32_t farthest = own.left - 2 * Height(text.lines.back().rect);
+    const int32_t end = isFirst ? farthest : std::max(text.chars.back().rect.right, farthest);
+    const VObj::CRect before = {end + 1, own.top, own.left, own.bottom};
+    const CPix pixels = Width(own) <= 2 && end + 1 < own.left ? Cut(ink, before) : nullptr;
+    const auto found = pixels ? FindLetterShapes(pixels.get(), before) : VObj::CArray<VObj::CRect>();
+    if (found.size() == 1 && found.front().left > before.left) {  // else it is the end of the last letter
+        shapes.insert(shapes.begin(), found.front());
+    }
+}
+
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
 /// shapes tell the places, from left to right. Answers whether they did.
 bool CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
@@ -294,48 +359,41 @@ bool CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArra
     return shapes.size() == letters.size();
 }
 
-/// The engine loses some blanks behind short words, as in "Afinished" and "amill". Such a gap is much wider than others
-/// between letters. Answers the letter behind it; 0 if there is none.
-std::size_t CTextReader::FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight) {
-    constexpr float leastBlank = 0.42f;  // of a small letter's height
-    constexpr std::size_t fewest = 4;    // that tell what is usual
-    const auto isSmall = [](const CLetter& letter) { return TextLayout::IsSmallLetter(letter.text[0]); };
-    if (letters.size() < fewest || !std::all_of(letters.begin() + 1, letters.end(), isSmall)) {
-        return 0;  // figures and points stand apart from each other
-    }
-    VObj::CArray<int32_t> gaps;
-    for (std::size_t i = 1; i < letters.size(); ++i) {
-        gaps.push_back(letters[i].found.rect.left - letters[i - 1].found.rect.right);
-    }
-    const auto widest = std::ranges::max_element(gaps);
-    const auto blank = static_cast<std::size_t>(widest - gaps.begin()) + 1;
-    const int32_t width = *widest;
-    const int32_t usual = TextLayout::MedianOf(std::move(gaps));
-    return static_cast<float>(width) > leastBlank * smallLetterHeight && width * 10 > usual * 19 ? blank : 0;
-}
-
-/// Whether a blank was lost between a number and what it counts, as in "5 July" and "20 %".
-bool CTextReader::IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight) {
-    const auto isFigure = [&](std::size_t i) { return letters[i].text[0] >= u'0' && letters[i].text[0] <= u'9'; };
-    const auto isUnit = [&](std::size_t i) {
-        const char16_t first = letters[i].text[0];
-        return first == u'%' || first == u'\u20AC' || (!TextLayout::IsMark(first) && !isFigure(i));
+/// Whether the engine lost a blank before a letter, as in "Afinished", "I am" and "20 %". Such a gap is about as wide
+/// as the other blanks of the line, and much wider than others between the word's letters.
+bool CTextReader::IsBlankLost(const VObj::CArray<CLetter>& letters, std::size_t next, float blank, bool isKnown) {
+    const char16_t before = letters[next - 1].text[0];
+    const char16_t behind = letters[next].text[0];
+    const auto isFigure = [](char16_t letter) { return letter >= u'0' && letter <= u'9'; };
+    const auto isMark = [](char16_t letter) {
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
     };
-    const auto isBorder = [&](std::size_t i) {
-        return (isFigure(i - 1) && isUnit(i)) || (isUnit(i - 1) && isFigure(i));
-    };
-    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
-    const float leastBlank = letters[next - 1].text == u"1" ? 0.75f : 0.45f;  // a "1" leaves much room
-    if (!isBorder(next) || static_cast<float>(getGap(next)) < leastBlank * smallLetterHeight) {
+    constexpr VObj::CUnicodeStringView ends = u".,:;)";
+    const bool isEnd = ends.find(before) != ends.npos;
+    if (isMark(behind) || (isMark(before) && !isEnd) || TextLayout::IsWithoutBlanks(behind)) {
         return false;
     }
-    VObj::CArray<int32_t> others;  // wide in a typewriter's words
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const int32_t gap = getGap(next);
+    const float leastShare = isFigure(behind) && (isFigure(before) || isEnd) ? 1.3f
+                             : before == u'1' || behind == u'1'              ? 1.1f  // it leaves much room
+                             : isKnown                                       ? 0.85f
+                                                                             : 0.65f;
+    if (static_cast<float>(gap) < leastShare * blank) {
+        return false;
+    }
+    if (letters.size() == 2) {
+        return !isKnown;
+    }
+    VObj::CArray<int32_t> others;
     for (std::size_t i = 1; i < letters.size(); ++i) {
-        if (!isBorder(i) && letters[i - 1].text != u"1") {
+        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
             others.push_back(getGap(i));
         }
     }
-    return others.empty() || getGap(next) * 10 > TextLayout::MedianOf(std::move(others)) * 19;
+    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
+    std::ranges::nth_element(others, usual);
+    return others.empty() || gap * 10 > *usual * 19;
 }
 
 /// Corrects what the engine takes for something else again and again.
@@ -352,7 +410,65 @@ void CTextReader::Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VOb
                      : isLine           ? EAlone::Line
                                         : EAlone::Word);
     }
+    if (arePlaced) {
+        RestoreAccents(letters, GetSmallLetterHeight(place));
+        RestoreFigures(letters);
+        RestoreZeros(letters);
+    }
     RestoreStems(letters, GetBaseline(place));
+}
+
+bool CTextReader::IsInAlphabets(char16_t letter) const {
+    return std::ranges::any_of(params.languages, [=](const Kavari::CRecognitionLanguage& language) {
+        return language.alphabet.find(letter) != VObj::CUnicodeString::npos;
+    });
+}
+
+/// Words that the engine takes for those of a language without accents lose them. Words as "Café" keep them in all.
+void CTextReader::RestoreAccents(VObj::CArray<CLetter>& letters, float smallLetterHeight) const {
+    for (CLetter& letter : letters) {
+        const char16_t read = letter.text[0];
+        const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * smallLetterHeight;
+        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) &&
+                                   (read != u'i' || Width(letter.found.rect) * 2 > Height(letter.found.rect));
+        const CPix pixels = mayHaveAccent ? Cut(ink, letter.found.rect) : nullptr;
+        const char16_t accented = pixels != nullptr ? AddAccent(read, pixels.get()) : read;
+        if (accented != read && (accented == u'\u00E9' || IsInAlphabets(accented))) {
+            letter.text = accented;
+        }
+    }
+}
+
+/// What the engine itself finds nearly as likely, and the form tells: an old-style "1" is no "i" without its dot, as
+/// that begins no word, and a raised figure as in "10\u2079" is higher than the ring of degrees, which is as wide as
+/// high.
+void CTextReader::RestoreFigures(VObj::CArray<CLetter>& letters) {
+    constexpr VObj::CUnicodeStringView raised = u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
+    if (letters[0].text == u"\u0131" && IsInDoubt(letters[0], u"1", 15)) {
+        letters[0].text = u"1";
+    }
+    for (CLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        for (char16_t figure = u'0'; letter.text == u"\u00B0" && figure <= u'9'; ++figure) {
+            if (Height(rect) * 4 > Width(rect) * 5 && IsInDoubt(letter, VObj::CUnicodeStringView(&figure, 1), 50)) {
+                letter.text = raised[figure - u'0'];
+            }
+        }
+    }
+}
+
+/// In codes, as "DE02" and "0DX", some zeros are taken for an "O". But that is no narrower than other round capitals.
+void CTextReader::RestoreZeros(VObj::CArray<CLetter>& letters) {
+    constexpr VObj::CUnicodeStringView round = u"CDGQ";
+    const auto isWider = [&](const CLetter& letter, const CLetter& zero) {
+        return round.find(letter.text[0]) != round.npos && Width(zero.found.rect) * 8 < Width(letter.found.rect) * 7;
+    };
+    for (CLetter& letter : letters) {
+        if (letter.text == u"O" && Width(letter.found.rect) * 4 <= Height(letter.found.rect) * 3 &&
+            std::ranges::any_of(letters, [&](const CLetter& other) { return isWider(other, letter); })) {
+            letter.text = u"0";
+        }
+    }
 }
 
 /// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.
@@ -432,8 +548,10 @@ void CTextReader::RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterH
 }
 
 /// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line. An "l" that stands
-/// alone behind a stroke, as in "mmol/l", is taken for an "I".
+/// alone behind a stroke, as in "mmol/l", is taken for an "I". Where both look the same, an "I" stands before a
+/// consonant that begins no word with an "l", and never between a letter and a small one.
 void CTextReader::RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline) {
+    constexpr VObj::CUnicodeStringView consonants = u"cdfghknpqrstvwz";
     char16_t last = 0;
     for (std::size_t i = 0; i < letters.size(); ++i) {
         CLetter& letter = letters[i];
@@ -442,8 +560,13 @@ void CTextReader::RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline)
         if (letter.text == u"|" && (rect.bottom - baseline) * 8 < rect.bottom - rect.top) {
             letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
         }
-        if (letter.text == u"I" && last == u'/' && isLast) {
+        const char16_t next = isLast ? u'\0' : letters[i + 1].text[0];
+        if (letter.text == u"I" && ((last == u'/' && isLast) ||
+                                    (!TextLayout::IsMark(last) && last > u'9' && TextLayout::IsSmallLetter(next)))) {
             letter.text = u"l";
+        }
+        if (letter.text == u"l" && i == 0 && consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)) {
+            letter.text = u"I";
         }
         last = letter.text.back();
     }

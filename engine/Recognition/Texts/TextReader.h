@@ -55,15 +55,17 @@ private:
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
-    void AddWord(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    void AddWord(const tesseract::ResultIterator& place, float blank, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
     VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     static void DropLineInGap(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static void JoinPercentSign(const VObj::CArray<CLetter>& letters, VObj::CArray<VObj::CRect>& shapes);
+    void JoinUmlauts(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) const;
+    void AddLostInitial(const CLetter& initial, const TextLayout::CRecognizedText& text,
+                        VObj::CArray<VObj::CRect>& shapes) const;
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    static std::size_t FindLostBlank(const VObj::CArray<CLetter>& letters, float smallLetterHeight);
-    static bool IsUnitApart(const VObj::CArray<CLetter>& letters, std::size_t next, float smallLetterHeight);
+    static bool IsBlankLost(const VObj::CArray<CLetter>& letters, std::size_t next, float blank, bool isKnown);
     void Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
                  const tesseract::ResultIterator& place, bool arePlaced) const;
     static void RestoreMinus(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
@@ -71,6 +73,11 @@ private:
     void RestoreFives(VObj::CArray<CLetter>& letters) const;
     void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, EAlone alone) const;
     static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
+    bool IsInAlphabets(char16_t letter) const;
+    void RestoreAccents(VObj::CArray<CLetter>& letters, float smallLetterHeight) const;
+    static void RestoreFigures(VObj::CArray<CLetter>& letters);
+    static void RestoreZeros(VObj::CArray<CLetter>& letters);
+    static bool IsInDoubt(const CLetter& letter, VObj::CUnicodeStringView reading, uint8_t leastDoubt);
     static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
