@@ -108,8 +108,13 @@ void CExporter::Export(Export::EFormat format, TextLayout::IDocumentSupplier& do
     CSideFolder sideFolder(path, writing.getSideFolder(*params));
     const VObj::CPtr<TextLayout::IDocumentGlobalData> global = document.GetGlobalData();
     const VObj::CPtr<TextLayout::IStyleCollection> styles = global != nullptr ? global->GetStyles() : nullptr;
-    const CWriterTools tools{file.Content(), sideFolder,      sources.callback, replaces ? &file.OldContent() : nullptr,
-                             styles.Get(),   styleNames.Get()};
+    const CWriterTools tools{file.Content(),
+                             sideFolder,
+                             sources.callback,
+                             replaces ? &file.OldContent() : nullptr,
+                             styles.Get(),
+                             styleNames.Get(),
+                             static_cast<int32_t>(pages.size())};
 
     const std::unique_ptr<IFormatWriter> writer = writing.makeWriter(*params, tools);
     const Export::CPaper* const paper = writing.getPaper(*params);

@@ -18,6 +18,8 @@ struct CWriterTools {
     // What the document knows of its styles; both may be null.
     const TextLayout::IStyleCollection* styles = nullptr;
     Export::IStyleNameSupport* styleNames = nullptr;
+    /// How many the file gets.
+    int32_t pageCount = 1;
 
     /// That of a paragraph style; empty when nobody has named it.
     VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const {

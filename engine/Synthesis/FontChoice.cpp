@@ -2,6 +2,8 @@
 
 #include "FontSupport/FontNames.h"
 
+#include <TextLayout/Letters.h>
+
 #include <array>
 
 namespace Synthesis {
@@ -44,17 +46,13 @@ EScript ScriptOf(char16_t letter) {
     return range != std::end(LetterRanges) && range->first <= letter ? range->script : EScript::European;
 }
 
-bool IsLetter(char16_t unit) {
-    return (unit | 0x20) >= u'a' && (unit < 0x80 ? (unit | 0x20) <= u'z' : unit >= u'\u00C0');
-}
-
 }  // namespace
 
 EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language) {
     std::array<int32_t, std::size(UsualFonts)> counts{};
     const auto countOf = [&](EScript script) -> int32_t& { return counts[static_cast<std::size_t>(script)]; };
     for (const char16_t unit : text) {
-        countOf(ScriptOf(unit)) += IsLetter(unit) ? 1 : 0;
+        countOf(ScriptOf(unit)) += TextLayout::IsLetter(unit) ? 1 : 0;
     }
     const bool isJapanese = countOf(EScript::Japanese) > 0 || language.starts_with(u"Japanese");
     const bool isKorean = countOf(EScript::Korean) > 0 || language.starts_with(u"Korean");

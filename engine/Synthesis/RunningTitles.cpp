@@ -2,6 +2,8 @@
 
 #include "Synthesis/Notes.h"
 
+#include <TextLayout/Letters.h>
+
 #include <cmath>
 
 namespace Synthesis {
@@ -93,6 +95,15 @@ int32_t CRunningTitles::CountNeighbours(std::size_t page, Function&& isMeant) co
     return count;
 }
 
+/// Whether its sign is the first of a page's notes, or goes on from another one; that of a house is neither.
+bool CRunningTitles::IsCounted(const CCandidate& candidate, const VObj::CArray<CCandidate>& others) {
+    const auto number = VObj::Value<int32_t>(candidate.sign);
+    return number && (*number == 1 || std::ranges::any_of(others, [&](const CCandidate& other) {
+               const auto otherNumber = VObj::Value<int32_t>(other.sign);
+               return otherNumber && std::abs(*otherNumber - *number) == 1;
+           }));
+}
+
 /// Up to three rows of one or two lines, from the page's edge inwards.
 void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::CArray<CCandidate>& candidates) const {
     VObj::CArray<std::size_t> order;
@@ -114,7 +125,9 @@ void CRunningTitles::TakeOuterRows(const CPageFacts& page, bool isUpper, VObj::C
         const double size = facts.paragraphs[order.front()].GetSize();
         const double room = std::min(beginOf(i), page.height - page.lowestOther) - edge;
         if (!isUpper && room > 4 * size && facts.paragraphs[i].GetSize() > 1.07 * size) {
-            std::ranges::for_each(candidates, [](CCandidate& each) { each.isSmallPrint = !each.title.isAbove; });
+            for (CCandidate& each : candidates) {
+                each.isSmallPrint = !each.title.isAbove && !IsCounted(each, candidates);
+            }
             break;
         }
         row += edge >= 0 && beginOf(i) > edge - 2 ? 1 : 0;
@@ -147,7 +160,7 @@ CRunningTitles::CCandidate CRunningTitles::Read(std::size_t index, bool isUpper)
             const int32_t begun = isInNumber ? candidate.numbers.back() : 0;
             candidate.numbers.resize(candidate.numbers.size() + (isInNumber ? 0 : 1));
             candidate.numbers.back() = std::min(begun, MostPages) * 10 + unit - u'0';
-        } else if (unit >= u'A' && !(unit >= u'\u2000' && unit < u'\u2100')) {
+        } else if (TextLayout::IsLetter(unit)) {
             candidate.title.letters += static_cast<char16_t>(unit <= u'Z' ? unit + 32 : unit);
         }
         isInNumber = isDigit;

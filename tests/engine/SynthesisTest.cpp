@@ -290,6 +290,30 @@ TEST_F(Synthesis, TellsNotesFromRunningTitles) {
     }
 }
 
+/// Scans spoil the signs in the text, and the dashes beside the numbers of pages.
+TEST_F(Synthesis, TellsNotesFromRunningTitlesOnShortPages) {
+    constexpr struct {
+        const char16_t* number;
+        const char16_t* notes[2];
+    } pages[] = {{u"_2-", {u"1 White ones are said to live in the north.", u"2 See the chapter on mice."}},
+                 {u"\u2014~3-", {u"1 Hunters tell it otherwise.", u"2 Owls watch by night, and so do bats."}}};
+    document->AddPage().AddBlock(1, Body);
+    for (const auto& [number, notes] : pages) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, number);
+        page.AddBlock(2, Body);
+        page.MoveTo(700);
+        page.AddBlock(3, notes[0], {.size = 8});
+        page.AddBlock(4, notes[1], {.size = 8});
+    }
+    Run();
+    for (uint32_t page = 2; page <= 3; ++page) {
+        EXPECT_EQ(StyleAt(Paragraph(page, 1)).role, EStyleRole::RunningTitle);
+        EXPECT_EQ(StyleAt(Paragraph(page, 3)).role, EStyleRole::Footnote);
+        EXPECT_EQ(StyleAt(Paragraph(page, 4)).role, EStyleRole::Footnote);
+    }
+}
+
 TEST_F(Synthesis, KnowsContentsAndItemsByTheirSigns) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"Contents", {.size = 16, .isBold = true});

@@ -250,6 +250,40 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
         "41");
 }
 
+/// The scans of one paper differ a little in size and place, and in how they were read.
+TEST(WordExport, PagesOfOnePaperShareItsTitles) {
+    const auto document = VObj::Make<CExportedDocument>();
+    constexpr const char16_t* footers[] = {u"Page 1 of 3", u"Page 2 0f 3", u"Page 3of 3"};
+    for (int32_t i = 0; i < 3; ++i) {
+        auto& page = document->AddPage({2480 + 10 * i, 3508 + 8 * i});
+        page.AddParagraph(1, {{u"a text that is as wide as the page", 200 + 5 * i, 300}});
+        page.AddText(2, {{u"My book", 200 + 5 * i, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        page.AddText(3, {{footers[i], 1200 + 5 * i, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+    }
+    const auto params = [] {
+        return MakeParams<Export::CWordParams>([](auto& changed) {
+            changed.layout = Word::Columns;
+            changed.paper.mode = Kavari::TPaperSizeExportMode::SynthesisSize;
+        });
+    };
+    auto docx = Write(EFormat::Docx, params(), *document);
+    const CXmlElement body = Tests::ReadXml(docx["word/document.xml"]);
+    EXPECT_EQ(body.FindAll("w:headerReference").size(), 1u);
+    EXPECT_EQ(body.FindAll("w:footerReference").size(), 1u);
+    EXPECT_TRUE(body.FindAll("w:pgNumType").empty());
+    for (const CXmlElement* const paper : body.FindAll("w:pgSz")) {
+        EXPECT_EQ(paper->Get("w:w") + " " + paper->Get("w:h"), "11909 16834");
+    }
+    const CXmlElement footer = Tests::ReadXml(docx["word/footer2.xml"]);
+    EXPECT_EQ(footer.text, "Page 1 of 3");
+    const auto fields = footer.FindAll("w:fldSimple");
+    ASSERT_EQ(fields.size(), 2u);
+    EXPECT_EQ(fields[0]->Get("w:instr") + fields[1]->Get("w:instr"), " PAGE  NUMPAGES ");
+    const std::string odt = Write(EFormat::Odt, params(), *document)["styles.xml"];
+    EXPECT_THAT(odt, HasSubstr("<text:page-count>3<"));
+    EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("NUMPAGES"));
+}
+
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();
@@ -535,7 +569,7 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(odtBody.text, "threefourknown1to fewfacts");
     EXPECT_EQ(odtBody.FindAll("text:list-level-style-number").at(0)->Get("text:start-value"), "3");
     EXPECT_EQ(odtBody.FindAll("text:note-body").at(0)->text, "to few");
-    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "OneMy book");
+    EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "OneMy book41");
 
     const std::string rtf = Write(EFormat::Rtf, params(), *document)["file"];
     for (const char* const part : {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote"}) {

@@ -18,6 +18,9 @@ struct CNote;
 /// What was changed in a text after it was recognised, where a format shows that.
 enum class EChange { None, Inserted, Deleted };
 
+/// What programs count anew whenever pages change: the page's number, and how many there are.
+enum class ECounted { Nothing, Page, AllPages };
+
 /// Characters that look alike. Their size and font are always known.
 struct CRun {
     VObj::CUnicodeString text;
@@ -26,8 +29,8 @@ struct CRun {
     VObj::CUnicodeString link = {};
     /// The footnote that they are the mark of; mostly null (Notes.h).
     std::shared_ptr<const CNote> note = nullptr;
-    /// Whether they are the page's number in a running title (RunningTitles.h).
-    bool isPageNumber = false;
+    /// Only in running titles (RunningTitles.h).
+    ECounted counted = ECounted::Nothing;
     EChange change = EChange::None;
 };
 

@@ -1,5 +1,7 @@
 #include "OcrExport/Page/RunningTitles.h"
 
+#include <TextLayout/Letters.h>
+
 #include <algorithm>
 
 namespace OcrExport {
@@ -48,19 +50,125 @@ int32_t FindColumn(const VObj::CRect& rect, int32_t textLeft, int32_t textRight)
     return isCentered ? 1 : offset < 0 ? 0 : 2;
 }
 
+struct CNumber {
+    int32_t begin = 0;
+    int32_t end = 0;
+    int32_t value = 0;
+    ECounted counted = ECounted::Nothing;
+};
+
+/// Those that stand alone: no parts of dates, prices or names.
+VObj::CArray<CNumber> FindNumbers(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    const auto isPart = [](char16_t unit) {
+        return unit == u'.' || unit == u',' || unit == u':' || TextLayout::IsLetter(unit);
+    };
+    VObj::CArray<CNumber> numbers;
+    for (std::size_t begin = text.find_first_of(digits); begin != text.npos;) {
+        const std::size_t end = std::min(text.find_first_not_of(digits, begin), text.size());
+        const auto value = VObj::Value<int32_t>(text.substr(begin, end - begin));
+        const bool isAlone = (begin == 0 || !isPart(text[begin - 1])) && (end == text.size() || !isPart(text[end]));
+        if (value && isAlone && text[begin] != u'0') {
+            numbers.push_back({static_cast<int32_t>(begin), static_cast<int32_t>(end), *value});
+        }
+        begin = text.find_first_of(digits, end);
+    }
+    return numbers;
+}
+
+VObj::CUnicodeStringView GetText(const CTitlePiece& piece) {
+    return VObj::CUnicodeStringView(piece.line->text)
+        .substr(static_cast<std::size_t>(piece.begin), static_cast<std::size_t>(piece.end - piece.begin));
+}
+
+/// The number that its titles give a page: the one that it has in its document, or else the only one without words, as
+/// parts of books have; -1 for none.
+int32_t FindPageNumber(const CPage& page) {
+    constexpr int32_t most = 1000;  // larger ones are those of years and invoices
+    VObj::CArray<int32_t> lone;
+    for (const bool isAbove : {true, false}) {
+        for (const CTitlePiece& piece : FindPieces(page, isAbove)) {
+            const VObj::CArray<CNumber> numbers = FindNumbers(GetText(piece));
+            if (std::ranges::find(numbers, page.number, &CNumber::value) != numbers.end()) {
+                return page.number;
+            }
+            if (numbers.size() == 1 && std::ranges::none_of(GetText(piece), TextLayout::IsLetter)) {
+                lone.push_back(numbers.front().value);
+            }
+        }
+    }
+    return lone.size() == 1 && lone.front() < most ? lone.front() : -1;
+}
+
+/// Behind the page's number that of all pages may stand, as in "3 of 7".
+VObj::CArray<CNumber> FindCounted(VObj::CUnicodeStringView text, int32_t pageNumber, int32_t pageCount) {
+    constexpr int32_t widestGap = 5;
+    VObj::CArray<CNumber> numbers = FindNumbers(text);
+    const std::size_t count = numbers.size();
+    if (count >= 2 && numbers[count - 1].value == pageCount && numbers[count - 2].value == pageNumber &&
+        numbers[count - 1].begin - numbers[count - 2].end <= widestGap) {
+        numbers[count - 1].counted = ECounted::AllPages;
+        numbers[count - 2].counted = ECounted::Page;
+    } else if (const auto own = std::ranges::find(numbers.rbegin(), numbers.rend(), pageNumber, &CNumber::value);
+               own != numbers.rend()) {
+        own->counted = ECounted::Page;
+    }
+    std::erase_if(numbers, [](const CNumber& number) { return number.counted == ECounted::Nothing; });
+    return numbers;
+}
+
+/// Adds letters that look alike, those from `begin` on in their title, divided where something is counted.
+void AddRuns(VObj::CUnicodeStringView text, int32_t begin, const TextLayout::CCharParams& looks,
+             const VObj::CArray<CNumber>& counted, VObj::CArray<CRun>& runs) {
+    const int32_t end = begin + static_cast<int32_t>(text.size());
+    int32_t written = begin;
+    const auto add = [&](int32_t to, ECounted kind) {
+        if (to > written) {
+            runs.push_back({VObj::CUnicodeString(text.substr(static_cast<std::size_t>(written - begin),
+                                                             static_cast<std::size_t>(to - written))),
+                            looks});
+            runs.back().counted = kind;
+            written = to;
+        }
+    };
+    for (const CNumber& number : counted) {
+        if (number.begin >= begin && number.end <= end) {
+            add(number.begin, ECounted::Nothing);
+            add(number.end, number.counted);
+        }
+    }
+    add(end, ECounted::Nothing);
+}
+
+/// Without what scans confuse.
+VObj::CUnicodeString GetSurelyRead(const CRunningTitles& titles) {
+    VObj::CUnicodeString read;
+    for (const CParagraph& line : titles.lines) {
+        for (const char16_t unit : line.GetText()) {
+            const bool isDigit = unit >= u'0' && unit <= u'9';
+            if (isDigit || TextLayout::IsLetter(unit)) {
+                read += unit == u'0' ? u'o' : unit == u'1' || unit == u'I' ? u'l' : unit == u'O' ? u'o' : unit;
+            }
+        }
+    }
+    return read;
+}
+
 }  // namespace
 
-CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, bool marksNumbers) {
+CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount) {
     CRunningTitles titles;
     const VObj::CArray<CTitlePiece> pieces = FindPieces(page, isAbove);
     if (pieces.empty()) {
         return titles;
     }
+    const int32_t pageNumber = FindPageNumber(page);
     titles.distance = page.ToTwips(isAbove ? pieces.front().rect.top : page.size.height - pieces.back().rect.bottom);
     for (auto piece = pieces.begin(); piece != pieces.end();) {
         // What stands side by side is one line.
-        const auto end = std::find_if(piece, pieces.end(),
-                                      [&](const CTitlePiece& other) { return other.rect.top >= piece->rect.bottom; });
+        const auto end = std::find_if(piece, pieces.end(), [&](const CTitlePiece& other) {
+            return other.rect.top + other.rect.bottom >= 2 * piece->rect.bottom;
+        });
         VObj::CArray<CTitlePiece> row(piece, end);
         std::ranges::stable_sort(row, {}, [](const CTitlePiece& part) { return part.rect.left; });
         CParagraph& title = titles.lines.emplace_back();
@@ -72,23 +180,33 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
                                              : title.runs.empty() ? u""
                                                                   : u" ";
             column = std::max(own, column);
-            const VObj::CUnicodeString text = part.line->text.substr(static_cast<std::size_t>(part.begin),
-                                                                     static_cast<std::size_t>(part.end - part.begin));
-            const auto number = VObj::Value<int32_t>(text);
+            const VObj::CUnicodeStringView text = GetText(part);
+            const VObj::CArray<CNumber> counted = FindCounted(text, pageNumber, pageCount);
             const auto params = part.line->params.Part(part.begin, part.end);
             for (const auto& run : params.GetRuns()) {
                 const auto begin = static_cast<std::size_t>(run.begin);
                 if (run.begin == 0 && !gap.empty()) {
                     title.runs.push_back({gap, run.value});
                 }
-                title.runs.push_back({text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.value});
-                title.runs.back().isPageNumber = marksNumbers && number && params.GetRuns().size() == 1;
+                AddRuns(text.substr(begin, static_cast<std::size_t>(run.end) - begin), run.begin, run.value, counted,
+                        title.runs);
             }
-            titles.pageNumber = number.value_or(titles.pageNumber);
+            titles.pageNumber = counted.empty() ? titles.pageNumber : pageNumber;
         }
         piece = end;
     }
     return titles;
+}
+
+CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own) {
+    CRunningTitles repeated = last;
+    for (CParagraph& line : repeated.lines) {
+        for (CRun& run : line.runs) {
+            run.text = run.counted == ECounted::Page ? VObj::UnicodeStr(last.pageNumber + 1) : run.text;
+        }
+    }
+    repeated.pageNumber += last.pageNumber >= 0 ? 1 : 0;
+    return !own.lines.empty() && GetSurelyRead(repeated) == GetSurelyRead(own) ? repeated : own;
 }
 
 CPage WithoutTitles(CPage page) {

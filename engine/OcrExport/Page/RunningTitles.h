@@ -14,9 +14,13 @@ struct CRunningTitles {
     int32_t pageNumber = -1;
 };
 
-/// The titles of a page between the edges of its text. Lone numbers are marked as such (`CRun::isPageNumber`), if
-/// wanted: a format that counts pages writes its own.
-CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, bool marksNumbers);
+/// The titles of a page between the edges of its text. What programs count by themselves is a run of its own
+/// (`CRun::counted`). The file gets so many pages.
+CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount);
+
+/// The titles of the last page once more, with the next number, if those of this page say the same: a scan seldom reads
+/// a line twice with the same blanks, signs and zeros.
+CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own);
 
 /// The page without them.
 CPage WithoutTitles(CPage page);

@@ -26,10 +26,6 @@ static void Replace(VObj::CArray<CRun>& runs, int32_t begin, int32_t end, VObj::
     }
 }
 
-static bool IsLetter(char16_t unit) {
-    return (unit >= u'A' && unit <= u'z') || (unit >= u'\u00C0' && (unit < u'\u2000' || unit >= u'\u2E80'));
-}
-
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     const CLine& line = paragraph.lines.front();
     const bool isPlain = paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 &&
@@ -77,7 +73,7 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
     if (!tabs.empty()) {
         // Words begin below each other. Numbers, and what stands at the edge, end there in any font. The room of a
         // paragraph reaches a little further than its letters.
-        const bool isNumber = std::ranges::none_of(line.text.substr(lastPiece), IsLetter);
+        const bool isNumber = std::ranges::none_of(line.text.substr(lastPiece), TextLayout::IsLetter);
         if (tabs.back().leader == CTabStop::ELeader::None &&
             (isNumber || page.ToTwips(right - line.rect.right) * 2 < line.size * 3)) {
             tabs.back() = {"right", page.ToTwips(line.rect.right - left)};

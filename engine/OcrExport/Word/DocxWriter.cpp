@@ -196,26 +196,35 @@ std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
     return std::exchange(tail, std::move(outer));
 }
 
-/// A section without titles would have those of the one before it.
+/// A section has the titles of the one before it, unless it names its own: so somebody who changes them does so once.
 std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove) {
     if (running.lines.empty() && titles.empty()) {
         return "";
     }
-    std::string content = WriteApart([&] {
-        AddTitleLines(running);
-        tail += running.lines.empty() ? "<w:p/>" : "";
-    });
     const std::string_view kind = isAbove ? "header" : "footer";
     const std::string_view element = isAbove ? "w:hdr" : "w:ftr";
-    content = Markup(XmlHead, "<", element, WordNamespaces, content, "</", element, ">");
-    const auto [known, isNew] = titles.try_emplace(std::move(content));
+    const auto make = [&](const CRunningTitles& lines) {
+        const std::string content = WriteApart([&] {
+            AddTitleLines(lines);
+            tail += lines.lines.empty() ? "<w:p/>" : "";
+        });
+        return Markup(XmlHead, "<", element, WordNamespaces, content, "</", element, ">");
+    };
+    // Pages that differ in what programs count have the same titles.
+    CRunningTitles uncounted = running;
+    for (CParagraph& line : uncounted.lines) {
+        std::ranges::for_each(line.runs,
+                              [](CRun& run) { run.text = run.counted == ECounted::Nothing ? run.text : u"1"; });
+    }
+    const auto [known, isNew] = titles.try_emplace(make(uncounted));
     if (isNew) {
         const std::string name = Markup(kind, titles.size(), ".xml");
         known->second = relations.Add(kind, name);
-        zip.AddText("word/" + name, known->first);
+        zip.AddText("word/" + name, make(running));
         types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
     }
-    return Markup("<w:", kind, "Reference w:type='default' r:id='r", known->second, "'/>");
+    const bool isOther = std::exchange(isAbove ? lastHeader : lastFooter, known->second) != known->second;
+    return isOther ? Markup("<w:", kind, "Reference w:type='default' r:id='r", known->second, "'/>") : "";
 }
 
 /// Only the last paragraph of a section holds its looks, so all that stands before the next thing can go.
@@ -327,7 +336,9 @@ std::string CDocxWriter::MakeRun(const CRun& run, const TextLayout::CCharParams&
     const std::string properties = MakeRunProperties(GetLooks(run), IsRightToLeft(run.text), {}, style);
     const std::string text = run.change != EChange::None ? MakeChangedRun(run, properties)
                                                          : Markup("<w:r>", properties, MakeRunText(run.text), "</w:r>");
-    return run.isPageNumber ? Markup("<w:fldSimple w:instr=' PAGE '>", text, "</w:fldSimple>")
+    return run.counted != ECounted::Nothing
+               ? Markup("<w:fldSimple w:instr='", run.counted == ECounted::Page ? " PAGE " : " NUMPAGES ", "'>", text,
+                        "</w:fldSimple>")
            : run.link.empty() || isInOtherPart
                ? text
                : Markup("<w:hyperlink r:id='r", relations.Add("hyperlink", Markup(run.link), true), "'>", text,

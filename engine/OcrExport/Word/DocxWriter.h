@@ -46,6 +46,9 @@ private:
     std::string types;
     /// Headers and footers by what they say, and their relations.
     std::map<std::string, int32_t> titles;
+    /// Those of the open section; 0 before there are any.
+    int32_t lastHeader = 0;
+    int32_t lastFooter = 0;
     std::string notes;
     int32_t noteCount = 0;
     int32_t changeCount = 0;

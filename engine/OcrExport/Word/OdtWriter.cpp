@@ -171,6 +171,8 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
         const auto known =
             pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first;
         nextMaster = Markup(" style:master-page-name='Page", known->second, "'");
+        const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+        nextBreak = number > 0 ? Markup(" style:page-number='", number, "'") : "";
     }
     if (!looks.columns.empty()) {
         if (!nextMaster.empty()) {
@@ -198,9 +200,9 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
 std::string COdtWriter::WriteApart(const std::function<void()>& add) {
     std::string outer = std::exchange(text, {});
     std::string outerMaster = std::exchange(nextMaster, {});
-    const std::string_view outerBreak = std::exchange(nextBreak, "");
+    std::string outerBreak = std::exchange(nextBreak, "");
     add();
-    nextBreak = outerBreak;
+    nextBreak = std::move(outerBreak);
     nextMaster = std::move(outerMaster);
     return std::exchange(text, std::move(outer));
 }
@@ -332,7 +334,11 @@ std::string COdtWriter::MakeRun(const CRun& run) {
         return MakeNote(*run.note);
     }
     const std::string properties = MakeTextProperties(GetLooks(run));
-    std::string written = run.isPageNumber ? "<text:page-number text:select-page='current'/>" : MakeOdtText(run.text);
+    std::string written = MakeOdtText(run.text);
+    if (run.counted != ECounted::Nothing) {
+        const std::string_view element = run.counted == ECounted::Page ? "text:page-number" : "text:page-count";
+        written = Markup("<", element, ">", written, "</", element, ">");
+    }
     if (!properties.empty()) {
         written =
             Markup("<text:span text:style-name='", GetStyle("text", Markup("<style:text-properties", properties, "/>")),

@@ -33,9 +33,9 @@ private:
     /// The second text is that of the running titles.
     std::map<std::pair<std::string, std::string>, int32_t> pageStyles;
     int32_t noteCount = 0;
-    /// What the next paragraph's style begins with: another kind of page, or a break.
+    /// What the next paragraph's style begins with: another kind of page; and that page's number, or a break.
     std::string nextMaster;
-    std::string_view nextBreak;
+    std::string nextBreak;
     bool isInColumns = false;
     int32_t sectionCount = 0;
     int32_t frameCount = 0;

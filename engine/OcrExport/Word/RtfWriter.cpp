@@ -213,8 +213,13 @@ std::string CRtfWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
         return MakeNote(*run.note);
     }
-    const std::string written = Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
-                                       run.isPageNumber ? "\\chpgn " : MakeRtfText(run.text), "}");
+    const std::string written =
+        Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
+               run.counted == ECounted::Page ? "\\chpgn "
+               : run.counted == ECounted::AllPages
+                   ? Markup("{\\field{\\*\\fldinst NUMPAGES}{\\fldrslt ", MakeRtfText(run.text), "}}")
+                   : MakeRtfText(run.text),
+               "}");
     if (run.link.empty()) {
         return written;
     }

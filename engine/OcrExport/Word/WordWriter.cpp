@@ -161,6 +161,14 @@ void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
 
 void CWordWriter::EnterSection(CSectionLooks looks) {
     textWidth = std::max(looks.paper.width - looks.margins.left - looks.margins.right, 0);
+    if (looks.beginsPage && HasPlaces(params)) {
+        ++countedPage;
+        const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+        if (number == countedPage) {
+            looks.header.pageNumber = looks.footer.pageNumber = -1;  // programs count on by themselves
+        }
+        countedPage = number >= 0 ? number : countedPage;
+    }
     BeginSection(looks);
     section = std::move(looks);
 }
@@ -178,8 +186,8 @@ void CWordWriter::AddFlowingPage(const CPage& page) {
     const auto toPixels = [&](int32_t twips) { return static_cast<int32_t>(int64_t{twips} * page.resolution / 1440); };
     const int32_t textLeft = toPixels(looks.margins.left);
     const int32_t textRight = page.size.width - toPixels(looks.margins.right);
-    looks.header = ReadTitles(page, true, textLeft, textRight, true);
-    looks.footer = ReadTitles(page, false, textLeft, textRight, true);
+    looks.header = ReadTitles(page, true, textLeft, textRight, tools.pageCount);
+    looks.footer = ReadTitles(page, false, textLeft, textRight, tools.pageCount);
     // Scans of one book differ by a few pixels.
     constexpr int32_t tolerated = 300;
     const auto hasTitles = [](const CSectionLooks& own) {
@@ -397,6 +405,22 @@ static void PutIntoFrame(const CPage& page, const CRect& frame, CSectionLooks& l
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
+/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges.
+void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
+    constexpr int32_t tolerated = 90;
+    const auto keep = [&](int32_t& known, int32_t edge) {
+        const int32_t own = page.ToTwips(edge);
+        known = std::abs(own - known) <= tolerated ? known : own;
+        return static_cast<int32_t>(std::lround(double(known) * page.resolution / 1440));
+    };
+    const int32_t left = keep(textLeft, bands.front().columns.front().left);
+    const int32_t right = keep(textRight, bands.front().columns.back().right);
+    for (CBand& band : bands) {
+        band.columns.front().left = left;
+        band.columns.back().right = right;
+    }
+}
+
 /// Each band of the page is a section of its own. What stands sideways has no part in them, nor have upright lines.
 /// Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
@@ -422,13 +446,14 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     } else {
         WidenColumns(wholePage, bands);
     }
+    KeepEdges(page, bands);
     if (!frame.IsEmpty()) {
         KeepNear(page, frame, bands);
     }
     const int32_t left = bands.front().columns.front().left;
     const int32_t right = bands.front().columns.back().right;
-    const CRunningTitles header = ReadTitles(wholePage, true, left, right, false);
-    const CRunningTitles footer = ReadTitles(wholePage, false, left, right, false);
+    header = Repeat(header, ReadTitles(wholePage, true, left, right, tools.pageCount));
+    footer = Repeat(footer, ReadTitles(wholePage, false, left, right, tools.pageCount));
     int32_t bottom = GetTop(page, bands.front());
     CSectionLooks looks{page.paper, {}, {}, true, header, footer};
     looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),

@@ -179,6 +179,13 @@ private:
     VObj::COptional<CSectionLooks> section;
     /// Begins with what comes next: titles that have come up, which pages from there on will have.
     VObj::COptional<CSectionLooks> nextSection;
+    // Of the last page, where each page is a section: the number that programs give it, and what the next one may
+    // have, too.
+    int32_t countedPage = 0;
+    CRunningTitles header;
+    CRunningTitles footer;
+    int32_t textLeft = 0;
+    int32_t textRight = 0;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
     /// While the text in it is written: its frame, and how far inside the column its lines begin and end.
@@ -194,6 +201,7 @@ private:
 
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
+    void KeepEdges(const CPage& page, VObj::CArray<CBand>& bands);
     void AddPlaces(const CPage& page);
     void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
