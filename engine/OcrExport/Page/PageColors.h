@@ -7,19 +7,24 @@
 
 namespace OcrExport {
 
-/// The colours of a page's picture; white outside of it, and where there is none.
+/// The colours of a page's picture, at places of the page; white outside of it, and where there is none.
 class CPageColors {
 public:
     explicit CPageColors(const CPage& page) {
         if (page.picture != nullptr) {
             image = page.picture->GetImage();
             view.emplace(image->GetPixels());
+            place = page.pictureRect;
         }
     }
 
     Kavari::CBlockColor Get(int32_t x, int32_t y) const {
         l_uint32 pixel = 0;
-        if (!view || pixGetPixel(*view, x, y, &pixel) != 0) {
+        const auto toPicture = [](int32_t at, int32_t begin, int32_t end, int32_t length) {
+            return end > begin ? static_cast<int32_t>(int64_t{at - begin} * length / (end - begin)) : at;
+        };
+        if (!view || pixGetPixel(*view, toPicture(x, place.left, place.right, pixGetWidth(*view)),
+                                 toPicture(y, place.top, place.bottom, pixGetHeight(*view)), &pixel) != 0) {
             return Kavari::WhiteColor;
         }
         switch (pixGetDepth(*view)) {
@@ -35,6 +40,7 @@ public:
 private:
     VObj::CPtr<Image::IImage> image;
     std::optional<Image::CPixView> view;
+    VObj::CRect place;
 };
 
 }  // namespace OcrExport

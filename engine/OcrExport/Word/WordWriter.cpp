@@ -871,7 +871,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             break;
         case EContent::Separator:
             if (position.place || !StandsBesideText(block)) {
-                AddSeparator({scaled(own.width), own.height}, position, FindStroke(page, block.onPicture));
+                AddSeparator({scaled(own.width), own.height}, position, FindStroke(page, block.rect));
             }
             break;
         default:
