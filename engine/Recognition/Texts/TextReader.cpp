@@ -368,17 +368,16 @@ bool CTextReader::IsBlankLost(const VObj::CArray<CLetter>& letters, std::size_t 
     const auto isMark = [](char16_t letter) {
         return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
     };
-    constexpr VObj::CUnicodeStringView ends = u".,:;)";
-    const bool isEnd = ends.find(before) != ends.npos;
-    if (isMark(behind) || (isMark(before) && !isEnd) || TextLayout::IsWithoutBlanks(behind)) {
+    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
+    if (isMark(behind) || (isMark(before) && !isInitial) || TextLayout::IsWithoutBlanks(behind)) {
         return false;
     }
     const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
     const int32_t gap = getGap(next);
-    const float leastShare = isFigure(behind) && (isFigure(before) || isEnd) ? 1.3f
-                             : before == u'1' || behind == u'1'              ? 1.1f  // it leaves much room
-                             : isKnown                                       ? 0.85f
-                                                                             : 0.65f;
+    const float leastShare = isFigure(behind) && isFigure(before) ? 1.3f
+                             : before == u'1' || behind == u'1'   ? 1.1f  // it leaves much room
+                             : isKnown                            ? 0.85f
+                                                                  : 0.65f;
     if (static_cast<float>(gap) < leastShare * blank) {
         return false;
     }
