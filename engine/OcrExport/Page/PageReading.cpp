@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/FlowingText.h"
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/PictureLabels.h"
 #include "OcrExport/Page/ScanPlaces.h"
 #include "OcrExport/Page/Tables.h"
@@ -362,9 +363,6 @@ private:
                                                         column(cell.grid.right), row(cell.grid.bottom)};
             ++place.cell;
             ReadElement(*data.texts, cell.content, own.content, place);
-            if (rules.colorsCells) {
-                TakeGround(own, rules.doubtfulBackground);
-            }
         }
     }
     /// Which borders cells have, how they are turned, and which of them are pictures, is known to the layout: the
@@ -660,6 +658,10 @@ CPage ReadPage(TextLayout::IPageData& data, int32_t number, const CReadingRules&
         }
     });
     page.blocks = ReadBlocks(source, rules, styles, page.resolution, std::move(hiddenTexts), changes);
+    if (rules.colorsCells) {
+        const bool asSeen = rules.keepsColors && rules.backgroundColors == Kavari::TBackgroundColorMode::Color;
+        ColorCells(page, asSeen, rules.doubtfulBackground);
+    }
     if (rules.usesScanPlaces && page.converter != nullptr) {
         MoveToScan(page, *page.converter);
     }

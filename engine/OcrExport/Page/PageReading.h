@@ -21,7 +21,7 @@ struct CReadingRules {
     /// Without those that belong to tables or underline a text.
     bool filtersSeparators = false;
     bool keepsColors = true;
-    /// A ground that all letters of a cell have fills the cell.
+    /// A ground behind the text of a cell fills the cell (Grounds.h).
     bool colorsCells = false;
     /// What is written behind texts, if colours are kept.
     Kavari::TBackgroundColorMode backgroundColors = Kavari::TBackgroundColorMode::Color;

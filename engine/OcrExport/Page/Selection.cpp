@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Selection.h"
 
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Paper.h"
 
 #include <Synthesis/Params.h>
@@ -136,6 +137,9 @@ CPage ReadSelection(const DocumentProcessing::ILayout& layout, const VObj::CArra
     page.size = {std::max(rect.right, 1), std::max(rect.bottom, 1)};
     page.paper = GetOwnPaper(page.size, page.resolution);
     page.blocks = ReadBlocks({selection.layout, selection.texts}, rules, nullptr, page.resolution);
+    if (rules.colorsCells) {
+        ColorCells(page, false, rules.doubtfulBackground);
+    }
     return page;
 }
 

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// Gives the cells of tables their grounds, and their letters none but the one that marks doubts. `asSeen` takes them
+/// from the page's picture, also for empty cells; otherwise, and without a picture, a cell has that of all its letters.
+/// All places must be those on the picture.
+void ColorCells(CPage& page, bool asSeen, Kavari::CBlockColor ofDoubts);
+
+}  // namespace OcrExport
