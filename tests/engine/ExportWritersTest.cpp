@@ -578,18 +578,53 @@ TEST(ExportWriters, CellsAreFilledWithTheGroundOfTheirLetters) {
     EXPECT_THAT(slide, HasSubstr("<a:p><a:pPr algn='ctr'>"));
 }
 
-TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
-    struct CDarkRows final : Image::IRGBImageFetcher {
+/// Gives a page a picture of greys, which `levelAt` tells for each place.
+template <class TPage, class Function>
+static void Paint(TPage& page, const Function& levelAt) {
+    struct CRows final : Image::IRGBImageFetcher {
+        const Function& level;
+        explicit CRows(const Function& own) : level(own) {}
         void Fetch(int32_t row, Image::IByteRowsSink& sink) override {
-            std::ranges::fill(sink.GetRowBuffer(row), uint8_t{0x20});
+            int32_t place = 0;
+            std::ranges::generate(sink.GetRowBuffer(row), [&] { return level(place++ / 3, row); });
         }
-    } rows;
-    const auto document = VObj::Make<CExportedDocument>();
-    auto& page = document->AddPage({1200, 800});
+    } rows(levelAt);
     const auto services = Tests::GetImageServices();
     page.picture = VObj::CreateObject<ImageDocument::IImageDocumentCreator>(u"ImageDocument.ImageDocumentCreator")
                        ->Create(services->FromRows(*services->MakeInfo(page.size, 300, 300), rows), nullptr)
                        .front();
+}
+
+TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    // A head of two cells, one of them empty; a row with a marker behind its word; a row where a shadow is darkest.
+    page.AddTable(10, {200, 600, 1000}, {300, 400, 500, 600},
+                  {{{0, 0, 1, 1}, u"Head"},
+                   {{1, 0, 2, 1}, u""},
+                   {{0, 1, 1, 2}, u"marked"},
+                   {{1, 1, 2, 2}, u""},
+                   {{0, 2, 1, 3}, u"dark"},
+                   {{1, 2, 2, 3}, u""}});
+    Paint(page, [](int32_t x, int32_t y) {
+        const bool isHead = x >= 200 && x < 1000 && y >= 300 && y < 400;
+        const bool isMarked = x >= 200 && x < 600 && y >= 425 && y < 475;
+        const int32_t shadow = x >= 200 && x < 1000 ? std::max(40 - std::abs(y - 550) / 10, 0) : 0;
+        return static_cast<uint8_t>(isHead ? 200 : isMarked ? 180 : y < 500 ? 250 : 250 - shadow);
+    });
+    const std::string text =
+        Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"];
+    std::vector<std::string> grounds;
+    for (const CXmlElement* const shade : Tests::ReadXml(text).FindAll("w:shd")) {
+        grounds.push_back(shade->Get("w:fill"));
+    }
+    EXPECT_EQ(grounds, std::vector<std::string>(2, "CCCCCC"));
+}
+
+TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 800});
+    Paint(page, [](int32_t, int32_t) { return uint8_t{0x20}; });
     page.AddParagraph(1, {{u"light on dark", 100, 100}}, [](auto& paragraph) {
         TextLayout::CCharParams looks = paragraph.params.At(0);
         looks.textColor = Kavari::WhiteColor;
