@@ -186,7 +186,7 @@ TEST(ExportOptions, EachOptionOfOfficeFilesChangesThem) {
         [](auto& params) { params.strikeout = TFontFlagSaveMode::Clear; },
         [](auto& params) { params.smallCaps = TFontFlagSaveMode::Clear; },
         [](auto& params) { params.plainTextFont = u"Other"; },
-        [](auto& params) { params.paper.mode = Kavari::TPaperSizeExportMode::AutoFixed; },
+        [](auto& params) { params.paper.mode = Kavari::TPaperSizeExportMode::ShadowRect; },
         [](auto& params) { params.margins.left = 2000; },
         [](auto& params) { params.pictures.reset(); },
         [](auto& params) { params.information.title = u"Title"; },
