@@ -18,6 +18,9 @@ CStroke FindStroke(const CPage& page, const VObj::CRect& line);
 /// That of the lines around a place.
 CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
 
+/// That of the lines between a table's rows.
+Kavari::CBlockColor FindTableLineColor(const CPage& page, const CBlock& table);
+
 /// Lines behind or between the words of a line of text are places to fill in, and become words without letters. So do
 /// lines side by side, as above names to sign, which become a text of their own.
 void WriteBlanks(CPage& page);

@@ -131,6 +131,16 @@ struct CBlock {
     bool hasLines = true;
     /// From top to bottom and from left to right.
     VObj::CArray<CTableCell> cells;
+
+    /// Whether it is a text whose lines run upwards or downwards.
+    bool IsSideways() const {
+        using DocumentProcessing::ETurn;
+        return content == EContent::Text && (turn == ETurn::Clockwise || turn == ETurn::CounterClockwise);
+    }
+    /// Such a line stands beside texts and has no part in their flow.
+    bool IsUprightLine() const {
+        return content == EContent::Separator && rect.bottom - rect.top > rect.right - rect.left;
+    }
 };
 
 /// Those of a cell, in the order of its borders, as CSS and office formats call them.

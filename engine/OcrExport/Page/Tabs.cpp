@@ -99,4 +99,9 @@ VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, 
     return std::nullopt;
 }
 
+VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
+    const VObj::COptional<CTabStop> dotted = ReplaceDots(page, paragraph, left);
+    return dotted ? VObj::CArray<CTabStop>{*dotted} : AddTabs(page, paragraph, left, right);
+}
+
 }  // namespace OcrExport

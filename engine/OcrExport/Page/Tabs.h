@@ -15,11 +15,14 @@ struct CTabStop {
 };
 
 /// Puts tabs between words that stand far apart in a paragraph of one line, as on forms and price lists, and lines into
-/// the places to fill in, which are words without letters. Positions are
-/// counted from the left edge of the room that the paragraph has; there are none for other paragraphs.
+/// the places to fill in, which are words without letters. Positions are counted from the left edge of the room that
+/// the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 /// Puts a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any font.
 VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left);
+
+/// Does whichever of the two the paragraph is for.
+VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 }  // namespace OcrExport

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
+#include "Recognition/Layout/DashedRules.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Page/Shapes.h"
@@ -133,56 +134,6 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     return candidates;
 }
 
-/// A part of a page along which one is to cut is a row of equal dashes or dots without a text before or behind it.
-VObj::CArray<VObj::CRect> CLayoutFinder::FindDashedRules() const {
-    constexpr std::size_t fewest = 12;
-    constexpr std::size_t most = 4'000;  // more are a pattern
-    const int32_t resolution = straight.resolution;
-    const int32_t thickest = resolution / 40;
-    struct CRow {
-        VObj::CRect last;
-        VObj::CRect all;
-        int32_t step = 0;
-        std::size_t count = 1;
-    };
-    VObj::CArray<VObj::CRect> dashes;
-    std::ranges::copy_if(shapes, std::back_inserter(dashes), [&](const VObj::CRect& shape) {
-        return Height(shape) <= thickest && Height(shape) > 1 && Width(shape) * 5 >= Height(shape) * 4 &&
-               Width(shape) <= resolution / 8;
-    });
-    if (dashes.size() < fewest || dashes.size() > most) {
-        return {};
-    }
-    std::ranges::sort(dashes, {}, &VObj::CRect::left);
-    VObj::CArray<CRow> rows;
-    for (const VObj::CRect& dash : dashes) {
-        const auto goesOn = [&](const CRow& row) {
-            const int32_t step = dash.left - row.last.left;
-            const int32_t tolerance = std::max(Width(row.last) / 4, 3);
-            return std::abs(dash.top - row.last.top) <= 2 && std::abs(Width(dash) - Width(row.last)) <= tolerance &&
-                   step > Width(row.last) && step <= 3 * Width(row.last) + tolerance &&
-                   (row.count == 1 || std::abs(step - row.step) <= tolerance);
-        };
-        const auto row = std::ranges::find_if(rows, goesOn);
-        if (row != rows.end()) {
-            *row = {dash, Joined(row->all, dash), dash.left - row->last.left, row->count + 1};
-        } else {
-            rows.push_back({dash, dash});
-        }
-    }
-    VObj::CArray<VObj::CRect> rules;
-    for (const CRow& row : rows) {
-        const VObj::CRect line = Widened(row.all, resolution / 4, 0);
-        const auto isText = [&](const VObj::CRect& shape) {
-            return Height(shape) > 2 * thickest && !Common(line, shape).IsEmpty();
-        };
-        if (row.count >= fewest && Width(row.all) > 2 * resolution && std::ranges::none_of(shapes, isText)) {
-            rules.push_back(row.all);
-        }
-    }
-    return rules;
-}
-
 /// The lines that are drawn between texts.
 void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
     if (params.page.prohibitSeparatorDetection) {
@@ -199,7 +150,7 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
             things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
         }
     };
-    std::ranges::for_each(FindDashedRules(), add);
+    std::ranges::for_each(FindDashedRules(shapes, straight.resolution), add);
     for (const auto& [width, height] : {std::pair(shortest, 1), std::pair(1, shortest)}) {
         const CPix lines = Checked(pixOpenCompBrick(nullptr, straight.pix.binary.get(), width, height));
         std::ranges::for_each(FindShapes(lines.get()), add);

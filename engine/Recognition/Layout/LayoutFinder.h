@@ -62,7 +62,6 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
-    VObj::CArray<VObj::CRect> FindDashedRules() const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
     void PutLeftPageFirst();
     CBlockMaker::CBlock MakeBlock(const CDividedBlock& block) const;

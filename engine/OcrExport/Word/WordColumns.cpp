@@ -1,0 +1,461 @@
+#include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Notes.h"
+#include "OcrExport/Page/PageColors.h"
+#include "OcrExport/Word/WordWriter.h"
+#include "Text/Colors.h"
+
+#include <cmath>
+
+/// How word processors get a page whose texts flow in its columns: each band of columns is a section.
+namespace OcrExport {
+
+using Kavari::TRtfExportOptions;
+using VObj::CRect;
+
+/// Where its first line begins, with the room above the letters.
+static int32_t GetTop(const CPage& page, const CBlock& block) {
+    return block.paragraphs.empty() ? page.ToTwips(block.rect.top) : Measure(page, block.paragraphs.front()).top;
+}
+
+/// Where the highest line of a band begins; 0 for one without blocks.
+static int32_t GetTop(const CPage& page, const CBand& band) {
+    VObj::CArray<int32_t> tops;
+    for (const CBand::CColumn& column : band.columns) {
+        if (!column.blocks.empty()) {
+            tops.push_back(GetTop(page, *column.blocks.front()));
+        }
+    }
+    return tops.empty() ? 0 : std::max(std::ranges::min(tops), 0);
+}
+
+/// None for a single one.
+static VObj::CArray<CSectionLooks::CColumn> MeasureColumns(const CPage& page, const CBand& band) {
+    VObj::CArray<CSectionLooks::CColumn> columns;
+    for (std::size_t i = 0; i < band.columns.size() && band.columns.size() > 1; ++i) {
+        const CBand::CColumn& column = band.columns[i];
+        const int32_t next = i + 1 < band.columns.size() ? band.columns[i + 1].left : column.right;
+        columns.push_back({page.ToTwips(column.right - column.left), page.ToTwips(std::max(next - column.right, 0))});
+    }
+    return columns;
+}
+
+/// Whether a picture stands beside texts of its column, which then run around it.
+static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
+    const CRect& rect = block.rect;
+    const int32_t height = (rect.bottom - rect.top) / 4;
+    const int32_t width = (rect.right - rect.left) / 4;
+    return block.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
+               return other->content == EContent::Text && other->rect.top < rect.bottom - height &&
+                      other->rect.bottom > rect.top + height &&
+                      (other->rect.right < rect.left + width || other->rect.left > rect.right - width);
+           });
+}
+
+/// Whether a picture behind a text that ends there is so low that it could come onto a page of its own.
+static bool IsAtEnd(const CPage& page, const CBlock& block, int32_t textBottom) {
+    constexpr int32_t usualMargin = 360;
+    const CRect rect = page.ToTwips(block.rect);
+    return block.content == EContent::Picture &&
+           std::max(rect.top, textBottom) + rect.bottom - rect.top > page.paper.height - usualMargin;
+}
+
+/// Whether blocks that stand side by side in one column, as where a heading runs over several that it doesn't end,
+/// would make it much longer than it is on the page.
+static bool IsLonger(const CPage& page, const CBand::CColumn& column) {
+    int32_t bottom = 0;
+    int32_t written = 0;
+    for (const CBlock* const block : column.blocks) {
+        if (block->content != EContent::Separator && !HasTextBeside(*block, column)) {
+            bottom = std::max(bottom, block->rect.bottom);
+            written = std::max(written, block->rect.top) + block->rect.bottom - block->rect.top;
+        }
+    }
+    return written - bottom > page.resolution / 2;
+}
+
+/// As little as printers can, so that what became a little longer still has room.
+static int32_t GetLowestMargin(const CPage& page) {
+    constexpr int32_t usual = 360;
+    int32_t lowest = 0;
+    std::ranges::for_each(page.blocks, [&](const CBlock& block) { lowest = std::max(lowest, block.rect.bottom); });
+    return std::clamp((page.paper.height - page.ToTwips(lowest)) / 2, 0, usual);
+}
+
+/// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
+/// font that is a little wider than the page's must not break the lines.
+static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
+    constexpr int32_t part = 50;
+    int32_t left = wholePage.size.width;
+    int32_t right = 0;
+    for (const CBlock& block : wholePage.blocks) {
+        left = std::min(left, block.rect.left);
+        right = std::max(right, block.rect.right);
+    }
+    right += (right - left) / part + wholePage.resolution / 25;
+    for (CBand& band : bands) {
+        band.columns.front().left = left;
+        band.columns.back().right = right;
+        for (std::size_t i = 1; i < band.columns.size(); ++i) {
+            CBand::CColumn& column = band.columns[i - 1];
+            const int32_t gap = band.columns[i].left - column.right;
+            column.right +=
+                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 3), 0);
+        }
+    }
+}
+
+/// The lines around a page can't be far from its text's edges; so these are moved.
+static void KeepNear(const CPage& page, const CRect& frame, VObj::CArray<CBand>& bands) {
+    const int32_t most = CFrame::MostDistance * page.resolution / 1440;
+    for (CBand& band : bands) {
+        band.columns.front().left = std::clamp(band.columns.front().left, frame.left, frame.left + most);
+        band.columns.back().right = std::clamp(band.columns.back().right, frame.right - most, frame.right);
+    }
+}
+
+static void PutIntoFrame(const CPage& page, const CRect& frame, CSectionLooks& looks) {
+    const CRect lines{page.ToTwips(frame.left), page.ToTwips(frame.top), looks.paper.width - page.ToTwips(frame.right),
+                      looks.paper.height - page.ToTwips(frame.bottom)};
+    CRect& margins = looks.margins;
+    margins.top = std::clamp(margins.top, lines.top, lines.top + CFrame::MostDistance);
+    margins.bottom = std::max(lines.bottom, 0);
+    looks.frame = {
+        FindFrameStroke(page, frame),
+        {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
+}
+
+/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges.
+void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
+    constexpr int32_t tolerated = 90;
+    const auto keep = [&](int32_t& known, int32_t edge) {
+        const int32_t own = page.ToTwips(edge);
+        known = std::abs(own - known) <= tolerated ? known : own;
+        return static_cast<int32_t>(std::lround(double(known) * page.resolution / 1440));
+    };
+    const int32_t left = keep(textLeft, bands.front().columns.front().left);
+    const int32_t right = keep(textRight, bands.front().columns.back().right);
+    for (CBand& band : bands) {
+        band.columns.front().left = left;
+        band.columns.back().right = right;
+    }
+}
+
+/// Each band of the page is a section of its own. What stands sideways has no part in them, nor have upright lines.
+/// Where blocks stand as no columns do, all keep their places.
+void CWordWriter::AddColumns(const CPage& writtenPage) {
+    CPage wholePage = writtenPage;
+    const CRect frame = TakeFrames(wholePage);
+    WriteBlanks(wholePage);
+    std::erase_if(wholePage.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
+    CPage page = WithoutTitles(wholePage);
+    if (Has(TRtfExportOptions::UseDocumentStructure)) {
+        AttachNotes(page);
+    }
+    JoinBlocks(page);
+    VObj::CArray<CBand> bands = FindBands(page);
+    const auto isLonger = [&](const CBand& band) {
+        return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
+    };
+    if (std::ranges::any_of(bands, isLonger)) {
+        AddPlaces(writtenPage);
+        return;
+    }
+    if (bands.empty()) {
+        bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
+    } else {
+        WidenColumns(wholePage, bands);
+    }
+    KeepEdges(page, bands);
+    if (!frame.IsEmpty()) {
+        KeepNear(page, frame, bands);
+    }
+    const int32_t left = bands.front().columns.front().left;
+    const int32_t right = bands.front().columns.back().right;
+    header = Repeat(header, ReadTitles(wholePage, true, left, right, tools.pageCount));
+    footer = Repeat(footer, ReadTitles(wholePage, false, left, right, tools.pageCount));
+    int32_t bottom = GetTop(page, bands.front());
+    CSectionLooks looks{page.paper, {}, {}, true, header, footer};
+    looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
+                     GetLowestMargin(wholePage)};
+    if (!frame.IsEmpty()) {
+        PutIntoFrame(page, frame, looks);
+        bottom = looks.margins.top;
+    }
+    for (const CBand& band : bands) {
+        looks.columns = MeasureColumns(page, band);
+        if (!looks.columns.empty() && !looks.beginsPage) {
+            // Programs differ in what they make of the room above a section's columns.
+            AddGap(GetTop(page, band), bottom);
+        }
+        EnterSection(looks);
+        if (std::exchange(looks.beginsPage, false)) {
+            for (const CBlock& block : writtenPage.blocks) {
+                if (block.IsSideways()) {
+                    AddSidewaysText(writtenPage, block);
+                }
+            }
+            if (looks.frame) {
+                AddGap(GetTop(page, band), bottom);
+            }
+        }
+        AddBand(page, band, bottom);
+    }
+}
+
+void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom) {
+    const int32_t top = bottom;
+    for (const CBand::CColumn& column : band.columns) {
+        textWidth = page.ToTwips(column.right - column.left);
+        if (&column != &band.columns.front()) {
+            AddBreak(EBreak::Column);
+        }
+        int32_t columnBottom = top;
+        if (band.columns.size() > 1 && &column == &band.columns.front()) {
+            // Some programs would move the other columns down, too.
+            AddGap(GetTop(page, *column.blocks.front()), columnBottom);
+        }
+        for (const CBlock* const block : column.blocks) {
+            AddColumnBlock(page, *block, column, columnBottom);
+        }
+        bottom = std::max(bottom, columnBottom);
+    }
+}
+
+/// A blank line up to a height, which becomes the bottom.
+void CWordWriter::AddGap(int32_t top, int32_t& bottom) {
+    constexpr int32_t least = 40;
+    if (top - bottom >= least) {
+        CParagraphLooks looks;
+        looks.lineDistance = top - bottom;
+        CParagraph line;
+        line.runs = {{u" ", {}}};  // programs may drop an empty line before a section
+        AddParagraph(line, looks);
+        bottom = top;
+    }
+}
+
+/// Whether a single line has enough of it for letters of any font.
+static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column) {
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t room =
+        page.ToTwips(column.right - column.left) - FindIndent(page, paragraph, column.left, column.right);
+    return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
+}
+
+/// The paragraphs of a box have the same indents: programs would else give each a box of its own.
+void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
+    const CRect frame = page.ToTwips(block.frame);
+    const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
+    CRect text;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        Unite(text, page.ToTwips(Measure(page, paragraph).rect));
+    }
+    const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
+    CRect& distances = box.emplace().frame.distances;
+    box->frame.stroke = FindFrameStroke(page, block.frame);
+    if (!block.paragraphs.empty()) {
+        const CMeasures last = Measure(page, block.paragraphs.back());
+        const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
+        distances = {limit(text.left - frame.left), limit(GetTop(page, block) - frame.top), 0,
+                     limit(frame.bottom - last.top - lineCount * last.lineDistance)};
+        distances.right = std::min(distances.left, limit(frame.right - text.right));
+    }
+    box->indent = std::max(frame.left + distances.left - columnEdges.left, 0);
+    box->endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    if (block.paragraphs.empty()) {
+        AddGap(frame.top, bottom);
+        CParagraphLooks looks;
+        looks.lineDistance = frame.bottom - frame.top;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.frame = box->frame;
+        AddParagraph({}, looks);
+        bottom += looks.lineDistance;
+    }
+    bottom += distances.top;
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
+    }
+    bottom += distances.bottom;
+    box = std::nullopt;
+}
+
+/// `bottom` is where the last line ended, and then where this block does. What was set too low makes the next distance
+/// shorter, so that a page stays one.
+void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column,
+                                 int32_t& bottom) {
+    if (!block.frame.IsEmpty()) {
+        AddBoxedText(page, block, column, bottom);
+        return;
+    }
+    for (const CParagraph& paragraph : block.paragraphs) {
+        AddColumnParagraph(page, HasRoomBehind(page, paragraph, column) ? paragraph : Condense(page, paragraph), column,
+                           bottom);
+    }
+    CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
+                       std::max(page.ToTwips(column.right - block.rect.right), 0)};
+    if (HasTextBeside(block, column) || IsAtEnd(page, block, bottom)) {
+        position.place = page.ToTwips(block.rect);
+        position.isInText = true;
+        AddNonText(page, block, 0, position);
+    } else if (block.content != EContent::Text && !block.IsUprightLine()) {
+        AddGap(page.ToTwips(block.rect.top), bottom);
+        AddNonText(page, block, textWidth, position);
+        bottom += page.ToTwips(block.rect.bottom - block.rect.top);
+    }
+}
+
+/// Where the ground behind a line ends: with its column, with a narrow box, or with the letters if it is a marker's.
+static int32_t FindGroundEnd(const CPage& page, Kavari::CBlockColor ground, const CRect& line,
+                             const CBand::CColumn& column) {
+    const CPageColors colors(page);
+    const int32_t y = (line.top + line.bottom) / 2;
+    const auto isGround = [&](int32_t x) {
+        const Kavari::CBlockColor seen = colors.Get(x, y);
+        return TextLayout::GetDistance(seen, ground) < TextLayout::GetDistance(seen, Kavari::WhiteColor);
+    };
+    const int32_t beside = line.right + (line.bottom - line.top) / 3;
+    // Columns are a little wider than their texts.
+    const int32_t end = std::max(column.right - (column.right - column.left) / 50 - page.resolution / 8, beside + 1);
+    int32_t x = beside;
+    while (x < end && isGround(x)) {
+        ++x;
+    }
+    return x == end ? column.right : x == beside ? line.right : x;
+}
+
+/// A paragraph keeps its ground where that fills the column or a box. Answers how far before the column's end it ends.
+static int32_t FitGround(const CPage& page, const CParagraph& paragraph, const CBand::CColumn& column,
+                         CParagraphLooks& looks) {
+    if (looks.ground == Kavari::NoColor) {
+        return 0;
+    }
+    const CRect& line = paragraph.lines.front().rect;
+    const int32_t end = FindGroundEnd(page, looks.ground, line, column);
+    const bool isInBox = looks.alignment == TextLayout::EAlignment::Left && !IsRightToLeft(paragraph) &&
+                         end - Measure(page, paragraph).rect.right > line.bottom - line.top;
+    const int32_t beside = page.ToTwips(column.right - end);
+    looks.ground = beside == 0 || isInBox ? looks.ground : Kavari::NoColor;
+    return beside;
+}
+
+/// To a whole millimetre: lines of a scan that begin below each other do so nearly. Texts get no less room.
+static int32_t RoundIndent(int32_t twips) {
+    constexpr int32_t millimetre = 57;
+    return twips / millimetre * millimetre;
+}
+
+namespace {
+
+/// The edges of a column as lines meet them: those that run to the left begin at the right one.
+struct CLineRoom {
+    const CPage& page;
+    const CBand::CColumn& column;
+    bool isRightToLeft = false;
+
+    int32_t GetWidth() const { return page.ToTwips(column.right - column.left); }
+    /// How far inside the column something begins.
+    int32_t GetStart(const CRect& rect) const {
+        return page.ToTwips(isRightToLeft ? column.right - rect.right : rect.left - column.left);
+    }
+    /// How far before the column's end it ends.
+    int32_t GetRest(const CRect& rect) const {
+        return GetWidth() - GetStart(rect) - page.ToTwips(rect.right - rect.left);
+    }
+};
+
+/// `rect` is that of the paragraph.
+void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect& rect, CParagraphLooks& looks) {
+    using TextLayout::EAlignment;
+    const int32_t width = room.GetWidth();
+    const int32_t start = room.GetStart(rect);
+    const int32_t end = room.GetRest(rect);
+    const int32_t besideGround = FitGround(room.page, paragraph, room.column, looks);
+    if (looks.ground != Kavari::NoColor && besideGround == 0 && start > width / 10 &&
+        std::abs(start - end) < width / 25) {
+        looks.alignment = EAlignment::Center;  // an indent would have no ground
+        looks.indent = looks.firstLineIndent = 0;
+    }
+    if (looks.alignment == EAlignment::Left) {
+        const int32_t first = room.GetStart(paragraph.lines.front().rect);
+        const int32_t others = paragraph.lines.size() > 1 ? room.GetStart(paragraph.lines[1].rect) : first;
+        // What is less than half a letter wide comes from the scan, too.
+        const auto round = [&](int32_t indent) {
+            return std::abs(indent) < looks.lineDistance / 3 ? 0 : RoundIndent(indent);
+        };
+        looks.indent = std::max(round(others), 0);
+        looks.firstLineIndent = std::max(round(first - others), -looks.indent);
+        // Lines that end far from the edge do so in the middle of a text, too.
+        looks.endIndent = looks.ground != Kavari::NoColor                  ? besideGround
+                          : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
+                                                                           : 0;
+    } else if (looks.alignment == EAlignment::Right) {
+        looks.endIndent = end > width / 5 ? end : 0;
+    } else if (std::abs(start - end) > width / 25) {
+        looks.indent = std::max(start - end, 0);
+        looks.endIndent = std::max(end - start, 0);
+    }
+}
+
+}  // namespace
+
+/// Gives a paragraph's lines a distance in hundredths of its font's own, if all its letters have one size. A line that
+/// stands alone has just that of the font.
+int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) {
+    const TextLayout::CCharParams& looks = paragraph.runs.front().params;
+    const bool isEven = std::ranges::all_of(paragraph.runs, [&](const CRun& run) {
+        return run.params.size == looks.size && run.params.fontName == looks.fontName;
+    });
+    const int32_t usual = isEven ? fitter.FindLineHeight(looks) : 0;
+    constexpr int32_t least = 85;  // programs would cut the letters of closer lines
+    constexpr int32_t nearly = 2;
+    int32_t share = usual == 0 ? 0 : paragraph.lines.size() == 1 ? 100 : 100 * measures.lineDistance / usual;
+    if (share < least) {
+        return 0;
+    }
+    share = std::abs(share - 100) <= nearly ? 100 : share;
+    const int32_t distance = usual * share / 100;
+    measures.top = std::max(measures.top + measures.lineDistance - distance, 0);
+    measures.lineDistance = distance;
+    return share;
+}
+
+void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column,
+                                     int32_t& bottom) {
+    VObj::CArray<CTabStop> tabs = MakeTabs(page, paragraph, column.left, column.right);
+    CMeasures measures = Measure(page, paragraph);
+    const int32_t lineShare = FitLines(paragraph, measures);
+    const CLineRoom room{page, column, IsRightToLeft(paragraph)};
+    CParagraphLooks looks = GetLooks(paragraph);
+    looks.tabs = std::move(tabs);
+    looks.spaceBefore = std::max(measures.top - bottom, 0);
+    looks.lineDistance = measures.lineDistance;
+    looks.lineShare = lineShare;
+    bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
+    FitIndents(room, paragraph, measures.rect, looks);
+    if (box) {
+        looks.frame = box->frame;
+        looks.indent = box->indent;
+        looks.endIndent = box->endIndent;
+        looks.firstLineIndent = std::max(looks.firstLineIndent, 0);
+    }
+    looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
+    if (!looks.item) {
+        AddParagraph(paragraph, looks);
+        return;
+    }
+    const CLine& line = paragraph.lines.front();
+    const auto textBegin = std::min(static_cast<std::size_t>(looks.item->markerLength), line.chars.size() - 1);
+    const int32_t marker = box ? box->indent : std::max(RoundIndent(room.GetStart(line.rect)), 0);
+    const int32_t text = std::max(RoundIndent(room.GetStart(line.chars[textBegin].rect)), marker + 1);
+    const bool isHanging =
+        !box && (paragraph.lines.size() == 1 || 2 * room.GetStart(paragraph.lines[1].rect) > marker + text);
+    // The texts of a list begin below each other.
+    constexpr int32_t nearly = 120;
+    const int32_t usual = itemIndents.try_emplace(looks.item->list, text).first->second;
+    looks.indent = std::abs(usual - text) < nearly ? std::max(usual, marker + 1) : text;
+    const int32_t markerWidth = looks.indent - marker;
+    AddItem(paragraph, std::move(looks), markerWidth, isHanging);
+}
+
+}  // namespace OcrExport
