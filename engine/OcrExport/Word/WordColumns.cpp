@@ -132,8 +132,8 @@ void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
         known = std::abs(own - known) <= tolerated ? known : own;
         return static_cast<int32_t>(std::lround(double(known) * page.resolution / 1440));
     };
-    const int32_t left = keep(textLeft, bands.front().columns.front().left);
-    const int32_t right = keep(textRight, bands.front().columns.back().right);
+    const int32_t left = keep(lastLeft, bands.front().columns.front().left);
+    const int32_t right = keep(lastRight, bands.front().columns.back().right);
     for (CBand& band : bands) {
         band.columns.front().left = left;
         band.columns.back().right = right;
@@ -171,10 +171,10 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     const int32_t left = bands.front().columns.front().left;
     const int32_t right = bands.front().columns.back().right;
-    header = Repeat(header, ReadTitles(wholePage, true, left, right, tools.pageCount));
-    footer = Repeat(footer, ReadTitles(wholePage, false, left, right, tools.pageCount));
+    lastHeader = Repeat(lastHeader, ReadTitles(wholePage, true, left, right, tools.pageCount));
+    lastFooter = Repeat(lastFooter, ReadTitles(wholePage, false, left, right, tools.pageCount));
     int32_t bottom = GetTop(page, bands.front());
-    CSectionLooks looks{page.paper, {}, {}, true, header, footer};
+    CSectionLooks looks{page.paper, {}, {}, true, lastHeader, lastFooter};
     looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
                      GetLowestMargin(wholePage)};
     if (!frame.IsEmpty()) {

@@ -182,10 +182,10 @@ private:
     // Of the last page, where each page is a section: the number that programs give it, and what the next one may
     // have, too.
     int32_t countedPage = 0;
-    CRunningTitles header;
-    CRunningTitles footer;
-    int32_t textLeft = 0;
-    int32_t textRight = 0;
+    CRunningTitles lastHeader;
+    CRunningTitles lastFooter;
+    int32_t lastLeft = 0;
+    int32_t lastRight = 0;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
     /// While the text in it is written: its frame, and how far inside the column its lines begin and end.
