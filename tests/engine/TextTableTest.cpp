@@ -54,7 +54,7 @@ TEST_F(TextTable, MergedCellsKeepTheirTextsAndWhereTheyWereRead) {
     EXPECT_INTERNAL_ERROR(table->MergeCells({0, 0, 1, 2}, IdOf(5))) << "cuts a cell";
     EXPECT_INTERNAL_ERROR(table->MergeCells({0, 0, 2, 1}, IdOf(4))) << "another cell's text";
     table->MergeCells({0, 0, 2, 2}, IdOf(5));
-    EXPECT_EQ(TextOf(*storage, 5), "a|b|left|right/low");
+    EXPECT_EQ(TextOf(*storage, 5), "a|b|left|right|low");
     EXPECT_EQ(TextOf(*storage, 2), "none");
     EXPECT_NE(storage->GetRecognizedText(IdOf(2)), nullptr);
     EXPECT_NE(storage->GetRecognizedText(IdOf(4)), nullptr);

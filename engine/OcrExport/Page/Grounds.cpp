@@ -12,6 +12,8 @@ using Kavari::CBlockColor;
 using TextLayout::GetDistance;
 using VObj::CRect;
 
+constexpr int32_t OtherGround = 64;  // it is another one from this distance on
+
 /// Looks at some places of a part, spread evenly.
 template <class Visit>
 void ForEachSample(const CRect& part, int32_t columns, int32_t rows, const Visit& visit) {
@@ -46,6 +48,14 @@ public:
         };
         return CBlockColor::FromChannels(correct(seen.Red(), paper.Red()), correct(seen.Green(), paper.Green()),
                                          correct(seen.Blue(), paper.Blue()));
+    }
+
+    bool HasColor(const CRect& cell, CBlockColor color) const {
+        bool isSeen = false;
+        ForEachSample(cell, 48, 12, [&](int32_t x, int32_t y) {
+            isSeen = isSeen || GetDistance(colors.Get(x, y), color) < OtherGround;
+        });
+        return isSeen;
     }
 
 private:
@@ -170,7 +180,6 @@ void SetGround(CTableCell& cell, CBlockColor ground, CBlockColor ofDoubts) {
 }  // namespace
 
 void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
-    constexpr int32_t otherGround = 64;
     const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
     if (std::ranges::none_of(page.blocks, isTable)) {
         return;
@@ -188,9 +197,10 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
             const CBlockColor ofLetters = FindGround(cell.content.paragraphs, ofDoubts);
             // Letters that somebody has given another ground keep it.
             if (ground != Kavari::NoColor &&
-                (ofLetters == Kavari::NoColor || GetDistance(ofLetters, ground) < otherGround)) {
+                (ofLetters == Kavari::NoColor || GetDistance(ofLetters, ground) < OtherGround)) {
                 SetGround(cell, known.Share(ground), ofDoubts);
-            } else if (!isSeen || !ofLetters.IsLight()) {  // markers are light
+            } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
+                // What is light and seen comes from a marker.
                 TakeGround(cell, ofDoubts);
             }
         }
