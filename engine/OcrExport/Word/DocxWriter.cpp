@@ -198,7 +198,8 @@ std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
 
 /// A section has the titles of the one before it, unless it names its own: so somebody who changes them does so once.
 std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove) {
-    if (running.lines.empty() && titles.empty()) {
+    int32_t& last = isAbove ? lastHeader : lastFooter;
+    if (running.lines.empty() && last == 0) {
         return "";
     }
     const std::string_view kind = isAbove ? "header" : "footer";
@@ -223,7 +224,7 @@ std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove)
         zip.AddText("word/" + name, make(running));
         types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
     }
-    const bool isOther = std::exchange(isAbove ? lastHeader : lastFooter, known->second) != known->second;
+    const bool isOther = std::exchange(last, known->second) != known->second;
     return isOther ? Markup("<w:", kind, "Reference w:type='default' r:id='r", known->second, "'/>") : "";
 }
 
@@ -322,7 +323,8 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
     }
     tail += MakeAlignment(looks);
     if (!isApart && !looks.place) {
-        sectionPlace = tail.size();
+        // Programs forget how a paragraph looks that begins with a break and ends its section.
+        sectionPlace = nextBreak.empty() ? tail.size() : std::string::npos;
         canGoOn = !paragraph.isAside;
     }
     tail += "</w:pPr>" + std::exchange(nextBreak, {});

@@ -48,10 +48,13 @@ std::string MakeOdtText(VObj::CUnicodeStringView text) {
     return elements;
 }
 
+int32_t GetWholeWidth(const CStroke& stroke) {
+    return stroke.kind == CStroke::EKind::Double ? 3 * stroke.width : stroke.width;  // with the gap
+}
+
 std::string MakeStroke(const CStroke& stroke) {
     constexpr std::string_view kinds[] = {"pt solid #", "pt dashed #", "pt double #"};
-    const double width = stroke.kind == CStroke::EKind::Double ? 3 * stroke.width : stroke.width;  // with the gap
-    return Markup(width / 20, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
+    return Markup(GetWholeWidth(stroke) / 20.0, kinds[static_cast<std::size_t>(stroke.kind)], MakeColor(stroke.color));
 }
 
 std::string MakeGround(Kavari::CBlockColor color) {
@@ -110,9 +113,13 @@ std::string MakeParagraphProperties(const CParagraphLooks& looks, bool isRightTo
                                        : looks.alignment == EAlignment::Center                   ? "center"
                                        : (looks.alignment == EAlignment::Right) != isRightToLeft ? "right"
                                                                                                  : "left";
-    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent), "' fo:margin-right='",
-                  InPoints(looks.endIndent), "' fo:text-indent='", InPoints(looks.firstLineIndent), "' fo:margin-top='",
-                  InPoints(looks.spaceBefore), "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
+    // Indents end at the lines around a paragraph, not at its text.
+    const CRect inside = looks.frame ? looks.frame->distances : CRect();
+    const int32_t line = looks.frame ? GetWholeWidth(looks.frame->stroke) : 0;
+    return Markup(" fo:text-align='", alignment, "' fo:margin-left='", InPoints(looks.indent - inside.left - line),
+                  "' fo:margin-right='", InPoints(looks.endIndent - inside.right - line), "' fo:text-indent='",
+                  InPoints(looks.firstLineIndent), "' fo:margin-top='", InPoints(looks.spaceBefore),
+                  "' fo:margin-bottom='", InPoints(looks.spaceAfter), "'",
                   looks.lineShare > 0      ? Markup(" fo:line-height='", looks.lineShare, "%'")
                   : looks.lineDistance > 0 ? Markup(" fo:line-height='", InPoints(looks.lineDistance), "'")
                                            : "",
@@ -152,10 +159,12 @@ void COdtWriter::BeginSection(const CSectionLooks& looks) {
         };
         const std::string header = style("header", looks.header, margins.top);
         const std::string footer = style("footer", looks.footer, margins.bottom);
-        if (looks.frame) {  // the margins end at the lines
+        if (looks.frame) {  // the margins end outside the lines
             const CRect& inside = looks.frame->distances;
-            margins = {margins.left - inside.left, margins.top - inside.top, margins.right - inside.right,
-                       margins.bottom - inside.bottom};
+            const int32_t line = GetWholeWidth(looks.frame->stroke);
+            margins = {std::max(margins.left - inside.left - line, 0), std::max(margins.top - inside.top - line, 0),
+                       std::max(margins.right - inside.right - line, 0),
+                       std::max(margins.bottom - inside.bottom - line, 0)};
         }
         const std::string page =
             Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
@@ -500,7 +509,11 @@ std::string COdtWriter::MakeStyleSheet() {
                                Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
                                "/></style:default-style>"
                                "<style:style style:name='Standard' style:family='paragraph' style:class='text'/>"
-                               "<style:style style:name='Frame' style:family='graphic'/>");
+                               "<style:style style:name='Frame' style:family='graphic'/>"
+                               // Programs would else give links looks of their own.
+                               "<style:style style:name='Internet_20_link' style:display-name='Internet link' "
+                               "style:family='text'/><style:style style:name='Visited_20_Internet_20_Link' "
+                               "style:display-name='Visited Internet Link' style:family='text'/>");
     for (int32_t level = 1; level <= 9; ++level) {
         sheet +=
             Markup("<style:style style:name='Heading_20_", level, "' style:display-name='Heading ", level,

@@ -15,8 +15,14 @@ using VObj::CSize;
 /// Headings have the styles up to this one, and named styles those behind it.
 constexpr int32_t LastRtfHeading = 9;
 
+constexpr std::string_view RtfParagraphEnd = "\\par\n";
+
 /// One that takes no room.
 constexpr std::string_view ThinRtfParagraph = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par\n";
+
+std::string MakeRtfBreak(std::string_view word) {
+    return Markup("\\pard\\plain\\sl-20\\slmult0\\fs2", word, RtfParagraphEnd);
+}
 
 /// Everything but plain letters is written as numbers, with a mark for readers that don't know them.
 std::string MakeRtfText(VObj::CUnicodeStringView text) {
@@ -115,12 +121,18 @@ void CRtfWriter::BeginSection(const CSectionLooks& looks) {
             text += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
         }
     }
-    text += "\n" + MakeTitles(looks.header, "header") + MakeTitles(looks.footer, "footer");
+    text += "\n" + MakeTitles(looks.header, "header", hasHeader) + MakeTitles(looks.footer, "footer", hasFooter);
     body.Write(std::exchange(text, {}));
+    lastEnd = std::string::npos;
 }
 
-/// A section without titles would have those of the one before it.
-std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word) {
+/// A section without titles would have those of the one before it. If that has none, either, there must not be any:
+/// some programs draw the lines around a page around the room for its titles, too.
+std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word, bool& hasTitles) {
+    if (titles.lines.empty() && !hasTitles) {
+        return "";
+    }
+    hasTitles = true;
     std::string outer = std::exchange(text, {});
     AddTitleLines(titles);
     text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
@@ -129,11 +141,39 @@ std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_vie
 
 /// In a paragraph of its own: tables can't hold one, and the border of a separator would be seen before it.
 void CRtfWriter::AddBreak(EBreak kind) {
-    text += Markup("\\pard\\plain\\sl-20\\slmult0\\fs2", kind == EBreak::Column ? "\\column" : "\\page", "\\par\n");
+    text += MakeRtfBreak(kind == EBreak::Column ? "\\column" : "\\page");
+}
+
+/// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
+bool CRtfWriter::GoOn(const CParagraph& paragraph) {
+    if (!paragraph.format.goesOn || lastEnd > text.size()) {
+        return false;
+    }
+    for (const std::string_view word : {"\\column", "\\page"}) {
+        if (text.compare(lastEnd, text.npos, Markup(RtfParagraphEnd, MakeRtfBreak(word))) == 0) {
+            text.resize(lastEnd);
+            const std::string_view blank = text.ends_with("-}") ? "" : " ";
+            text += Markup("{", MakeLooks(GetLooks(paragraph.runs.front())), " ", blank, word, "}");
+            AddRuns(paragraph);
+            return true;
+        }
+    }
+    return false;
+}
+
+void CRtfWriter::AddRuns(const CParagraph& paragraph) {
+    for (const CRun& run : paragraph.runs) {
+        text += MakeRun(run);
+    }
+    lastEnd = isInTable || paragraph.isAside ? std::string::npos : text.size();
+    text += isInTable ? "" : RtfParagraphEnd;
 }
 
 void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
     using TextLayout::EAlignment;
+    if (GoOn(paragraph)) {
+        return;
+    }
     hasFrames = hasFrames || looks.place;
     text += isInTable && !text.empty() ? "\\par\n" : "";  // a cell's last paragraph ends with the cell
     text += Markup("\\pard\\plain", isInTable ? "\\intbl" : "", MakeRtfPlace(looks.place));
@@ -168,10 +208,7 @@ void CRtfWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         text += Markup("\\ls", looks.item->list, "\\ilvl", looks.item->level, " {\\listtext ",
                        MakeRtfText(looks.item->MakeMarker()), "\\tab}");
     }
-    for (const CRun& run : paragraph.runs) {
-        text += MakeRun(run);
-    }
-    text += isInTable ? "" : "\\par\n";
+    AddRuns(paragraph);
 }
 
 std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {

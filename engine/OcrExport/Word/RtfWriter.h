@@ -29,12 +29,18 @@ private:
     std::map<VObj::CUnicodeString, int32_t> fonts;
     std::map<Kavari::CBlockColor, int32_t> colors;
     bool hasSection = false;
+    bool hasHeader = false;
+    bool hasFooter = false;
     bool hasFrames = false;
     bool isInTable = false;
+    /// Where the last paragraph's runs end in the text, if it may go on behind a break.
+    std::size_t lastEnd = std::string::npos;
 
+    bool GoOn(const CParagraph& paragraph);
+    void AddRuns(const CParagraph& paragraph);
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);
-    std::string MakeTitles(const CRunningTitles& titles, std::string_view word);
+    std::string MakeTitles(const CRunningTitles& titles, std::string_view word, bool& hasTitles);
     std::string MakeLists() const;
     std::string MakeLooks(const TextLayout::CCharParams& params);
     std::string MakeStroke(const CStroke& stroke, int32_t distance = 0);
