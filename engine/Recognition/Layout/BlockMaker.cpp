@@ -101,7 +101,7 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     table.SetGrid(columns, rows);
     MergeSpans(table, grid);
     if (!grid.hasLines) {
-        MarkUnseenLines(table);
+        MarkUnseenLines(table, grid.isToSign);
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         auto& text = dynamic_cast<ITextBlock&>(*cell.content);
@@ -114,7 +114,7 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
 }
 
 /// Where texts alone tell the cells, there may still be a line below the head or between rows.
-void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
+void CBlockMaker::MarkUnseenLines(ITableBlock& table, bool isToSign) const {
     constexpr int32_t unseen = -1;
     const int32_t margin = straight.resolution / 12;
     // From the middle of the cells before a line to the middle of those behind it.
@@ -128,7 +128,8 @@ void CBlockMaker::MarkUnseenLines(ITableBlock& table) const {
     for (int32_t line = 0; line <= rowCount; ++line) {
         const VObj::CInterval y = around(&ITableBlock::GetRowLine, line, rowCount);
         for (int32_t i = 0; i < columnCount; ++i) {
-            if (!HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true, line == 0)) {
+            if ((line == 0 && isToSign) ||
+                !HasRule({table.GetColumnLine(i), y.begin, table.GetColumnLine(i + 1), y.end}, true, line == 0)) {
                 table.SetRowLineKind(line, i, unseen);
             }
         }

@@ -145,8 +145,12 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         return std::ranges::any_of(
             solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thickest, thickest), line); });
     };
+    // Printers leave the edges of the paper free: what looks like a line there is a shadow of the paper.
+    const int32_t margin = straight.resolution / 6;
+    const VObj::CRect printed = Widened(BoundsOf(straight.pix.binary.get()), -margin, -margin);
     const auto add = [&](const VObj::CRect& line) {
-        if (part.IncludesRect(line) && !isEdge(line) && std::min(Width(line), Height(line)) < thickest) {
+        if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) &&
+            std::min(Width(line), Height(line)) < thickest) {
             things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
         }
     };
@@ -206,6 +210,7 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
             if (item.kind == CPageItem::EKind::Rule && block.table &&
                 IsToSign(*block.table, item.rect, straight.resolution)) {
                 block.table->rows.front() = std::max(block.table->rows.front(), item.rect.bottom + 1);
+                block.table->isToSign = true;
             }
         }
     }
