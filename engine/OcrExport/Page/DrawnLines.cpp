@@ -19,6 +19,8 @@ int32_t Height(const CRect& rect) {
     return rect.bottom - rect.top;
 }
 
+constexpr int32_t LeastContrast = 24;
+
 /// What one sees when one crosses a line.
 struct CCrossing {
     CBlockColor ground;
@@ -31,7 +33,6 @@ struct CCrossing {
 };
 
 CCrossing Cross(const CPageColors& colors, const CRect& line, int32_t at, int32_t reach) {
-    constexpr int32_t leastContrast = 24;
     const bool isUpright = Height(line) > Width(line);
     const int32_t begin = (isUpright ? line.left : line.top) - reach;
     const int32_t end = (isUpright ? line.right : line.bottom) + reach;
@@ -46,10 +47,10 @@ CCrossing Cross(const CPageColors& colors, const CRect& line, int32_t at, int32_
     for (int32_t across = begin; across < end; ++across) {
         const CBlockColor seen = get(across);
         const int32_t contrast = TextLayout::GetDistance(seen, crossing.ground);
-        crossing.lineCount += !isInLine && contrast >= leastContrast ? 1 : 0;
-        isInLine = contrast >= leastContrast;
-        crossing.ink += contrast >= leastContrast ? contrast : 0;
-        if (contrast >= leastContrast && contrast > crossing.contrast) {
+        crossing.lineCount += !isInLine && contrast >= LeastContrast ? 1 : 0;
+        isInLine = contrast >= LeastContrast;
+        crossing.ink += contrast >= LeastContrast ? contrast : 0;
+        if (contrast >= LeastContrast && contrast > crossing.contrast) {
             crossing.contrast = contrast;
             crossing.color = seen;
         }
@@ -120,6 +121,38 @@ CStroke FindStroke(const CPage& page, const CRect& line) {
         stroke.color = Kavari::BlackColor;
     }
     return stroke;
+}
+
+/// Whether the ground on one side of the line has its colour, and that on the other side has not.
+static bool IsGroundEdge(const CPageColors& colors, const CRect& line, int32_t at, int32_t reach) {
+    const bool isUpright = Height(line) > Width(line);
+    const int32_t begin = isUpright ? line.left : line.top;
+    const int32_t end = isUpright ? line.right : line.bottom;
+    const auto get = [&](int32_t across) { return isUpright ? colors.Get(across, at) : colors.Get(at, across); };
+    const CBlockColor own = get((begin + end) / 2);
+    int32_t before = 0;
+    int32_t behind = 0;
+    for (int32_t i = 1; i <= reach; ++i) {  // all of it: a second line may follow the first
+        before = std::max(before, TextLayout::GetDistance(own, get(begin - i)));
+        behind = std::max(behind, TextLayout::GetDistance(own, get(end - 1 + i)));
+    }
+    return std::max(before, behind) >= LeastContrast && std::min(before, behind) * 4 < std::max(before, behind);
+}
+
+void RemoveGroundEdges(CPage& page) {
+    constexpr int32_t count = 24;
+    const CPageColors colors(page);
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        const CRect& line = block.rect;
+        const int32_t begin = Height(line) > Width(line) ? line.top : line.left;
+        const int32_t length = std::max(Width(line), Height(line));
+        int32_t found = 0;
+        for (int32_t i = 0; block.content == EContent::Separator && i < count; ++i) {
+            const int32_t at = begin + length * (2 * i + 1) / (2 * count);
+            found += IsGroundEdge(colors, line, at, page.resolution / 25) ? 1 : 0;
+        }
+        return found * 3 > count * 2;
+    });
 }
 
 namespace {

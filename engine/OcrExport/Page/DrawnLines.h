@@ -21,6 +21,9 @@ CStroke FindFrameStroke(const CPage& page, const VObj::CRect& frame);
 /// That of the lines between a table's rows.
 Kavari::CBlockColor FindTableLineColor(const CPage& page, const CBlock& table);
 
+/// Removes what is no line, but the edge of a coloured bar or box, of which scans keep parts.
+void RemoveGroundEdges(CPage& page);
+
 /// Lines behind or between the words of a line of text are places to fill in, and become words without letters. So do
 /// lines side by side, as above names to sign, which become a text of their own.
 void WriteBlanks(CPage& page);

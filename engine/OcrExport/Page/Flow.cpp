@@ -69,10 +69,14 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
 
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;
-    const auto goesOn = [tolerated](const CBlock& above, const CBlock& below) {
+    const auto endsInBlank = [](const CParagraph& paragraph) {  // no text goes on behind a place to fill in
+        const VObj::CArray<CWord>& words = paragraph.lines.back().words;
+        return !words.empty() && words.back().begin == words.back().end;
+    };
+    const auto goesOn = [&](const CBlock& above, const CBlock& below) {
         return IsInFlow(above) && IsInFlow(below) && !above.paragraphs.empty() && !below.paragraphs.empty() &&
-               below.paragraphs.front().format.goesOn && below.rect.left >= above.rect.left - tolerated &&
-               below.rect.right <= above.rect.right + tolerated &&
+               below.paragraphs.front().format.goesOn && !endsInBlank(above.paragraphs.back()) &&
+               below.rect.left >= above.rect.left - tolerated && below.rect.right <= above.rect.right + tolerated &&
                std::abs(below.rect.top - above.rect.bottom) <= tolerated;
     };
     VObj::CArray<CBlock> joined;

@@ -144,6 +144,7 @@ void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
 /// Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
+    RemoveGroundEdges(wholePage);
     const CRect frame = TakeFrames(wholePage);
     WriteBlanks(wholePage);
     std::erase_if(wholePage.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
