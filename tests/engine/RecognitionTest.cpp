@@ -1158,6 +1158,42 @@ TEST(Recognition, KeepsPaleBoxesToTickOnTheirLine) {
     EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples"));
 }
 
+/// Where one is to cut, a row of dashes goes over free paper. Leaders, borders of tables and dirt are none.
+TEST(Recognition, FindsDashedLinesToCutAlong) {
+    Tests::CDrawnPage page({1500, 1700});
+    const auto drawDashes = [&](int left, int right, int y, int width, int step) {
+        for (int x = left; x < right; x += step) {
+            page.Fill({x, y, x + width, y + 4}, 0);
+        }
+    };
+    page.Write("Nobody in the village knew how to mend it, and\nso the children learned to wait for it", 150, 200);
+    drawDashes(150, 1350, 400, 20, 34);
+    page.Write("Your name", 150, 600);
+    drawDashes(420, 1350, 598, 5, 17);  // to write on
+    page.Write("Soup", 150, 800);
+    drawDashes(300, 1180, 797, 5, 20);
+    page.Write("6.50", 1220, 800);
+    for (int i = 0; i < 60; ++i) {  // dust in a fold
+        const int x = 150 + i * 20 + i * i * 31 % 17;
+        const int size = 3 + i * 7 % 9;
+        page.Fill({x, 1000 + i * 13 % 7, x + size, 1003 + i * 13 % 7}, 0);
+    }
+    page.Write("The old clock on the wall had stopped long ago.", 150, 1200);
+    page.Fill({0, 1690, 1500, 1696}, 0);  // the shadow of the paper's edge
+    CWork work(page);
+    work.Analyze();
+    VObj::CArray<VObj::CRect> lines;
+    for (const VObj::CPtr<IBlock>& block : work.layout->root->children) {
+        if (block->GetKind() == EBlockKind::Separator) {
+            lines.push_back(block->region->GetBoundingRect());
+        }
+    }
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_NEAR(lines[0].top, 400, 5);
+    EXPECT_NEAR(lines[0].left, 150, 5);
+    EXPECT_NEAR(lines[0].right, 1340, 25);
+}
+
 TEST(Recognition, FindsWhatTheOptionsAskFor) {
     const auto writeBill = [](Tests::CDrawnPage& page) {
         page.Write("Milk\nBread\nApples\nButter", 150, 200);

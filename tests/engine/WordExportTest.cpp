@@ -1,3 +1,4 @@
+#include "engine/DrawnPages.h"
 #include "engine/WrittenFiles.h"
 
 namespace OcrExport {
@@ -169,6 +170,28 @@ TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
         EXPECT_THAT(cut, HasSubstr("'column'"));
         const std::size_t lastBegin = cut.rfind("<w:p>");
         EXPECT_EQ(lastBegin != cut.npos && lastBegin > cut.find("<w:pBdr>"), hasLineBelow) << cut;
+        const std::string rtf = Write(EFormat::Rtf, MakeWordParams(Word::Columns), *document)["file"];
+        const std::string rtfCut = rtf.substr(rtf.find("goes on"), rtf.find("in the second") - rtf.find("goes on"));
+        EXPECT_THAT(rtfCut, HasSubstr("\\column"));
+        EXPECT_EQ(rtfCut.find("\\par\n") != rtfCut.npos, hasLineBelow) << rtfCut;
+    }
+}
+
+/// Some programs forget how a paragraph looks that begins with a break and ends a section.
+TEST(WordExport, NoParagraphBeginsAColumnAndEndsItsSection) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Print and Copy", 200, 300}, {u"of Exeter", 200, 350}});
+    page.AddParagraph(2, {{u"Invoice", 1200, 300}});
+    page.AddParagraph(3, {{u"a text that is as wide as the page, with a great many letters that nobody counts, or even "
+                           u"reads if it can be helped",
+                           200, 500}});
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:cols").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:br").size(), 1u);
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        EXPECT_TRUE(paragraph->FindAll("w:sectPr").empty() || paragraph->FindAll("w:br").empty());
     }
 }
 
@@ -421,6 +444,112 @@ TEST(WordExport, DotsThatLeadToPricesAreTabs) {
     EXPECT_EQ(docx.FindAll("w:tabs").size(), 2u);
     EXPECT_EQ(docx.FindAll("w:tab").at(0)->Get("w:leader"), "dot");
     EXPECT_THAT(write(EFormat::Odt, "content.xml"), HasSubstr("style:leader-text='.'"));
+}
+
+/// Their lines are those of letters, which move with the text and can be written over.
+TEST(WordExport, PlacesToFillInAreTabsWithLines) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    auto draw = [&, number = 100](int left, int top, int right) mutable {
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++number, {left, top, right, top + 3});
+    };
+    page.AddParagraph(1, {{u"Name:", 200, 300}});
+    draw(270, 322, 900);
+    page.AddParagraph(2, {{u"Born on                              in", 200, 400}});
+    draw(290, 422, 540);
+    draw(600, 422, 900);
+    draw(200, 700, 500);  // to sign on
+    draw(700, 700, 1000);
+    page.AddParagraph(3, {{u"place and date                                    signature", 200, 710}},
+                      [](auto& paragraph) { paragraph.format.goesOn = true; });
+    // None of these is to be filled in.
+    page.AddParagraph(4, {{u"an underlined word", 200, 900}});
+    draw(230, 922, 340);
+    page.AddTable(10, {200, 600}, {1000, 1050}, {{{0, 0, 1, 1}, u"cell"}});
+    draw(200, 1048, 600);
+    page.AddParagraph(5, {{u"a title", 200, 1200}});
+    draw(200, 1240, 1000);
+    page.AddParagraph(6, {{u"and its text", 200, 1270}});
+    const auto write = [&](EFormat format, const char* part) {
+        const auto params = MakeParams<Export::CWordParams>([](auto& changed) {
+            changed.layout = Word::Columns;
+            changed.attributes.Set(Kavari::TRtfExportOptions::FilterSeparators, true);
+        });
+        return Write(format, params, *document)[part];
+    };
+    const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx, "word/document.xml"));
+    std::vector<std::string> filledIn;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        for (const CXmlElement* const tab : paragraph->FindAll("w:tab")) {
+            if (tab->Get("w:leader") == "underscore") {
+                filledIn.push_back(paragraph->text);
+            }
+        }
+    }
+    EXPECT_THAT(filledIn, ElementsAre("Name: ", "Born on  in ", "Born on  in ", "", ""));
+    EXPECT_EQ(docx.FindAll("w:pBdr").size(), 1u);  // that below the title
+    const std::string odt = write(EFormat::Odt, "content.xml");
+    EXPECT_THAT(odt, HasSubstr("style:leader-text='_'"));
+    EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\tlul\\tx"));
+}
+
+TEST(WordExport, LinesLookAsTheyWereDrawn) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    auto draw = [&, number = 100](const VObj::CRect& rect, bool isDashed = false) mutable {
+        for (int x = rect.left; x < rect.right; x += 34) {
+            drawn.Fill({x, rect.top, isDashed ? x + 20 : std::min(x + 34, rect.right), rect.bottom}, 0);
+        }
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++number, rect);
+    };
+    page.AddParagraph(1, {{u"a text as wide as the page, with lines below it", 200, 200}});
+    draw({200, 300, 680, 304});
+    draw({200, 400, 680, 404}, true);
+    draw({200, 500, 680, 512});
+    drawn.Color({200, 500, 680, 512}, Kavari::CBlockColor::FromChannels(0, 0, 200));
+    // Scans leave parts of a dark bar's edge.
+    drawn.Fill({200, 600, 680, 640}, 0);
+    draw({500, 600, 680, 603});
+    // Lines around texts are a frame, but not above and below them alone.
+    for (const int top : {700, 1200}) {
+        draw({200, top, 680, top + 4});
+        page.AddParagraph(top, {{u"a notice", 240, top + 50}});
+        page.AddParagraph(top + 1, {{u"and what it says", 240, top + 150}});
+        draw({200, top + 250, 680, top + 254});
+    }
+    drawn.Fill({200, 700, 204, 954}, 0);
+    drawn.Fill({676, 700, 680, 954}, 0);
+    page.picture = drawn.MakeDocument();
+    const auto write = [&](EFormat format, const char* part) {
+        return Write(format, MakeWordParams(Word::Columns), *document)[part];
+    };
+    const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx, "word/document.xml"));
+    std::vector<std::string> looks;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        for (const CXmlElement* const lines : paragraph->FindAll("w:pBdr")) {
+            const CXmlElement& line = lines->children.at(0);
+            looks.push_back(std::to_string(lines->children.size()) + " " + line.Get("w:val") + " " + line.Get("w:sz") +
+                            " " + line.Get("w:color") + " " + paragraph->text);
+        }
+    }
+    EXPECT_THAT(looks,
+                ElementsAre("1 single 7 auto ", "1 dashed 7 auto ", "1 single 22 0000C8 ", "4 single 7 auto a notice",
+                            "4 single 7 auto and what it says", "1 single 7 auto ", "1 single 7 auto "));
+    const std::string odt = write(EFormat::Odt, "content.xml");
+    EXPECT_THAT(odt, HasSubstr("fo:border-top='0.95pt dashed #000000'"));
+    const CXmlElement content = Tests::ReadXml(odt);
+    int boxes = 0;
+    for (const CXmlElement* const properties : content.FindAll("style:paragraph-properties")) {
+        if (!properties->Get("fo:border").empty()) {
+            ++boxes;
+            EXPECT_NEAR(std::stod(properties->Get("fo:margin-left")), 0, 1.5);  // the lines, not the text in them
+        }
+    }
+    EXPECT_GT(boxes, 0);
+    const std::string rtf = write(EFormat::Rtf, "file");
+    EXPECT_THAT(rtf, HasSubstr("\\brdrt\\brdrdash\\brdrw19"));
+    EXPECT_THAT(rtf, Not(HasSubstr("\\header ")));  // lines around a page would have that inside, too
 }
 
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
