@@ -4,6 +4,7 @@
 #include "Recognition/Layout/Checkmarks.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/PageTips.h"
+#include "Recognition/Texts/AlikeLetters.h"
 #include "Recognition/Texts/FormFields.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
@@ -97,7 +98,7 @@ void CBlockReader::AddText(const VObj::CPtr<IBlock>& block, const VObj::COptiona
         const bool areDetected = params.flags.Has(Recognizer::TRecognizerFlag::DetectLanguage);
         report.Tip(areDetected ? ETip::TooManyBaseLanguagesForDetection : ETip::TooManyBaseLanguages, text.Get());
     }
-    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(params), -1, {}, {}});
+    jobs.push_back({text, table || text->isInCell, table, page.GetRecognizer().GetParamsId(params), -1, {}, false, {}});
 }
 
 void CBlockReader::TakeFileText() {
@@ -180,6 +181,27 @@ void CBlockReader::Read() {
     }
     report.BeginStage(100);
     ReadJobs();
+    CompareLetters();
+}
+
+/// All texts of the page are known now.
+void CBlockReader::CompareLetters() {
+    const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
+    VObj::CArray<TextLayout::CRecognizedText*> texts;
+    for (CJob& job : jobs) {
+        if (job.text && job.isStraight) {
+            texts.push_back(&*job.text);
+        }
+    }
+    Recognition::CompareLetters(texts, Checked(pixConvertTo1(straight.pix.normalized.get(), 128)).get());
+    for (CRecognizedText* const text : texts) {
+        MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
+    }
+    for (CJob& job : jobs) {
+        if (job.text && !job.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
+            job.text->readings.ofChars.clear();
+        }
+    }
 }
 
 void CBlockReader::ReadJobs() {
@@ -282,6 +304,7 @@ void CBlockReader::ReadJob(CJob& job, const Ocr::CProgress& progress) const {
             job.text.reset();  // it was stopped
         } else if (other.text->chars.size() >= enoughToTell && GetConfidence(*other.text) >= LegibleConfidence) {
             job.text = std::move(other.text);
+            job.isStraight = other.isStraight;
             job.block->graphic.turn = ToTurn(turned + quarters);
         }
     }
@@ -298,13 +321,12 @@ void CBlockReader::ReadAsItStands(CJob& job, int32_t quarters, const Ocr::CProgr
                            [&](const VObj::CRect& rect) { return GetInside(job, straight, rect); });
     job.text = page.GetRecognizer().Read({GetPixels(straight.pix.normalized.get()), straight.resolution, job.script},
                                          lines, job.paramsId, job.isCell, progress);
-    if (job.text) {
-        MapRects(*job.text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
-    }
+    job.isStraight = job.text.has_value();
 }
 
 /// A text that stands otherwise than its page, or in the field of a form.
 void CBlockReader::ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const {
+    job.isStraight = false;
     const Recognizer::CRecognizerParams& params = job.block->recognizerParams;
     const CStraightPage& straight = page.GetStraight(params);
     const VObj::CRect place =

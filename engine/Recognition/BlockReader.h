@@ -40,6 +40,8 @@ private:
         int32_t script = -1;
         /// Nothing until it was read.
         VObj::COptional<TextLayout::CRecognizedText> text;
+        /// Whether the text still has its places on the straight page.
+        bool isStraight = false;
         /// How each unit of a text from a file looks; empty for one that was recognised.
         VObj::CArray<int32_t> fonts;
     };
@@ -58,6 +60,7 @@ private:
 
     void AddText(const VObj::CPtr<DocumentProcessing::IBlock>& block, const VObj::COptional<VObj::CRect>& table = {});
     void ReadJobs();
+    void CompareLetters();
     void ReadWithThreads(int32_t threadCount, const VObj::CArray<CJob*>& open);
     static VObj::CRect GetInside(const CJob& job, const CStraightPage& straight, const VObj::CRect& part);
     void ReadJob(CJob& job, const Ocr::CProgress& progress) const;

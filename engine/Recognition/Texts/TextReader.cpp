@@ -220,10 +220,8 @@ void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognized
     for (const CLetter& letter : letters) {
         const int32_t position = text.AddChar(letter.text, letter.found);
         word += letter.text;
-        if (params.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
-            for (const TextLayout::CReading& other : letter.others) {
-                text.AddCharReading(position, other.text, other.quality);
-            }
+        for (const TextLayout::CReading& other : letter.others) {
+            text.AddCharReading(position, other.text, other.quality);
         }
     }
     if (params.flags.Has(Recognizer::TRecognizerFlag::SaveWordVariants)) {
