@@ -350,6 +350,9 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     while (!place->Empty(tesseract::RIL_BLOCK)) {
         reader.AddBlock(*place, text);
     }
+    if (isCell && text.text.empty()) {
+        reader.AddDash(text);
+    }
     MapRects(text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
     return text;
 }

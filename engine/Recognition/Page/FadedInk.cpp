@@ -68,9 +68,15 @@ VObj::CArray<CInkPlace> FindPlaces(PIX* even, int32_t ground, int32_t faintest, 
     pixOpenBrick(words.get(), words.get(), 2, 2);  // in a shadow there is more noise than elsewhere
     pixCloseBrick(words.get(), words.get(), resolution / 30, 1);
     const int32_t least = std::max(resolution / 30, 10);
+    VObj::CArray<VObj::CRect> shapes = FindShapes(words.get());
+    std::erase_if(shapes, [=](const VObj::CRect& shape) { return Height(shape) < least; });
+    const auto isFrame = [&](const VObj::CRect& shape) {  // a pale one is meant to be pale
+        return std::ranges::any_of(
+            shapes, [&](const VObj::CRect& other) { return other != shape && shape.IncludesRect(other); });
+    };
     VObj::CArray<CInkPlace> places;
-    for (const VObj::CRect& word : FindShapes(words.get())) {
-        if (Height(word) < least || Height(word) > resolution / 2) {
+    for (const VObj::CRect& word : shapes) {
+        if (Height(word) > resolution / 2 || isFrame(word)) {
             continue;
         }
         const int32_t count = std::max(Width(word) / Height(word), 1);

@@ -34,17 +34,19 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
     pixSetMasked(pix, foreign.get(), pixGetDepth(pix) == 1 ? 0 : 255);
 }
 
-/// Takes away the lines around a cell where they reach into it, as on a page that was scanned askew.
-void ClearSides(PIX* pix, const VObj::CRect& cell) {
+/// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
+/// texts tell the columns. These come from its edge, unlike any letter.
+void ClearLines(PIX* pix, const VObj::CRect& cell) {
+    constexpr int32_t pale = 192;
     const int32_t reach = std::min(Width(cell), Height(cell)) / 4;
-    const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance) {
-        return length * 4 > side * 3 && thickness * 8 < length && distance < reach;
+    const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance, int32_t room) {
+        return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= 1);
     };
-    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pix, 128)).get())) {
-        if (isAlong(Height(shape), Width(shape), Height(cell),
-                    std::min(shape.left - cell.left, cell.right - shape.right)) ||
-            isAlong(Width(shape), Height(shape), Width(cell),
-                    std::min(shape.top - cell.top, cell.bottom - shape.bottom))) {
+    for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pix, pale)).get())) {
+        const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
+        const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
+        if (isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
+            isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
             Fill(pix, Widened(shape, 2, 2), pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
         }
     }
@@ -100,7 +102,7 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
     }
     ClearMargins(covered.pix.get(), own);
     if (isCell && own.size() == 1) {
-        ClearSides(covered.pix.get(), own.front());
+        ClearLines(covered.pix.get(), own.front());
     }
     ClearGrid(covered.pix.get());
     return covered;

@@ -241,6 +241,25 @@ void CTextReader::AddLetters(std::span<CLetter> letters, TextLayout::CRecognized
     }
 }
 
+/// The engine leaves out a dash that stands alone, as in the cell of what isn't sold.
+void CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
+    constexpr uint8_t sure = 95;
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
+    if (shapes.size() != 1) {
+        return;
+    }
+    const VObj::CRect& dash = shapes.front();
+    const int32_t room = Width(dash) / 2;
+    const bool isDash = Width(dash) >= 6 && Width(dash) >= 2 * Height(dash) && Width(dash) * 3 < pixGetWidth(ink) * 2 &&
+                        dash.top > room && dash.bottom + room < pixGetHeight(ink) &&
+                        GetBlackShare(Cut(ink, dash).get()) > 0.75f;
+    if (isDash) {
+        text.AddLine(dash);
+        text.AddWord(languages.begin()->second);
+        text.AddChar(Width(dash) > 4 * Height(dash) ? u"\u2013" : u"-", {dash, sure, false});
+    }
+}
+
 /// The one that begins close behind a word, and before the next one.
 void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
     if (signs.leaders.empty()) {

@@ -44,6 +44,8 @@ public:
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    /// To a text in which the engine found nothing.
+    void AddDash(TextLayout::CRecognizedText& text) const;
 
 private:
     struct CLetter;
