@@ -63,12 +63,17 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     };
     const VObj::CArray<CSolid> tablesAndPictures = FindTablesAndPictures();
     if (!filePictures) {
+        VObj::CArray<VObj::CRect> pictures;
+        for (const CSolid& solid : tablesAndPictures) {
+            if (solid.kind == CSolid::EKind::Picture) {
+                pictures.push_back(solid.place);
+            }
+        }
         for (const VObj::CRect& chart : FindCharts(straight, shapes)) {  // its lines look like those of a table
-            const auto isWithin = [&](const CSolid& solid) {
-                return solid.kind == CSolid::EKind::Picture && CoversMost(solid.place, chart) &&
-                       !chart.IncludesRect(solid.place);  // what was drawn, without its numbers and names
+            const auto isWithin = [&](const VObj::CRect& picture) {  // what was drawn, without its numbers and names
+                return CoversMost(picture, chart) && !chart.IncludesRect(picture);
             };
-            if (std::ranges::none_of(tablesAndPictures, isWithin)) {
+            if (std::ranges::none_of(pictures, isWithin) && !IsAmongBars(chart, pictures, straight.resolution)) {
                 add({chart, CSolid::EKind::Picture});
             }
         }
@@ -90,6 +95,13 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
 }
 
+/// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes.
+bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
+    const auto isInside = [&](const VObj::CRect& shape) { return mark.IncludesRect(shape); };
+    return std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars) &&
+           !reader.HasSureWord({mark});
+}
+
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     constexpr std::size_t most = 12;  // more are printed in several colours
@@ -102,7 +114,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         const VObj::CRect mark = straight.placement.FromPicture(place);
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
-            reader.MeasureReading(mark, 0) < LegibleConfidence) {
+            (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark))) {
             illegible.push_back(mark);
         }
     }

@@ -131,6 +131,14 @@ bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t reso
            (areClose(one.left, other.left) && areClose(Height(one), Height(other)));
 }
 
+bool IsAmongBars(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> pictures, int32_t resolution) {
+    constexpr std::size_t fewest = 3;
+    std::erase_if(pictures, [&](const VObj::CRect& picture) { return Common(picture, drawing).IsEmpty(); });
+    return pictures.size() >= fewest && !drawing.IncludesRect(FrameOf(pictures)) &&
+           std::ranges::all_of(pictures,
+                               [&](const VObj::CRect& bar) { return AreBarsAlike(bar, pictures.front(), resolution); });
+}
+
 namespace {
 
 /// What is darker than the paper, in the scale of the ground.
@@ -214,7 +222,9 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return std::ranges::count_if(
                    bars, [&](const VObj::CRect& other) { return AreBarsAlike(bar, other, resolution); }) >= fewest;
     });
-    std::ranges::copy(FindDrawnPictures(page, shapes, others), std::back_inserter(pictures));
+    const VObj::CArray<VObj::CRect> found = pictures;
+    std::ranges::copy_if(FindDrawnPictures(page, shapes, others), std::back_inserter(pictures),
+                         [&](const VObj::CRect& drawing) { return !IsAmongBars(drawing, found, resolution); });
     return pictures;
 }
 

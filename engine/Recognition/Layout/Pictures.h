@@ -10,6 +10,8 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
 
 /// Whether two areas may be bars of one chart: these begin on one line and are equally thick.
 bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t resolution);
+/// Whether something drawn lies between the bars of a chart, whose lines and edges belong to it.
+bool IsAmongBars(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> pictures, int32_t resolution);
 
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);

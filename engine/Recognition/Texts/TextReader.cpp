@@ -173,6 +173,9 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
     }
     const VObj::CRect rect = GetRect(place, RIL_WORD);
     const CPix pixels = Cut(ink, rect);
+    if (pixels != nullptr && GetBlackShare(pixels.get()) == 0) {
+        return;  // in the gap behind a bullet the engine may see a dash that isn't there
+    }
     const TextLayout::CWordLook look = pixels ? MeasureLook(pixels.get()) : TextLayout::CWordLook();
     auto shapes = pixels ? FindLetterShapes(pixels.get(), rect) : VObj::CArray<VObj::CRect>();
     DropLineInGap(letters, shapes);
