@@ -1194,6 +1194,24 @@ TEST(Recognition, FindsDashedLinesToCutAlong) {
     EXPECT_NEAR(lines[0].right, 1340, 25);
 }
 
+TEST(Recognition, LeavesLinesToSignToThemselves) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write("The old clock on the wall had stopped long ago.\nNobody in the village knew how to mend it.", 150, 200);
+    for (const int x : {150, 850}) {
+        page.Fill({x, 600, x + 450, 603}, 0);
+    }
+    page.Write("George Baker\nEmployer", 150, 650);
+    page.Write("Jane Summer\nGardener", 850, 650);
+    CWork work(page);
+    work.Analyze();
+    const auto isLine = [](const VObj::CPtr<IBlock>& block) { return block->GetKind() == EBlockKind::Separator; };
+    EXPECT_EQ(std::ranges::count_if(work.layout->root->children, isLine), 2);
+    const auto names = work.Find<ITableBlock>();
+    ASSERT_NE(names, nullptr);
+    EXPECT_LT(names->GetRowLineKind(0, 0), 0);
+    EXPECT_LT(names->GetRowLineKind(0, 1), 0);
+}
+
 TEST(Recognition, FindsWhatTheOptionsAskFor) {
     const auto writeBill = [](Tests::CDrawnPage& page) {
         page.Write("Milk\nBread\nApples\nButter", 150, 200);
