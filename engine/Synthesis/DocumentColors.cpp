@@ -12,18 +12,12 @@ using Kavari::CBlockColor;
 using Kavari::NoColor;
 using Kavari::WhiteColor;
 using TextLayout::CWordColors;
+using TextLayout::GetTint;
 
 namespace {
 
-int32_t GetLeast(CBlockColor color) {
-    return std::min({color.Red(), color.Green(), color.Blue()});
-}
 int32_t GetMost(CBlockColor color) {
     return std::max({color.Red(), color.Green(), color.Blue()});
-}
-/// How far a colour is from grey.
-int32_t GetTint(CBlockColor color) {
-    return GetMost(color) - GetLeast(color);
 }
 
 /// A colour whose channels are those of others, worked on one by one.
@@ -44,7 +38,7 @@ CBlockColor Correct(CBlockColor color, const CPageLight& light) {
 /// The light of a place where the paper looks otherwise.
 CPageLight MoveTo(CBlockColor paper, const CPageLight& light) {
     const auto scale = [](int32_t black, int32_t white, int32_t own) { return black * own / std::max(white, 1); };
-    return {paper, Combine(scale, light.ink, light.paper, paper)};
+    return {paper, Combine(scale, light.ink, light.paper, paper), light.isInkEven};
 }
 
 /// Yellow paper and stains are warm, and so is the light of lamps: only a marker is as yellow as that.
@@ -53,10 +47,11 @@ bool IsColoredGround(CBlockColor ground, bool isPaperWhite) {
     return GetTint(ground) >= (isPaperWhite ? 12 : !ground.IsLight() ? 30 : isWarm ? 120 : 70);
 }
 
-/// Nobody sees a tint in what is nearly black. Scans give one to black ink, too, but none as strong as that of dark
-/// blue or green letters.
-bool IsColoredInk(CBlockColor ink, bool isDrawn) {
-    return GetTint(ink) >= (isDrawn ? 20 : 45) && GetMost(ink) >= 70;
+/// Nobody sees a tint in what is nearly black. Scans give one to black ink, too, but where that is even, none as strong
+/// as that of dark blue or green letters.
+bool IsColoredInk(CBlockColor ink, CBlockColor seen, bool isInkEven) {
+    const int32_t least = isInkEven ? 22 : 45;
+    return std::min(GetTint(ink), GetTint(seen)) >= least && GetMost(ink) >= (isInkEven ? 50 : 70);
 }
 
 /// Single letters and signs are measured badly on scans. The ground of a box to be ticked is its own, and a bullet
@@ -115,7 +110,9 @@ CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
     }
     // A text that is all blue has no black ink.
     const CBlockColor ink = inks.Get(30);
-    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor};
+    constexpr int32_t nearly = 25;
+    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor,
+            TextLayout::GetDistance(inks.Get(70), ink) <= nearly};
 }
 
 TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
@@ -128,7 +125,7 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     const auto own = params.colors.find(page.colorType);
     CColorDetection wanted = own != params.colors.end() ? own->second : usual;
     wanted.correctDynamicRange &= !isDrawn;
-    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink};
+    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink, isDrawn || page.light.isInkEven};
     VObj::CArray<CColoredWord> words;
     bool isMeasured = false;
     ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
@@ -156,7 +153,8 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
                                    bool isDrawn) {
     constexpr int32_t lightestGround = 230;
     const bool isPaperWhite = light.paper == WhiteColor;
-    const int32_t leastGray = isPaperWhite ? 100 : 130;  // old print is pale in places
+    // Old print is pale in places.
+    const int32_t leastGray = light.isInkEven ? 65 : isPaperWhite ? 100 : 130;
     CWordColors clean;
     if (light.paper == BlackColor) {
         return clean;
@@ -174,7 +172,7 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground
     }
     const CBlockColor ink = Correct(seen.ink, clean.ground == NoColor ? MoveTo(seen.ground, light) : light);
-    if (IsColoredInk(ink, isDrawn) && (isDrawn || GetTint(seen.ink) >= 40)) {
+    if (IsColoredInk(ink, seen.ink, light.isInkEven)) {
         clean.ink = wanted.correctDynamicRange ? ink : seen.ink;
     } else if (isInverted) {
         clean.ink = WhiteColor;

@@ -28,6 +28,8 @@ struct CLineFacts {
 struct CPageLight {
     Kavari::CBlockColor paper = Kavari::WhiteColor;
     Kavari::CBlockColor ink = Kavari::BlackColor;
+    /// Whether most letters are equally black, so that paler ones were meant to be grey.
+    bool isInkEven = false;
 };
 
 /// How the letters of a paragraph look. Those of digital pages need not be measured.

@@ -13,6 +13,11 @@ inline int32_t GetDistance(Kavari::CBlockColor a, Kavari::CBlockColor b) {
     return std::max({std::abs(a.Red() - b.Red()), std::abs(a.Green() - b.Green()), std::abs(a.Blue() - b.Blue())});
 }
 
+/// How far a colour is from grey.
+inline int32_t GetTint(Kavari::CBlockColor color) {
+    return std::max({color.Red(), color.Green(), color.Blue()}) - std::min({color.Red(), color.Green(), color.Blue()});
+}
+
 /// Tells the usual one of many colours, channel by channel.
 class CColorCounts {
 public:
