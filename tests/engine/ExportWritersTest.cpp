@@ -621,6 +621,27 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     EXPECT_EQ(grounds, std::vector<std::string>(2, "CCCCCC"));
 }
 
+TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddText(1, {{u"a heading on a bar", 200, 300}, {u"the text below it", 200, 400}});
+    page.AddParagraph(2, {{u"marked", 200, 600}});
+    page.AddParagraph(3, {{u"in a shadow", 200, 900}});
+    Paint(page, [](int32_t x, int32_t y) {
+        const bool isBar = x >= 180 && x < 1000 && y >= 280 && y < 340;
+        const bool isMarked = x >= 198 && x < 262 && y >= 598 && y < 622;
+        return static_cast<uint8_t>(isBar ? 200 : isMarked ? 180 : 250 - std::max(40 - std::abs(y - 910) / 10, 0));
+    });
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:shd").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:shd")[0]->Get("w:fill"), "CDCDCD");
+    // 20 pixels are 5 points.
+    const auto borders = docx.FindAll("w:pBdr");
+    ASSERT_EQ(borders.size(), 1u);
+    EXPECT_NEAR(std::stoi(borders[0]->FindAll("w:left")[0]->Get("w:space")), 5, 1);
+}
+
 TEST(ExportWriters, SlidesHaveTheGroundOfTheirPage) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 800});

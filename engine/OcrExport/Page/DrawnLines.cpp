@@ -86,6 +86,7 @@ CStroke FindFrameStroke(const CPage& page, const CRect& frame) {
 CStroke FindStroke(const CPage& page, const CRect& line) {
     constexpr int32_t count = 32;
     constexpr int32_t darkest = 80;  // black lines are grey on scans
+    constexpr int32_t leastTint = 30;
     const CPageColors colors(page);
     const int32_t reach = std::max(page.resolution / 100, 2);
     const bool isUpright = Height(line) > Width(line);
@@ -117,7 +118,8 @@ CStroke FindStroke(const CPage& page, const CRect& line) {
     if (stroke.width < thin) {
         Sharpen(stroke, middle->ground);
     }
-    if (TextLayout::GetDistance(stroke.color, Kavari::BlackColor) < darkest) {
+    if (TextLayout::GetDistance(stroke.color, Kavari::BlackColor) < darkest &&
+        TextLayout::GetTint(stroke.color) < leastTint) {
         stroke.color = Kavari::BlackColor;
     }
     return stroke;
@@ -333,8 +335,15 @@ void EraseLines(CPage& page, const CRect& frame) {
     });
 }
 
-/// Makes one block of the texts in a box.
-void PutIntoFrame(CPage& page, const CRect& frame) {
+}  // namespace
+
+CBlock* PutIntoFrame(CPage& page, const CRect& frame) {
+    CPage rest = page;
+    EraseLines(rest, frame);
+    if (!HasTextsOnly(rest, frame)) {
+        return nullptr;
+    }
+    page = std::move(rest);
     const auto isInside = [&](const CBlock& block) { return IsInside(frame, block.rect); };
     CBlock boxed;
     const auto first = std::ranges::find_if(page.blocks, isInside);
@@ -354,10 +363,8 @@ void PutIntoFrame(CPage& page, const CRect& frame) {
     std::erase_if(page.blocks, isInside);
     boxed.outline.clear();
     boxed.rect = boxed.onPicture = boxed.frame = frame;
-    page.blocks.insert(page.blocks.begin() + place, std::move(boxed));
+    return &*page.blocks.insert(page.blocks.begin() + place, std::move(boxed));
 }
-
-}  // namespace
 
 CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
@@ -367,19 +374,15 @@ CRect TakeFrames(CPage& page) {
         if (frame.IsEmpty()) {
             continue;
         }
-        CPage rest = page;
-        EraseLines(rest, frame);
         if (Width(frame) * 5 > page.size.width * 4 && Height(frame) * 5 > page.size.height * 4) {
             ofPage = frame;
-            for (CBlock& block : rest.blocks) {  // titles stand outside
+            EraseLines(page, frame);
+            for (CBlock& block : page.blocks) {  // titles stand outside
                 block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
             }
-        } else if (HasTextsOnly(rest, frame)) {
-            PutIntoFrame(rest, frame);
-        } else {
+        } else if (PutIntoFrame(page, frame) == nullptr) {
             continue;
         }
-        page = std::move(rest);
         i = 0;
     }
     return ofPage;

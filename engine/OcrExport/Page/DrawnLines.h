@@ -28,6 +28,10 @@ void RemoveGroundEdges(CPage& page);
 /// lines side by side, as above names to sign, which become a text of their own.
 void WriteBlanks(CPage& page);
 
+/// Makes one block of the texts in a box and answers it; null if they don't stand below each other, or anything else is
+/// there.
+CBlock* PutIntoFrame(CPage& page, const VObj::CRect& frame);
+
 /// Lines around texts become the frame of these: a box has one text block then, or none of it if it is empty. Answers
 /// the place of the frame around all of the page, if there is one.
 VObj::CRect TakeFrames(CPage& page);

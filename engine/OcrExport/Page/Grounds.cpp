@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Grounds.h"
 
+#include "OcrExport/Page/DrawnLines.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Page/Tables.h"
 #include "Text/Colors.h"
@@ -14,15 +15,13 @@ using VObj::CRect;
 
 constexpr int32_t OtherGround = 64;  // it is another one from this distance on
 
-/// Looks at some places of a part, spread evenly.
-template <class Visit>
-void ForEachSample(const CRect& part, int32_t columns, int32_t rows, const Visit& visit) {
-    for (int32_t row = 0; row < rows; ++row) {
-        for (int32_t column = 0; column < columns; ++column) {
-            visit(part.left + (part.right - part.left) * (2 * column + 1) / (2 * columns),
-                  part.top + (part.bottom - part.top) * (2 * row + 1) / (2 * rows));
-        }
-    }
+/// What a colour would be on white paper.
+CBlockColor SeeOnWhite(CBlockColor seen, CBlockColor paper) {
+    const auto correct = [](int32_t level, int32_t white) {
+        return static_cast<uint8_t>(std::min(level * 255 / std::max(white, 1), 255));
+    };
+    return CBlockColor::FromChannels(correct(seen.Red(), paper.Red()), correct(seen.Green(), paper.Green()),
+                                     correct(seen.Blue(), paper.Blue()));
 }
 
 /// Tells the grounds of a table's cells from the paper beside it, which is never quite white and rarely the same on
@@ -37,17 +36,13 @@ public:
         const int32_t edge =
             std::min({page.resolution / 40, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
-        const CBlockColor seen = GetUsual(inside, 24, 12);
+        const CBlockColor seen = colors.GetUsual(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
         if (GetDistance(seen, paper) < leastContrast || seen.Luminance() >= paper.Luminance() ||
             !SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)) {
             return Kavari::NoColor;
         }
-        const auto correct = [](int32_t level, int32_t white) {
-            return static_cast<uint8_t>(std::min(level * 255 / std::max(white, 1), 255));
-        };
-        return CBlockColor::FromChannels(correct(seen.Red(), paper.Red()), correct(seen.Green(), paper.Green()),
-                                         correct(seen.Blue(), paper.Blue()));
+        return SeeOnWhite(seen, paper);
     }
 
     bool HasColor(const CRect& cell, CBlockColor color) const {
@@ -63,12 +58,6 @@ private:
     const CPage& page;
     const CRect table;
 
-    CBlockColor GetUsual(const CRect& part, int32_t columns, int32_t rows) const {
-        TextLayout::CColorCounts counts;
-        ForEachSample(part, columns, rows, [&](int32_t x, int32_t y) { counts.Add(colors.Get(x, y)); });
-        return counts.Get();
-    }
-
     /// A marker covers letters, a ground also what is above and below them.
     bool SurroundsText(const CRect& inside, CBlockColor ground) const {
         constexpr int32_t tolerated = 12;
@@ -77,7 +66,8 @@ private:
         int32_t filled = 0;
         for (const int32_t y : {inside.top, inside.bottom - size}) {
             ForEachSample({inside.left, y, inside.right, y + size}, count, 1, [&](int32_t x, int32_t) {
-                filled += GetDistance(GetUsual({x, y, x + size, y + size}, size, size), ground) <= tolerated ? 1 : 0;
+                filled +=
+                    GetDistance(colors.GetUsual({x, y, x + size, y + size}, size, size), ground) <= tolerated ? 1 : 0;
             });
         }
         return filled * 5 >= 2 * count * 4;
@@ -101,7 +91,7 @@ private:
         const int32_t reach = page.resolution / 50;
         int32_t last = -page.size.height;
         for (int32_t y = from; y >= 0 && y < page.size.height; y += step) {
-            const CBlockColor seen = GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
+            const CBlockColor seen = colors.GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
             if (GetDistance(seen, paper) <= near || seen.Luminance() > paper.Luminance()) {
                 return std::abs(y - last);
             }
@@ -117,7 +107,7 @@ private:
         CBlockColor lightest = Kavari::BlackColor;
         for (int32_t x = from + step; x >= 0 && x < page.size.width && std::abs(x - from) < page.resolution;
              x += step) {
-            const CBlockColor seen = GetUsual({x, cell.top, x + 1, cell.bottom}, 1, 12);
+            const CBlockColor seen = colors.GetUsual({x, cell.top, x + 1, cell.bottom}, 1, 12);
             lightest = seen.Luminance() > lightest.Luminance() ? seen : lightest;
         }
         return lightest;
@@ -154,15 +144,17 @@ private:
 
 /// What was read as black letters on a dark ground are light ones.
 void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, TextLayout::CCharParams& params) {
-    params.backgroundColor = params.backgroundColor == ofDoubts ? ofDoubts : Kavari::NoColor;
+    const bool isOther =
+        params.backgroundColor != Kavari::NoColor &&
+        (params.backgroundColor == ofDoubts || GetDistance(params.backgroundColor, ground) >= OtherGround);
+    params.backgroundColor = isOther ? params.backgroundColor : Kavari::NoColor;
     if (!ground.IsLight() && params.textColor == Kavari::NoColor) {
         params.textColor = Kavari::WhiteColor;
     }
 }
 
-void SetGround(CTableCell& cell, CBlockColor ground, CBlockColor ofDoubts) {
-    cell.ground = ground;
-    for (CParagraph& paragraph : cell.content.paragraphs) {
+void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, CBlock& text) {
+    for (CParagraph& paragraph : text.paragraphs) {
         for (CRun& run : paragraph.runs) {
             PutOnGround(ground, ofDoubts, run.params);
         }
@@ -177,7 +169,161 @@ void SetGround(CTableCell& cell, CBlockColor ground, CBlockColor ofDoubts) {
     }
 }
 
+/// Finds the bar or box of one colour that a text stands on.
+class CTextGrounds {
+public:
+    explicit CTextGrounds(const CPage& ofPage)
+        : colors(ofPage), page(ofPage), paper(colors.GetUsual({0, 0, page.size.width, page.size.height}, 60, 80)) {}
+
+    /// Where it ends; empty where the text stands on the paper, or is only marked.
+    CRect Find(const CRect& text, const CParagraph& first) const {
+        constexpr int32_t leastContrast = 9;
+        const CBlockColor ground = GetGround(text);
+        if (GetDistance(ground, paper) < leastContrast || ground.Luminance() >= paper.Luminance()) {
+            return {};
+        }
+        const CRect box{FindEnd(text, ground, -1, 0), FindEnd(text, ground, 0, -1), FindEnd(text, ground, 1, 0),
+                        FindEnd(text, ground, 0, 1)};
+        const int32_t room =
+            std::max({text.left - box.left, text.top - box.top, box.right - text.right, box.bottom - text.bottom});
+        const CRect& line = first.lines.front().rect;
+        return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? box : CRect();
+    }
+
+    CBlockColor GetColor(const CRect& box) const { return SeeOnWhite(colors.GetUsual(box, 40, 16), paper); }
+
+private:
+    const CPageColors colors;
+    const CPage& page;
+    const CBlockColor paper;
+
+    /// Bold letters cover most of the place that they need, but not what is around them.
+    CBlockColor GetGround(const CRect& text) const {
+        const int32_t margin = page.resolution / 50;
+        return colors.GetUsual({text.left - margin, text.top - margin, text.right + margin, text.bottom + margin}, 40,
+                               16);
+    }
+
+    bool IsGround(CBlockColor seen, CBlockColor ground) const {
+        return GetDistance(seen, ground) <= GetDistance(ground, paper) / 3;
+    }
+
+    /// How far the ground reaches to one side. Letters may stand in the way of some of the looks.
+    int32_t FindEnd(const CRect& text, CBlockColor ground, int32_t right, int32_t down) const {
+        constexpr int32_t count = 7;
+        const int32_t step = std::max(page.resolution / 100, 1);
+        const int32_t margin = (text.bottom - text.top) / 8;
+        const CRect from = down == 0 ? CRect{0, text.top - margin, 0, text.bottom + margin}
+                                     : CRect{text.left - margin, 0, text.right + margin, 0};
+        VObj::CArray<int32_t> ends;
+        ForEachSample(from, right == 0 ? count : 1, down == 0 ? count : 1, [&](int32_t x, int32_t y) {
+            x = right < 0 ? text.left : right > 0 ? text.right : x;
+            y = down < 0 ? text.top : down > 0 ? text.bottom : y;
+            int32_t end = right != 0 ? x : y;
+            // What is darker stands on it, and a letter is narrower than this.
+            for (int32_t missed = 0;
+                 missed * 15 < page.resolution && x >= 0 && y >= 0 && x < page.size.width && y < page.size.height;
+                 x += right * step, y += down * step, missed += step) {
+                if (IsGround(colors.GetUsual({x - step, y - step, x + step, y + step}, 4, 4), ground)) {
+                    end = right != 0 ? x : y;
+                    missed = 0;
+                }
+            }
+            ends.push_back(end);
+        });
+        std::ranges::sort(ends);
+        return right + down < 0 ? ends[1] : ends[count - 2];
+    }
+
+    /// Whether there is ground along the inner edge and paper along the outer one.
+    bool EndsThere(const CRect& box, CBlockColor ground) const {
+        constexpr int32_t count = 24;
+        const int32_t near = page.resolution / 40;
+        int32_t found = 0;
+        const auto look = [&](int32_t x, int32_t y, int32_t right, int32_t down) {
+            const auto get = [&](int32_t distance) {
+                const int32_t left = x + right * distance;
+                const int32_t top = y + down * distance;
+                return colors.GetUsual({left - 2, top - 2, left + 3, top + 3}, 5, 5);
+            };
+            const CBlockColor inside = get(-near);
+            const CBlockColor outside = get(near);
+            // Shadows end little by little.
+            found += IsGround(inside, ground) && outside.Luminance() > inside.Luminance() &&
+                             2 * GetDistance(inside, outside) > GetDistance(ground, paper)
+                         ? 1
+                         : 0;
+        };
+        ForEachSample(box, count, 1, [&](int32_t x, int32_t) {
+            look(x, box.top, 0, -1);
+            look(x, box.bottom, 0, 1);
+        });
+        const int32_t level = found;
+        ForEachSample(box, 1, count, [&](int32_t, int32_t y) {
+            look(box.left, y, -1, 0);
+            look(box.right, y, 1, 0);
+        });
+        return level * 5 >= 2 * count * 4 && (found - level) * 5 >= 2 * count * 3;
+    }
+};
+
+bool IsPlainText(const CBlock& block) {
+    return block.content == EContent::Text && !block.paragraphs.empty() && block.frame.IsEmpty() && !block.IsSideways();
+}
+
+/// How many of the first paragraphs stand on one bar, or on the paper.
+std::ptrdiff_t CountOnOneGround(const VObj::CArray<CParagraph>& paragraphs, const CTextGrounds& grounds) {
+    CRect box;
+    const auto other = std::ranges::find_if(paragraphs, [&](const CParagraph& paragraph) {
+        CRect text;
+        std::ranges::for_each(paragraph.lines, [&](const CLine& line) { Unite(text, line.rect); });
+        if (!box.IsEmpty()) {
+            return !box.IncludesRect(text);
+        }
+        const CRect own = grounds.Find(text, paragraph);
+        box = &paragraph == &paragraphs.front() ? own : box;
+        return box.IsEmpty() && !own.IsEmpty();
+    });
+    return other - paragraphs.begin();
+}
+
+/// A heading may stand on a bar, and the texts of its block below it on the paper.
+void DivideByGrounds(CPage& page, const CTextGrounds& grounds) {
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        CBlock& block = page.blocks[i];
+        const std::ptrdiff_t count = IsPlainText(block) ? CountOnOneGround(block.paragraphs, grounds) : 0;
+        if (count < std::ssize(block.paragraphs) && count > 0) {
+            CBlock rest = block;
+            rest.paragraphs.erase(rest.paragraphs.begin(), rest.paragraphs.begin() + count);
+            block.paragraphs.erase(block.paragraphs.begin() + count, block.paragraphs.end());
+            FitToLines(rest);
+            FitToLines(block);
+            page.blocks.insert(page.blocks.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(rest));
+        }
+    }
+}
+
 }  // namespace
+
+void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
+    if (page.picture == nullptr) {
+        return;
+    }
+    const CTextGrounds grounds(page);
+    DivideByGrounds(page, grounds);
+    CSharedColors known;
+    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+        if (!IsPlainText(page.blocks[i])) {
+            continue;
+        }
+        const CRect text = page.blocks[i].rect;
+        const CRect box = grounds.Find(text, page.blocks[i].paragraphs.front());
+        if (CBlock* const boxed = box.IsEmpty() ? nullptr : PutIntoFrame(page, box)) {
+            boxed->ground = known.Share(grounds.GetColor(box));
+            PutOnGround(boxed->ground, ofDoubts, *boxed);
+        }
+    }
+}
 
 void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
     const auto isTable = [](const CBlock& block) { return block.content == EContent::Table; };
@@ -198,7 +344,8 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
             // Letters that somebody has given another ground keep it.
             if (ground != Kavari::NoColor &&
                 (ofLetters == Kavari::NoColor || GetDistance(ofLetters, ground) < OtherGround)) {
-                SetGround(cell, known.Share(ground), ofDoubts);
+                cell.ground = known.Share(ground);
+                PutOnGround(cell.ground, ofDoubts, cell.content);
             } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
                 // What is light and seen comes from a marker.
                 TakeGround(cell, ofDoubts);

@@ -9,4 +9,7 @@ namespace OcrExport {
 /// All places must be those on the picture.
 void ColorCells(CPage& page, bool asSeen, Kavari::CBlockColor ofDoubts);
 
+/// Texts on a bar or in a box of one colour get that as their ground, with the place that it fills as their frame.
+void TakeGrounds(CPage& page, Kavari::CBlockColor ofDoubts);
+
 }  // namespace OcrExport

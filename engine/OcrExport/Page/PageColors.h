@@ -2,10 +2,22 @@
 
 #include "Imaging/PixView.h"
 #include "OcrExport/Page/PageModel.h"
+#include "Text/Colors.h"
 
 #include <optional>
 
 namespace OcrExport {
+
+/// Looks at some places of a part, spread evenly.
+template <class Visit>
+void ForEachSample(const VObj::CRect& part, int32_t columns, int32_t rows, const Visit& visit) {
+    for (int32_t row = 0; row < rows; ++row) {
+        for (int32_t column = 0; column < columns; ++column) {
+            visit(part.left + (part.right - part.left) * (2 * column + 1) / (2 * columns),
+                  part.top + (part.bottom - part.top) * (2 * row + 1) / (2 * rows));
+        }
+    }
+}
 
 /// The colours of a page's picture, at places of the page; white outside of it, and where there is none.
 class CPageColors {
@@ -35,6 +47,13 @@ public:
             default:
                 return pixel != 0 ? Kavari::BlackColor : Kavari::WhiteColor;
         }
+    }
+
+    /// That of most places in a part, of which so many are looked at.
+    Kavari::CBlockColor GetUsual(const VObj::CRect& part, int32_t columns, int32_t rows) const {
+        TextLayout::CColorCounts counts;
+        ForEachSample(part, columns, rows, [&](int32_t x, int32_t y) { counts.Add(Get(x, y)); });
+        return counts.Get();
     }
 
 private:

@@ -121,8 +121,10 @@ struct CBlock {
     /// Whether the text stands outside the main flow, as a footnote does.
     bool isAside = false;
     VObj::CArray<CParagraph> paragraphs;
-    /// Of a text in a box: the lines around it (DrawnLines.h); mostly empty.
+    /// Of a text in a box: the lines around it (DrawnLines.h), or where its ground ends (Grounds.h); mostly empty.
     VObj::CRect frame;
+    /// What such a box is filled with.
+    Kavari::CBlockColor ground = Kavari::NoColor;
 
     /// Where columns and rows end, outer edges included.
     VObj::CArray<int32_t> columns;

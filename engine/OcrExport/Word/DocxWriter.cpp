@@ -322,6 +322,10 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
                        "'/>");
     }
     tail += MakeAlignment(looks);
+    if (looks.item && !paragraph.runs.empty()) {  // markers look as the end of their paragraph does
+        tail += MakeRunProperties(GetLooks(paragraph.runs.front()), false, {},
+                                  GetStyleLooks(looks.headingLevel, looks.style));
+    }
     if (!isApart && !looks.place) {
         // Programs forget how a paragraph looks that begins with a break and ends its section.
         sectionPlace = nextBreak.empty() ? tail.size() : std::string::npos;

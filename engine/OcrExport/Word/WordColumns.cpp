@@ -1,4 +1,5 @@
 #include "OcrExport/Page/Directions.h"
+#include "OcrExport/Page/Grounds.h"
 #include "OcrExport/Page/Notes.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Word/WordWriter.h"
@@ -13,8 +14,14 @@ using Kavari::TRtfExportOptions;
 using VObj::CRect;
 
 /// Where its first line begins, with the room above the letters.
-static int32_t GetTop(const CPage& page, const CBlock& block) {
+static int32_t GetTextTop(const CPage& page, const CBlock& block) {
     return block.paragraphs.empty() ? page.ToTwips(block.rect.top) : Measure(page, block.paragraphs.front()).top;
+}
+
+/// The same, or where the box around the text can begin.
+static int32_t GetTop(const CPage& page, const CBlock& block) {
+    const int32_t top = GetTextTop(page, block);
+    return block.frame.IsEmpty() ? top : std::max(page.ToTwips(block.frame.top), top - CFrame::MostDistance);
 }
 
 /// Where the highest line of a band begins; 0 for one without blocks.
@@ -146,6 +153,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     RemoveGroundEdges(wholePage);
     const CRect frame = TakeFrames(wholePage);
+    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
+        TakeGrounds(wholePage, GetGroundOfDoubts(GetParams()));
+    }
     WriteBlanks(wholePage);
     std::erase_if(wholePage.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
     CPage page = WithoutTitles(wholePage);
@@ -212,8 +222,10 @@ void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom)
         }
         int32_t columnBottom = top;
         if (band.columns.size() > 1 && &column == &band.columns.front()) {
-            // Some programs would move the other columns down, too.
-            AddGap(GetTop(page, *column.blocks.front()), columnBottom);
+            // Some programs would move the other columns down, too, also by the room in a box.
+            constexpr int32_t thin = 40;
+            const CBlock& first = *column.blocks.front();
+            AddGap(std::max(GetTop(page, first), first.frame.IsEmpty() ? 0 : columnBottom + thin), columnBottom);
         }
         for (const CBlock* const block : column.blocks) {
             AddColumnBlock(page, *block, column, columnBottom);
@@ -253,11 +265,12 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
     }
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
     CRect& distances = box.emplace().frame.distances;
-    box->frame.stroke = FindFrameStroke(page, block.frame);
+    box->ground = block.ground;
+    box->frame.stroke = block.ground == Kavari::NoColor ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
     if (!block.paragraphs.empty()) {
         const CMeasures last = Measure(page, block.paragraphs.back());
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
-        distances = {limit(text.left - frame.left), limit(GetTop(page, block) - frame.top), 0,
+        distances = {limit(text.left - frame.left), limit(GetTextTop(page, block) - frame.top), 0,
                      limit(frame.bottom - last.top - lineCount * last.lineDistance)};
         distances.right = std::min(distances.left, limit(frame.right - text.right));
     }
@@ -270,6 +283,7 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         looks.indent = box->indent;
         looks.endIndent = box->endIndent;
         looks.frame = box->frame;
+        looks.ground = box->ground;
         AddParagraph({}, looks);
         bottom += looks.lineDistance;
     }
@@ -436,6 +450,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     FitIndents(room, paragraph, measures.rect, looks);
     if (box) {
         looks.frame = box->frame;
+        looks.ground = box->ground;
         looks.indent = box->indent;
         looks.endIndent = box->endIndent;
         looks.firstLineIndent = std::max(looks.firstLineIndent, 0);

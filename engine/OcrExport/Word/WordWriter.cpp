@@ -55,13 +55,12 @@ TextLayout::CCharParamSet GetWrittenParams(const Export::CWordParams& params) {
     return written;
 }
 
-/// How doubtful letters are marked.
-Kavari::CBlockColor GetGroundOfDoubts(const Export::CWordParams& params) {
+}  // namespace
+
+Kavari::CBlockColor CWordWriter::GetGroundOfDoubts(const Params& params) {
     const bool isWanted = params.attributes.Has(TRtfExportOptions::HighlightErrorsBackground);
     return isWanted ? Kavari::CBlockColor{params.errorBackgroundColor.value} : Kavari::NoColor;
 }
-
-}  // namespace
 
 CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     const auto has = [&](TRtfExportOptions attribute) { return params.attributes.Has(attribute); };

@@ -193,11 +193,15 @@ private:
         CFrame frame;
         int32_t indent = 0;
         int32_t endIndent = 0;
+        Kavari::CBlockColor ground = Kavari::NoColor;
     };
     VObj::COptional<CBox> box;
 
     void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
     void TakeOther(const CPage& page, const CBlock& block) override;
+
+    /// How doubtful letters are marked.
+    static Kavari::CBlockColor GetGroundOfDoubts(const Params& params);
 
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
