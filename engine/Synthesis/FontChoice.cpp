@@ -80,4 +80,10 @@ VObj::CUnicodeString CFontChoice::Choose(EScript script, EFace face) const {
                                 : VObj::CUnicodeString(wanted);
 }
 
+const CWideFont* CFontChoice::FindWideFont(EFace face) const {
+    static constexpr CWideFont wideFonts[] = {{u"Bookman Old Style", 1.24, 0.94}, {u"Verdana", 1.135, 0.97}};
+    const auto place = static_cast<std::size_t>(face);
+    return place < std::size(wideFonts) && IsAllowed(wideFonts[place].name) ? &wideFonts[place] : nullptr;
+}
+
 }  // namespace Synthesis

@@ -13,6 +13,15 @@ enum class EScript { European, Chinese, Japanese, Korean, Hebrew, Thai, Armenian
 /// database.
 EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language);
 
+/// A usual font with much wider letters than the first choice for its kind of face.
+struct CWideFont {
+    VObj::CUnicodeStringView name;
+    /// How wide its small letters are, against those of the first choice.
+    double width;
+    /// How large letters are in it that are as high as those of the first choice.
+    double size;
+};
+
 /// Chooses the fonts that texts are set in, by their names: exported files are read elsewhere.
 class CFontChoice {
 public:
@@ -21,6 +30,8 @@ public:
         : allowed(std::move(allowedNames)) {}
 
     VObj::CUnicodeString Choose(EScript script, TextLayout::EFace face) const;
+    /// Null if there is none that is allowed.
+    const CWideFont* FindWideFont(TextLayout::EFace face) const;
     bool IsAllowed(VObj::CUnicodeStringView name) const;
 
 private:

@@ -6,11 +6,9 @@
 
 namespace Synthesis {
 
-CLetterLooks::CLetterLooks(const CSynthesisParams& synthesisParams, const ISynthesisFontFactories& factories,
-                           const CLetterClasses& letterClasses)
-    : params(synthesisParams),
-      fonts(factories.documentFonts ? factories.documentFonts->GetFamilies() : std::nullopt),
-      classes(letterClasses) {}
+CLetterLooks::CLetterLooks(const CSynthesisParams& synthesisParams, const CFontChoice& fontChoice,
+                           const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses)
+    : params(synthesisParams), fonts(fontChoice), facts(documentFacts), classes(letterClasses) {}
 
 EFace CLetterLooks::ChooseFace(EFace found) const {
     using enum Kavari::TMonospaceDetectionMode;
@@ -29,7 +27,10 @@ TextLayout::CCharParams CLetterLooks::Get(int32_t letterClass, EScript script) c
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     const double size = Wants(TFontFormatting::FontSize) ? own.size : classes.GetBody().size;
     TextLayout::CCharParams look;
-    look.fontName = fonts.Choose(script, ChooseFace(own.face));
+    const EFace face = ChooseFace(own.face);
+    const CWideFont* const wide = facts.wideFonts[static_cast<std::size_t>(face)];
+    look.fontName =
+        wide != nullptr && script == EScript::European ? VObj::CUnicodeString(wide->name) : fonts.Choose(script, face);
     look.size = static_cast<int32_t>(std::lround(size * 2)) * 10;  // half points
     look.isBold = own.isBold && Wants(TFontFormatting::Bold);
     look.isItalic = own.isItalic && Wants(TFontFormatting::Italic);

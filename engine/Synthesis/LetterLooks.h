@@ -9,8 +9,8 @@ namespace Synthesis {
 /// What the letters of a document are set in, as far as the parameters want it found out.
 class CLetterLooks {
 public:
-    CLetterLooks(const CSynthesisParams& synthesisParams, const ISynthesisFontFactories& factories,
-                 const CLetterClasses& letterClasses);
+    CLetterLooks(const CSynthesisParams& synthesisParams, const CFontChoice& fontChoice,
+                 const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses);
 
     /// What is found out; all else is left alone.
     static constexpr TextLayout::CCharParamSet Fields{TextLayout::ECharParam::FontName, TextLayout::ECharParam::Size,
@@ -23,7 +23,8 @@ public:
 
 private:
     const CSynthesisParams& params;
-    const CFontChoice fonts;
+    const CFontChoice& fonts;
+    const CDocumentFacts& facts;
     const CLetterClasses& classes;
 
     EFace ChooseFace(EFace found) const;

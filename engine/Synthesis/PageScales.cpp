@@ -64,27 +64,75 @@ void GuessScales(CDocumentFacts& facts, double usualSize) {
     }
 }
 
-void CorrectSizes(CDocumentFacts& facts) {
-    constexpr double enough = 50;  // some lines
+namespace {
+
+/// How wide the words of texts are, and would be in the usual fonts.
+struct CWidths {
+    double seen = 0;
+    double expected = 0;
+    /// In letters of one point.
+    double units = 0;
+
+    void Add(const CLetterFacts& letters) {
+        const double own = letters.unitWidths[*letters.face == EFace::Serif ? 0 : 1];
+        seen += letters.wordWidth;
+        expected += own * letters.GetSize(*letters.face);
+        units += own;
+    }
+    bool AreEnough() const { return units > 50; }  // some lines
+};
+
+/// Headings are often bold, and bold letters wider.
+bool TellsWidth(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
+    const CLetterFacts& letters = paragraph.letters;
+    return paragraph.lines.size() > 1 && letters.face && *letters.face != EFace::Monospaced &&
+           facts.TextOf(paragraph).place != ETextPlace::Turned;
+}
+
+/// Lines end where they did only in letters as wide as those of the page.
+void FindWideFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
+    for (const EFace face : {EFace::Serif, EFace::Sans}) {
+        CWidths widths;
+        for (const CParagraphFacts& paragraph : facts.paragraphs) {
+            if (TellsWidth(facts, paragraph) && *paragraph.letters.face == face && paragraph.letters.fileSize == 0) {
+                widths.Add(paragraph.letters);
+            }
+        }
+        const CWideFont* const wide = fonts.FindWideFont(face);
+        const double most = wide != nullptr ? wide->width * wide->size : 0;
+        // What is wider still has room between its letters.
+        if (wide == nullptr || !widths.AreEnough() || widths.seen < widths.expected * (1 + 2 * most) / 3 ||
+            widths.seen > widths.expected * most * 1.1) {
+            continue;
+        }
+        facts.wideFonts[static_cast<std::size_t>(face)] = wide;
+        for (CParagraphFacts& paragraph : facts.paragraphs) {
+            if (CLetterFacts& letters = paragraph.letters; letters.face.value_or(face) == face) {
+                letters.heights.small *= wide->size;
+                letters.heights.tall *= wide->size;
+                letters.unitWidths[face == EFace::Serif ? 0 : 1] *= wide->width;
+            }
+        }
+    }
+}
+
+}  // namespace
+
+void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
+    FindWideFonts(facts, fonts);
     for (const CPageFacts& page : facts.pages) {
-        double widths = 0;
-        double expected = 0;
-        double units = 0;
+        CWidths widths;
         for (const CParagraphFacts& paragraph : facts.Of(page)) {
-            const CLetterFacts& letters = paragraph.letters;
-            if (paragraph.lines.size() > 1 && letters.face && *letters.face != EFace::Monospaced &&
-                facts.TextOf(paragraph).place != ETextPlace::Turned) {
-                const double own = letters.unitWidths[*letters.face == EFace::Serif ? 0 : 1];
-                widths += letters.wordWidth;
-                expected += own * letters.GetSize(*letters.face);
-                units += own;
+            if (TellsWidth(facts, paragraph)) {
+                widths.Add(paragraph.letters);
             }
         }
         // Letters of a wider or much narrower font say nothing.
-        if (units > enough && widths < expected && expected - widths < largestExcess * expected) {
+        const double excess = widths.expected - widths.seen;
+        if (widths.AreEnough() && excess > 0 && excess < largestExcess * widths.expected) {
             for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-                facts.paragraphs[i].letters.excess = (expected - widths) / units;
+                facts.paragraphs[i].letters.excess = excess / widths.units;
             }
         }
     }

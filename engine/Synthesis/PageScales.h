@@ -9,6 +9,7 @@ namespace Synthesis {
 void GuessScales(CDocumentFacts& facts, double usualSize);
 
 /// Scans make all letters of a page higher by the same. How wide its texts are tells by how much.
-void CorrectSizes(CDocumentFacts& facts);
+/// Faces that are much wider than usual get another font of known width before.
+void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts);
 
 }  // namespace Synthesis

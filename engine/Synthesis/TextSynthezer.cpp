@@ -68,13 +68,14 @@ public:
         const bool beginsAnew = pages.size() == document.GetAllPageIds().size();
         CKnownDocument known = beginsAnew ? CKnownDocument() : FindKnown(*data);
         GuessScales(facts, known.classes.empty() ? 0 : known.classes.front().size);
-        CorrectSizes(facts);
+        const CFontChoice choice(fonts.documentFonts ? fonts.documentFonts->GetFamilies() : std::nullopt);
+        CorrectSizes(facts, choice);
         const CDocumentPlan plan(facts, params, std::move(known), *data->GetStyles());
         if (plan.GetClasses().IsEmpty()) {  // there are no letters to be set in anything
             ForEachPage([this](std::size_t i, IPageData&) { document.WriteBackPage(pages[i]); });
             return;
         }
-        const CLetterLooks looks(params, fonts, plan.GetClasses());
+        const CLetterLooks looks(params, choice, facts, plan.GetClasses());
         CDocumentStyles styles(facts, plan, looks, *data->GetStyles(), beginsAnew);
         styles.StoreNew();
         data->SetRunningTitles(plan.GetTitles());

@@ -679,15 +679,35 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
         Tests::CComposedPage& page = document->AddPage();
         const Tests::CSetting heading{.size = 14, .isBold = true, .hasSerifs = haveHeadingsSerifs};
         page.AddBlock(1, u"Staff News", heading);  // no letter of these tells their face
-        page.AddBlock(2, Body, {.hasSerifs = false});
+        page.AddBlock(2, Body, {.hasSerifs = false, .width = 0.9});
         page.AddBlock(3, u"Opening hours in spring", heading);
-        page.AddBlock(4, Body, {.hasSerifs = false});
-        page.AddBlock(5, u"Counter: 6.00 to 14.00", {.hasSerifs = false});
+        page.AddBlock(4, Body, {.hasSerifs = false, .width = 0.9});
+        page.AddBlock(5, u"Counter: 6.00 to 14.00", {.hasSerifs = false, .width = 0.9});
         Run();
         const auto fontOf = [&](int block) { return Paragraph(1, block).params.At(0).fontName; };
         EXPECT_EQ(fontOf(1), haveHeadingsSerifs ? u"Times New Roman" : u"Arial");
         EXPECT_TRUE(Paragraph(1, 3).params.At(0).isBold);
         EXPECT_EQ(fontOf(5), u"Arial");
+        document->pages.clear();
+    }
+}
+
+TEST_F(Synthesis, LettersMuchWiderThanUsualHaveAWideFont) {
+    const struct {
+        Tests::CSetting setting;
+        const char16_t* font;
+    } cases[] = {
+        {{.hasSerifs = false, .width = 0.9}, u"Arial"},
+        {{.hasSerifs = false, .width = 0.98}, u"Verdana"},
+        {{.width = 1}, u"Times New Roman"},
+        {{.width = 1.1}, u"Bookman Old Style"},
+    };
+    for (const auto& [setting, font] : cases) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.AddBlock(1, Body, setting);
+        page.AddBlock(2, Body, setting);
+        Run();
+        EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, font);
         document->pages.clear();
     }
 }
