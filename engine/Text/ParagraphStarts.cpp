@@ -18,6 +18,7 @@ public:
         CLook look;
         look.Add(text, 0, text.GetLength());
         areLettersFull = !text.fonts.empty() || look.AreLettersFull();
+        face = look.FindFace().value_or(EFace::Serif);
         for (const CRecognizedLine& line : text.lines) {
             lines.push_back(Measure(line));
         }
@@ -28,7 +29,8 @@ public:
         }
         if (!lines.empty()) {
             FindHeights();
-            FindEdges(text.room);
+            edges = GetEdges();
+            FindRooms();
             FindWayOfStarting();
             FindWayOfItems();
             lines[0].isStart = true;
@@ -57,7 +59,6 @@ private:
         int32_t firstWordWidth = 0;
         double size = 0;
         double weight = 0;
-        VObj::COptional<EFace> face;
         /// Ends with a hyphen.
         bool isBroken = false;
         bool isItem = false;
@@ -65,14 +66,13 @@ private:
         bool hasBullet = false;
         bool endsSentence = false;
         bool beginsSmall = false;
-        bool hasSmall = false;
         bool hasDigit = false;
         /// That of a mailbox.
         bool hasAddress = false;
-        /// As "Date: 3 May" has.
-        bool hasLabel = false;
         /// Dots that lead to a price or a page.
         bool hasLeader = false;
+        /// One that refers to a note makes room for it above the line.
+        bool hasRaised = false;
         /// A gap before its last words, as rows of tables have.
         bool hasGap = false;
         /// One to be filled in, as for a signature.
@@ -82,14 +82,10 @@ private:
         bool isProse = false;
         /// Like those of an address, which are short and end anywhere.
         bool isApart = false;
-        /// One of an address or the like, whose short lines end at the right edge and begin anywhere.
-        bool isAtRight = false;
         /// What it begins with, if that is one.
         VObj::COptional<int32_t> number;
-        /// Those that it is set between.
-        CEdges edges;
-        /// Up to where it could have gone on in its column.
-        int32_t end = 0;
+        /// How much longer it could have been in its column.
+        double room = 0;
         bool isStart = false;
     };
     /// How far the first line of a paragraph stands from the others: to the right, to the left, or not at all.
@@ -98,14 +94,16 @@ private:
     const CRecognizedText& text;
     /// See `CLook`.
     bool areLettersFull = false;
+    /// That of most letters: a few may look like those of another.
+    EFace face = EFace::Serif;
     VObj::CArray<CLine> lines;
     /// That of small letters.
     double height = 0;
     /// From one baseline to the next.
     double distance = 0;
+    /// Those that most lines stand between.
+    CEdges edges;
     bool isJustified = false;
-    /// Of a program or names of files, where lines end anywhere. Those of a typed letter go on to the edge.
-    bool isListing = false;
     EFirstLine firstLine = EFirstLine::Unknown;
     /// Whether items go on behind their markers.
     bool doItemsHang = false;
@@ -119,9 +117,8 @@ private:
         line.left = found.rect.left;
         line.right = found.rect.right;
         line.baseline = look.GetBaseline() != 0 ? look.GetBaseline() : found.rect.bottom;
-        line.face = look.FindFace();
         line.size = areLettersFull ? std::max(look.GetHeights().small, look.GetHeights().tall) / 1.15
-                                   : look.GetHeights().GetSize(line.face.value_or(EFace::Serif));
+                                   : look.GetHeights().GetSize(face);
         line.weight = look.GetWeight();
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
@@ -134,10 +131,8 @@ private:
             line.hasBullet = line.isItem && letters.front() >= u'\u2020';
             line.endsSentence = VObj::CUnicodeStringView(u".!?:").find(letters.back()) != letters.npos;
             line.beginsSmall = IsSmallLetter(letters.front());
-            line.hasSmall = std::ranges::any_of(letters, IsSmallLetter);
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
-            line.hasLabel = letters.find(u": ") < 20;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             const int32_t behindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
@@ -145,6 +140,10 @@ private:
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
             line.number = ReadNumber(letters);
+            for (auto i = static_cast<std::size_t>(found.begin); i < static_cast<std::size_t>(found.end); ++i) {
+                const bool isDigit = text.text[i] >= u'0' && text.text[i] <= u'9';
+                line.hasRaised |= isDigit && text.chars[i].rect.bottom < line.baseline - 0.2 * line.size;
+            }
         }
         const CRecognizedWord* const word = text.FindWord(found.begin);
         if (word != nullptr && word->end > word->begin) {
@@ -173,21 +172,19 @@ private:
         }
         height = std::max(MedianOf(std::move(sizes)) * 0.45, 1.0);
         std::erase_if(distances, [this](double each) { return each < height; });
-        // The usual distance is a small one that occurs often.
+        // The usual distance is the smallest one that occurs often.
         std::ranges::sort(distances);
-        distance = distances.empty() ? 0 : distances[distances.size() * 2 / 5];
+        const std::size_t often = std::max<std::size_t>(distances.size() / 5, 1);
+        for (std::size_t i = often; i < distances.size() && distance == 0; ++i) {
+            distance = distances[i] < 1.1 * distances[i - often] ? distances[i] : 0;
+        }
+        distance = distance == 0 && !distances.empty() ? distances.front() : distance;
     }
 
-    /// A block may begin with lines across the page and go on in a column, so a passage has edges of its own.
-    void FindEdges(const VObj::CRect& column) {
+    /// Passages that look alike and stand close together are set in one way.
+    void FindRooms() {
         const std::span all(lines);
-        const CEdges whole = GetEdges(all);
-        // Where several lines of sentences end together, the column does.
-        const auto ends = std::ranges::count_if(lines, [&](const CLine& line) {
-            return line.isProse && std::abs(line.right - whole.right) < 0.7 * height;
-        });
-        const bool areAllAtRight = AreAtRight(all, whole);
-        const int32_t furthest = column.IsEmpty() || ends >= 3 ? whole.right : std::max(whole.right, column.right);
+        const CEdges column = FindColumn();
         for (std::size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
             end = begin + 1;
             while (end < lines.size() && !LooksDifferent(lines[end - 1], lines[end]) &&
@@ -195,39 +192,49 @@ private:
                 ++end;
             }
             const std::span passage = all.subspan(begin, end - begin);
-            const CEdges own = GetEdges(passage);
-            const bool isSetBetween = passage.size() >= 4 && AreMostFull(passage, own);
-            // Items are no lines that end where the next word doesn't fit.
-            const bool isNarrow = isSetBetween && std::ranges::count(passage, false, &CLine::isItem) >= 4;
-            const bool areApart = AreApart(passage, {own.left, furthest});
-            const bool areAtRight = areAllAtRight || AreAtRight(passage, whole);
-            for (CLine& line : passage) {
-                line.edges = isSetBetween ? own : whole;
-                line.end = isNarrow ? own.right : furthest;
-                line.isApart = areApart;
-                line.isAtRight = areAtRight;
+            FindRoom(passage, GetExtremes(passage));
+            if (!IsFull(passage)) {
+                FindRoom(passage, column);
+                const bool areApart = AreApart(passage);
+                std::ranges::for_each(passage, [&](CLine& line) { line.isApart = areApart; });
             }
         }
-        const auto full = std::ranges::count_if(
-            lines, [this](const CLine& line) { return std::abs(line.right - line.edges.right) < 0.7 * height; });
-        isJustified = lines.size() > 3 && full * 2 > std::ssize(lines);
-        isListing = text.words.size() < 2 * lines.size() || !AreMostFull(all, {whole.left, furthest});
+    }
+    /// As far as any line goes, or others above and below. Where several lines of sentences end together, it ends
+    /// there.
+    CEdges FindColumn() {
+        const auto endsLate = [this](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; };
+        isJustified = lines.size() > 3 && std::ranges::count_if(lines, endsLate) * 2 > std::ssize(lines);
+        const auto ends =
+            std::ranges::count_if(lines, [&](const CLine& line) { return line.isProse && endsLate(line); });
+        const CEdges own = GetExtremes(lines);
+        return text.room.IsEmpty() || ends >= 3
+                   ? own
+                   : CEdges{std::min(own.left, text.room.left), std::max(own.right, text.room.right)};
+    }
+    /// Lines that end together and begin anywhere have it before them, and centred ones on both sides.
+    void FindRoom(std::span<CLine> passage, const CEdges& column) const {
+        const auto countBeside = [&](int32_t edge, int32_t CLine::*side) {
+            return std::ranges::count_if(passage,
+                                         [&](const CLine& line) { return std::abs(line.*side - edge) < 0.2 * height; });
+        };
+        const CLine& first = passage.front();
+        const auto atLeft = countBeside(std::ranges::min(passage, {}, &CLine::left).left, &CLine::left);
+        const auto atRight = countBeside(std::ranges::max(passage, {}, &CLine::right).right, &CLine::right);
+        const bool areCentred =
+            atLeft * 2 <= std::ssize(passage) && std::ranges::all_of(passage, [&](const CLine& line) {
+                return std::abs(line.left + line.right - first.left - first.right) < 0.7 * height;
+            });
+        for (CLine& line : passage) {
+            const int32_t before = atRight > atLeft || areCentred ? line.left - column.left : 0;
+            line.room = before + (atRight > atLeft ? 0 : column.right - line.right);
+        }
     }
     /// As the lines of addresses do.
     static bool HaveFewWords(std::span<const CLine> passage) {
         std::ptrdiff_t wordCount = 0;
         std::ranges::for_each(passage, [&](const CLine& line) { wordCount += line.wordCount; });
         return wordCount < 5 * std::ssize(passage);
-    }
-    /// See `CLine::isAtRight`.
-    bool AreAtRight(std::span<const CLine> passage, const CEdges& edges) const {
-        const int32_t left = std::ranges::min(lines, {}, &CLine::left).left;
-        const auto inside = std::ranges::count_if(
-            passage, [&](const CLine& line) { return (line.left - left) * 6 > edges.right - left; });
-        return (passage.size() > 2 || std::ranges::all_of(passage, &CLine::hasDigit)) &&
-               inside * 2 >= std::ssize(passage) && HaveFewWords(passage) &&
-               std::ranges::all_of(
-                   passage, [&](const CLine& line) { return std::abs(line.right - edges.right) < 0.7 * height; });
     }
     /// Beside a picture several lines end together, but not where those above in their passage did.
     bool EndsElsewhere(std::size_t begin, std::size_t index) const {
@@ -244,43 +251,44 @@ private:
         return std::abs(right - above) > 3 * height &&
                std::ranges::all_of(own, [&](const CLine& line) { return std::abs(line.right - right) < 0.7 * height; });
     }
+    static CEdges GetExtremes(std::span<const CLine> passage) {
+        return {std::ranges::min(passage, {}, &CLine::left).left, std::ranges::max(passage, {}, &CLine::right).right};
+    }
     /// One line that reaches further than all others does not count.
-    static CEdges GetEdges(std::span<const CLine> passage) {
+    CEdges GetEdges() const {
         VObj::CArray<int32_t> lefts;
         VObj::CArray<int32_t> rights;
-        for (const CLine& line : passage) {
+        for (const CLine& line : lines) {
             lefts.push_back(line.left);
             rights.push_back(line.right);
         }
         std::ranges::sort(lefts);
         std::ranges::sort(rights, std::ranges::greater());
-        const std::size_t index = passage.size() > 4 ? 1 : 0;
+        const std::size_t index = lines.size() > 4 ? 1 : 0;
         return {lefts[index], rights[index]};
     }
-    /// Sentences go on to the edge, items of a list end anywhere.
-    static bool AreMostFull(std::span<const CLine> passage, const CEdges& edges) {
-        const auto full = std::ranges::count_if(passage, [&](const CLine& line) {
-            return std::abs(edges.right - line.right) * 6 < edges.right - edges.left;
-        });
-        return full * 2 > std::ssize(passage);
+    std::ptrdiff_t CountEnds(std::span<const CLine> passage) const {
+        std::ptrdiff_t count = 0;
+        for (std::size_t i = 1; i < passage.size(); ++i) {
+            count += HadRoom(passage[i - 1], passage[i]) ? 1 : 0;
+        }
+        return count;
     }
-
-    /// None of an address's lines goes on in the next one, and each begins with a name or a number.
-    static bool AreApart(std::span<const CLine> passage, const CEdges& edges) {
-        const auto isDated = [](const CLine& line) { return line.hasDigit && line.wordCount <= 4; };
-        const bool areSurelyApart =
-            std::ranges::all_of(passage, &CLine::hasLabel) || std::ranges::all_of(passage, isDated);
-        const std::size_t proving = areSurelyApart ? 2 : 3;
-        // A title in capitals has no small letters either, but hardly numbers.
-        const bool isTitle =
-            std::ranges::none_of(passage, &CLine::hasSmall) && std::ranges::count(passage, true, &CLine::hasDigit) < 2;
-        return passage.size() >= proving && HaveFewWords(passage) && !isTitle &&
-               std::ranges::none_of(passage, &CLine::isBroken) &&
-               std::ranges::none_of(passage.subspan(1),
-                                    [](const CLine& line) { return line.beginsSmall && !line.hasAddress; }) &&
-               (!AreMostFull(passage, edges) || std::ranges::all_of(passage.subspan(1), [](const CLine& line) {
-                   return line.hasDigit || line.hasAddress;
-               }));
+    /// Whether sentences go on from line to line, and nearly every line ends where the next word doesn't fit: the
+    /// passage is set narrower than its column.
+    bool IsFull(std::span<const CLine> passage) const {
+        std::ptrdiff_t inside = 0;
+        for (std::size_t i = 1; i < passage.size(); ++i) {
+            inside += IsInSentence(passage[i - 1], passage[i]) ? 1 : 0;
+        }
+        return passage.size() > 3 && CountEnds(passage) * 4 < std::ssize(passage) && inside * 2 >= std::ssize(passage);
+    }
+    /// None of an address's short lines goes on in the next one. One that had room for the next word proves it, or a
+    /// number in each.
+    bool AreApart(std::span<const CLine> passage) const {
+        const auto hasNumber = [](const CLine& line) { return line.hasDigit || line.hasAddress; };
+        return passage.size() > 1 && HaveFewWords(passage) &&
+               (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber));
     }
 
     /// Asks the lines behind those that surely end a paragraph.
@@ -317,24 +325,15 @@ private:
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnlyLine(above, line) ||
-            IsFurtherRight(above, line) || IsFurtherThanNeighbours(index) || BeginsItem(index)) {
+            IsFurtherRight(above, line) || BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
             return false;
         }
-        const bool isTyped = above.isProse && isInSentence && !IsShort(above, line);
-        const bool isListed =
-            above.hasLeader || line.isApart || line.isAtRight || LeavesItem(index) ||
-            (isListing && !isTyped && above.face == EFace::Monospaced && line.face == EFace::Monospaced);
-        const bool isAnother = above.hasBlank || line.hasBlank || above.hasGap || line.hasGap || HadRoom(above, line);
-        if (isListed || (isAnother && !isInSentence)) {
-            return true;
-        }
-        const double room = above.edges.right - above.right;
-        const bool endsEarly = !isInSentence || room * 4 > above.edges.right - above.edges.left ||
-                               (isJustified && room > line.firstWordWidth);
-        return (IsShort(above, line) && endsEarly) || StartsLikeOthers(index);
+        const bool isRow = above.hasBlank || line.hasBlank || above.hasGap || line.hasGap;
+        return above.hasLeader || line.isApart || LeavesItem(index) || HadRoomForMore(above, line) ||
+               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
     /// another item.
@@ -343,7 +342,7 @@ private:
         const CLine& line = lines[index];
         const CLine& first = lines[paragraph];
         const bool isEnd = line.hasBullet || above.endsSentence || (!IsInSentence(above, line) && HadRoom(above, line));
-        return line.isItem && ((isEnd && line.left <= line.edges.left + 6 * height) ||
+        return line.isItem && ((isEnd && line.left <= edges.left + 6 * height) ||
                                (first.isItem && std::abs(line.left - first.left) < 0.5 * height));
     }
     /// Where lines of items stand behind their markers, others belong to none.
@@ -364,44 +363,35 @@ private:
     /// Than usual, as those of headings are.
     bool HasLargeLetters(const CLine& line) const { return line.size * 0.45 > 1.2 * height; }
     /// No line goes on so far to the left of where it began: a date at the right edge has a salutation below it.
-    static bool IsFurtherRight(const CLine& above, const CLine& line) {
-        return 2 * (above.left - line.edges.left) > above.edges.right - above.edges.left &&
-               3 * (above.left - line.left) > above.edges.right - above.edges.left;
+    bool IsFurtherRight(const CLine& above, const CLine& line) const {
+        return 2 * (above.left - edges.left) > edges.right - edges.left &&
+               3 * (above.left - line.left) > edges.right - edges.left;
     }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
         const double ratio = std::max(1.0, line.size * 0.45 / height);
         const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
-        return distance != 0 && line.baseline - above.baseline > usual + std::max(0.5 * height, 0.14 * usual);
+        return distance != 0 && line.baseline - above.baseline >
+                                    usual + std::max(0.5 * height, 0.14 * usual) + (line.hasRaised ? 0.5 * height : 0);
     }
     /// Where there are only two lines, nothing tells what is usual. Few are set so far apart.
     bool IsFarBelowOnlyLine(const CLine& above, const CLine& line) const {
         return lines.size() == 2 && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
     }
-    /// Files tell places exactly, so that the lines above and below prove it where most lines stand apart.
-    bool IsFurtherThanNeighbours(std::size_t index) const {
-        const auto getStep = [&](std::size_t i) {
-            return i > 0 && i < lines.size() && !LooksDifferent(lines[i - 1], lines[i])
-                       ? lines[i].baseline - lines[i - 1].baseline
-                       : INT32_MAX;
-        };
-        const int32_t usual = std::min(getStep(index - 1), getStep(index + 1));
-        return areLettersFull && usual > height && getStep(index) > 1.35 * usual;
-    }
     /// The column had room for the next word.
-    bool HadRoom(const CLine& line, const CLine& next) const {
-        return line.end - line.right > next.firstWordWidth + height;
+    bool HadRoom(const CLine& line, const CLine& next) const { return line.room > next.firstWordWidth + height; }
+    /// Somebody may end a line early within a sentence, but not that early.
+    bool HadRoomForMore(const CLine& line, const CLine& next) const {
+        return line.room > 2 * next.firstWordWidth + 6 * height;
     }
     /// The line had room for the next word. Where lines are stretched, as those of headings are not, it ends before the
     /// edge, which for a passage set narrower is where a neighbour ends too.
     bool IsShort(const CLine& line, const CLine& next) const {
-        const double room = line.edges.right - line.right;
-        if (!isJustified || HasLargeLetters(line)) {
-            return room > next.firstWordWidth + height;
-        }
         const auto endsWith = [&](const CLine& other) { return std::abs(line.right - other.right) < 0.5 * height; };
         const bool isFull = endsWith(next) || (&line != lines.data() && endsWith(*(&line - 1)));
-        return room > 1.5 * height && !(isFull && std::abs(line.left - next.left) < 0.7 * height);
+        return HadRoom(line, next) ||
+               (isJustified && !HasLargeLetters(line) && edges.right - line.right > 1.5 * height &&
+                !(isFull && std::abs(line.left - next.left) < 0.7 * height));
     }
     bool StartsLikeOthers(std::size_t index) const {
         const CLine& above = lines[index - 1];
@@ -412,7 +402,7 @@ private:
             return false;
         }
         if (canHang && step < -0.8 * height) {
-            return line.left <= line.edges.left + 0.8 * height;
+            return line.left <= edges.left + 0.8 * height;
         }
         const bool isAlone = index + 1 == lines.size() || lines[index + 1].left < line.left - 0.6 * height ||
                              IsShort(line, lines[index + 1]);
