@@ -1515,6 +1515,28 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
     EXPECT_THAT(callback.tips, ElementsAre(ETip::TableNotAnalyzed));
 }
 
+TEST(Recognition, ReadsCellsWithoutTheLinesThatCrossThem) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("Apples", 150, 250);
+    page.WriteBefore("21", 800, 250);
+    page.Write("Pears", 150, 350);
+    page.Fill({770, 335, 800, 339}, 0);  // there are none
+    for (const int x : {560, 830}) {
+        page.Fill({x, 180, x + 3, 400}, 150);
+    }
+    CWork work(page);
+    const auto table = VObj::CreateObject<ITableBlock>(u"DocumentProcessing.TableBlock");
+    table->id = VObj::CGuid::Create();
+    table->region->SetRect({100, 190, 1100, 390});
+    table->SetGrid({450}, {290});
+    for (const CTableCell& cell : table->GetCells()) {
+        dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
+    }
+    work.layout->root->children = {table};
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), "Apples 21\nPears \u2013");
+}
+
 TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
     Tests::CDrawnPage page({1500, 1900});
     page.Write("Baker and Son\n14 Quay Street", 150, 150);
