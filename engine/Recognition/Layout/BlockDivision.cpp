@@ -233,6 +233,15 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
            std::ranges::count_if(run, isPair) * 2 >= std::ssize(run);
 }
 
+/// Whether a text of a column between them stands a little higher or lower than both parts of a row.
+bool IsCrossed(const CRow& row, const CPieces& pieces) {
+    const int32_t middle = (row[0].rect.top + row[0].rect.bottom) / 2;
+    return std::ranges::any_of(pieces, [&](const CPiece& piece) {
+        return IsText(piece) && piece.rect.top < middle && piece.rect.bottom > middle &&
+               piece.rect.left > row[0].rect.right && piece.rect.right < row[1].rect.left;
+    });
+}
+
 /// Makes one piece of each pair.
 void JoinPairs(CPieces& pieces) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(pieces);
@@ -245,7 +254,9 @@ void JoinPairs(CPieces& pieces) {
                GetStep(rows[end - 1], rows[end]) < 2.5 * rows[end][0].size) {
             ++end;
         }
-        if (!ArePairs(rows, begin, end)) {
+        const auto isCrossed = [&](const CRow& row) { return IsCrossed(row, pieces); };
+        if (!ArePairs(rows, begin, end) || std::any_of(rows.begin() + static_cast<std::ptrdiff_t>(begin),
+                                                       rows.begin() + static_cast<std::ptrdiff_t>(end), isCrossed)) {
             continue;
         }
         for (std::size_t i = begin; i < end; ++i) {
