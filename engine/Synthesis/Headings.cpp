@@ -3,6 +3,7 @@
 #include <TextLayout/Letters.h>
 
 #include <cmath>
+#include <map>
 
 namespace Synthesis {
 
@@ -61,6 +62,32 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
     FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
         levels[i] = isCandidate[i] ? *UseOf(i).level : 0;
+    }
+    AlignNumbered();
+}
+
+/// How many parts a number has such as "2.1" or "3.4.2"; 0 for any other text.
+static std::size_t CountNumberParts(VObj::CUnicodeStringView text) {
+    const VObj::CUnicodeStringView number = text.substr(0, text.find_first_of(u" \u00A0\t"));
+    const bool isNumber = number.size() > 2 && number.size() < text.size() && number.front() != u'.' &&
+                          number.find_first_not_of(u"0123456789.") == number.npos;
+    return isNumber ? static_cast<std::size_t>(std::ranges::count(number.substr(0, number.size() - 1), u'.')) + 1 : 0;
+}
+
+/// Headings with numbers of as many parts stand at one level, that of most, whatever a scan makes of their letters.
+void CHeadings::AlignNumbered() {
+    std::map<std::size_t, std::map<int32_t, int32_t>> counts;
+    const auto getParts = [&](std::size_t i) {
+        return levels[i] > 0 ? CountNumberParts(facts.paragraphs[i].beginning) : 0;
+    };
+    for (std::size_t i = 0; i < levels.size(); ++i) {
+        ++counts[getParts(i)][levels[i]];
+    }
+    for (std::size_t i = 0; i < levels.size(); ++i) {
+        if (const std::size_t parts = getParts(i); parts > 1) {
+            const auto& found = counts[parts];
+            levels[i] = std::ranges::max_element(found, {}, [](const auto& each) { return each.second; })->first;
+        }
     }
 }
 

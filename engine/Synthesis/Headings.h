@@ -67,6 +67,7 @@ private:
     void FindDepths(const std::vector<char>& isHeading);
     void FindLevels(std::vector<char>& isCandidate);
     int32_t FindNearestLevel(double size) const;
+    void AlignNumbered();
 };
 
 }  // namespace Synthesis

@@ -149,6 +149,27 @@ TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
     EXPECT_EQ(StyleAt(Paragraph(2, 2)).level, 2);
 }
 
+TEST_F(Synthesis, GivesHeadingsNumberedAlikeOneLevel) {
+    Tests::CComposedPage& page = document->AddPage();
+    const struct {
+        const char16_t* text;
+        double size;
+        int32_t level;
+    } headings[] = {
+        {u"1 Foxes", 20, 1}, {u"1.1 Their habits", 14, 2}, {u"1.2 Their dens", 12.5, 2}, {u"1.3 Their food", 14, 2}};
+    int block = 0;
+    for (const auto& [text, size, level] : headings) {
+        page.AddBlock(++block, text, {.size = size, .isBold = true});
+        page.AddBlock(++block, Body);
+    }
+    Run();
+    block = 1;
+    for (const auto& [text, size, level] : headings) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).level, level) << VObj::ToUtf8(text);
+        block += 2;
+    }
+}
+
 TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
     const struct {
         VObj::CUnicodeStringView text;
