@@ -393,7 +393,7 @@ VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
 }
 
 /// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
-VObj::CRect CBlockReader::FindRoom(const CGroup& text) const {
+VObj::CRect CBlockReader::FindRoom(const CGroup& text, int32_t pageWidth) const {
     const VObj::CRect own = FindPlace(text);
     int32_t left = INT32_MIN;
     int32_t right = INT32_MAX;
@@ -414,6 +414,9 @@ VObj::CRect CBlockReader::FindRoom(const CGroup& text) const {
             room.right = std::max(room.right, other.right <= right ? other.right : right - gutter);
         }
     }
+    // A few names at the end of a letter may have a page of their own, whose margins are as wide as each other.
+    const bool isAlone = left == INT32_MIN && right == INT32_MAX && room.right - room.left < pageWidth / 2;
+    room.right = isAlone ? std::max(room.right, pageWidth - room.left) : room.right;
     return room;
 }
 
@@ -433,7 +436,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             CRecognizedText text = *job.text;
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
-            text.room = job.isCell ? VObj::CRect() : FindRoom(group);
+            text.room = job.isCell ? VObj::CRect() : FindRoom(group, pageData.GetImageSize().width);
             text.knownWords.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);
