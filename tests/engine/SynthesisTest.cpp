@@ -156,7 +156,7 @@ TEST_F(Synthesis, GivesHeadingsNumberedAlikeOneLevel) {
         double size;
         int32_t level;
     } headings[] = {
-        {u"1 Foxes", 20, 1}, {u"1.1 Their habits", 14, 2}, {u"1.2 Their dens", 12.5, 2}, {u"1.3 Their food", 14, 2}};
+        {u"1 Foxes", 24, 1}, {u"1.1 Their habits", 16, 2}, {u"1.2 Their dens", 12.5, 2}, {u"1.3 Their food", 16, 2}};
     int block = 0;
     for (const auto& [text, size, level] : headings) {
         page.AddBlock(++block, text, {.size = size, .isBold = true});
