@@ -154,7 +154,7 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
     constexpr int32_t lightestGround = 230;
     const bool isPaperWhite = light.paper == WhiteColor;
     // Old print is pale in places.
-    const int32_t leastGray = light.isInkEven ? 65 : isPaperWhite ? 100 : 130;
+    const int32_t leastGray = light.isInkEven ? 77 : isPaperWhite ? 100 : 130;
     CWordColors clean;
     if (light.paper == BlackColor) {
         return clean;

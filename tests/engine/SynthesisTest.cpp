@@ -815,7 +815,7 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
         {u"head of a table", {color(230, 224, 204), color(46, 58, 106)}, "white on blue", "- on -"},
         {u"a dark green name", {color(64, 100, 52), color(236, 227, 202)}, "black on -", "black on -"},
         {u"a dark blue name", {color(44, 54, 84), color(236, 227, 202)}, "black on -", "blue on -"},
-        {u"a grey remark", {color(100, 94, 84), color(236, 227, 202)}, "black on -", "- on -"},
+        {u"a grey remark", {color(110, 103, 90), color(236, 227, 202)}, "black on -", "- on -"},
         {u"marked by hand", {color(54, 50, 20), color(234, 226, 20)}, "- on yellow", "- on -"},
     };
     Tests::CComposedPage& page = document->AddPage();
