@@ -619,6 +619,24 @@ TEST(Recognition, TellsFivesFromNines) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("5,585.46 5,524.58 5,542.15 5,948.94 5,989.99"));
 }
 
+TEST(Recognition, ReadsTouchingLettersByOthersThatLookTheSame) {
+    const char* const amounts[] = {"34", "98", "750"};
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 150);
+    page.Write("Prices were $26, $30, $75 and $98 in the year 1846.", 150, 500);
+    int y = 600;
+    for (const char* const amount : amounts) {
+        page.Write("Clock", 150, y);
+        page.WriteBefore("$", 1005, y);
+        page.Write(amount, 1000, y);
+        y += 60;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetRows(), testing::EndsWith("Clock $34\nClock $98\nClock $750"));
+}
+
 TEST(Recognition, TellsTheWordIFromBars) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -19,6 +19,12 @@ constexpr bool IsDigit(char16_t letter) {
     return letter >= u'0' && letter <= u'9';
 }
 
+/// One whose letters touch, run to the left or are too many to be compared. All but Latin, Greek and Cyrillic
+/// do.
+constexpr bool IsOtherScript(char16_t letter) {
+    return letter >= u'\u0530' && (letter < u'\u1E00' || letter >= u'\u2E80');
+}
+
 /// Points, quotation marks and the like are so small that their pictures tell little.
 constexpr bool IsSmallMark(char16_t letter) {
     constexpr VObj::CUnicodeStringView large = u"$&%@#\u00A3\u20AC\u00A7";
@@ -32,7 +38,7 @@ auto GetOthers(auto& text, std::size_t letter) {
 }
 
 bool IsInDoubt(const CRecognizedText& text, std::size_t letter) {
-    constexpr uint8_t sure = 95;
+    constexpr uint8_t sure = 98;
     constexpr uint8_t leastDoubt = 10;
     return text.chars[letter].confidence < sure ||
            std::ranges::any_of(GetOthers(text, letter),
@@ -112,6 +118,9 @@ private:
 
 void CKnownLetters::Add(const CRecognizedText& text) {
     for (const CRecognizedWord& word : text.words) {
+        if (IsOtherScript(text.text[static_cast<std::size_t>(word.begin)])) {
+            continue;
+        }
         const VObj::COptional<int32_t> base = FindBase(text, word);
         for (auto i = static_cast<std::size_t>(word.begin); base && i < static_cast<std::size_t>(word.end); ++i) {
             const VObj::CRect& rect = text.chars[i].rect;
