@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <span>
 
 namespace Recognition {
 
@@ -376,6 +377,11 @@ void Replace(std::size_t index, VObj::CUnicodeStringView letters, const CPlaces&
 void Correct(CRecognizedText& text, const CKnownLetters& known) {
     for (std::size_t i = 0; i < text.words.size(); ++i) {
         const CRecognizedWord& word = text.words[i];
+        const auto letters = std::span(text.text).subspan(static_cast<std::size_t>(word.begin),
+                                                          static_cast<std::size_t>(word.end - word.begin));
+        if (std::ranges::any_of(letters, TextLayout::IsSmallLetter)) {
+            continue;  // the recogniser knows how words are written, better than small or faint pictures tell
+        }
         const VObj::COptional<int32_t> base = FindBase(text, word);
         bool isInDoubt = false;
         VObj::CRect rect = text.chars[static_cast<std::size_t>(word.begin)].rect;
