@@ -672,27 +672,37 @@ TEST(Recognition, ReadsWhereLeadersLead) {
     const std::pair<const char*, const char*> titles[] = {{"The old clock", "7"},       {"A stranger", "12"},
                                                           {"Clocks 3 and 4", "26"},     {"The church tower", "41"},
                                                           {"Small brass wheels", "58"}, {"Summer", "73"}};
-    Tests::CDrawnPage page({1500, 1000});
-    VObj::CString wanted;
-    int y = 200;
-    for (const auto& [title, number] : titles) {
-        page.Write(title, 150, y);
-        page.Write(number, 1250, y);
-        const int begin = 155 + 21 * static_cast<int>(VObj::CString(title).size());
-        for (int x = 1225; x > begin; x -= 24) {
-            page.Fill({x, y - 5, x + 5, y}, 0);
+    struct CDots {
+        const char* name;
+        int size;
+        int step;
+        int depth;  // below the letters' feet
+    };
+    for (const CDots& dots : {CDots{"far apart", 5, 24, 0}, CDots{"more than there are letters", 3, 6, 9}}) {
+        SCOPED_TRACE(dots.name);
+        Tests::CDrawnPage page({1500, 1000});
+        VObj::CString wanted;
+        int y = 200;
+        for (const auto& [title, number] : titles) {
+            page.Write(title, 150, y);
+            page.Write(number, 1250, y);
+            const int begin = 190 + 21 * static_cast<int>(VObj::CString(title).size());
+            const int bottom = y + dots.depth;
+            for (int x = 1225; x > begin; x -= dots.step) {
+                page.Fill({x, bottom - dots.size, x + dots.size, bottom}, 0);
+            }
+            wanted += (wanted.empty() ? "" : "\n") + VObj::CString(title) + " . " + number;
+            y += 70;
         }
-        wanted += (wanted.empty() ? "" : "\n") + VObj::CString(title) + " . " + number;
-        y += 70;
+        page.Write(Story, 150, 640);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        VObj::CString text = work.GetText();
+        const auto repeated = std::ranges::unique(text, [](char a, char b) { return a == '.' && b == '.'; });
+        text.erase(repeated.begin(), repeated.end());
+        EXPECT_THAT(text, testing::StartsWith(wanted));
     }
-    page.Write(Story, 150, 640);
-    CWork work(page);
-    work.Analyze();
-    work.Recognize();
-    VObj::CString text = work.GetText();
-    const auto repeated = std::ranges::unique(text, [](char a, char b) { return a == '.' && b == '.'; });
-    text.erase(repeated.begin(), repeated.end());
-    EXPECT_THAT(text, testing::StartsWith(wanted));
 }
 
 TEST(Recognition, KeepsAddressesApartFromWhatStandsBeside) {

@@ -85,7 +85,9 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
 }
 
 VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left) {
-    if (paragraph.lines.size() != 1 || IsRightToLeft(paragraph)) {
+    constexpr std::size_t mostLines = 2;  // of a long title
+    if (paragraph.lines.empty() || paragraph.lines.size() > mostLines || IsRightToLeft(paragraph) ||
+        !TextLayout::FindLeader(paragraph.lines.back().text)) {
         return std::nullopt;
     }
     for (CRun& run : paragraph.runs) {
@@ -93,7 +95,7 @@ VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, 
             run.text.replace(leader->first, leader->second - leader->first, u"\t");
             paragraph.format.alignment = TextLayout::EAlignment::Left;
             paragraph.format.justification = TextLayout::EJustification::None;
-            return CTabStop{"right", page.ToTwips(paragraph.lines.front().rect.right - left), CTabStop::ELeader::Dots};
+            return CTabStop{"right", page.ToTwips(paragraph.lines.back().rect.right - left), CTabStop::ELeader::Dots};
         }
     }
     return std::nullopt;

@@ -1,5 +1,7 @@
 #include "OcrExport/Page/TextFitter.h"
 
+#include <TextLayout/Letters.h>
+
 #include <cmath>
 
 namespace OcrExport {
@@ -60,6 +62,9 @@ double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VO
     CWidth widest;
     std::size_t letterCount = 0;
     for (const CLine& line : paragraph.lines) {
+        if (!cell && TextLayout::FindLeader(line.text)) {
+            continue;  // the dots take what room the letters leave
+        }
         const CWidth width = Measure(line);
         widest = width.width > widest.width ? width : widest;
         letterCount += line.text.size();

@@ -1,7 +1,7 @@
 #include "Recognition/Layout/SeenWords.h"
 
+#include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/Shapes.h"
-#include "Recognition/Texts/Leaders.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -336,7 +336,7 @@ void AddLeaders(const VObj::CArray<CLeader>& leaders, CPieces& words) {
         const int32_t left = leader.front().left;
         const CPiece* before = nullptr;
         for (const CPiece& word : others) {
-            if (std::abs(word.baseline - leader.front().bottom) < 0.2 * word.size &&
+            if (std::abs(word.baseline - leader.front().bottom) < 0.35 * word.size &&
                 word.rect.right <= left + word.size / 2 &&
                 (before == nullptr || word.rect.right > before->rect.right)) {
                 before = &word;
@@ -384,6 +384,7 @@ VObj::CArray<CLine> MeasureLines(CLetters letters) {
 }  // namespace
 
 CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+    const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
     // Edges of paper and what is left of lines are thinner than any letter.
     constexpr int32_t thinnest = 15;
     std::erase_if(shapes, [=](const VObj::CRect& shape) {
@@ -391,7 +392,6 @@ CPieces FindSeenWords(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
                Height(shape) > thinnest * Width(shape);
     });
     RemoveFrames(shapes);
-    const VObj::CArray<CLeader> leaders = FindLeaders(shapes, resolution);
     std::erase_if(shapes, [&](const VObj::CRect& shape) {
         return std::ranges::any_of(
             leaders, [&](const CLeader& leader) { return std::ranges::find(leader, shape) != leader.end(); });

@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/EvenColors.h"
 #include "Recognition/Page/FadedInk.h"
+#include "Recognition/Page/Leaders.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -220,13 +221,20 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
     }
 }
 
-/// Takes out what is much smaller than the letters, but only where there is too much of it to be dots.
+/// Takes out what is much smaller than the letters, but only where there is too much of it to be dots. Those that lead
+/// from titles to numbers may be more than all letters.
 CPix WithoutSpecks(CPix binary, int32_t resolution) {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(binary.get());
     const int32_t speck = std::min(MeasureLetters(shapes) / 4, resolution / 50);
-    const auto specks = std::ranges::count_if(
-        shapes, [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= speck; });
-    if (speck <= 0 || specks <= 2 * (std::ssize(shapes) - specks)) {
+    const auto isSpeck = [=](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) <= speck; };
+    auto specks = std::ranges::count_if(shapes, isSpeck);
+    const auto most = 2 * (std::ssize(shapes) - specks);
+    if (speck > 0 && specks > most) {
+        for (const CLeader& leader : FindLeaders(shapes, resolution)) {
+            specks -= std::ranges::count_if(leader, isSpeck);
+        }
+    }
+    if (speck <= 0 || specks <= most) {
         return binary;
     }
     const CPix letters =

@@ -275,9 +275,8 @@ void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::
     const VObj::CRect line = text.lines.back().rect;
     const auto leader = std::ranges::find_if(signs.leaders, [&](const CLeader& each) {
         const VObj::CRect& dot = each.front();
-        const int32_t step = each[1].left - dot.left;
-        return dot.left >= title.right && dot.left < end && dot.left - title.right < Height(line) + step &&
-               dot.top > line.top && dot.bottom < line.bottom + Height(line) / 4;
+        return dot.left >= title.right && dot.left < end && dot.left - title.right < 3 * Height(line) &&
+               dot.top > line.top && dot.bottom < line.bottom + Height(line) / 2;
     });
     if (leader != signs.leaders.end() && !text.words.empty()) {
         constexpr uint8_t sure = 95;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Texts/Leaders.h"
+#include "Recognition/Page/Leaders.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/TickBoxes.h"
 

@@ -1,4 +1,4 @@
-#include "Recognition/Texts/Leaders.h"
+#include "Recognition/Page/Leaders.h"
 
 #include "Recognition/Page/Shapes.h"
 
@@ -26,7 +26,7 @@ VObj::CArray<CLeader> FindLeaders(VObj::CArray<VObj::CRect> dots, int32_t resolu
     constexpr std::size_t most = 8'000;  // more are a pattern
     const int32_t letter = MeasureUsualLetters(dots, LeastLetterHeight(resolution));
     std::erase_if(dots, [=](const VObj::CRect& shape) {
-        return std::max(Width(shape), Height(shape)) * 3 > letter || std::min(Width(shape), Height(shape)) < 2;
+        return std::max(Width(shape), Height(shape)) * 2 > letter || std::min(Width(shape), Height(shape)) < 2;
     });
     VObj::CArray<CLeader> leaders;
     if (dots.size() < fewest || dots.size() > most) {
