@@ -274,20 +274,26 @@ private:
         }
         return count;
     }
+    static std::ptrdiff_t CountInSentences(std::span<const CLine> passage) {
+        std::ptrdiff_t count = 0;
+        for (std::size_t i = 1; i < passage.size(); ++i) {
+            count += IsInSentence(passage[i - 1], passage[i]) ? 1 : 0;
+        }
+        return count;
+    }
     /// Whether sentences go on from line to line, and nearly every line ends where the next word doesn't fit: the
     /// passage is set narrower than its column.
     bool IsFull(std::span<const CLine> passage) const {
-        std::ptrdiff_t inside = 0;
-        for (std::size_t i = 1; i < passage.size(); ++i) {
-            inside += IsInSentence(passage[i - 1], passage[i]) ? 1 : 0;
-        }
-        return passage.size() > 3 && CountEnds(passage) * 4 < std::ssize(passage) && inside * 2 >= std::ssize(passage);
+        return passage.size() > 3 && CountEnds(passage) * 4 < std::ssize(passage) &&
+               CountInSentences(passage) * 2 >= std::ssize(passage);
     }
-    /// None of an address's short lines goes on in the next one. One that had room for the next word proves it, or a
-    /// number in each.
+    /// None of an address's short lines goes on in the next one, though some begin with a small letter, as that of a
+    /// mailbox does. One that had room for the next word proves it, or a number in each. Narrow columns have short
+    /// lines too, but most of their sentences go on.
     bool AreApart(std::span<const CLine> passage) const {
         const auto hasNumber = [](const CLine& line) { return line.hasDigit || line.hasAddress; };
         return passage.size() > 1 && HaveFewWords(passage) &&
+               CountInSentences(passage) <= std::max<std::ptrdiff_t>(1, std::ssize(passage) / 4) &&
                (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber));
     }
 
@@ -325,15 +331,16 @@ private:
             return true;
         }
         if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnlyLine(above, line) ||
-            IsFurtherRight(above, line) || BeginsItem(index)) {
+            IsFurtherRight(above, line) || IsBeside(above, line) || BeginsItem(index)) {
             return true;
         }
         if (above.isBroken) {
             return false;
         }
         const bool isRow = above.hasBlank || line.hasBlank || above.hasGap || line.hasGap;
-        return above.hasLeader || line.isApart || LeavesItem(index) || HadRoomForMore(above, line) ||
-               (!isInSentence && (isRow || IsShort(above, line))) || StartsLikeOthers(index);
+        return above.hasLeader || (line.isApart && !StaysInItem(index)) || LeavesItem(index) ||
+               HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
+               StartsLikeOthers(index);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
     /// another item.
@@ -348,6 +355,10 @@ private:
     /// Where lines of items stand behind their markers, others belong to none.
     bool LeavesItem(std::size_t index) const {
         return doItemsHang && lines[paragraph].isItem && lines[index].left < lines[paragraph].left + 0.8 * height;
+    }
+    /// What stands behind an item's marker belongs to it, however few words its lines have.
+    bool StaysInItem(std::size_t index) const {
+        return lines[paragraph].isItem && lines[index].left >= lines[paragraph].left + 0.8 * height;
     }
     static bool IsInSentence(const CLine& above, const CLine& line) {
         return above.isBroken || (!above.endsSentence && line.beginsSmall);
@@ -366,6 +377,10 @@ private:
     bool IsFurtherRight(const CLine& above, const CLine& line) const {
         return 2 * (above.left - edges.left) > edges.right - edges.left &&
                3 * (above.left - line.left) > edges.right - edges.left;
+    }
+    /// As the texts of two cells that became one do.
+    bool IsBeside(const CLine& above, const CLine& line) const {
+        return line.left > above.right && line.baseline - above.baseline < 0.5 * height;
     }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
