@@ -6,6 +6,7 @@
 #include "Recognition/PageTips.h"
 #include "Recognition/Texts/AlikeLetters.h"
 #include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/RaisedFigures.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
 #include "Recognition/Texts/WordColors.h"
@@ -193,7 +194,9 @@ void CBlockReader::CompareLetters() {
             texts.push_back(&*job.text);
         }
     }
-    Recognition::CompareLetters(texts, Checked(pixConvertTo1(straight.pix.normalized.get(), 128)).get());
+    const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
+    Recognition::CompareLetters(texts, ink.get());
+    RestoreRaisedFigures(texts, ink.get());
     for (CRecognizedText* const text : texts) {
         MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
     }

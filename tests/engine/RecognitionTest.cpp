@@ -492,6 +492,35 @@ TEST(Recognition, ReadsBullets) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("\n\u2022 the shadow"));
 }
 
+TEST(Recognition, KnowsSmallShapesByTheirPlaces) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 200, 250);
+    for (const int y : {230, 410}) {  // rings before two lines
+        page.Fill({163, y, 175, y + 16}, 0);
+        page.Fill({161, y + 2, 177, y + 14}, 0);
+        page.Fill({164, y + 3, 174, y + 13}, 255);
+    }
+    Tests::CDrawnPage raised({40, 60});
+    raised.Write("2", 8, 50);
+    raised.Scale(0.6f);
+    page.Write("Rooms 1, 2, 3 and 23 have 32 m", 200, 700);
+    pixRasterop(page.Get(), 792, 651, 24, 36, PIX_SRC, raised.Get(), 0, 0);
+    for (const int y : {800, 860, 920}) {  // small points close to their figures
+        page.Write(y == 860 ? "7" : "1", 200, y);
+        page.Fill({220, y - 4, 224, y}, 0);
+        page.Write("1", 225, y);
+        page.Write("Clocks and bells", 300, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString text = work.GetRows();
+    EXPECT_THAT(text, testing::StartsWith("\u25E6 The old clock"));
+    for (const char* const part : {"\n\u25E6 the shadow", "32 m\u00B2", "\n1.1 Clocks", "\n7.1 Clocks"}) {
+        EXPECT_THAT(text, testing::HasSubstr(part));
+    }
+}
+
 TEST(Recognition, KeepsTheMarksOfListsInTheirLines) {
     const char* const items[] = {"Close the windows", "Stop the clock", "Carry the box out", "Lock the door"};
     Tests::CDrawnPage page({1800, 1300});

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
 
@@ -187,8 +188,15 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
     if (shapes.size() + 1 == letters.size()) {
         AddLostInitial(letters[0], text, shapes);
     }
+    JoinDoubles(letters, shapes, GetSmallLetterHeight(place));
+    AddLostMarks(letters, shapes);
     const bool arePlaced = PlaceLetters(letters, shapes);
     Restore(letters, shapes, place, arePlaced);
+    const bool isFirst = text.words.empty() || text.words.back().begin < text.lines.back().begin;
+    if (isFirst && letters.size() == 1 && arePlaced &&
+        IsRing(shapes[0], Cut(ink, shapes[0]).get(), GetSmallLetterHeight(place), GetBaseline(place))) {
+        letters[0].text = u"\u25E6";
+    }
     const char* const model = place.WordRecognitionLanguage();
     const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
     const VObj::CUnicodeString& language = found != languages.end() ? found->second : languages.begin()->second;
@@ -366,6 +374,34 @@ void CTextReader::AddLostInitial(const CLetter& initial, const TextLayout::CReco
     }
 }
 
+/// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
+/// other: a ring is "eo" then, and a small raised figure "7?".
+void CTextReader::JoinDoubles(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
+                              float smallLetterHeight) {
+    constexpr uint8_t leastDoubt = 50;
+    for (std::size_t i = 0; letters.size() == shapes.size() + 1 && i < shapes.size(); ++i) {
+        const CLetter& first = letters[i];
+        const CLetter& second = letters[i + 1];
+        if (static_cast<float>(Height(shapes[i])) < 0.85f * smallLetterHeight &&
+            (IsInDoubt(first, second.text, leastDoubt) || IsInDoubt(second, first.text, leastDoubt))) {
+            const bool isFirstBetter = first.found.confidence > second.found.confidence;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
+        }
+    }
+}
+
+void CTextReader::AddLostMarks(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
+    constexpr uint8_t sure = 95;
+    VObj::CUnicodeString word;
+    std::ranges::for_each(letters, [&](const CLetter& letter) { word += letter.text[0]; });
+    if (shapes.size() > letters.size()) {
+        for (const CLostMark& lost : FindLostMarks(word, shapes)) {
+            letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
+                           {VObj::CUnicodeString(1, lost.mark), {{}, sure, false}, {}});
+        }
+    }
+}
+
 /// The engine's own rectangles are wrong for one letter in eight. Where a word has as many shapes as letters, the
 /// shapes tell the places, from left to right. Answers whether they did.
 bool CTextReader::PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) {
@@ -432,6 +468,7 @@ void CTextReader::Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VOb
         RestoreAccents(letters, GetSmallLetterHeight(place));
         RestoreFigures(letters);
         RestoreZeros(letters);
+        RestoreDashes(letters);
     }
     RestoreStems(letters, GetBaseline(place));
 }
@@ -486,6 +523,29 @@ void CTextReader::RestoreZeros(VObj::CArray<CLetter>& letters) {
             std::ranges::any_of(letters, [&](const CLetter& other) { return isWider(other, letter); })) {
             letter.text = u"0";
         }
+    }
+    // Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& before = letters[i - 1].found.rect;
+        const VObj::CRect& own = letters[i].found.rect;
+        if (letters[i].text == u"0" && IsInDoubt(letters[i], u"o", 20) && Height(own) * 5 < Height(before) * 4 &&
+            TextLayout::IsSmallLetter(letters[i + 1].text[0]) &&
+            own.left - before.right > 2 * (letters[i + 1].found.rect.left - own.right)) {
+            letters[i].text = u"o";
+        }
+    }
+}
+
+/// Dashes around the number of a page are neither lines below letters nor minus signs.
+void CTextReader::RestoreDashes(VObj::CArray<CLetter>& letters) {
+    constexpr VObj::CUnicodeStringView dashes = u"-_~\u2212\u2013\u2014";
+    const VObj::CRect& figure = letters[letters.size() / 2].found.rect;
+    const auto isDash = [&](const CLetter& letter) {
+        return dashes.find(letter.text[0]) != dashes.npos && IsDashBeside(letter.found.rect, figure);
+    };
+    if (letters.size() > 2 && isDash(letters.front()) && isDash(letters.back())) {
+        const bool isWide = Width(letters.front().found.rect) * 2 > Height(figure);
+        letters.front().text = letters.back().text = isWide ? u"\u2013" : u"-";
     }
 }
 

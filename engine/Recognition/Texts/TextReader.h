@@ -66,6 +66,9 @@ private:
     void JoinUmlauts(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) const;
     void AddLostInitial(const CLetter& initial, const TextLayout::CRecognizedText& text,
                         VObj::CArray<VObj::CRect>& shapes) const;
+    static void JoinDoubles(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
+                            float smallLetterHeight);
+    static void AddLostMarks(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
     static bool IsBlankLost(const VObj::CArray<CLetter>& letters, std::size_t next, float blank, bool isKnown);
     void Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
@@ -79,6 +82,7 @@ private:
     void RestoreAccents(VObj::CArray<CLetter>& letters, float smallLetterHeight) const;
     static void RestoreFigures(VObj::CArray<CLetter>& letters);
     static void RestoreZeros(VObj::CArray<CLetter>& letters);
+    static void RestoreDashes(VObj::CArray<CLetter>& letters);
     static bool IsInDoubt(const CLetter& letter, VObj::CUnicodeStringView reading, uint8_t leastDoubt);
     static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
