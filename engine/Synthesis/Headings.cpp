@@ -168,9 +168,14 @@ bool CHeadings::IsAboveText(const CPageFacts& page, std::size_t index) const {
 bool CHeadings::IsInAddress(const CPageFacts& page, std::size_t index) const {
     const double nearly = 0.2 * classes.Find(index)->size;
     const auto getStep = [&](std::size_t i) {
-        const bool isInside = i > page.beginParagraph && i < page.endParagraph;
-        const double step = isInside ? facts.paragraphs[i].GetTop() - facts.paragraphs[i - 1].GetBottom() : HUGE_VAL;
-        return step > -nearly ? step : HUGE_VAL;  // beside the one before it
+        if (i <= page.beginParagraph || i >= page.endParagraph) {
+            return HUGE_VAL;
+        }
+        const CParagraphFacts& above = facts.paragraphs[i - 1];
+        const CParagraphFacts& own = facts.paragraphs[i];
+        // Letters of files may be so high that those of two lines overlap.
+        const bool isBeside = own.lines.front().baseline < above.lines.back().baseline + 0.5 * own.GetSize();
+        return isBeside ? HUGE_VAL : own.GetTop() - above.GetBottom();
     };
     const bool isFirst =
         !IsAboveText(page, index) && !IsAboveText(page, index + 1) && getStep(index + 2) < getStep(index + 1) + nearly;

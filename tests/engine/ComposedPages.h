@@ -22,6 +22,8 @@ struct CSetting {
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
+    /// Letters are as high as their font, which is more than their lines are apart, as files may have them.
+    bool isFontHigh = false;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -137,22 +139,24 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                 (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
             const double filled =
                 !setting.hasSerifs && (letter == u'i' || letter == u'l') ? (isBold ? 0.54 : 0.3) : 0.9;
-            recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - height), Pixels(x + filled * advance),
-                                               Pixels(baseline + below)},
+            const double highest = setting.isFontHigh ? 1.1 * size : height;
+            const double lowest = setting.isFontHigh ? 0.5 * size : below;
+            recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - highest), Pixels(x + filled * advance),
+                                               Pixels(baseline + lowest)},
                                               90,
                                               false});
             // Words with letters below the line are higher, which makes the share of their strokes smaller.
             const auto& word = recognized.words.back();
-            int32_t highest = INT32_MAX;
-            int32_t lowest = 0;
+            int32_t wordTop = INT32_MAX;
+            int32_t wordBottom = 0;
             for (int32_t i = word.begin; i < word.end; ++i) {
-                highest = std::min(highest, recognized.chars[static_cast<std::size_t>(i)].rect.top);
-                lowest = std::max(lowest, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
+                wordTop = std::min(wordTop, recognized.chars[static_cast<std::size_t>(i)].rect.top);
+                wordBottom = std::max(wordBottom, recognized.chars[static_cast<std::size_t>(i)].rect.bottom);
             }
             // Those of some bold faces without serifs are hardly wider.
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
             const double stroke = weight * 0.668 * setting.size;
-            recognized.words.back().look = {Pixels(1000 * stroke) / (lowest - highest), isItalic ? 14 : 0,
+            recognized.words.back().look = {Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
                                             setting.colors};
         }
         x += advance;

@@ -227,6 +227,33 @@ TEST_F(Synthesis, FindsHeadingsByTheWhiteAroundThem) {
     }
 }
 
+TEST_F(Synthesis, FindsHeadingsWhereLettersOfFilesAreHigherThanLines) {
+    Tests::CComposedPage& page = document->AddPage();
+    const double bodyHeight =
+        1.2 * 11 * static_cast<double>(std::ranges::count(VObj::CUnicodeStringView(Body), u'\n') + 1);
+    double top = 60;
+    for (int block = 1; block <= 5; ++block) {
+        const bool isHeading = block % 2 == 0;
+        page.MoveTo(top);
+        page.AddBlock(block, isHeading ? u"Tickets" : Body, {.isBold = isHeading, .isFontHigh = true});
+        top += isHeading ? 1.2 * 11 : bodyHeight + 5;
+        const auto text = Tests::FindText(*page.texts, block);
+        CParagraph paragraph = *text->GetParagraphs().at(0);
+        CCharParams font;
+        font.fontName = u"Times New Roman";
+        font.size = 220;
+        font.isBold = isHeading;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), font);
+        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
+        text->SetHasFileFonts(true);
+    }
+    Run();
+    for (int block = 1; block <= 5; ++block) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).role == EStyleRole::Heading, block % 2 == 0) << block;
+    }
+}
+
 TEST_F(Synthesis, KnowsPageNumbersAndNotesAboveThem) {
     // A chapter begins with a number below and goes on with numbers above; a report counts its pages beside the notes.
     for (const bool isBook : {true, false}) {
