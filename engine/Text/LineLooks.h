@@ -150,7 +150,7 @@ public:
 
     /// Letters that all take the same room stand at equal distances, and wide ones. In Cyrillic and Greek texts others
     /// nearly do, but for the wide ones. Of the others, small "i" and "l" are as wide as their serifs, or else as their
-    /// strokes, which are wider in bold letters.
+    /// strokes, which are wider in bold letters. Some faces without serifs bend the foot of "l", but none that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
         const double capital = heights.tall != 0 ? heights.tall : heights.small * 1.45;
@@ -158,14 +158,16 @@ public:
             (heights.step > 0.72 * capital || AreLettersFull())) {
             return EFace::Monospaced;
         }
-        const VObj::CArray<int32_t> narrow = FindNarrowWidths();
+        const VObj::CArray<int32_t> narrow = FindNarrowWidths(narrowWidths);
+        const VObj::CArray<int32_t> ofI = FindNarrowWidths(smallIWidths);
         const double widestStroke = (GetWeight() > HeaviestOrdinary ? 0.36 : 0.31) * MedianOf(smallHeights);
-        return narrow.empty() ? VObj::COptional<EFace>() : MedianOf(narrow) < widestStroke ? EFace::Sans : EFace::Serif;
+        const int32_t width = ofI.empty() ? MedianOf(narrow) : std::min(MedianOf(narrow), MedianOf(ofI));
+        return narrow.empty() ? VObj::COptional<EFace>() : width < widestStroke ? EFace::Sans : EFace::Serif;
     }
     /// How many letters tell the face that was found from others.
     int32_t CountTellingLetters(VObj::COptional<EFace> found) const {
         return static_cast<int32_t>(found == EFace::Monospaced ? narrowWidths.size() + wideSteps.size()
-                                                               : FindNarrowWidths().size());
+                                                               : FindNarrowWidths(narrowWidths).size());
     }
 
     /// Of letters like "x" and of all that are higher, in pixels; 0 where there are none. Letters of other scripts
@@ -202,6 +204,7 @@ private:
     /// As high as capitals, but lower down.
     VObj::CArray<int32_t> descendingHeights;
     VObj::CArray<int32_t> narrowWidths;
+    VObj::CArray<int32_t> smallIWidths;
     /// From the middle of one letter to the next.
     VObj::CArray<double> steps;
     /// To and from letters that are wide in most faces.
@@ -217,8 +220,7 @@ private:
         return at(4) > 0 ? (at(6) - at(2)) / at(4) : 1;
     }
     /// Without those of letters that touch the next one.
-    VObj::CArray<int32_t> FindNarrowWidths() const {
-        VObj::CArray<int32_t> widths = narrowWidths;
+    VObj::CArray<int32_t> FindNarrowWidths(VObj::CArray<int32_t> widths) const {
         std::erase_if(widths, [height = MedianOf(smallHeights)](int32_t width) { return width * 4 > height * 3; });
         return widths;
     }
@@ -275,6 +277,9 @@ private:
             }
             if (letter == u'i' || letter == u'l' || letter == u'I') {
                 narrowWidths.push_back(rect.right - rect.left);
+            }
+            if (letter == u'i') {
+                smallIWidths.push_back(rect.right - rect.left);
             }
             if (stroke != 0) {
                 stems.push_back(stroke);

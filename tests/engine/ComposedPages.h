@@ -24,6 +24,8 @@ struct CSetting {
     double width = 1;
     /// Letters are as high as their font, which is more than their lines are apart, as files may have them.
     bool isFontHigh = false;
+    /// Small "l" ends in a bow, as in some faces without serifs.
+    bool hasBows = false;
 };
 
 /// A page of 595 by 842 points at 300 dots per inch. Blocks are set from above to below.
@@ -137,8 +139,9 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
                                                                 : 0;
             const double height =
                 (small.find(letter) != small.npos ? 0.455 : 0.668) * size - (isLowered ? below : std::min(below, 0.0));
-            const double filled =
-                !setting.hasSerifs && (letter == u'i' || letter == u'l') ? (isBold ? 0.54 : 0.3) : 0.9;
+            const double filled = !setting.hasSerifs && (letter == u'i' || (letter == u'l' && !setting.hasBows))
+                                      ? (isBold ? 0.54 : 0.3)
+                                      : 0.9;
             const double highest = setting.isFontHigh ? 1.1 * size : height;
             const double lowest = setting.isFontHigh ? 0.5 * size : below;
             recognized.AddChar({&letter, 1}, {{Pixels(x), Pixels(baseline - highest), Pixels(x + filled * advance),

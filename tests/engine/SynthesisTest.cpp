@@ -740,6 +740,14 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
     }
 }
 
+TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"The hall will still sell all small\nlilies until the bells call us in",
+                  {.hasSerifs = false, .width = 0.9, .hasBows = true});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
+}
+
 TEST_F(Synthesis, LettersMuchWiderThanUsualHaveAWideFont) {
     const struct {
         Tests::CSetting setting;
