@@ -12,6 +12,30 @@ namespace Recognition {
 
 namespace {
 
+/// The lines of a scan. Old figures reach below them, and signs above, so that one of several texts side by side may
+/// seem to stand a little lower than the others.
+VObj::CArray<CRow> FindLines(const CPieces& pieces) {
+    constexpr double mostLower = 0.25;
+    VObj::CArray<CRow> lines;
+    for (CRow& row : FindRowsOfTexts(pieces)) {
+        const CPiece& first = row.front();
+        const auto isBeside = [&](const CPiece& other) {
+            return (first.rect.left >= other.rect.right || first.rect.right <= other.rect.left) &&
+                   first.baseline - other.baseline < mostLower * std::min(first.size, other.size);
+        };
+        if (row.size() == 1 && !lines.empty() && lines.back().size() > 1 &&
+            std::ranges::all_of(lines.back(), isBeside)) {
+            CRow& line = lines.back();
+            line.insert(std::ranges::upper_bound(line, first.rect.left, {},
+                                                 [](const CPiece& piece) { return piece.rect.left; }),
+                        first);
+        } else {
+            lines.push_back(std::move(row));
+        }
+    }
+    return lines;
+}
+
 /// Columns of a page hold long lines, and hardly anything else.
 bool IsRunningText(const CPieces& parts) {
     constexpr std::ptrdiff_t fewest = 3;
@@ -207,7 +231,7 @@ void JoinLoneLines(VObj::CArray<CRow>& lines) {
 
 /// Row below row, and cell beside cell with all its lines.
 void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
-    VObj::CArray<CRow> lines = FindRowsOfTexts(parts);
+    VObj::CArray<CRow> lines = FindLines(parts);
     JoinLoneLines(lines);
     CWrittenRow row;
     for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -232,7 +256,7 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
 /// Line by line, from left to right.
 CPieces InRows(const CPieces& words) {
     CPieces inRows;
-    std::ranges::for_each(FindRowsOfTexts(words),
+    std::ranges::for_each(FindLines(words),
                           [&](const CRow& row) { std::ranges::copy(row, std::back_inserter(inRows)); });
     return inRows;
 }

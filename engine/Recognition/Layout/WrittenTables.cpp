@@ -367,14 +367,20 @@ private:
         const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
         const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
-            return std::abs(GetSize(row - 1) - GetSize(row)) < 0.05 * GetSize(row) &&
-                   ((isClose && Widen(row)) || IsHeading(row));
+            return IsAsLargeAsAbove(row) && ((isClose && Widen(row)) || IsHeading(row));
         }
         mostRoom = std::max(mostRoom, room);
         // A column of names often has no head, and there is more room below the others' heads.
         const bool isBelowHead =
             (row == 1 || (row == 2 && rows[1].cells.size() == 1)) && rows[row].cells.size() == rows[0].cells.size() + 1;
         return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
+    }
+
+    /// Scanned words without high letters seem smaller, so that any cell of the row above may show it.
+    bool IsAsLargeAsAbove(std::size_t row) const {
+        return std::ranges::any_of(rows[row - 1].cells, [&](const CWrittenCell& cell) {
+            return std::abs(cell.lines.front().size - GetSize(row)) < 0.05 * GetSize(row);
+        });
     }
 
     /// A text alone may head the rows below it. It begins where they do, and there may be a line's room above it.
