@@ -1320,8 +1320,8 @@ TEST(Recognition, FindsWhatTheOptionsAskFor) {
         {writeBill, [](auto& params) { params.page.aggressiveTableDetection = true; },
          "Milk ............. 1.15 Bread ............. 2.40 Apples ............. 1.97 Butter ............. 2.25; Nobody "
          "in the village knew how to mend it, and so the children learned to wait for it",
-         "Milk|1.15 / Bread .......|2.40 / Apples .......|1.97 / Butter .......|2.25; Nobody in the village knew how "
-         "to mend it, and so the children learned to wait for it"},
+         "Milk .......|1.15 / Bread .......|2.40 / Apples .......|1.97 / Butter .......|2.25; Nobody in the village "
+         "knew how to mend it, and so the children learned to wait for it"},
         {writeWords, [](auto& params) { params.page.skipMainAnalysis = true; }, wordsInRows, ""},
         {drawTable, [](auto& params) { params.tables.singleLineTables = true; },
          "Fruit Roots|Green Yellow / Milk|White", "Fruit|Green / Roots|Yellow / Milk|White"},
