@@ -1629,6 +1629,23 @@ TEST(Recognition, FindsTablesOfNumbersWithoutUprightLines) {
                                                   "Harbour|at noon|Monday"));
 }
 
+TEST(Recognition, KeepsRowsWholeWhereFiguresReachBelowTheirLine) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][3] = {
+        {"Article", "Pieces", "Price"}, {"Basket", "12", "118.50"}, {"Rope", "34", "7.25"}, {"Lamp", "10", "46.00"}};
+    int y = 200;
+    for (const auto& [article, pieces, price] : rows) {
+        page.Write(article, 150, y);
+        page.WriteBefore(pieces, 800, y + (VObj::CString(pieces) == "34" ? 8 : 0));
+        page.WriteBefore(price, 1300, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Article|Pieces|Price / Basket|12|118.50 / Rope|34|7.25 / Lamp|10|46.00");
+}
+
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);
