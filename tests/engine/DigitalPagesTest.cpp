@@ -434,6 +434,26 @@ TEST_F(DigitalPages, KnowBulletsThatAreLetters) {
               "\u2022 bread and cheese\n\u2022 some apples");
 }
 
+TEST_F(DigitalPages, HaveListsBesideEachOther) {
+    const char* const lists[2][5] = {{"Clothes", "scarf and shirt", "warm jumpers", "trousers", "coat"},
+                                     {"At night", "sleeping bag", "mat", "torch", "one soft toy"}};
+    VObj::CString content;
+    VObj::CString expected;
+    for (int row = 0; row < 5; ++row) {  // written row by row
+        for (int list = 0; list < 2; ++list) {
+            const int x = 60 + 180 * list;
+            const int y = 260 - 15 * row;
+            content += row > 0 ? Write("-", x, y) + Write(lists[list][row], x + 15, y) : Write(lists[list][row], x, y);
+        }
+    }
+    for (const auto& list : lists) {
+        for (const char* const line : list) {
+            expected += (expected.empty() ? "" : "\n") + VObj::CString(line == list[0] ? "" : "- ") + line;
+        }
+    }
+    EXPECT_EQ(Read({.content = content, .entries = Page}), expected);
+}
+
 TEST_F(DigitalPages, HaveListsWhoseItemsHaveParagraphs) {
     Read({.content = Write("1.", 60, 260) + Write("Tell them early.", 85, 260) +
                      Write("Children notice more than we think.", 85, 238) + Write("2.", 60, 216) +

@@ -204,7 +204,7 @@ bool ArePairs(const VObj::CArray<CRow>& rows, std::size_t begin, std::size_t end
         return piece.words.size() > 1 ? IsItemMark(piece.words.front()) : piece.beginsItem;
     };
     const auto areItems = [&](const CRow& row) { return std::ranges::all_of(row, beginsItem); };
-    if (AreTiles(run) || std::ranges::all_of(run, areItems)) {  // two lists are no pairs
+    if (AreTiles(run) || std::ranges::count_if(run, areItems) * 2 > std::ssize(run)) {  // two lists, with their titles
         return false;
     }
     const auto isByTurns = [](const CRow& row, const CRow& next) {

@@ -253,7 +253,8 @@ std::size_t GetEntryWidth(const CFoundTable& table) {
 bool AreItems(const CRow& row) {
     bool areItems = row.size() % 2 == 0;
     for (std::size_t i = 0; areItems && i < row.size(); i += 2) {
-        areItems = IsItemMark(row[i]) && !IsNumber(row[i + 1]) && row[i + 1].letterCount > LongestItemNumber;
+        const bool isShort = row[i + 1].letterCount <= LongestItemNumber;  // and may stand behind a number in a table
+        areItems = IsItemMark(row[i]) && !IsNumber(row[i + 1]) && (row[i].beginsItem || !isShort);
     }
     return areItems;
 }
