@@ -1,11 +1,7 @@
 #pragma once
 
 #include "Recognition/Page/Leaders.h"
-#include "Recognition/Texts/LetterForms.h"
-#include "Recognition/Texts/TickBoxes.h"
-
-#include <Recognizer/Params.h>
-#include <TextLayout/RecognizedText.h>
+#include "Recognition/Texts/WordCorrection.h"
 
 #include <tesseract/resultiterator.h>
 
@@ -48,8 +44,6 @@ public:
     void AddDash(TextLayout::CRecognizedText& text) const;
 
 private:
-    struct CLetter;
-
     const Recognizer::CRecognizerParams& params;
     const CModelLanguages& languages;
     PIX* const ink;
@@ -58,33 +52,13 @@ private:
     const float doubtLevel;
 
     void AddWord(const tesseract::ResultIterator& place, float blank, TextLayout::CRecognizedText& text) const;
-    void AddLetters(std::span<CLetter> letters, TextLayout::CRecognizedText& text) const;
+    void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
     void AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
-    VObj::CArray<CLetter> ReadLetters(const tesseract::ResultIterator& place) const;
-    static void DropLineInGap(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    static void JoinPercentSign(const VObj::CArray<CLetter>& letters, VObj::CArray<VObj::CRect>& shapes);
-    void JoinUmlauts(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes) const;
-    void AddLostInitial(const CLetter& initial, const TextLayout::CRecognizedText& text,
-                        VObj::CArray<VObj::CRect>& shapes) const;
-    static void JoinDoubles(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
-                            float smallLetterHeight);
-    static void AddLostMarks(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    static bool PlaceLetters(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    static bool IsBlankLost(const VObj::CArray<CLetter>& letters, std::size_t next, float blank, bool isKnown);
-    void Restore(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes,
-                 const tesseract::ResultIterator& place, bool arePlaced) const;
-    static void RestoreMinus(VObj::CArray<CLetter>& letters, const VObj::CArray<VObj::CRect>& shapes);
-    void RestoreBoxes(VObj::CArray<CLetter>& letters) const;
-    void RestoreFives(VObj::CArray<CLetter>& letters) const;
-    void RestoreForms(VObj::CArray<CLetter>& letters, float smallLetterHeight, EAlone alone) const;
-    static void RestoreDots(VObj::CArray<CLetter>& letters, float smallLetterHeight);
-    bool IsInAlphabets(char16_t letter) const;
-    void RestoreAccents(VObj::CArray<CLetter>& letters, float smallLetterHeight) const;
-    static void RestoreFigures(VObj::CArray<CLetter>& letters);
-    static void RestoreZeros(VObj::CArray<CLetter>& letters);
-    static void RestoreDashes(VObj::CArray<CLetter>& letters);
-    static bool IsInDoubt(const CLetter& letter, VObj::CUnicodeStringView reading, uint8_t leastDoubt);
-    static void RestoreStems(VObj::CArray<CLetter>& letters, int32_t baseline);
+    /// The next one of a text.
+    CReadWord ReadWord(const tesseract::ResultIterator& place, float blank,
+                       const TextLayout::CRecognizedText& text) const;
+    const VObj::CUnicodeString& GetLanguage(const tesseract::ResultIterator& place) const;
+    VObj::CArray<CReadLetter> ReadLetters(const tesseract::ResultIterator& place) const;
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 

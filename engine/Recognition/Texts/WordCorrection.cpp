@@ -1,0 +1,464 @@
+#include "Recognition/Texts/WordCorrection.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/SmallShapes.h"
+#include "Recognition/Texts/WordLook.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Of a letter that the engine has not read.
+constexpr uint8_t sure = 95;
+
+constexpr const char16_t* EmptyBox = u"\u2610";
+constexpr const char16_t* TickedBox = u"\u2612";
+
+/// The shapes of a place from left to right; dots and accents belong to what is above or below them.
+VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& place) {
+    const CPix pixels = Cut(ink, place);
+    VObj::CArray<VObj::CRect> shapes = pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+    std::erase_if(shapes, [](const VObj::CRect& shape) { return Area(shape) <= 3; });
+    std::ranges::sort(shapes);
+    VObj::CArray<VObj::CRect> joined;
+    for (const VObj::CRect& shape : shapes) {
+        const VObj::CRect next = Moved(shape, std::max(place.left, 0), std::max(place.top, 0));
+        if (!joined.empty()) {
+            VObj::CRect& last = joined.back();
+            const int32_t common = std::min(last.right, next.right) - next.left;
+            if (common * 2 > std::min(Width(last), Width(next))) {
+                last = Joined(last, next);
+                continue;
+            }
+        }
+        joined.push_back(next);
+    }
+    return joined;
+}
+
+/// Whether the engine finds another reading of a letter so likely.
+bool IsInDoubt(const CReadLetter& letter, VObj::CUnicodeStringView reading, uint8_t leastDoubt) {
+    return std::ranges::any_of(letter.others, [=](const TextLayout::CReading& other) {
+        return other.text == reading && other.quality >= leastDoubt;
+    });
+}
+
+class CCorrection {
+public:
+    CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage,
+                const VObj::CArray<Kavari::CRecognitionLanguage>& wantedLanguages);
+
+    void Run();
+
+private:
+    CReadWord& word;
+    VObj::CArray<CReadLetter>& letters;
+    PIX* const ink;
+    const VObj::CArray<CTickBox>& boxes;
+    const VObj::CArray<Kavari::CRecognitionLanguage>& languages;
+    /// What the word's ink is made of, from left to right.
+    VObj::CArray<VObj::CRect> shapes;
+
+    void DropLineInGap();
+    void DropLetterOfBullet();
+    void JoinPercentSign();
+    void JoinUmlauts();
+    void AddLostInitial();
+    void JoinDoubles();
+    void AddLostMarks();
+    void PlaceLetters();
+    bool IsInAlphabets(char16_t letter) const;
+    void RestoreMinus();
+    void RestoreBoxes();
+    void RestoreFives();
+    void RestoreDots();
+    void RestoreForms();
+    void RestoreAccents();
+    void RestoreFigures();
+    void RestoreZeros();
+    void RestoreDashes();
+    void RestoreStems();
+    void RestoreRing();
+};
+
+CCorrection::CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage,
+                         const VObj::CArray<Kavari::CRecognitionLanguage>& wantedLanguages)
+    : word(readWord),
+      letters(readWord.letters),
+      ink(pageInk),
+      boxes(boxesOfPage),
+      languages(wantedLanguages),
+      shapes(FindLetterShapes(pageInk, readWord.rect)) {}
+
+void CCorrection::Run() {
+    DropLineInGap();
+    DropLetterOfBullet();
+    JoinPercentSign();
+    JoinUmlauts();
+    AddLostInitial();
+    JoinDoubles();
+    AddLostMarks();
+    PlaceLetters();
+    RestoreMinus();
+    RestoreBoxes();
+    RestoreFives();
+    RestoreDots();
+    if (word.arePlaced) {
+        RestoreForms();
+        RestoreAccents();
+        RestoreFigures();
+        RestoreZeros();
+        RestoreDashes();
+    }
+    RestoreStems();
+    if (word.arePlaced) {
+        RestoreRing();
+    }
+}
+
+/// In a wide gap behind a word the engine may see a line that isn't there.
+void CCorrection::DropLineInGap() {
+    if (letters.size() > 1 && letters.back().text == u"_" && !shapes.empty() &&
+        Height(shapes.back()) * 2 > Width(shapes.back())) {
+        letters.pop_back();
+    }
+}
+
+/// The engine may see another letter beside it.
+void CCorrection::DropLetterOfBullet() {
+    if (letters.size() == 2 && shapes.size() == 1 && IsBullet(word.look)) {
+        letters.pop_back();
+    }
+}
+
+/// The two rings and the stroke of a "%" may stand apart.
+void CCorrection::JoinPercentSign() {
+    constexpr std::size_t mostParts = 3;
+    if (letters.back().text == u"%" && shapes.size() < letters.size() + mostParts) {
+        while (shapes.size() > letters.size()) {
+            const VObj::CRect part = shapes.back();
+            shapes.pop_back();
+            shapes.back() = Joined(shapes.back(), part);
+        }
+    }
+}
+
+/// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
+void CCorrection::JoinUmlauts() {
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (letters[i - 1].text != u"i" || letters[i].text != u"i" || !IsInAlphabets(u'\u00FC')) {
+            continue;
+        }
+        const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
+        const auto isUmlaut = [&](const VObj::CRect& shape) {
+            const CPix pixels = CoversMost(both, shape) ? Cut(ink, shape) : nullptr;
+            return pixels != nullptr && AddAccent(u'i', pixels.get()) == u'\u00FC';
+        };
+        if (std::ranges::any_of(shapes, isUmlaut)) {
+            letters[i - 1].text = u"\u00FC";
+            letters[i - 1].found.rect = both;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
+/// The engine may read a letter before a word and leave its shape out: "A machine" is "Amachine" then.
+void CCorrection::AddLostInitial() {
+    const VObj::CRect& own = letters[0].found.rect;
+    const int32_t farthest = own.left - 2 * word.lineHeight;
+    const int32_t end = std::max(word.lastEnd.value_or(farthest), farthest);
+    if (shapes.size() + 1 != letters.size() || Width(own) > 2 || end + 1 >= own.left) {
+        return;
+    }
+    const VObj::CRect before = {end + 1, own.top, own.left, own.bottom};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(ink, before);
+    if (found.size() == 1 && found.front().left > before.left) {  // else it is the end of the last letter
+        shapes.insert(shapes.begin(), found.front());
+    }
+}
+
+/// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
+/// other: a ring is "eo" then, and a small raised figure "7?".
+void CCorrection::JoinDoubles() {
+    constexpr uint8_t leastDoubt = 50;
+    for (std::size_t i = 0; letters.size() == shapes.size() + 1 && i < shapes.size(); ++i) {
+        const CReadLetter& first = letters[i];
+        const CReadLetter& second = letters[i + 1];
+        if (static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight &&
+            (IsInDoubt(first, second.text, leastDoubt) || IsInDoubt(second, first.text, leastDoubt))) {
+            const bool isFirstBetter = first.found.confidence > second.found.confidence;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
+        }
+    }
+}
+
+void CCorrection::AddLostMarks() {
+    if (shapes.size() <= letters.size()) {
+        return;
+    }
+    VObj::CUnicodeString number;
+    std::ranges::for_each(letters, [&](const CReadLetter& letter) { number += letter.text[0]; });
+    for (const CLostMark& lost : FindLostMarks(number, shapes)) {
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
+                       {VObj::CUnicodeString(1, lost.mark), {{}, sure, false}, {}});
+    }
+}
+
+/// Where a word has as many shapes as letters, the shapes tell the places, from left to right.
+void CCorrection::PlaceLetters() {
+    word.arePlaced = shapes.size() == letters.size();
+    if (!word.arePlaced) {
+        return;
+    }
+    VObj::CUnicodeString text;
+    std::ranges::for_each(letters, [&](const CReadLetter& letter) { text += letter.text; });
+    const bool runsToLeft = TextLayout::IsMostlyRightToLeft(text);
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        letters[runsToLeft ? shapes.size() - 1 - i : i].found.rect = shapes[i];
+    }
+}
+
+bool CCorrection::IsInAlphabets(char16_t letter) const {
+    return std::ranges::any_of(languages, [=](const Kavari::CRecognitionLanguage& language) {
+        return language.alphabet.find(letter) != VObj::CUnicodeString::npos;
+    });
+}
+
+/// Words that the engine takes for those of a language without accents lose them. Words as "Café" keep them in all.
+void CCorrection::RestoreAccents() {
+    for (CReadLetter& letter : letters) {
+        const char16_t read = letter.text[0];
+        const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * word.smallLetterHeight;
+        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) &&
+                                   (read != u'i' || Width(letter.found.rect) * 2 > Height(letter.found.rect));
+        const CPix pixels = mayHaveAccent ? Cut(ink, letter.found.rect) : nullptr;
+        const char16_t accented = pixels != nullptr ? AddAccent(read, pixels.get()) : read;
+        if (accented != read && (accented == u'\u00E9' || IsInAlphabets(accented))) {
+            letter.text = accented;
+        }
+    }
+}
+
+/// What the engine itself finds nearly as likely, and the form tells: an old-style "1" is no "i" without its dot, as
+/// that begins no word, and a raised figure as in "10\u2079" is higher than the ring of degrees, which is as wide as
+/// high.
+void CCorrection::RestoreFigures() {
+    constexpr VObj::CUnicodeStringView raised = u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
+    if (letters[0].text == u"\u0131" && IsInDoubt(letters[0], u"1", 15)) {
+        letters[0].text = u"1";
+    }
+    for (CReadLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        for (char16_t figure = u'0'; letter.text == u"\u00B0" && figure <= u'9'; ++figure) {
+            if (Height(rect) * 4 > Width(rect) * 5 && IsInDoubt(letter, VObj::CUnicodeStringView(&figure, 1), 50)) {
+                letter.text = raised[figure - u'0'];
+            }
+        }
+    }
+}
+
+/// In codes, as "DE02" and "0DX", some zeros are taken for an "O". But that is no narrower than other round capitals.
+void CCorrection::RestoreZeros() {
+    constexpr VObj::CUnicodeStringView round = u"CDGQ";
+    const auto isWider = [&](const CReadLetter& letter, const CReadLetter& zero) {
+        return round.find(letter.text[0]) != round.npos && Width(zero.found.rect) * 8 < Width(letter.found.rect) * 7;
+    };
+    for (CReadLetter& letter : letters) {
+        if (letter.text == u"O" && Width(letter.found.rect) * 4 <= Height(letter.found.rect) * 3 &&
+            std::ranges::any_of(letters, [&](const CReadLetter& other) { return isWider(other, letter); })) {
+            letter.text = u"0";
+        }
+    }
+    // Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& before = letters[i - 1].found.rect;
+        const VObj::CRect& own = letters[i].found.rect;
+        if (letters[i].text == u"0" && IsInDoubt(letters[i], u"o", 20) && Height(own) * 5 < Height(before) * 4 &&
+            TextLayout::IsSmallLetter(letters[i + 1].text[0]) &&
+            own.left - before.right > 2 * (letters[i + 1].found.rect.left - own.right)) {
+            letters[i].text = u"o";
+        }
+    }
+}
+
+/// Dashes around the number of a page are neither lines below letters nor minus signs.
+void CCorrection::RestoreDashes() {
+    constexpr VObj::CUnicodeStringView dashes = u"-_~\u2212\u2013\u2014";
+    const VObj::CRect& figure = letters[letters.size() / 2].found.rect;
+    const auto isDash = [&](const CReadLetter& letter) {
+        return dashes.find(letter.text[0]) != dashes.npos && IsDashBeside(letter.found.rect, figure);
+    };
+    if (letters.size() > 2 && isDash(letters.front()) && isDash(letters.back())) {
+        const bool isWide = Width(letters.front().found.rect) * 2 > Height(figure);
+        letters.front().text = letters.back().text = isWide ? u"\u2013" : u"-";
+    }
+}
+
+/// Minus signs are taken for hyphens, but they are nearly as wide as a digit is high.
+void CCorrection::RestoreMinus() {
+    constexpr VObj::CUnicodeStringView dashes = u"-\u2013\u2014";
+    constexpr VObj::CUnicodeStringView beginnings = u"0123456789$\u00A3\u20AC";
+    if (letters.size() > 1 && shapes.size() >= letters.size() && dashes.find(letters[0].text[0]) != dashes.npos &&
+        beginnings.find(letters[1].text[0]) != beginnings.npos && Width(shapes[0]) * 2 > Height(shapes[1])) {
+        letters[0].text = u"\u2212";
+    }
+}
+
+/// Boxes to tick were shown as rings. One may be read as two letters.
+void CCorrection::RestoreBoxes() {
+    for (const CTickBox& box : boxes) {
+        const VObj::CRect place = Widened(box.rect, 2, 2);
+        const auto isRing = [&](const CReadLetter& letter) {
+            VObj::CRect rest = letter.found.rect;
+            if (Common(place, rest).IsEmpty()) {
+                return false;
+            }
+            if (MiddleOf(rest).x < MiddleOf(place).x) {
+                rest.right = place.left;
+            } else {
+                rest.left = place.right;
+            }
+            const CPix other = Cut(ink, rest);
+            return other == nullptr || GetBlackShare(other.get()) == 0;
+        };
+        const auto ring = std::ranges::find_if(letters, isRing);
+        if (ring != letters.end()) {
+            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, sure, false}, {}};
+            letters.erase(std::remove_if(ring + 1, letters.end(), isRing), letters.end());
+        }
+    }
+}
+
+/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.
+void CCorrection::RestoreFives() {
+    constexpr uint8_t leastDoubt = 10;
+    for (CReadLetter& letter : letters) {
+        const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
+        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt) {
+            const CPix pixels = Cut(ink, letter.found.rect);
+            if (pixels == nullptr || CountHoles(pixels.get()) == 0) {
+                std::swap(letter.text, five->text);
+            }
+        }
+    }
+}
+
+/// Some letters are taken for others that have another form.
+void CCorrection::RestoreForms() {
+    const EAlone alone = letters.size() > 1 ? EAlone::Nothing : word.isAlone ? EAlone::Line : EAlone::Word;
+    for (CReadLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const CPix pixels = letter.text.size() == 1 ? Cut(ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            letter.text = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
+        }
+    }
+}
+
+/// Dots that lead to a number are read as letters, but no letter is so low.
+void CCorrection::RestoreDots() {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto isDot = [&](const CReadLetter& letter) {
+        const VObj::CRect& rect = letter.found.rect;
+        return !rect.IsEmpty() && static_cast<float>(Height(rect)) * 2 <= word.smallLetterHeight &&
+               (letter.text[0] == u'.' || (letter.text[0] >= u'a' && letter.text[0] <= u'z'));
+    };
+    if (std::ranges::count_if(letters, isDot) >= fewest) {
+        for (CReadLetter& letter : letters) {
+            letter.text = isDot(letter) ? VObj::CUnicodeString(u".") : letter.text;
+        }
+    }
+}
+
+/// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line. An "l" that stands
+/// alone behind a stroke, as in "mmol/l", is taken for an "I". Where both look the same, an "I" stands before a
+/// consonant that begins no word with an "l", and never between a letter and a small one.
+void CCorrection::RestoreStems() {
+    constexpr VObj::CUnicodeStringView consonants = u"cdfghknpqrstvwz";
+    char16_t last = 0;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        CReadLetter& letter = letters[i];
+        const VObj::CRect& rect = letter.found.rect;
+        const bool isLast = i + 1 == letters.size() || TextLayout::IsMark(letters[i + 1].text[0]);
+        if (letter.text == u"|" && (rect.bottom - word.baseline) * 8 < Height(rect)) {
+            letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
+        }
+        const char16_t next = isLast ? u'\0' : letters[i + 1].text[0];
+        if (letter.text == u"I" && ((last == u'/' && isLast) ||
+                                    (!TextLayout::IsMark(last) && last > u'9' && TextLayout::IsSmallLetter(next)))) {
+            letter.text = u"l";
+        }
+        if (letter.text == u"l" && i == 0 && consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)) {
+            letter.text = u"I";
+        }
+        last = letter.text.back();
+    }
+}
+
+/// A small ring at the beginning of a line stands before an item of a list.
+void CCorrection::RestoreRing() {
+    if (!word.lastEnd && letters.size() == 1 &&
+        IsRing(shapes[0], Cut(ink, shapes[0]).get(), word.smallLetterHeight, word.baseline)) {
+        letters[0].text = u"\u25E6";
+    }
+}
+
+/// Whether the engine lost a blank before a letter, as in "Afinished", "I am" and "20 %". Such a gap is about as wide
+/// as the other blanks of the line, and much wider than others between the word's letters.
+bool IsBlankLost(const CReadWord& word, std::size_t next) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    const char16_t before = letters[next - 1].text[0];
+    const char16_t behind = letters[next].text[0];
+    const auto isMark = [](char16_t letter) {
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
+    };
+    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
+    if (isMark(behind) || (isMark(before) && !isInitial) || TextLayout::IsWithoutBlanks(behind)) {
+        return false;
+    }
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const int32_t gap = getGap(next);
+    const float leastShare = IsFigure(behind) && IsFigure(before) ? 1.3f
+                             : before == u'1' || behind == u'1'   ? 1.1f  // it leaves much room
+                             : word.isKnown                       ? 0.85f
+                                                                  : 0.65f;
+    if (static_cast<float>(gap) < leastShare * word.blank) {
+        return false;
+    }
+    if (letters.size() == 2) {
+        return !word.isKnown;
+    }
+    VObj::CArray<int32_t> others;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
+            others.push_back(getGap(i));
+        }
+    }
+    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
+    std::ranges::nth_element(others, usual);
+    return others.empty() || gap * 10 > *usual * 19;
+}
+
+}  // namespace
+
+void Correct(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
+             const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
+    CCorrection(word, ink, boxes, languages).Run();
+}
+
+bool IsCutBefore(const CReadWord& word, std::size_t letter) {
+    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) ||
+           (word.arePlaced && IsBlankLost(word, letter));
+}
+
+bool IsBox(const CReadLetter& letter) {
+    return letter.text == EmptyBox || letter.text == TickedBox;
+}
+
+}  // namespace Recognition
