@@ -86,8 +86,11 @@ const VObj::CUnicodeStringView* FindAccented(char16_t letter) {
     return found != std::end(Accented) ? found : nullptr;
 }
 
-/// An acute leans to the right, a grave to the left.
+/// An acute leans to the right, a grave to the left. A single row of pixels tells nothing.
 std::size_t FindSlope(PIX* letter, const VObj::CRect& mark) {
+    if (Height(mark) < 2) {
+        return NoAccent;
+    }
     const CPix pixels = Checked(Cut(letter, mark).release());
     const CExtent top = GetExtent(pixels.get(), 0, 50);
     const CExtent bottom = GetExtent(pixels.get(), 50, 100);

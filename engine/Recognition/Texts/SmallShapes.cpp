@@ -50,9 +50,9 @@ bool IsDashBeside(const VObj::CRect& shape, const VObj::CRect& figure) {
 
 bool IsRing(const VObj::CRect& shape, PIX* letter, float smallLetterHeight, int32_t baseline) {
     const bool isRound = std::abs(Width(shape) - Height(shape)) * 8 <= Height(shape);
-    const float size = static_cast<float>(Height(shape)) / smallLetterHeight;
-    const float above = static_cast<float>(baseline - shape.bottom) / smallLetterHeight;
-    return isRound && size < 0.85f && above > 0.1f && CountHoles(letter) == 1;
+    const auto height = static_cast<float>(Height(shape));
+    const auto above = static_cast<float>(baseline - shape.bottom);
+    return isRound && height < 0.85f * smallLetterHeight && above > 0.1f * smallLetterHeight && CountHoles(letter) == 1;
 }
 
 }  // namespace Recognition
