@@ -182,11 +182,11 @@ void CBlockReader::Read() {
     }
     report.BeginStage(100);
     ReadJobs();
-    CompareLetters();
+    FinishTexts();
 }
 
-/// All texts of the page are known now.
-void CBlockReader::CompareLetters() {
+/// Letters can be compared now that all texts of the page are known, while these still stand on the straight page.
+void CBlockReader::FinishTexts() {
     const CStraightPage& straight = page.GetStraight(jobs.front().block->recognizerParams);
     VObj::CArray<TextLayout::CRecognizedText*> texts;
     for (CJob& job : jobs) {
@@ -195,7 +195,7 @@ void CBlockReader::CompareLetters() {
         }
     }
     const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
-    Recognition::CompareLetters(texts, ink.get());
+    CompareLetters(texts, ink.get());
     RestoreRaisedFigures(texts, ink.get());
     for (CRecognizedText* const text : texts) {
         MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });

@@ -1,6 +1,8 @@
 #include "Recognition/Texts/AlikeLetters.h"
 
+#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LetterPictures.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -16,12 +18,7 @@ namespace {
 using TextLayout::CRecognizedText;
 using TextLayout::CRecognizedWord;
 
-constexpr bool IsDigit(char16_t letter) {
-    return letter >= u'0' && letter <= u'9';
-}
-
-/// One whose letters touch, run to the left or are too many to be compared. All but Latin, Greek and Cyrillic
-/// do.
+/// All but Latin, Greek and Cyrillic: their letters touch, run to the left or are too many to be compared.
 constexpr bool IsOtherScript(char16_t letter) {
     return letter >= u'\u0530' && (letter < u'\u1E00' || letter >= u'\u2E80');
 }
@@ -60,7 +57,7 @@ VObj::COptional<int32_t> FindBase(const CRecognizedText& text, const CRecognized
     return bottoms.empty() ? VObj::COptional<int32_t>() : TextLayout::MedianOf(std::move(bottoms));
 }
 
-/// Whether another letter of the word was found at the same place, of which one is wrong.
+/// Whether the letter before or behind was found at the same place: then one of them is wrong.
 bool IsCovered(const CRecognizedText& text, std::size_t letter) {
     const VObj::CRect& rect = text.chars[letter].rect;
     const auto covers = [&](const VObj::CRect& other) {
@@ -285,11 +282,11 @@ bool MayReplace(char16_t read, char16_t other, VObj::CUnicodeStringView word) {
         return each.find(read) != each.npos && each.find(other) != each.npos;
     });
     const auto isOfNumber = [&](char16_t letter) {
-        return letter == read || TextLayout::IsMark(letter) || IsDigit(letter);
+        return letter == read || TextLayout::IsMark(letter) || IsFigure(letter);
     };
     constexpr char16_t caseBit = 0x20;
     return !IsSmallMark(read) && !IsSmallMark(other) && (read ^ other) != caseBit &&
-           (!areTwins || (IsDigit(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
+           (!areTwins || (IsFigure(other) && word.size() > 1 && std::ranges::all_of(word, isOfNumber)));
 }
 
 /// Where each letter has its place, those are replaced that the recogniser itself finds possible.
@@ -341,19 +338,18 @@ VObj::CUnicodeString RestoreCode(const CPlaces& places, const CRecognizedWord& w
             return {};
         }
     }
-    const bool isCode = std::ranges::any_of(code, IsDigit) && std::ranges::none_of(code, TextLayout::IsSmallLetter);
+    const bool isCode = std::ranges::any_of(code, IsFigure) && std::ranges::none_of(code, TextLayout::IsSmallLetter);
     return isCode ? code : VObj::CUnicodeString();
 }
 
 /// Gives a word other letters, each at its place.
 void Replace(std::size_t index, VObj::CUnicodeStringView letters, const CPlaces& places, CRecognizedText& text) {
-    constexpr uint8_t sure = 95;
     const CRecognizedWord word = text.words[index];
     const int32_t more = static_cast<int32_t>(letters.size()) - (word.end - word.begin);
     text.text.replace(static_cast<std::size_t>(word.begin), static_cast<std::size_t>(word.end - word.begin), letters);
     VObj::CArray<TextLayout::CRecognizedChar> chars;
     std::ranges::transform(places, std::back_inserter(chars), [](const CPlace& place) {
-        return TextLayout::CRecognizedChar{place.rect, sure, false};
+        return TextLayout::CRecognizedChar{place.rect, SeenConfidence, false};
     });
     const auto next = text.chars.erase(text.chars.begin() + word.begin, text.chars.begin() + word.end);
     text.chars.insert(next, chars.begin(), chars.end());

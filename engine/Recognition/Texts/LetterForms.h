@@ -4,6 +4,9 @@
 
 namespace Recognition {
 
+/// How certain a letter is that the engine didn't read, but that is seen.
+constexpr uint8_t SeenConfidence = 95;
+
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 

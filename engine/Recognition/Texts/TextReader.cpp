@@ -1,6 +1,7 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
 
@@ -135,7 +136,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
         }
         word.look = MeasureLook(pixels.get());
     }
-    Correct(word, ink, signs.boxes, params.languages);
+    CorrectWord(word, ink, signs.boxes, params.languages);
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
@@ -191,7 +192,6 @@ void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecogn
 
 /// The engine leaves out a dash that stands alone, as in the cell of what isn't sold.
 void CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
-    constexpr uint8_t sure = 95;
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     if (shapes.size() != 1) {
         return;
@@ -204,7 +204,7 @@ void CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
     if (isDash) {
         text.AddLine(dash);
         text.AddWord(languages.begin()->second);
-        text.AddChar(Width(dash) > 4 * Height(dash) ? u"\u2013" : u"-", {dash, sure, false});
+        text.AddChar(Width(dash) > 4 * Height(dash) ? u"\u2013" : u"-", {dash, SeenConfidence, false});
     }
 }
 
@@ -224,10 +224,9 @@ void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::
                dot.top > line.top && dot.bottom < line.bottom + Height(line) / 2;
     });
     if (leader != signs.leaders.end() && !text.words.empty()) {
-        constexpr uint8_t sure = 95;
         text.AddWord(text.languages[static_cast<std::size_t>(text.words.back().language)]);
         for (const VObj::CRect& dot : *leader) {
-            text.AddChar(u".", {dot, sure, false});
+            text.AddChar(u".", {dot, SeenConfidence, false});
         }
     }
 }

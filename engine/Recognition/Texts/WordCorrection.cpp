@@ -14,9 +14,6 @@ namespace Recognition {
 
 namespace {
 
-/// Of a letter that the engine has not read.
-constexpr uint8_t sure = 95;
-
 constexpr const char16_t* EmptyBox = u"\u2610";
 constexpr const char16_t* TickedBox = u"\u2612";
 
@@ -130,7 +127,7 @@ void CCorrection::DropLineInGap() {
     }
 }
 
-/// The engine may see another letter beside it.
+/// Beside a bullet the engine may see a letter that isn't there.
 void CCorrection::DropLetterOfBullet() {
     if (letters.size() == 2 && shapes.size() == 1 && IsBullet(word.look)) {
         letters.pop_back();
@@ -206,7 +203,7 @@ void CCorrection::AddLostMarks() {
     std::ranges::for_each(letters, [&](const CReadLetter& letter) { number += letter.text[0]; });
     for (const CLostMark& lost : FindLostMarks(number, shapes)) {
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
-                       {VObj::CUnicodeString(1, lost.mark), {{}, sure, false}, {}});
+                       {VObj::CUnicodeString(1, lost.mark), {{}, SeenConfidence, false}, {}});
     }
 }
 
@@ -329,7 +326,7 @@ void CCorrection::RestoreBoxes() {
         };
         const auto ring = std::ranges::find_if(letters, isRing);
         if (ring != letters.end()) {
-            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, sure, false}, {}};
+            *ring = {box.isTicked ? TickedBox : EmptyBox, {box.rect, SeenConfidence, false}, {}};
             letters.erase(std::remove_if(ring + 1, letters.end(), isRing), letters.end());
         }
     }
@@ -447,8 +444,8 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
 
 }  // namespace
 
-void Correct(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
-             const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
+void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
+                 const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
     CCorrection(word, ink, boxes, languages).Run();
 }
 

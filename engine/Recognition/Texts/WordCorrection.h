@@ -39,8 +39,8 @@ struct CReadWord {
 
 /// Restores what the engine gets wrong again and again, as the letters' shapes and places tell: it loses letters, reads
 /// them twice, and takes them for others. The word stands on the page whose ink and whose boxes to tick are given.
-void Correct(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
-             const VObj::CArray<Kavari::CRecognitionLanguage>& languages);
+void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
+                 const VObj::CArray<Kavari::CRecognitionLanguage>& languages);
 
 /// Whether another word begins with a letter, which is not the first one: at a box to tick, or where the engine lost a
 /// blank. The word is a corrected one.
