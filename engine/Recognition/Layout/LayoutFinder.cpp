@@ -221,7 +221,8 @@ void CLayoutFinder::AddDivided(VObj::CArray<CDividedBlock> divided, const CThing
         for (CDividedBlock& block : divided) {
             if (item.kind == CPageItem::EKind::Rule && block.table &&
                 IsToSign(*block.table, item.rect, straight.resolution)) {
-                block.table->rows.front() = std::max(block.table->rows.front(), item.rect.bottom + 1);
+                VObj::CArray<int32_t>& rows = block.table->rows;
+                rows.front() = std::max(rows.front(), std::min(item.rect.bottom + 1, rows[1] - 1));
                 block.table->isToSign = true;
             }
         }
