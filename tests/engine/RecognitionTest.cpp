@@ -32,6 +32,15 @@ Recognizer::CRecognizerParams English() {
     return params;
 }
 
+/// A block as hosts make them.
+template <class Block>
+VObj::CPtr<Block> MakeBlock(const char16_t* className, const VObj::CRect& place) {
+    const auto block = VObj::CreateObject<Block>(className);
+    block->id = VObj::CGuid::Create();
+    block->region->SetRect(place);
+    return block;
+}
+
 /// Answers from a function of the number of calls.
 class CCallback final : public IProcessingCallback {
 public:
@@ -1461,9 +1470,7 @@ TEST(Recognition, ReadsBlocksAsTheOptionsSay) {
         draw(page);
         for (const bool isChosen : {false, true}) {
             CWork work(page);
-            const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
-            block->id = VObj::CGuid::Create();
-            block->region->SetRect(place);
+            const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", place);
             block->recognizerParams = English();
             if (isChosen) {
                 choose(*block);
@@ -1553,9 +1560,7 @@ TEST(Recognition, FindsTheCellsOfTablesWithoutLines) {
         y += 90;
     }
     CWork work(page);
-    const auto table = VObj::CreateObject<ITableBlock>(u"DocumentProcessing.TableBlock");
-    table->id = VObj::CGuid::Create();
-    table->region->SetRect({100, 180, 1300, 480});
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 180, 1300, 480});
     work.session->AnalyzeTable(work.params, *table, nullptr);
     work.layout->root->children = {table};
     work.Recognize();
@@ -1582,9 +1587,7 @@ TEST(Recognition, ReadsCellsWithoutTheLinesThatCrossThem) {
         page.Fill({x, 180, x + 3, 400}, 150);
     }
     CWork work(page);
-    const auto table = VObj::CreateObject<ITableBlock>(u"DocumentProcessing.TableBlock");
-    table->id = VObj::CGuid::Create();
-    table->region->SetRect({100, 190, 1100, 390});
+    const auto table = MakeBlock<ITableBlock>(u"DocumentProcessing.TableBlock", {100, 190, 1100, 390});
     table->SetGrid({450}, {290});
     for (const CTableCell& cell : table->GetCells()) {
         dynamic_cast<ITextBlock&>(*cell.content).recognizerParams = English();
@@ -1655,9 +1658,7 @@ TEST(Recognition, ReadsBlocksOneByOneAsWell) {
         CWork work(page, creator->CreateSession(threads, false));
         const VObj::CRect places[] = {{100, 200, 1400, 325}, {100, 325, 1400, 445}, {100, 445, 1400, 580}};
         for (const VObj::CRect& place : places) {
-            const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
-            block->id = VObj::CGuid::Create();
-            block->region->SetRect(place);
+            const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", place);
             block->recognizerParams = English();
             block->recognizerParams.languages.push_back({u"Also English", 0x0409, u"abc", {}});
             block->recognizerParams.flags.Add(Recognizer::TRecognizerFlag::SaveWordVariants);
@@ -1741,9 +1742,7 @@ TEST(Recognition, ReadsABlockWithLinesThatCross) {
         page.Fill({x, 202, x + 3, 565}, 0);
     }
     CWork work(page);
-    const auto block = VObj::CreateObject<ITextBlock>(u"DocumentProcessing.TextBlock");
-    block->id = VObj::CGuid::Create();
-    block->region->SetRect({100, 190, 1400, 580});
+    const auto block = MakeBlock<ITextBlock>(u"DocumentProcessing.TextBlock", {100, 190, 1400, 580});
     block->recognizerParams = English();
     work.layout->root->children.push_back(block);
     work.Recognize();
