@@ -120,7 +120,8 @@ static void KeepNear(const CPage& page, const CRect& frame, VObj::CArray<CBand>&
     }
 }
 
-static void PutIntoFrame(const CPage& page, const CRect& frame, CSectionLooks& looks) {
+/// The text begins as far below the lines around its page as on the scan, if programs can do so.
+static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& looks) {
     const CRect lines{page.ToTwips(frame.left), page.ToTwips(frame.top), looks.paper.width - page.ToTwips(frame.right),
                       looks.paper.height - page.ToTwips(frame.bottom)};
     CRect& margins = looks.margins;
@@ -147,17 +148,38 @@ void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
     }
 }
 
-/// Each band of the page is a section of its own. What stands sideways has no part in them, nor have upright lines.
-/// Where blocks stand as no columns do, all keep their places.
+/// Finds boxes, bars and places to fill in. What stands sideways has no part in the page's columns, nor have upright
+/// lines. Answers the place of the lines around the page.
+CRect CWordWriter::PrepareForColumns(CPage& page) const {
+    RemoveGroundEdges(page);
+    const CRect frame = TakeFrames(page);
+    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
+        TakeGrounds(page, GetGroundOfDoubts(params));
+    }
+    WriteBlanks(page);
+    std::erase_if(page.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
+    return frame;
+}
+
+/// What all sections of a page have in common.
+CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& frame, const CBand& first) {
+    const int32_t left = first.columns.front().left;
+    const int32_t right = first.columns.back().right;
+    lastHeader = Repeat(lastHeader, ReadTitles(wholePage, true, left, right, tools.pageCount));
+    lastFooter = Repeat(lastFooter, ReadTitles(wholePage, false, left, right, tools.pageCount));
+    CSectionLooks looks{wholePage.paper, {}, {}, true, lastHeader, lastFooter};
+    looks.margins = {std::max(wholePage.ToTwips(left), 0), GetTop(wholePage, first),
+                     std::max(wholePage.paper.width - wholePage.ToTwips(right), 0), GetLowestMargin(wholePage)};
+    if (!frame.IsEmpty()) {
+        DrawAround(wholePage, frame, looks);
+    }
+    return looks;
+}
+
+/// Each band of the page is a section of its own. Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
-    RemoveGroundEdges(wholePage);
-    const CRect frame = TakeFrames(wholePage);
-    if (Has(TRtfExportOptions::KeepTextAndBackgroundColor)) {
-        TakeGrounds(wholePage, GetGroundOfDoubts(GetParams()));
-    }
-    WriteBlanks(wholePage);
-    std::erase_if(wholePage.blocks, [](const CBlock& block) { return block.IsSideways() || block.IsUprightLine(); });
+    const CRect frame = PrepareForColumns(wholePage);
     CPage page = WithoutTitles(wholePage);
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
         AttachNotes(page);
@@ -180,18 +202,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     if (!frame.IsEmpty()) {
         KeepNear(page, frame, bands);
     }
-    const int32_t left = bands.front().columns.front().left;
-    const int32_t right = bands.front().columns.back().right;
-    lastHeader = Repeat(lastHeader, ReadTitles(wholePage, true, left, right, tools.pageCount));
-    lastFooter = Repeat(lastFooter, ReadTitles(wholePage, false, left, right, tools.pageCount));
-    int32_t bottom = GetTop(page, bands.front());
-    CSectionLooks looks{page.paper, {}, {}, true, lastHeader, lastFooter};
-    looks.margins = {std::max(page.ToTwips(left), 0), bottom, std::max(page.paper.width - page.ToTwips(right), 0),
-                     GetLowestMargin(wholePage)};
-    if (!frame.IsEmpty()) {
-        PutIntoFrame(page, frame, looks);
-        bottom = looks.margins.top;
-    }
+    CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
+    int32_t bottom = looks.margins.top;
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {
@@ -200,14 +212,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         }
         EnterSection(looks);
         if (std::exchange(looks.beginsPage, false)) {
-            for (const CBlock& block : writtenPage.blocks) {
-                if (block.IsSideways()) {
-                    AddSidewaysText(writtenPage, block);
-                }
-            }
-            if (looks.frame) {
-                AddGap(GetTop(page, band), bottom);
-            }
+            AddSidewaysTexts(writtenPage);
+            AddGap(GetTop(page, band), bottom);  // below the lines around the page
         }
         AddBand(page, band, bottom);
     }

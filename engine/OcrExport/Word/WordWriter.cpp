@@ -3,8 +3,6 @@
 #include "OcrExport/Files/Markup.h"
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Notes.h"
-#include "OcrExport/Page/PageColors.h"
-#include "Text/Colors.h"
 
 #include <cmath>
 
@@ -327,6 +325,14 @@ void CWordWriter::AddSidewaysText(const CPage& page, const CBlock& block) {
     looks.padding = edge;
     looks.hasLines = false;
     AddTable(page, table, looks);
+}
+
+void CWordWriter::AddSidewaysTexts(const CPage& page) {
+    for (const CBlock& block : page.blocks) {
+        if (block.IsSideways()) {
+            AddSidewaysText(page, block);
+        }
+    }
 }
 
 CTableLooks CWordWriter::GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const {

@@ -205,6 +205,8 @@ private:
 
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
+    VObj::CRect PrepareForColumns(CPage& page) const;
+    CSectionLooks MakePageLooks(const CPage& wholePage, const VObj::CRect& frame, const CBand& first);
     void KeepEdges(const CPage& page, VObj::CArray<CBand>& bands);
     void AddPlaces(const CPage& page);
     void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
@@ -215,6 +217,7 @@ private:
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
     void AddSidewaysText(const CPage& page, const CBlock& block);
+    void AddSidewaysTexts(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
