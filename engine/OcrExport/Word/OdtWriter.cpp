@@ -144,42 +144,43 @@ std::string COdtWriter::GetStyle(std::string_view family, std::string_view prope
 
 // Sections
 
+int32_t COdtWriter::GetPageStyle(const CSectionLooks& looks) {
+    CRect margins = looks.margins;
+    // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
+    const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
+        const int32_t height = margin - titles.distance;
+        return titles.lines.empty()
+                   ? std::string()
+                   : Markup("<style:", kind, "-style><style:header-footer-properties ",
+                            height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
+                            "' fo:margin='0pt'/></style:", kind, "-style>");
+    };
+    const std::string header = style("header", looks.header, margins.top);
+    const std::string footer = style("footer", looks.footer, margins.bottom);
+    if (looks.frame) {  // the margins end outside the lines
+        const CRect& inside = looks.frame->distances;
+        const int32_t line = GetWholeWidth(looks.frame->stroke);
+        margins = {std::max(margins.left - inside.left - line, 0), std::max(margins.top - inside.top - line, 0),
+                   std::max(margins.right - inside.right - line, 0),
+                   std::max(margins.bottom - inside.bottom - line, 0)};
+    }
+    const std::string page =
+        Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
+               InPoints(looks.paper.height), "' style:print-orientation='",
+               looks.paper.width > looks.paper.height ? "landscape" : "portrait", "' fo:margin-left='",
+               InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right), "' fo:margin-top='",
+               InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
+               InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'", MakeFrameLines(looks.frame),
+               "/>", header, footer);
+    std::string titles = header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
+    titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
+    return pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first->second;
+}
+
 void COdtWriter::BeginSection(const CSectionLooks& looks) {
     CloseSection();
     if (looks.beginsPage) {
-        CRect margins = looks.margins;
-        // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
-        const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
-            const int32_t height = margin - titles.distance;
-            return titles.lines.empty()
-                       ? std::string()
-                       : Markup("<style:", kind, "-style><style:header-footer-properties ",
-                                height > 0 ? "svg:height" : "fo:min-height", "='", InPoints(std::max(height, 0)),
-                                "' fo:margin='0pt'/></style:", kind, "-style>");
-        };
-        const std::string header = style("header", looks.header, margins.top);
-        const std::string footer = style("footer", looks.footer, margins.bottom);
-        if (looks.frame) {  // the margins end outside the lines
-            const CRect& inside = looks.frame->distances;
-            const int32_t line = GetWholeWidth(looks.frame->stroke);
-            margins = {std::max(margins.left - inside.left - line, 0), std::max(margins.top - inside.top - line, 0),
-                       std::max(margins.right - inside.right - line, 0),
-                       std::max(margins.bottom - inside.bottom - line, 0)};
-        }
-        const std::string page =
-            Markup("<style:page-layout-properties fo:page-width='", InPoints(looks.paper.width), "' fo:page-height='",
-                   InPoints(looks.paper.height), "' style:print-orientation='",
-                   looks.paper.width > looks.paper.height ? "landscape" : "portrait", "' fo:margin-left='",
-                   InPoints(margins.left), "' fo:margin-right='", InPoints(margins.right), "' fo:margin-top='",
-                   InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
-                   InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'", MakeFrameLines(looks.frame),
-                   "/>", header, footer);
-        std::string titles =
-            header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
-        titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
-        const auto known =
-            pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first;
-        nextMaster = Markup(" style:master-page-name='Page", known->second, "'");
+        nextMaster = Markup(" style:master-page-name='Page", GetPageStyle(looks), "'");
         const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
         nextBreak = number > 0 ? Markup(" style:page-number='", number, "'") : "";
     }

@@ -49,6 +49,8 @@ private:
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
     std::string MakeTitles(const CRunningTitles& running);
+    /// The number of the one for such pages.
+    int32_t GetPageStyle(const CSectionLooks& looks);
     void WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks);
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;
