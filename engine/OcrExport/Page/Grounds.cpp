@@ -15,6 +15,12 @@ using VObj::CRect;
 
 constexpr int32_t OtherGround = 64;  // it is another one from this distance on
 
+/// Whether what is seen is no paper, but printed on it.
+bool IsOnPaper(CBlockColor seen, CBlockColor paper) {
+    constexpr int32_t leastContrast = 9;
+    return GetDistance(seen, paper) >= leastContrast && seen.Luminance() < paper.Luminance();
+}
+
 /// What a colour would be on white paper.
 CBlockColor SeeOnWhite(CBlockColor seen, CBlockColor paper) {
     const auto correct = [](int32_t level, int32_t white) {
@@ -32,14 +38,12 @@ public:
         : colors(pageColors), page(ofPage), table(ofTable) {}
 
     CBlockColor Find(const CRect& cell) const {
-        constexpr int32_t leastContrast = 9;
         const int32_t edge =
             std::min({page.resolution / 40, (cell.right - cell.left) / 6, (cell.bottom - cell.top) / 6});
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
         const CBlockColor seen = colors.GetUsual(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
-        if (GetDistance(seen, paper) < leastContrast || seen.Luminance() >= paper.Luminance() ||
-            !SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)) {
+        if (!IsOnPaper(seen, paper) || !SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)) {
             return Kavari::NoColor;
         }
         return SeeOnWhite(seen, paper);
@@ -114,7 +118,7 @@ private:
     }
 
     CBlockColor GetPaper(const CRect& cell) const {
-        const int32_t step = page.resolution / 20;
+        const int32_t step = std::max(page.resolution / 20, 1);
         CBlockColor left = GetPaperBeside(cell, table.left, -step);
         CBlockColor right = GetPaperBeside(cell, table.right, step);
         if (left == Kavari::BlackColor || right == Kavari::BlackColor) {  // the table reaches the page's edge
@@ -153,19 +157,30 @@ void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, TextLayout::CCharPara
     }
 }
 
-void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, CBlock& text) {
+template <class Change>
+void ForEachLook(CBlock& text, const Change& change) {
     for (CParagraph& paragraph : text.paragraphs) {
-        for (CRun& run : paragraph.runs) {
-            PutOnGround(ground, ofDoubts, run.params);
-        }
+        std::ranges::for_each(paragraph.runs, [&](CRun& run) { change(run.params); });
         for (CLine& line : paragraph.lines) {
             TextLayout::TRuns<TextLayout::CCharParams> params;
             for (auto run : line.params.GetRuns()) {
-                PutOnGround(ground, ofDoubts, run.value);
+                change(run.value);
                 params.Append(run.end - run.begin, run.value);
             }
             line.params = std::move(params);
         }
+    }
+}
+
+void PutOnGround(CBlockColor ground, CBlockColor ofDoubts, CBlock& text) {
+    ForEachLook(text, [&](TextLayout::CCharParams& params) { PutOnGround(ground, ofDoubts, params); });
+}
+
+/// Gives a cell the ground that all its letters have, which then have none of their own.
+void TakeGround(CTableCell& cell, CBlockColor ofLetters) {
+    cell.ground = ofLetters;
+    if (ofLetters != Kavari::NoColor) {
+        ForEachLook(cell.content, [](TextLayout::CCharParams& params) { params.backgroundColor = Kavari::NoColor; });
     }
 }
 
@@ -177,9 +192,8 @@ public:
 
     /// Where it ends; empty where the text stands on the paper, or is only marked.
     CRect Find(const CRect& text, const CParagraph& first) const {
-        constexpr int32_t leastContrast = 9;
         const CBlockColor ground = GetGround(text);
-        if (GetDistance(ground, paper) < leastContrast || ground.Luminance() >= paper.Luminance()) {
+        if (!IsOnPaper(ground, paper)) {
             return {};
         }
         const CRect box{FindEnd(text, ground, -1, 0), FindEnd(text, ground, 0, -1), FindEnd(text, ground, 1, 0),
@@ -348,7 +362,7 @@ void ColorCells(CPage& page, bool asSeen, CBlockColor ofDoubts) {
                 PutOnGround(cell.ground, ofDoubts, cell.content);
             } else if (!isSeen || !ofLetters.IsLight() || !grounds.HasColor(cell.content.rect, ofLetters)) {
                 // What is light and seen comes from a marker.
-                TakeGround(cell, ofDoubts);
+                TakeGround(cell, ofLetters);
             }
         }
     }

@@ -18,26 +18,6 @@ Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::C
     return grounds.size() == 1 && *grounds.begin() != ofDoubts ? *grounds.begin() : Kavari::NoColor;
 }
 
-void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts) {
-    cell.ground = FindGround(cell.content.paragraphs, ofDoubts);
-    if (cell.ground == Kavari::NoColor) {
-        return;
-    }
-    for (CParagraph& paragraph : cell.content.paragraphs) {
-        for (CRun& run : paragraph.runs) {
-            run.params.backgroundColor = Kavari::NoColor;
-        }
-        for (CLine& line : paragraph.lines) {
-            TextLayout::TRuns<TextLayout::CCharParams> params;
-            for (auto run : line.params.GetRuns()) {
-                run.value.backgroundColor = Kavari::NoColor;
-                params.Append(run.end - run.begin, run.value);
-            }
-            line.params = std::move(params);
-        }
-    }
-}
-
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table) {
     VObj::CArray<int32_t> widths;
     for (std::size_t i = 1; i < table.columns.size(); ++i) {

@@ -9,9 +9,6 @@ namespace OcrExport {
 /// The colour behind all letters; none where they have several, or that of doubts.
 Kavari::CBlockColor FindGround(std::span<const CParagraph> paragraphs, Kavari::CBlockColor ofDoubts);
 
-/// Gives a cell the ground of its letters, which then have none of their own.
-void TakeGround(CTableCell& cell, Kavari::CBlockColor ofDoubts);
-
 /// In twentieths of a point. Where no line ends it, the last column is a little wider: a font that is wider than the
 /// page's must not break its lines.
 VObj::CArray<int32_t> GetColumnWidths(const CPage& page, const CBlock& table);
