@@ -26,6 +26,18 @@ static void Replace(VObj::CArray<CRun>& runs, int32_t begin, int32_t end, VObj::
     }
 }
 
+static void AlignForTabs(CParagraph& paragraph) {
+    paragraph.format.alignment = TextLayout::EAlignment::Left;
+    paragraph.format.justification = TextLayout::EJustification::None;
+}
+
+/// Whether the last piece of a line, which begins there in its text, ends below others in any font: numbers do, and
+/// what stands at the edge. The room of a paragraph reaches a little further than its letters.
+static bool EndsBelowOthers(const CPage& page, const CLine& line, std::size_t begin, int32_t right) {
+    return std::ranges::none_of(line.text.substr(begin), TextLayout::IsLetter) ||
+           page.ToTwips(right - line.rect.right) * 2 < line.size * 3;
+}
+
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     const CLine& line = paragraph.lines.front();
     const bool isPlain = paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 &&
@@ -71,20 +83,15 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
         }
     }
     if (!tabs.empty()) {
-        // Words begin below each other. Numbers, and what stands at the edge, end there in any font. The room of a
-        // paragraph reaches a little further than its letters.
-        const bool isNumber = std::ranges::none_of(line.text.substr(lastPiece), TextLayout::IsLetter);
-        if (tabs.back().leader == CTabStop::ELeader::None &&
-            (isNumber || page.ToTwips(right - line.rect.right) * 2 < line.size * 3)) {
+        if (tabs.back().leader == CTabStop::ELeader::None && EndsBelowOthers(page, line, lastPiece, right)) {
             tabs.back() = {"right", page.ToTwips(line.rect.right - left)};
         }
-        paragraph.format.alignment = TextLayout::EAlignment::Left;
-        paragraph.format.justification = TextLayout::EJustification::None;
+        AlignForTabs(paragraph);
     }
     return tabs;
 }
 
-VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left) {
+static VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left) {
     constexpr std::size_t mostLines = 2;  // of a long title
     if (paragraph.lines.empty() || paragraph.lines.size() > mostLines || IsRightToLeft(paragraph) ||
         !TextLayout::FindLeader(paragraph.lines.back().text)) {
@@ -93,8 +100,7 @@ VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, 
     for (CRun& run : paragraph.runs) {
         if (const auto leader = TextLayout::FindLeader(run.text)) {
             run.text.replace(leader->first, leader->second - leader->first, u"\t");
-            paragraph.format.alignment = TextLayout::EAlignment::Left;
-            paragraph.format.justification = TextLayout::EJustification::None;
+            AlignForTabs(paragraph);
             return CTabStop{"right", page.ToTwips(paragraph.lines.back().rect.right - left), CTabStop::ELeader::Dots};
         }
     }

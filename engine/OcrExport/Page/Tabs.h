@@ -19,10 +19,8 @@ struct CTabStop {
 /// the paragraph has; there are none for other paragraphs.
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
-/// Puts a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any font.
-VObj::COptional<CTabStop> ReplaceDots(const CPage& page, CParagraph& paragraph, int32_t left);
-
-/// Does whichever of the two the paragraph is for.
+/// The same, or a tab in the place of dots that lead to a price or a page number, so that these end at the edge in any
+/// font.
 VObj::CArray<CTabStop> MakeTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right);
 
 }  // namespace OcrExport
