@@ -15,55 +15,65 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
       uses(2 * classes.Get().size()),
       isSetApart(facts.paragraphs.size()) {
     std::vector<char> isCandidate(facts.paragraphs.size());
-    std::vector<char> isInRow(facts.paragraphs.size());
+    std::vector<char> isPossible = canBeHeading;
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
-        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            const bool isStrong = canBeHeading[i] != 0 && LooksLikeHeading(i, usual);
-            isInRow[i] = isStrong && IsInRow(page, i);
-            isCandidate[i] = isStrong && isInRow[i] == 0;
-            isSetApart[i] = canBeHeading[i] != 0 && !isStrong && IsSetApart(page, i, usual);
-        }
-        DropRows(page, isCandidate);
-        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            isCandidate[i] |= isSetApart[i];
-        }
-        int64_t headingLetters = 0;
-        int64_t allLetters = 0;
-        double largestAbove = 0;
-        for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
-            const int64_t count = facts.paragraphs[i].letters.count;
-            allLetters += count;
-            if (canBeHeading[i] == 0 || isInRow[i] != 0) {
-                largestAbove = 0;
-                continue;
-            }
-            CUse& use = UseOf(i);
-            use.letters += count;
-            if (isCandidate[i] == 0) {
-                largestAbove = 0;
-                continue;
-            }
-            headingLetters += count;
-            use.first = use.count == 0 ? i : use.first;
-            ++use.count;
-            use.headingLetters += count;
-            const bool isAboveOther = i + 1 < page.endParagraph && isCandidate[i + 1] != 0;
-            const bool isTitle =
-                classes.Find(i)->size > 1.12 * usual.size
-                    ? (i + 1 < page.endParagraph && !isAboveOther && facts.paragraphs[i + 1].lines.size() > 1) ||
-                          largestAbove <= 1.07 * classes.Find(i)->size
-                    : !IsInAddress(page, i);
-            use.titleCount += isTitle ? 1 : 0;
-            largestAbove = std::max(largestAbove, classes.Find(i)->size);
-        }
-        hasText.push_back(3 * headingLetters < allLetters);
+        FindCandidates(page, usual, isPossible, isCandidate);
+        CountUses(page, usual, isPossible, isCandidate);
     }
     FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
         levels[i] = isCandidate[i] ? *UseOf(i).level : 0;
     }
     AlignNumbered();
+}
+
+/// The parts of rows are not possible any more.
+void CHeadings::FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
+                               std::vector<char>& isCandidate) {
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        if (isPossible[i] != 0) {
+            const bool isStrong = LooksLikeHeading(i, usual);
+            isPossible[i] = !isStrong || !IsInRow(page, i);
+            isCandidate[i] = isStrong && isPossible[i] != 0;
+            isSetApart[i] = !isStrong && IsSetApart(page, i, usual);
+        }
+    }
+    DropRows(page, isCandidate);
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        isCandidate[i] |= isSetApart[i];
+    }
+}
+
+void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
+                          const std::vector<char>& isCandidate) {
+    int64_t headingLetters = 0;
+    int64_t allLetters = 0;
+    double largestAbove = 0;
+    for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
+        const int64_t count = facts.paragraphs[i].letters.count;
+        allLetters += count;
+        if (isPossible[i] != 0) {
+            UseOf(i).letters += count;
+        }
+        if (isCandidate[i] == 0) {
+            largestAbove = 0;
+            continue;
+        }
+        CUse& use = UseOf(i);
+        headingLetters += count;
+        use.first = use.count == 0 ? i : use.first;
+        ++use.count;
+        use.headingLetters += count;
+        const double size = classes.Find(i)->size;
+        const bool isAboveText =
+            i + 1 < page.endParagraph && isCandidate[i + 1] == 0 && facts.paragraphs[i + 1].lines.size() > 1;
+        const bool isTitle =
+            size > 1.12 * usual.size ? isAboveText || largestAbove <= 1.07 * size : !IsInAddress(page, i);
+        use.titleCount += isTitle ? 1 : 0;
+        largestAbove = std::max(largestAbove, size);
+    }
+    hasText.push_back(3 * headingLetters < allLetters);
 }
 
 /// How many parts a number has such as "2.1" or "3.4.2"; 0 for any other text.

@@ -54,6 +54,10 @@ private:
                                      : own.count > 1;
     }
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
+    void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
+                        std::vector<char>& isCandidate);
+    void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
+                   const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool IsAboveText(const CPageFacts& page, std::size_t index) const;
