@@ -552,6 +552,30 @@ TEST(WordExport, LinesLookAsTheyWereDrawn) {
     EXPECT_THAT(rtf, Not(HasSubstr("\\header ")));  // lines around a page would have that inside, too
 }
 
+TEST(WordExport, FramedPagesBeginWithBoxes) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    auto draw = [&, number = 100](const VObj::CRect& frame) mutable {
+        constexpr int thick = 4;
+        for (const int top : {frame.top, frame.bottom - thick}) {
+            drawn.Fill({frame.left, top, frame.right, top + thick}, 0);
+            page.AddBlock(u"DocumentProcessing.SeparatorBlock", ++number, {frame.left, top, frame.right, top + thick});
+        }
+        drawn.Fill({frame.left, frame.top, frame.left + thick, frame.bottom}, 0);
+        drawn.Fill({frame.right - thick, frame.top, frame.right, frame.bottom}, 0);
+    };
+    draw({100, 100, 2380, 3408});
+    draw({300, 200, 1500, 400});
+    page.AddParagraph(1, {{u"a notice", 340, 280}});
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    EXPECT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
+    ASSERT_EQ(docx.FindAll("w:pBdr").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
+}
+
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

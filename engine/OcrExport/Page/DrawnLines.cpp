@@ -369,9 +369,10 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame) {
 CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
     CRect ofPage;
-    for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+    for (std::size_t i = 0; i < page.blocks.size();) {
         const CRect frame = IsLevelLine(page.blocks[i]) ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
         if (frame.IsEmpty()) {
+            ++i;
             continue;
         }
         if (Width(frame) * 5 > page.size.width * 4 && Height(frame) * 5 > page.size.height * 4) {
@@ -381,9 +382,10 @@ CRect TakeFrames(CPage& page) {
                 block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
             }
         } else if (PutIntoFrame(page, frame) == nullptr) {
+            ++i;
             continue;
         }
-        i = 0;
+        i = 0;  // a box may stand in another one
     }
     return ofPage;
 }
