@@ -7,6 +7,10 @@
 
 namespace Synthesis {
 
+static bool IsLarge(const CLetterClass& letters, const CLetterClass& usual) {
+    return letters.size > 1.12 * usual.size;
+}
+
 CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& letterClasses,
                      const std::vector<char>& canBeHeading)
     : facts(documentFacts),
@@ -65,13 +69,13 @@ void CHeadings::CountUses(const CPageFacts& page, const CLetterClass& usual, con
         use.first = use.count == 0 ? i : use.first;
         ++use.count;
         use.headingLetters += count;
-        const double size = classes.Find(i)->size;
+        const CLetterClass& own = *classes.Find(i);
         const bool isAboveText =
             i + 1 < page.endParagraph && isCandidate[i + 1] == 0 && facts.paragraphs[i + 1].lines.size() > 1;
         const bool isTitle =
-            size > 1.12 * usual.size ? isAboveText || largestAbove <= 1.07 * size : !IsInAddress(page, i);
+            IsLarge(own, usual) ? isAboveText || largestAbove <= 1.07 * own.size : !IsInAddress(page, i);
         use.titleCount += isTitle ? 1 : 0;
-        largestAbove = std::max(largestAbove, size);
+        largestAbove = std::max(largestAbove, own.size);
     }
     hasText.push_back(3 * headingLetters < allLetters);
 }
@@ -159,7 +163,7 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CLetterClass* const own = classes.Find(index);
     return own != nullptr &&
-           (own->size > 1.12 * usual.size ||
+           (IsLarge(*own, usual) ||
             (own->isBold && !usual.isBold && own->size > 0.95 * usual.size && own->face != EFace::Monospaced)) &&
            ReadsLikeHeading(index, usual);
 }

@@ -32,6 +32,8 @@ struct CLetterHeights {
     /// From letter to letter.
     double step = 0;
 
+    /// That of tall letters, or what it would be where there are none.
+    double GetTall() const { return tall != 0 ? tall : small * 1.45; }
     /// That of the face's letters of these heights. A letter whose place was not found is too high rather than too low.
     double GetSize(EFace face) const {
         const CFaceMeasures measures = MeasuresOf(face);
@@ -153,9 +155,8 @@ public:
     /// strokes, which are wider in bold letters. Some faces without serifs bend the foot of "l", but none that of "i".
     VObj::COptional<EFace> FindFace() const {
         const CLetterHeights heights = GetHeights();
-        const double capital = heights.tall != 0 ? heights.tall : heights.small * 1.45;
         if (steps.size() >= 8 && GetSpread(steps) < 0.1 && MedianOf(wideSteps) < 1.08 * heights.step &&
-            (heights.step > 0.72 * capital || AreLettersFull())) {
+            (heights.step > 0.72 * heights.GetTall() || AreLettersFull())) {
             return EFace::Monospaced;
         }
         const VObj::CArray<int32_t> narrow = FindNarrowWidths(narrowWidths);
@@ -189,7 +190,8 @@ public:
     /// The width of upright strokes against the height of tall letters, 0 when nobody has measured it: 0.12 to 0.15 in
     /// ordinary faces, 0.18 to 0.23 in bold ones.
     double GetWeight() const {
-        const double height = MedianOf(tallHeights) != 0 ? MedianOf(tallHeights) : MedianOf(smallHeights) * 1.45;
+        const CLetterHeights heights{double(MedianOf(smallHeights)), double(MedianOf(tallHeights))};
+        const double height = heights.GetTall();
         return height != 0 && stems.size() >= 4 ? MedianOf(stems) / height : 0;
     }
     int32_t GetSlant() const { return MedianOf(slants); }

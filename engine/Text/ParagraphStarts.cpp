@@ -92,6 +92,8 @@ private:
     enum class EFirstLine { Unknown, Indented, Hanging, Flush };
 
     const CRecognizedText& text;
+    /// How high small letters are against the size of all.
+    static constexpr double SmallPart = 0.45;
     /// See `CLook`.
     bool areLettersFull = false;
     /// That of most letters: a few may look like those of another.
@@ -170,7 +172,7 @@ private:
                 distances.push_back(lines[i].baseline - lines[i - 1].baseline);
             }
         }
-        height = std::max(MedianOf(std::move(sizes)) * 0.45, 1.0);
+        height = std::max(SmallPart * MedianOf(std::move(sizes)), 1.0);
         std::erase_if(distances, [this](double each) { return each < height; });
         // The usual distance is the smallest one that occurs often.
         std::ranges::sort(distances);
@@ -372,7 +374,7 @@ private:
                                                differ(above.weight, line.weight, 1.35);
     }
     /// Than usual, as those of headings are.
-    bool HasLargeLetters(const CLine& line) const { return line.size * 0.45 > 1.2 * height; }
+    bool HasLargeLetters(const CLine& line) const { return SmallPart * line.size > 1.2 * height; }
     /// No line goes on so far to the left of where it began: a date at the right edge has a salutation below it.
     bool IsFurtherRight(const CLine& above, const CLine& line) const {
         return 2 * (above.left - edges.left) > edges.right - edges.left &&
@@ -384,7 +386,7 @@ private:
     }
     /// Larger letters stand further apart.
     bool IsFarBelow(const CLine& above, const CLine& line) const {
-        const double ratio = std::max(1.0, line.size * 0.45 / height);
+        const double ratio = std::max(1.0, SmallPart * line.size / height);
         const double usual = std::max(distance * ratio, HasLargeLetters(line) ? 1.2 * line.size : 0.0);
         return distance != 0 && line.baseline - above.baseline >
                                     usual + std::max(0.5 * height, 0.14 * usual) + (line.hasRaised ? 0.5 * height : 0);
