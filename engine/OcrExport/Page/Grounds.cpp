@@ -5,6 +5,8 @@
 #include "OcrExport/Page/Tables.h"
 #include "Text/Colors.h"
 
+#include <map>
+
 namespace OcrExport {
 
 namespace {
@@ -61,6 +63,8 @@ private:
     const CPageColors& colors;
     const CPage& page;
     const CRect table;
+    /// What was seen at each height of the page, by x: all cells of a shaded column look for the same ends.
+    mutable std::map<int32_t, VObj::CArray<VObj::COptional<CBlockColor>>> columns;
 
     /// A marker covers letters, a ground also what is above and below them.
     bool SurroundsText(const CRect& inside, CBlockColor ground) const {
@@ -93,9 +97,14 @@ private:
     int32_t GetWidthOfEnd(int32_t x, int32_t from, int32_t step, CBlockColor ground, CBlockColor paper) const {
         const int32_t near = GetDistance(ground, paper) / 3;
         const int32_t reach = page.resolution / 50;
+        auto& column = columns.try_emplace(x, static_cast<std::size_t>(page.size.height)).first->second;
         int32_t last = -page.size.height;
         for (int32_t y = from; y >= 0 && y < page.size.height; y += step) {
-            const CBlockColor seen = colors.GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
+            VObj::COptional<CBlockColor>& known = column[static_cast<std::size_t>(y)];
+            if (!known) {
+                known = colors.GetUsual({x - reach, y - 1, x + reach, y + 2}, 12, 3);
+            }
+            const CBlockColor seen = *known;
             if (GetDistance(seen, paper) <= near || seen.Luminance() > paper.Luminance()) {
                 return std::abs(y - last);
             }
