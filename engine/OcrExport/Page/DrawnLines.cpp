@@ -308,11 +308,26 @@ bool IsInside(const CRect& frame, const CRect& rect) {
     return x > frame.left && x < frame.right && y > frame.top && y < frame.bottom;
 }
 
+/// Whether a block is one of the lines that the frame is drawn with.
+bool IsLineOf(const CPage& page, const CRect& frame, const CBlock& block) {
+    const int32_t near = page.resolution / 12;
+    const CRect& rect = block.rect;
+    const bool isAtEdge = IsLevelLine(block)
+                              ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
+                              : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
+    return block.content == EContent::Separator && isAtEdge && rect.left >= frame.left - near &&
+           rect.right <= frame.right + near && rect.top >= frame.top - near && rect.bottom <= frame.bottom + near;
+}
+
+void EraseLines(CPage& page, const CRect& frame) {
+    std::erase_if(page.blocks, [&](const CBlock& block) { return IsLineOf(page, frame, block); });
+}
+
 /// Whether the box has one text below the other, and nothing else.
 bool HasTextsOnly(const CPage& page, const CRect& frame) {
     const CBlock* last = nullptr;
     for (const CBlock& block : page.blocks) {
-        if (IsInside(frame, block.rect)) {
+        if (IsInside(frame, block.rect) && !IsLineOf(page, frame, block)) {
             if (block.content != EContent::Text || block.paragraphs.empty() ||
                 (last != nullptr && block.rect.top < last->rect.bottom - page.resolution / 20)) {
                 return false;
@@ -323,27 +338,13 @@ bool HasTextsOnly(const CPage& page, const CRect& frame) {
     return true;
 }
 
-void EraseLines(CPage& page, const CRect& frame) {
-    const int32_t near = page.resolution / 12;
-    std::erase_if(page.blocks, [&](const CBlock& block) {
-        const CRect& rect = block.rect;
-        const bool isAtEdge =
-            IsLevelLine(block) ? std::min(std::abs(rect.top - frame.top), std::abs(rect.bottom - frame.bottom)) <= near
-                               : std::min(std::abs(rect.left - frame.left), std::abs(rect.right - frame.right)) <= near;
-        return block.content == EContent::Separator && isAtEdge && rect.left >= frame.left - near &&
-               rect.right <= frame.right + near && rect.top >= frame.top - near && rect.bottom <= frame.bottom + near;
-    });
-}
-
 }  // namespace
 
 CBlock* PutIntoFrame(CPage& page, const CRect& frame) {
-    CPage rest = page;
-    EraseLines(rest, frame);
-    if (!HasTextsOnly(rest, frame)) {
+    if (!HasTextsOnly(page, frame)) {
         return nullptr;
     }
-    page = std::move(rest);
+    EraseLines(page, frame);
     const auto isInside = [&](const CBlock& block) { return IsInside(frame, block.rect); };
     CBlock boxed;
     const auto first = std::ranges::find_if(page.blocks, isInside);
@@ -369,23 +370,24 @@ CBlock* PutIntoFrame(CPage& page, const CRect& frame) {
 CRect TakeFrames(CPage& page) {
     const CPageColors colors(page);
     CRect ofPage;
-    for (std::size_t i = 0; i < page.blocks.size();) {
-        const CRect frame = IsLevelLine(page.blocks[i]) ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
-        if (frame.IsEmpty()) {
-            ++i;
-            continue;
+    const auto take = [&](const CRect& frame) {
+        if (Width(frame) * 5 <= page.size.width * 4 || Height(frame) * 5 <= page.size.height * 4) {
+            return PutIntoFrame(page, frame) != nullptr;
         }
-        if (Width(frame) * 5 > page.size.width * 4 && Height(frame) * 5 > page.size.height * 4) {
-            ofPage = frame;
-            EraseLines(page, frame);
-            for (CBlock& block : page.blocks) {  // titles stand outside
-                block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
-            }
-        } else if (PutIntoFrame(page, frame) == nullptr) {
-            ++i;
-            continue;
+        ofPage = frame;
+        EraseLines(page, frame);
+        for (CBlock& block : page.blocks) {  // titles stand outside
+            block.isRunningTitle = block.isRunningTitle && !IsInside(frame, block.rect);
         }
-        i = 0;  // a box may stand in another one
+        return true;
+    };
+    // Once a frame is taken, it may be a text inside another one. Forms have hundreds, so all are looked at in turn.
+    for (bool hasTaken = true; hasTaken;) {
+        hasTaken = false;
+        for (std::size_t i = 0; i < page.blocks.size(); ++i) {
+            const CRect frame = IsLevelLine(page.blocks[i]) ? FindFrame(page, colors, page.blocks[i].rect) : CRect();
+            hasTaken |= !frame.IsEmpty() && take(frame);
+        }
     }
     return ofPage;
 }
