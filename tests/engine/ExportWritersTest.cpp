@@ -612,10 +612,10 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
         const int32_t shadow = x >= 200 && x < 1000 ? std::max(40 - std::abs(y - 550) / 10, 0) : 0;
         return static_cast<uint8_t>(isHead ? 200 : isMarked ? 180 : y < 500 ? 250 : 250 - shadow);
     });
-    const std::string text =
-        Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"];
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
     std::vector<std::string> grounds;
-    for (const CXmlElement* const shade : Tests::ReadXml(text).FindAll("w:shd")) {
+    for (const CXmlElement* const shade : docx.FindAll("w:shd")) {
         grounds.push_back(shade->Get("w:fill"));
     }
     EXPECT_EQ(grounds, std::vector<std::string>(2, "CCCCCC"));
