@@ -1649,6 +1649,66 @@ TEST(Recognition, KeepsRowsWholeWhereFiguresReachBelowTheirLine) {
     EXPECT_EQ(Describe(work), "Article|Pieces|Price / Basket|12|118.50 / Rope|34|7.25 / Lamp|10|46.00");
 }
 
+/// Rows of a table stand at one height, but these drift apart.
+TEST(Recognition, KeepsAddressesApartFromNumbersBesideThem) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][3] = {{"Mr Peter Brown", "Invoice", "2026 / 4417"},
+                                   {"14 Harbour Lane", "Date", "9 February"},
+                                   {"Marsh End", "Your order", "by telephone"},
+                                   {"Norwich", "Engineer", "Anna Berg"}};
+    int y = 200;
+    int lower = 0;
+    for (const auto& [line, name, value] : rows) {
+        page.Write(line, 150, y);
+        page.Write(name, 800, y + lower);
+        page.Write(value, 1050, y + lower);
+        y += 60;
+        lower += 6;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Mr Peter Brown 14 Harbour Lane Marsh End Norwich; "
+              "Invoice|2026 / 4417 / Date|9 February / Your order|by telephone / Engineer|Anna Berg");
+}
+
+/// Where all of them do, they are as low as small letters.
+TEST(Recognition, KeepsTheRowsOfTimesInOldFigures) {
+    Tests::CDrawnPage page({1500, 800});
+    const char* const rows[][2] = {
+        {"one", "Fanfare by the band"}, {"six", "Prizes for the sixth form"}, {"ten", "Thanks by both heads"}};
+    int y = 200;
+    for (const auto& [time, what] : rows) {
+        page.Write(time, 150, y + (y == 270 ? 8 : 0));
+        page.Write(what, 600, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "one|Fanfare by the band / six|Prizes for the sixth form / ten|Thanks by both heads");
+}
+
+TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {
+    Tests::CDrawnPage page({1500, 700});
+    const char* const rows[][2] = {
+        {"Monday to Friday", "8 to 18 in summer"}, {"Saturday", "8 to 14"}, {"Sunday", "closed"}};
+    int y = 200;
+    for (const auto& [day, time] : rows) {
+        page.Write(day, 150, y);
+        page.Write(time, 600, y);
+        y += 70;
+    }
+    page.Write("Orders are taken by telephone on any day of the week", 150, y);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Monday to Friday|8 to 18 in summer / Saturday|8 to 14 / Sunday|closed; "
+              "Orders are taken by telephone on any day of the week");
+}
+
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -153,26 +153,41 @@ void CorrectSizes(VObj::CArray<CLine>& lines) {
     }
 }
 
+/// Whether all letters of a line may be digits that reach below it, as a "3" and a "5" do in some fonts.
+bool AreOldFigures(const CLine& line, const CLine& neighbour) {
+    const double lower = line.baseline - neighbour.baseline;
+    return lower > 0 && lower < 0.25 * neighbour.size &&
+           FindValue(line.letters, 0, &VObj::CRect::top) > neighbour.baseline - CLine::Small * neighbour.size;
+}
+
 /// Of a few letters one can't tell how large they are and where their line lies. They stand on that of their
 /// neighbours.
 void FollowNeighbours(VObj::CArray<CLine>& lines) {
     constexpr std::size_t few = 4;
     const VObj::CArray<CLine> all = lines;
     for (CLine& line : lines) {
+        if (line.letters.size() > few) {
+            continue;
+        }
         const CLine* nearest = nullptr;
         const auto distanceTo = [&](const CLine& other) {
             return std::max(other.letters.front().left - line.letters.back().right,
                             line.letters.front().left - other.letters.back().right);
         };
+        const bool isApart = std::ranges::none_of(all, [&](const CLine& other) {
+            return distanceTo(other) < 0 && std::abs(other.baseline - line.baseline) < 0.5 * other.size &&
+                   other.letters.size() > line.letters.size();
+        });
         for (const CLine& other : all) {
             const bool isNeighbour = other.letters.size() > few &&
-                                     std::abs(other.baseline - line.baseline) < 0.15 * other.size &&
+                                     (std::abs(other.baseline - line.baseline) < 0.15 * other.size ||
+                                      (isApart && AreOldFigures(line, other))) &&
                                      std::abs(other.size - line.size) < 0.4 * other.size;
             if (isNeighbour && (nearest == nullptr || distanceTo(other) < distanceTo(*nearest))) {
                 nearest = &other;
             }
         }
-        if (line.letters.size() <= few && nearest != nullptr) {
+        if (nearest != nullptr) {
             line.size = nearest->size;
             line.baseline = nearest->baseline;
         }

@@ -110,12 +110,20 @@ CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     return cell != row.cells.end() ? &*cell : nullptr;
 }
 
+/// A line that lies below several texts side by side goes on with none of them.
+bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
+    return std::ranges::count_if(texts.cells, [&](const CWrittenCell& text) {
+               return line.rect.left < text.rect.right && line.rect.right > text.rect.left;
+           }) > 1;
+}
+
 /// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows, or has
 /// nothing in the first column.
 bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
     const CWrittenCell* const first = FindCell(row, line.front());
-    if (line.size() >= row.cells.size() ||
-        !std::ranges::all_of(line, [&](const CPiece& part) { return FindCell(row, part) != nullptr; })) {
+    if (line.size() >= row.cells.size() || !std::ranges::all_of(line, [&](const CPiece& part) {
+            return FindCell(row, part) != nullptr && !IsBelowSeveral(part, row);
+        })) {
         return false;
     }
     const double size = line.front().size;
@@ -153,37 +161,43 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
     }
 }
 
-/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then.
-bool AddLine(const CRow& line, CWrittenRow& texts) {
-    const auto findText = [&](const CPiece& part) {
-        return std::ranges::find_if(texts.cells, [&](const CWrittenCell& text) {
-            return part.rect.left < text.rect.right && part.rect.right > text.rect.left;
-        });
-    };
-    // Headings of both may stand further from what follows.
-    const auto sizeOf = [&](const CPiece& part, const CWrittenCell& text) {
-        return texts.cells.size() == 2 ? std::max(part.size, text.lines.back().size) : part.size;
-    };
-    std::size_t count = texts.cells.size();
+/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then. One may have names and
+/// their values, as what a letter refers to.
+bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
+    CWrittenRow all = texts;
     for (const CPiece& part : line) {
-        const auto text = findText(part);
-        count += text == texts.cells.end() ? 1 : 0;
-        if (count > 2 || (text != texts.cells.end() &&
-                          part.baseline - text->lines.back().baseline > MostStep * sizeOf(part, *text))) {
+        if (IsBelowSeveral(part, all)) {
             return false;
         }
+        auto text = std::ranges::find_if(all.cells, [&](const CWrittenCell& each) {
+            return part.rect.left < each.rect.right && part.rect.right > each.rect.left;
+        });
+        const bool isNew = text == all.cells.end();
+        if (isNew && all.cells.size() < 2) {
+            all.cells.emplace_back().Add(part);
+            continue;
+        }
+        if (isNew) {
+            text = all.cells.end() - 1;
+            if (!hasValues || part.rect.left < text->rect.right || !AreOnOneLine(text->lines.back(), part)) {
+                return false;
+            }
+        }
+        // Headings of both may stand further from what follows.
+        const double size = texts.cells.size() == 2 ? std::max(part.size, text->lines.back().size) : part.size;
+        if (part.baseline - text->lines.back().baseline > MostStep * size) {
+            return false;
+        }
+        text->Add(part);
     }
-    for (const CPiece& part : line) {
-        const auto text = findText(part);
-        (text != texts.cells.end() ? *text : texts.cells.emplace_back()).Add(part);
-    }
+    texts = std::move(all);
     return true;
 }
 
 /// Whether it has several lines, and mostly several words in each.
 bool HoldsWords(const CWrittenCell& text) {
     constexpr std::size_t shortLine = 8;
-    const std::size_t count = text.lines.size();
+    const std::size_t count = FindRowsOfTexts(text.lines).size();
     std::size_t letterCount = 0;
     std::size_t wordCount = 0;
     for (const CPiece& line : text.lines) {
@@ -198,20 +212,48 @@ bool HasTitle(const CWrittenCell& text) {
     return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
 }
 
+/// Whether each line of one text stands a little lower beside those of the other than the line above it does. Those of
+/// a table's rows don't.
+bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
+    constexpr std::size_t fewest = 3;
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(one.lines);
+    const VObj::CArray<CRow> others = FindRowsOfTexts(other.lines);
+    const std::size_t count = std::min(lines.size(), others.size());
+    if (count < fewest) {
+        return false;
+    }
+    const double size = lines.front().front().size;
+    double least = std::numeric_limits<double>::max();
+    double most = std::numeric_limits<double>::lowest();
+    for (std::size_t i = 1; i < count; ++i) {
+        const double drift = (GetStep(others[i - 1], others[i]) - GetStep(lines[i - 1], lines[i])) / size;
+        least = std::min(least, drift);
+        most = std::max(most, drift);
+    }
+    const double all = (GetStep(others[0], others[count - 1]) - GetStep(lines[0], lines[count - 1])) / size;
+    constexpr double pixel = 0.05;
+    return (all > 0 ? least > -pixel : most < pixel) && most - least < 2 * SameLine && std::abs(all) > 1.5 * SameLine;
+}
+
 /// Two texts side by side that have nothing to do with each other, as an address and what a letter refers to. Their
 /// lines stand close together, and don't begin or end at one height, as the rows of a table do, or both have headings.
 /// Answers how many lines of the page they take; 0 if there are none.
-std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
+std::size_t FindTextsBeside(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
     constexpr std::size_t mostAbove = 4;  // the other text
+    texts.cells.clear();
     std::size_t count = 0;
     bool hasOdd = false;
-    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) && AddLine(lines[count], texts)) {
+    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) &&
+           AddLine(lines[count], hasValues, texts)) {
         hasOdd = hasOdd || lines[count].size() == 1;
         ++count;
     }
     std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
-    const bool areTexts = hasOdd || std::ranges::all_of(texts.cells, HasTitle);
-    return areTexts && texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) ? count : 0;
+    return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
+                   ((!hasValues && (hasOdd || std::ranges::all_of(texts.cells, HasTitle))) ||
+                    DriftApart(texts.cells[0], texts.cells[1]))
+               ? count
+               : 0;
 }
 
 /// Boxes to tick stand apart in their line. Where nothing above or below it has such gaps, it's no row of a table.
@@ -243,7 +285,11 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
         }
         AddWords(row, isRunning, words);
         row.cells.clear();
-        if (const std::size_t count = FindTextsBeside(std::span(lines).subspan(i), row); count > 0) {
+        std::size_t count = 0;
+        for (const bool hasValues : {false, true}) {
+            count = count > 0 ? count : FindTextsBeside(std::span(lines).subspan(i), hasValues, row);
+        }
+        if (count > 0) {
             i += count - 1;
             continue;
         }

@@ -379,7 +379,7 @@ private:
     /// Scanned words without high letters seem smaller, so that any cell of the row above may show it.
     bool IsAsLargeAsAbove(std::size_t row) const {
         return std::ranges::any_of(rows[row - 1].cells, [&](const CWrittenCell& cell) {
-            return std::abs(cell.lines.front().size - GetSize(row)) < 0.05 * GetSize(row);
+            return std::abs(cell.lines.front().size - GetSize(row)) < 0.08 * GetSize(row);
         });
     }
 
@@ -434,7 +434,7 @@ private:
 /// Its head may have nothing above the first column.
 std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t count) {
     const auto beginTogether = [](const CWrittenRow& row, const CWrittenRow& other) {
-        return std::abs(row.GetRect().left - other.GetRect().left) < 0.1 * row.cells.front().lines.front().size;
+        return AreFlush(row.GetRect().left, other.GetRect().left, row.cells.front().lines.front().size);
     };
     const auto isSum = [&](std::size_t last) {
         const std::span first = rows.first(std::min<std::size_t>(last, 2));
