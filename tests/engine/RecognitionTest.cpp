@@ -1690,6 +1690,31 @@ TEST(Recognition, KeepsTheRowsOfTimesInOldFigures) {
     EXPECT_EQ(Describe(work), "one|Fanfare by the band / six|Prizes for the sixth form / ten|Thanks by both heads");
 }
 
+/// A table's first line is often drawn below the names of its columns.
+TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write("Prices from the first of April", 150, 150);
+    page.Write("Ticket", 170, 290);
+    page.Write("Adult", 620, 290);
+    page.Write("Child", 1000, 290);
+    for (int y = 310; y <= 550; y += 80) {
+        page.Fill({150, y, 1302, y + 3}, 0);
+    }
+    for (const int x : {150, 600, 980, 1299}) {
+        page.Fill({x, 310, x + 3, 550}, 0);
+    }
+    for (int y = 365; y < 550; y += 80) {
+        page.Write("Evening", 170, y);
+        page.Write("12.50", 620, y);
+        page.Write("7.25", 1000, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = " / Evening|12.50|7.25";
+    EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row);
+}
+
 TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {
     Tests::CDrawnPage page({1500, 700});
     const char* const rows[][2] = {

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/LayoutFinder.h"
+#include "Recognition/Layout/TableHeads.h"
 
 #include <algorithm>
 
@@ -10,6 +11,7 @@ namespace Recognition {
 VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) const {
     VObj::CArray<CTableGrid> tables;
     const VObj::CArray<CPageItem> items = file.GetItemsBeside({}, BoundsOf(straight.pix.binary.get()));
+    const CPieces pieces = MakePieces(items);
     for (CTableGrid& grid : FindTablesBeside(*filePictures, straight, params.tables)) {
         VObj::CArray<VObj::CRect> words;
         std::ranges::transform(items, std::back_inserter(words), &CPageItem::rect);
@@ -21,6 +23,7 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindFileTables(const CFileText& file) co
         // Otherwise these are the edges of dark cells and of light letters on them.
         if (std::ranges::count_if(words, isCut) * 2 <= std::ssize(words)) {
             DivideAsWritten(grid, words);
+            AddHeadAbove(pieces, grid);
             tables.push_back(std::move(grid));
         }
     }

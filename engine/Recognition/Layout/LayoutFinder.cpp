@@ -3,6 +3,8 @@
 #include "Recognition/Layout/DashedRules.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/TableHeads.h"
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Page/Turns.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -121,6 +123,19 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     return illegible;
 }
 
+/// The tables of a scan that are drawn with lines.
+VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
+    VObj::CArray<CTableGrid> tables = FindLinedTables(straight.pix, straight.resolution, params.tables);
+    for (CTableGrid& grid : tables) {
+        const VObj::CRect table = grid.GetRect();
+        const VObj::CRect above{table.left, table.top - straight.resolution / 2, table.right, table.top};
+        VObj::CArray<VObj::CRect> letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(above, letter); });
+        AddHeadAbove(FindSeenWords(std::move(letters), straight.resolution), grid);
+    }
+    return tables;
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -130,8 +145,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     }
     VObj::CArray<CSolid> candidates;
     if (CanHaveTables()) {
-        for (CTableGrid& grid :
-             filePictures ? FindFileTables(*file) : FindLinedTables(straight.pix, straight.resolution, params.tables)) {
+        for (CTableGrid& grid : filePictures ? FindFileTables(*file) : FindDrawnTables()) {
             candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
         }
     }

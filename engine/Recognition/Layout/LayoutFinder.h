@@ -61,6 +61,7 @@ private:
     void FindSolids(const VObj::CRect& part, const Image::IRegion* excluded);
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     bool AreStrokes(const VObj::CRect& mark) const;
+    VObj::CArray<CTableGrid> FindDrawnTables() const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;
