@@ -6,6 +6,7 @@
 #include "Recognition/PageTips.h"
 #include "Recognition/Texts/AlikeLetters.h"
 #include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/NumberColumns.h"
 #include "Recognition/Texts/RaisedFigures.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
@@ -197,6 +198,7 @@ void CBlockReader::FinishTexts() {
     const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
     CompareLetters(texts, ink.get());
     RestoreRaisedFigures(texts, ink.get());
+    RestoreNumbersOfTables();
     for (CRecognizedText* const text : texts) {
         MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
     }
@@ -204,6 +206,26 @@ void CBlockReader::FinishTexts() {
         if (job.text && !job.block->recognizerParams.flags.Has(Recognizer::TRecognizerFlag::SaveCharacterVariants)) {
             job.text->readings.ofChars.clear();
         }
+    }
+}
+
+void CBlockReader::RestoreNumbersOfTables() {
+    for (const CGroup& group : groups) {
+        const auto table = VObj::As<ITableBlock>(group.block);
+        VObj::CArray<VObj::CArray<CRecognizedText*>> columns(
+            table != nullptr ? static_cast<std::size_t>(table->GetColumnCount()) : 0);
+        std::size_t next = group.firstJob;
+        for (const DocumentProcessing::CTableCell& cell :
+             table != nullptr ? table->GetCells() : VObj::CArray<DocumentProcessing::CTableCell>()) {
+            if (next == group.endJob || jobs[next].block->id != cell.content->id) {
+                continue;  // it holds no text
+            }
+            CJob& job = jobs[next++];
+            if (job.text && job.isStraight && Width(cell.place) == 1) {
+                columns[static_cast<std::size_t>(cell.place.left)].push_back(&*job.text);
+            }
+        }
+        std::ranges::for_each(columns, RestoreOnes);
     }
 }
 

@@ -1734,6 +1734,24 @@ TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {
               "Orders are taken by telephone on any day of the week");
 }
 
+/// A "1" alone looks like an "I" in some fonts.
+TEST(Recognition, ReadsOnesInColumnsOfNumbers) {
+    Tests::CDrawnPage page({1500, 700});
+    const char* const rows[][3] = {
+        {"Team", "Won", "Notes"}, {"Bell", "12", "old"}, {"Swan", "I", "I"}, {"Plough", "7", "new"}};
+    int y = 200;
+    for (const auto& [team, won, note] : rows) {
+        page.Write(team, 150, y);
+        page.Write(won, 600, y);
+        page.Write(note, 1000, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Team|Won|Notes / Bell|12|old / Swan|1|I / Plough|7|new");
+}
+
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);
