@@ -393,6 +393,30 @@ TEST(WordExport, TextsOfATablesColumnBeginBelowEachOther) {
     EXPECT_TRUE(docx.FindAll("w:ind").empty());
 }
 
+TEST(WordExport, TextsInTheMiddleOfNarrowCellsStayOneLine) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddTable(1, {200, 360}, {300, 360}, {{{0, 0, 1, 1}, u"Copies"}});
+    page.texts->SetRecognizedText(Tests::IdOf(2), Tests::Recognized({{u"Copies", 205, 310}}),
+                                  Synthesis::TParagraphExtraction::SingleLines);
+    const auto text = VObj::As<TextLayout::IText>(page.texts->FindElement(Tests::IdOf(2)));
+    TextLayout::CParagraph paragraph = *text->GetParagraphs()[0];
+    paragraph.format.alignment = TextLayout::EAlignment::Center;
+    const auto findIndent = [&](int32_t size) {
+        TextLayout::CCharParams params = paragraph.params.At(0);
+        params.size = size;
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), params);
+        text->SetParagraphs({std::make_shared<const TextLayout::CParagraph>(paragraph)});
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        const auto indents = docx.FindAll("w:ind");
+        return indents.empty() ? 0 : std::stoi(indents[0]->Get("w:right"));
+    };
+    EXPECT_GT(findIndent(100), 50);
+    EXPECT_LT(findIndent(240), 50);
+}
+
 TEST(WordExport, NumbersOfListsHaveRoomBeforeTheirTexts) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

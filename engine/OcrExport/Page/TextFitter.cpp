@@ -56,6 +56,14 @@ int32_t CTextFitter::FindWidth(VObj::CUnicodeStringView text, const TextLayout::
     return static_cast<int32_t>(std::lround(Measure(text, looks).width));
 }
 
+int32_t CTextFitter::FindWidth(const CParagraph& paragraph) {
+    double widest = 0;
+    for (const CLine& line : paragraph.lines) {
+        widest = std::max(widest, Measure(line).width);
+    }
+    return static_cast<int32_t>(std::lround(widest));
+}
+
 double CTextFitter::FindScale(const CPage& page, const CParagraph& paragraph, VObj::COptional<int32_t> cell) {
     constexpr std::size_t fewLetters = 6;  // their size is uncertain, and they need no other line
     VObj::CRect rect;

@@ -21,6 +21,8 @@ public:
 
     /// In twentieths of a point.
     int32_t FindWidth(VObj::CUnicodeStringView text, const TextLayout::CCharParams& looks);
+    /// That of the widest line.
+    int32_t FindWidth(const CParagraph& paragraph);
 
     /// From line to line as the font has it, in twentieths of a point; 0 if the font can't be had.
     int32_t FindLineHeight(const TextLayout::CCharParams& looks);
