@@ -38,7 +38,7 @@ CBlockColor Correct(CBlockColor color, const CPageLight& light) {
 /// The light of a place where the paper looks otherwise.
 CPageLight MoveTo(CBlockColor paper, const CPageLight& light) {
     const auto scale = [](int32_t black, int32_t white, int32_t own) { return black * own / std::max(white, 1); };
-    return {paper, Combine(scale, light.ink, light.paper, paper), light.isInkEven};
+    return {paper, Combine(scale, light.ink, light.paper, paper), light.isInkEven, light.tellsDarkGray};
 }
 
 /// Yellow paper and stains are warm, and so is the light of lamps: only a marker is as yellow as that.
@@ -111,8 +111,14 @@ CPageLight FindLight(const CSeenColors& seen, int32_t colorType) {
     // A text that is all blue has no black ink.
     const CBlockColor ink = inks.Get(30);
     constexpr int32_t nearly = 25;
-    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor,
-            TextLayout::GetDistance(inks.Get(70), ink) <= nearly};
+    const bool isInkEven = TextLayout::GetDistance(inks.Get(70), ink) <= nearly;
+    int64_t between = 0;
+    for (const auto& [colors, count] : seen) {
+        const int32_t paler = colors.ink.Luminance() - ink.Luminance();
+        between += colors.ground.IsLight() && paler > 16 && paler < 40 ? count : 0;
+    }
+    return {papers.Get(80), GetTint(ink) < 64 && GetMost(ink) <= lightestInk ? ink : BlackColor, isInkEven,
+            isInkEven && between * 50 < inks.GetCount()};
 }
 
 TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagraph& paragraph, const CPageFacts& page,
@@ -125,7 +131,8 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     const auto own = params.colors.find(page.colorType);
     CColorDetection wanted = own != params.colors.end() ? own->second : usual;
     wanted.correctDynamicRange &= !isDrawn;
-    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink, isDrawn || page.light.isInkEven};
+    const CPageLight light{page.light.paper, isDrawn ? BlackColor : page.light.ink, isDrawn || page.light.isInkEven,
+                           isDrawn || page.light.tellsDarkGray};
     VObj::CArray<CColoredWord> words;
     bool isMeasured = false;
     ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
@@ -154,7 +161,7 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
     constexpr int32_t lightestGround = 230;
     const bool isPaperWhite = light.paper == WhiteColor;
     // Old print is pale in places.
-    const int32_t leastGray = light.isInkEven ? 77 : isPaperWhite ? 100 : 130;
+    const int32_t leastGray = light.tellsDarkGray ? 48 : light.isInkEven ? 77 : isPaperWhite ? 100 : 130;
     CWordColors clean;
     if (light.paper == BlackColor) {
         return clean;
@@ -166,7 +173,9 @@ CWordColors CDocumentColors::Clean(const CWordColors& seen, const CPageLight& li
     } else if (wanted.grayBackgroundColor && ground.Luminance() < lightestGround) {
         clean.ground = CBlockColor::FromGray(ground.Luminance());
     } else if (isInverted && !ground.IsLight()) {
-        clean.ground = isDrawn ? seen.ground : BlackColor;
+        clean.ground = isDrawn                           ? seen.ground
+                       : ground.Luminance() >= leastGray ? CBlockColor::FromGray(ground.Luminance())
+                                                         : BlackColor;
     }
     if (!wanted.textColor || (isInverted && clean.ground == NoColor)) {
         return {NoColor, isInverted ? NoColor : clean.ground};  // black letters would be lost on dark ground

@@ -30,6 +30,8 @@ struct CPageLight {
     Kavari::CBlockColor ink = Kavari::BlackColor;
     /// Whether most letters are equally black, so that paler ones were meant to be grey.
     bool isInkEven = false;
+    /// Whether also dark grey ones were. Ink that fades passes through all shades between black and that.
+    bool tellsDarkGray = false;
 };
 
 /// How the letters of a paragraph look. Those of digital pages need not be measured.

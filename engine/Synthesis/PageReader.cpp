@@ -90,7 +90,10 @@ void CPageReader::ReadText(const ITextBlock& block, ETextPlace place, bool isMir
     for (std::size_t i = 0; i < paragraphs.size(); ++i) {
         const TextLayout::CParagraph& paragraph = *paragraphs[i];
         ForEachWord(paragraph, [&](const auto&, const TextLayout::CRecognizedWord& word, int32_t begin, int32_t end) {
-            if (word.look.colors != TextLayout::CWordColors()) {
+            // Dots that lead to numbers are too fine to tell the ink.
+            const auto letters = VObj::CUnicodeStringView(paragraph.text)
+                                     .substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+            if (word.look.colors != TextLayout::CWordColors() && !std::ranges::all_of(letters, TextLayout::IsMark)) {
                 seenColors[word.look.colors] += end - begin;
             }
         });

@@ -879,6 +879,23 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
     }
 }
 
+TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
+    constexpr auto gray = Kavari::CBlockColor::FromGray;
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Some letters of the text are black", {.colors = {gray(4), gray(248)}});
+    page.AddBlock(2, u"a title", {.colors = {gray(68), gray(248)}});
+    page.AddBlock(3, u"a head", {.colors = {gray(248), gray(68)}});
+    // Fine dots are paler than the ink of the page.
+    page.AddBlock(4, VObj::CUnicodeString(60, u'.'), {.colors = {gray(70), gray(248)}});
+    Run();
+    const auto paramsOf = [&](int block) {
+        return VObj::As<IText>(page.texts->FindElement(IdOf(block)))->GetParagraphs()[0]->params.At(0);
+    };
+    EXPECT_EQ(paramsOf(1).textColor, Kavari::NoColor);
+    EXPECT_NEAR(paramsOf(2).textColor.Luminance(), 68, 5);
+    EXPECT_NEAR(paramsOf(3).backgroundColor.Luminance(), 68, 5);
+}
+
 TEST_F(Synthesis, LeavesPagesWithoutLettersAlone) {
     document->AddPage();
     const auto stored = GetStored();
