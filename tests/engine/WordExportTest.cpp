@@ -517,6 +517,31 @@ TEST(WordExport, PlacesToFillInAreTabsWithLines) {
     EXPECT_THAT(write(EFormat::Rtf, "file"), HasSubstr("\\tlul\\tx"));
 }
 
+TEST(WordExport, DrawingsStandOnWhitePaper) {
+    Tests::CDrawnPage drawn({1200, 1600});
+    drawn.Fill({0, 0, 1200, 1600}, 245);  // as a scanner sees it
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({1200, 1600});
+    page.AddBlock(u"DocumentProcessing.RasterPictureBlock", 1, {200, 300, 600, 700});
+    const auto findCorner = [&](uint8_t light) {
+        drawn.Fill({200, 300, 600, 700}, light);
+        drawn.Fill({200, 300, 400, 700}, 0);
+        page.picture = drawn.MakeDocument();
+        const auto files = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document);
+        const auto file = std::ranges::find_if(
+            files, [](const auto& each) { return std::string_view(each.first).starts_with("word/media/"); });
+        const std::string bytes = file != files.end() ? file->second : std::string();
+        PIX* pix = pixReadMem(reinterpret_cast<const l_uint8*>(bytes.data()), bytes.size());
+        l_uint32 pixel = 0;
+        pixGetPixel(pix, pixGetWidth(pix) - 20, 20, &pixel);
+        const uint32_t found = pixGetDepth(pix) == 32 ? pixel >> 24 : pixel;
+        pixDestroy(&pix);
+        return static_cast<int>(found);
+    };
+    EXPECT_GE(findCorner(245), 254);
+    EXPECT_NEAR(findCorner(200), 200, 3);  // has a ground of its own
+}
+
 TEST(WordExport, LinesLookAsTheyWereDrawn) {
     Tests::CDrawnPage drawn({2480, 3508});
     const auto document = VObj::Make<CExportedDocument>();

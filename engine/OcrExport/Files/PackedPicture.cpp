@@ -1,5 +1,7 @@
 #include "OcrExport/Files/PackedPicture.h"
 
+#include "OcrExport/Page/PageColors.h"
+
 #include <Image/IAlgorithm.h>
 
 #include <VObj/Modules/ClassRegistry.h>
@@ -35,6 +37,39 @@ bool NeedsColors(const Image::IImage& image) {
     float colored = 0;
     pixColorFraction(picture, 0, 256, tint, step, &judged, &colored);
     return judged * colored > least;
+}
+
+/// What surrounds a drawing is the page's paper, which is white in a file: a drawing would else stand in a grey box.
+void WhitenPaper(PIX* drawing, PIX* page) {
+    constexpr int32_t grain = 10;
+    constexpr int32_t count = 50;
+    const VObj::CSize size = Image::GetPixels(page).size;
+    TextLayout::CColorCounts papers;
+    ForEachSample({0, 0, size.width, size.height}, count, count,
+                  [&](int32_t x, int32_t y) { papers.Add(GetColor(page, x, y)); });
+    const Kavari::CBlockColor paper = papers.Get();
+    const int32_t right = pixGetWidth(drawing) - 1;
+    const int32_t bottom = pixGetHeight(drawing) - 1;
+    const auto isPaper = [&](int32_t fromX, int32_t fromY, int32_t toX, int32_t toY) {
+        int32_t found = 0;
+        for (int32_t i = 0; i < count; ++i) {
+            const auto seen = GetColor(drawing, fromX + (toX - fromX) * i / count, fromY + (toY - fromY) * i / count);
+            found += TextLayout::GetDistance(seen, paper) <= grain ? 1 : 0;
+        }
+        return found * 10 >= count * 9;
+    };
+    // Drawings may fill their places to the other sides.
+    const bool endsOnPaper = isPaper(0, 0, right, 0) || isPaper(0, bottom, right, bottom) || isPaper(0, 0, 0, bottom) ||
+                             isPaper(right, 0, right, bottom);
+    if (paper == Kavari::WhiteColor || !paper.IsLight() || !endsOnPaper) {
+        return;
+    }
+    const auto white = [](int32_t level) { return std::max(level - 4, 1); };  // with its grain
+    if (pixGetDepth(drawing) == 32) {
+        pixGlobalNormRGB(drawing, drawing, white(paper.Red()), white(paper.Green()), white(paper.Blue()), 255);
+    } else if (pixGetDepth(drawing) == 8) {
+        pixGammaTRC(drawing, drawing, 1, 0, white(paper.Luminance()));
+    }
 }
 
 template <class Format>
@@ -111,18 +146,22 @@ CPix CutPicture(const PIX* picture, const VObj::CRect& part, double scale) {
     return Checked(pixScaleToSize(cut.get(), scaled(box.w), scaled(box.h)));
 }
 
+static CPackedPicture PackCut(PIX* cut, EColorType color, const Export::CPictureParams& params) {
+    switch (color) {
+        case EColorType::BlackAndWhite:
+            return PackPng(cut);
+        case EColorType::Gray:
+            return Pack(cut, params.grayFormats, params);
+        default:
+            return Pack(cut, params.colorFormats, params);
+    }
+}
+
 CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double scale,
                            const Export::CPictureParams& params) {
     const VObj::CRect inside = ClipTo(picture, part);
     const CPix cut = CutPicture(picture, inside.IsEmpty() ? VObj::CRect{0, 0, 1, 1} : inside, scale);
-    switch (Image::GetPixels(picture).type) {
-        case EColorType::BlackAndWhite:
-            return PackPng(cut.get());
-        case EColorType::Gray:
-            return Pack(cut.get(), params.grayFormats, params);
-        default:
-            return Pack(cut.get(), params.colorFormats, params);
-    }
+    return PackCut(cut.get(), Image::GetPixels(picture).type, params);
 }
 
 CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Export::CPictureParams& params) {
@@ -131,7 +170,13 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
     const double scale =
         isBlackAndWhite ? 1
                         : ChooseResolution(params.resolution, page.resolution) / static_cast<double>(page.resolution);
-    return PackPicture(Image::CPixView(image->GetPixels()), part, scale, params);
+    const Image::CPixView whole(image->GetPixels());
+    const VObj::CRect inside = ClipTo(whole, part);
+    const CPix cut = CutPicture(whole, inside.IsEmpty() ? VObj::CRect{0, 0, 1, 1} : inside, scale);
+    if (inside != ClipTo(whole, {0, 0, INT32_MAX, INT32_MAX})) {
+        WhitenPaper(cut.get(), whole);
+    }
+    return PackCut(cut.get(), image->GetColorType(), params);
 }
 
 }  // namespace OcrExport
