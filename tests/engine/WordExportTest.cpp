@@ -307,6 +307,65 @@ TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     EXPECT_THAT(Write(EFormat::Rtf, params(), *document)["file"], HasSubstr("NUMPAGES"));
 }
 
+/// People expect that a line more on the first page moves the others on, and never leaves a page half empty.
+TEST(WordExport, TextsRunOnOverFullPages) {
+    const auto document = VObj::Make<CExportedDocument>();
+    const auto addPage = [&](int32_t bottom, const char16_t* end, const char16_t* begin, bool goesOn) {
+        auto& page = document->AddPage();
+        page.AddParagraph(1, {{begin, 200, 300}, {u"as wide as the page is", 200, 350}},
+                          [&](auto& paragraph) { paragraph.format.goesOn = goesOn; });
+        page.AddParagraph(2, {{u"another paragraph that", 200, bottom - 50}, {end, 200, bottom}});
+    };
+    addPage(3200, u"the end of a page cuts", u"A text", false);
+    addPage(1500, u"ends above.", u"goes on", true);
+    addPage(1500, u"ends there.", u"A new chapter", false);
+    for (const bool keepsPageBreaks : {false, true}) {
+        const auto write = [&](EFormat format) {
+            return Write(format, MakeParams<Export::CWordParams>([&](auto& params) {
+                             params.layout = Word::Columns;
+                             params.keepsPageBreaks = keepsPageBreaks;
+                         }),
+                         *document);
+        };
+        const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx)["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("w:sectPr").size(), 1u);
+        EXPECT_EQ(docx.FindAll("w:br").size(), keepsPageBreaks ? 2u : 1u);
+        const auto paragraphs = docx.FindAll("w:p");
+        EXPECT_TRUE(std::ranges::any_of(paragraphs, [](const CXmlElement* paragraph) {
+            return paragraph->text.find("page cuts goes on") != std::string::npos;
+        }));
+        const std::string odt = write(EFormat::Odt)["content.xml"];
+        EXPECT_EQ(Tests::ReadXml(odt).FindAll("text:p").size(), keepsPageBreaks ? 6u : 5u);
+        const std::string rtf = write(EFormat::Rtf)["file"];
+        const std::size_t cut = rtf.find("page cuts");
+        EXPECT_EQ(rtf.substr(cut, rtf.find("goes on") - cut).find("\\par\n"), std::string::npos);
+        EXPECT_EQ(rtf.find("\\sect\\"), std::string::npos);
+    }
+}
+
+TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
+    const auto document = VObj::Make<CExportedDocument>();
+    for (const char16_t* const item : {u"spade", u"hose", u"rake"}) {
+        document->AddPage().AddTable(
+            1, {200, 500, 800}, {300, 400, 3200},
+            {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u"price"}, {{0, 1, 1, 2}, item}, {{1, 1, 2, 2}, u"7"}});
+    }
+    const auto write = [&](EFormat format) {
+        return Write(format, MakeParams<Export::CWordParams>([](auto& params) {
+                         params.layout = Word::Columns;
+                         params.keepsPageBreaks = false;
+                     }),
+                     *document);
+    };
+    const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx)["word/document.xml"]);
+    ASSERT_EQ(docx.FindAll("w:tbl").size(), 1u);
+    EXPECT_EQ(docx.FindAll("w:tbl")[0]->text, "namepricespade7hose7rake7");
+    EXPECT_EQ(docx.FindAll("w:tblHeader").size(), 1u);
+    EXPECT_EQ(Tests::ReadXml(write(EFormat::Odt)["content.xml"]).FindAll("table:table-header-rows").at(0)->text,
+              "nameprice");
+    EXPECT_THAT(write(EFormat::Rtf)["file"], HasSubstr("\\trhdr"));
+}
+
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

@@ -104,6 +104,10 @@ private:
 
 }  // namespace
 
+void MoveBlocks(std::span<CBlock> blocks, int32_t x, int32_t y) {
+    CShift(x, y, 1).Apply(blocks);
+}
+
 CSize GetOwnPaper(CSize pixels, int32_t resolution) {
     const auto toTwips = [&](int32_t length) { return static_cast<int32_t>(int64_t{length} * 1440 / resolution); };
     return {toTwips(pixels.width), toTwips(pixels.height)};

@@ -10,6 +10,9 @@ namespace OcrExport {
 /// A page's own size, as it is on its scan.
 VObj::CSize GetOwnPaper(VObj::CSize pixels, int32_t resolution);
 
+/// With all that they hold.
+void MoveBlocks(std::span<CBlock> blocks, int32_t x, int32_t y);
+
 class CPaperChooser {
 public:
     /// Whether the sizes of all pages decide on that of each.

@@ -209,6 +209,14 @@ CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own) {
     return !own.lines.empty() && GetSurelyRead(repeated) == GetSurelyRead(own) ? repeated : own;
 }
 
+bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others) {
+    return std::ranges::equal(titles.lines, others.lines, [](const CParagraph& line, const CParagraph& other) {
+        return std::ranges::equal(line.runs, other.runs, [](const CRun& run, const CRun& otherRun) {
+            return run.counted == otherRun.counted && (run.counted == ECounted::Page || run.text == otherRun.text);
+        });
+    });
+}
+
 CPage WithoutTitles(CPage page) {
     std::erase_if(page.blocks, [](const CBlock& block) { return block.isRunningTitle; });
     return page;

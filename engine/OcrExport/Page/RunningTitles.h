@@ -22,6 +22,9 @@ CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int
 /// a line twice with the same blanks, signs and zeros.
 CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own);
 
+/// Whether they say the same, but for what programs count.
+bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others);
+
 /// The page without them.
 CPage WithoutTitles(CPage page);
 

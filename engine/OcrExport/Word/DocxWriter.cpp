@@ -154,34 +154,59 @@ CDocxWriter::CDocxWriter(const Params& wordParams, const CWriterTools& writerToo
 }
 
 void CDocxWriter::BeginSection(const CSectionLooks& looks) {
-    if (!sectionLooks.empty()) {
+    if (GetSection()) {
         CloseSection();
-        tail.insert(sectionPlace, sectionLooks);
+        const std::string last = MakeSection(*GetSection());
+        tail.insert(sectionPlace, last);
         BeginNext();
         nextBreak.clear();
     }
+    leftMargin = looks.margins.left;
+}
+
+/// Only titles can differ on the first page. Where its text begins higher or lower, blank room below the titles of the
+/// others, or its own, makes up for it.
+std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     const CRect& margins = looks.margins;
-    leftMargin = margins.left;
-    const std::string header = MakeTitles(looks.header, true);
-    const std::string footer = MakeTitles(looks.footer, false);
-    sectionLooks = Markup("<w:sectPr>", header, footer, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
-                          "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
-                          looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='",
-                          margins.top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
-                          margins.left, "' w:header='", looks.header.distance, "' w:footer='", looks.footer.distance,
-                          "' w:gutter='0'/>", MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
+    const CSectionLooks::COverleaf first{margins.top, looks.header, looks.footer};
+    const CSectionLooks::COverleaf others = looks.overleaf.value_or(first);
+    constexpr int32_t nearly = 60;
+    const bool isDifferent = std::abs(first.top - others.top) > nearly || !AreAlike(first.header, others.header) ||
+                             !AreAlike(first.footer, others.footer);
+    const int32_t top = isDifferent ? std::min(first.top, others.top) : others.top;
+    const auto getDistance = [](const CRunningTitles& own, const CRunningTitles& other) {
+        return own.lines.empty()     ? other.distance
+               : other.lines.empty() ? own.distance
+                                     : std::min(own.distance, other.distance);
+    };
+    const int32_t above = getDistance(first.header, others.header);
+    const int32_t below = getDistance(first.footer, others.footer);
+    std::string allTitles;
+    if (isDifferent) {
+        allTitles = MakeTitles(looks, first.header, true, "first", above, first.top - top);
+        allTitles += MakeTitles(looks, first.footer, false, "first", below);
+    }
+    const CSectionLooks::COverleaf& usual = isDifferent ? others : first;
+    allTitles += MakeTitles(looks, usual.header, true, "default", above, isDifferent ? others.top - top : 0);
+    allTitles += MakeTitles(looks, usual.footer, false, "default", below);
+    std::string written = Markup(
+        "<w:sectPr>", allTitles, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='",
+        looks.paper.width, "' w:h='", looks.paper.height, "'",
+        looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='", top, "' w:right='",
+        margins.right, "' w:bottom='", margins.bottom, "' w:left='", margins.left, "' w:header='", above,
+        "' w:footer='", below, "' w:gutter='0'/>", MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
     if (number >= 0 && looks.beginsPage) {
-        sectionLooks += Markup("<w:pgNumType w:start='", number, "'/>");
+        written += Markup("<w:pgNumType w:start='", number, "'/>");
     }
     if (!looks.columns.empty()) {
-        sectionLooks += Markup("<w:cols w:num='", looks.columns.size(), "' w:equalWidth='0'>");
+        written += Markup("<w:cols w:num='", looks.columns.size(), "' w:equalWidth='0'>");
         for (const CSectionLooks::CColumn& column : looks.columns) {
-            sectionLooks += Markup("<w:col w:w='", column.width, "' w:space='", column.gap, "'/>");
+            written += Markup("<w:col w:w='", column.width, "' w:space='", column.gap, "'/>");
         }
-        sectionLooks += "</w:cols>";
+        written += "</w:cols>";
     }
-    sectionLooks += "</w:sectPr>";
+    return written + (isDifferent ? "<w:titlePg/></w:sectPr>" : "</w:sectPr>");
 }
 
 std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
@@ -197,17 +222,32 @@ std::string CDocxWriter::WriteApart(const std::function<void()>& add) {
 }
 
 /// A section has the titles of the one before it, unless it names its own: so somebody who changes them does so once.
-std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove) {
-    int32_t& last = isAbove ? lastHeader : lastFooter;
-    if (running.lines.empty() && last == 0) {
+/// `distance` is the section's, and `room` follows the titles.
+std::string CDocxWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
+                                    std::string_view pages, int32_t distance, int32_t room) {
+    const bool isFirst = pages == "first";
+    int32_t noLast = 0;
+    int32_t& last = isFirst ? noLast : isAbove ? lastHeader : lastFooter;
+    if (running.lines.empty() && last == 0 && room == 0 && !isFirst) {
         return "";
     }
     const std::string_view kind = isAbove ? "header" : "footer";
     const std::string_view element = isAbove ? "w:hdr" : "w:ftr";
+    const auto addRoom = [&](int32_t height) {
+        tail += Markup("<w:p><w:pPr><w:spacing w:before='0' w:after='0' w:line='", std::max(height, 20),
+                       "' w:lineRule='exact'/></w:pPr></w:p>");
+    };
     const auto make = [&](const CRunningTitles& lines) {
         const std::string content = WriteApart([&] {
-            AddTitleLines(lines);
-            tail += lines.lines.empty() ? "<w:p/>" : "";
+            if (isAbove && !lines.lines.empty() && lines.distance > distance) {
+                addRoom(lines.distance - distance);
+            }
+            AddTitleLines(looks, lines);
+            if (room > 0) {
+                addRoom(room);
+            } else if (lines.lines.empty()) {
+                isFirst ? addRoom(0) : void(tail += "<w:p/>");
+            }
         });
         return Markup(XmlHead, "<", element, WordNamespaces, content, "</", element, ">");
     };
@@ -225,7 +265,7 @@ std::string CDocxWriter::MakeTitles(const CRunningTitles& running, bool isAbove)
         types += Markup("<Override PartName='/word/", name, "' ContentType='", WordType, kind, "+xml'/>");
     }
     const bool isOther = std::exchange(last, known->second) != known->second;
-    return isOther ? Markup("<w:", kind, "Reference w:type='default' r:id='r", known->second, "'/>") : "";
+    return isOther ? Markup("<w:", kind, "Reference w:type='", pages, "' r:id='r", known->second, "'/>") : "";
 }
 
 /// Only the last paragraph of a section holds its looks, so all that stands before the next thing can go.
@@ -264,16 +304,24 @@ void CDocxWriter::FinishBreak() {
 }
 
 void CDocxWriter::AddBreak(EBreak kind) {
-    nextBreak += Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
+    isPageFull = kind == EBreak::FullPage;
+    nextBreak +=
+        isPageFull ? "" : Markup("<w:r><w:br w:type='", kind == EBreak::Column ? "column" : "page", "'/></w:r>");
 }
 
 /// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
 bool CDocxWriter::GoOn(const CParagraph& paragraph, const CParagraphLooks& looks) {
-    if (!paragraph.format.goesOn || nextBreak.empty() || !canGoOn) {
+    const bool runsOn = !isApart && std::exchange(isPageFull, false);
+    if (!paragraph.format.goesOn || (nextBreak.empty() && !runsOn) || !canGoOn) {
         return false;
     }
     tail.resize(tail.rfind("</w:p>"));
-    tail += tail.ends_with("-</w:t></w:r>") ? "" : "<w:r><w:t xml:space='preserve'> </w:t></w:r>";
+    constexpr std::string_view hyphen = "-</w:t></w:r>";
+    if (!tail.ends_with(hyphen)) {
+        tail += "<w:r><w:t xml:space='preserve'> </w:t></w:r>";
+    } else if (runsOn && breaksWord) {
+        tail.erase(tail.size() - hyphen.size(), 1);
+    }
     tail += std::exchange(nextBreak, {});
     AddRuns(paragraph, looks);
     return true;
@@ -285,6 +333,7 @@ void CDocxWriter::AddRuns(const CParagraph& paragraph, const CParagraphLooks& lo
         tail += MakeRun(run, style);
     }
     tail += "</w:p>";
+    breaksWord = paragraph.breaksWord;
 }
 
 void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
@@ -449,8 +498,8 @@ void CDocxWriter::AddTable(const CPage& page, const CBlock& table, const CTableL
     const CTableCell nothing{};
     const bool wasApart = std::exchange(isApart, true);
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        tail +=
-            Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)], "'/></w:trPr>");
+        tail += Markup("<w:tr><w:trPr><w:trHeight w:val='", looks.heights[static_cast<std::size_t>(row)],
+                       row < looks.headRowCount ? "'/><w:tblHeader/></w:trPr>" : "'/></w:trPr>");
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             const int32_t width = looks.GetWidth(column, span);
             tail += Markup("<w:tc><w:tcPr><w:tcW w:w='", width, "' w:type='dxa'/>");
@@ -539,7 +588,7 @@ std::string CDocxWriter::MakeStyleSheet() {
     std::string sheet =
         Markup("<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii='", font, "' w:hAnsi='", font, "' w:eastAsia='",
                font, "' w:cs='", font, "'/><w:sz w:val='20'/><w:szCs w:val='20'/>", MakeLanguage(FindLocale()),
-               "</w:rPr></w:rPrDefault></w:docDefaults>"
+               "</w:rPr></w:rPrDefault><w:pPrDefault><w:pPr><w:widowControl/></w:pPr></w:pPrDefault></w:docDefaults>"
                "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:name w:val='Normal'/>",
                MakeRunProperties(usual, false), "</w:style>");
     for (int32_t level = 1; level <= 9; ++level) {
@@ -576,7 +625,8 @@ std::string CDocxWriter::MakeNumbering() const {
 
 void CDocxWriter::FinishFile() {
     CloseSection();
-    body << tail << sectionLooks << "</w:body></w:document>";
+    const std::string last = MakeSection(*GetSection());
+    body << tail << last << "</w:body></w:document>";
     zip.Add("word/document.xml", body);
     const auto addPart = [&](std::string_view name, std::string_view element, std::string_view content) {
         relations.Add(name, Markup(name, ".xml"));

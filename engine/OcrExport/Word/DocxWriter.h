@@ -33,10 +33,13 @@ private:
     std::size_t sectionPlace = std::string::npos;
     /// Whether `tail` ends with a paragraph that the next column may go on with: no note, and no line between texts.
     bool canGoOn = false;
-    std::string sectionLooks;
     int32_t leftMargin = 0;
     /// Stands at the start of the next paragraph that can hold it.
     std::string nextBreak;
+    /// Whether the next paragraph is the first one behind `EBreak::FullPage`.
+    bool isPageFull = false;
+    /// As the last paragraph says.
+    bool breaksWord = false;
     /// Whether what is written stands outside the flow: in a cell, a running title or a note.
     bool isApart = false;
     /// Whether that is another file of the package, which has no links.
@@ -60,7 +63,9 @@ private:
     std::string MakeNote(const CRun& mark);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
-    std::string MakeTitles(const CRunningTitles& running, bool isAbove);
+    std::string MakeSection(const CSectionLooks& looks);
+    std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
+                           std::string_view pages, int32_t distance, int32_t room = 0);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
     TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;

@@ -144,7 +144,7 @@ std::string COdtWriter::GetStyle(std::string_view family, std::string_view prope
 
 // Sections
 
-int32_t COdtWriter::GetPageStyle(const CSectionLooks& looks) {
+COdtWriter::CPageStyle COdtWriter::MakePageStyle(const CSectionLooks& looks) {
     CRect margins = looks.margins;
     // The room of running titles is a part of the text's, and ends where that begins, or needs just their lines.
     const auto style = [](std::string_view kind, const CRunningTitles& titles, int32_t margin) {
@@ -172,15 +172,29 @@ int32_t COdtWriter::GetPageStyle(const CSectionLooks& looks) {
                InPoints(header.empty() ? margins.top : looks.header.distance), "' fo:margin-bottom='",
                InPoints(footer.empty() ? margins.bottom : looks.footer.distance), "'", MakeFrameLines(looks.frame),
                "/>", header, footer);
-    std::string titles = header.empty() ? "" : Markup("<style:header>", MakeTitles(looks.header), "</style:header>");
-    titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks.footer), "</style:footer>");
-    return pageStyles.try_emplace({page, std::move(titles)}, static_cast<int32_t>(pageStyles.size()) + 1).first->second;
+    std::string titles =
+        header.empty() ? "" : Markup("<style:header>", MakeTitles(looks, looks.header), "</style:header>");
+    titles += footer.empty() ? "" : Markup("<style:footer>", MakeTitles(looks, looks.footer), "</style:footer>");
+    return {page, std::move(titles)};
+}
+
+int32_t COdtWriter::AddPageStyle(const CPageStyle& style) {
+    pageStyles.push_back(style);
+    return static_cast<int32_t>(pageStyles.size());
 }
 
 void COdtWriter::BeginSection(const CSectionLooks& looks) {
     CloseSection();
     if (looks.beginsPage) {
-        nextMaster = Markup(" style:master-page-name='Page", GetPageStyle(looks), "'");
+        if (looks.canGrow) {
+            pageStyle = AddPageStyle({});
+        } else {
+            const CPageStyle style = MakePageStyle(looks);
+            const auto known = finishedPageStyles.find(style);
+            pageStyle = known != finishedPageStyles.end() ? known->second : AddPageStyle(style);
+            finishedPageStyles.emplace(style, pageStyle);
+        }
+        nextMaster = Markup(" style:master-page-name='Page", pageStyle, "'");
         const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
         nextBreak = number > 0 ? Markup(" style:page-number='", number, "'") : "";
     }
@@ -211,14 +225,16 @@ std::string COdtWriter::WriteApart(const std::function<void()>& add) {
     std::string outer = std::exchange(text, {});
     std::string outerMaster = std::exchange(nextMaster, {});
     std::string outerBreak = std::exchange(nextBreak, "");
+    const std::size_t outerEnd = std::exchange(lastEnd, std::string::npos);
     add();
+    lastEnd = outerEnd;
     nextBreak = std::move(outerBreak);
     nextMaster = std::move(outerMaster);
     return std::exchange(text, std::move(outer));
 }
 
-std::string COdtWriter::MakeTitles(const CRunningTitles& running) {
-    return WriteApart([&] { AddTitleLines(running); });
+std::string COdtWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& running) {
+    return WriteApart([&] { AddTitleLines(looks, running); });
 }
 
 /// A page without a paragraph would be none.
@@ -231,10 +247,24 @@ void COdtWriter::CloseSection() {
     }
     nextBreak = "";
     body << std::exchange(text, {});
+    lastEnd = std::string::npos;
+    if (const auto& looks = GetSection(); looks && looks->canGrow) {
+        CPageStyle style = MakePageStyle(*looks);
+        if (looks->overleaf) {
+            CSectionLooks others = *looks;
+            others.margins.top = looks->overleaf->top;
+            others.header = looks->overleaf->header;
+            others.footer = looks->overleaf->footer;
+            const CPageStyle otherStyle = MakePageStyle(others);
+            style.next = otherStyle != style ? AddPageStyle(otherStyle) : 0;
+        }
+        pageStyles[static_cast<std::size_t>(pageStyle) - 1] = std::move(style);
+    }
 }
 
 void COdtWriter::AddBreak(EBreak kind) {
-    nextBreak = kind == EBreak::Column ? " fo:break-before='column'" : " fo:break-before='page'";
+    isPageFull = kind == EBreak::FullPage;
+    nextBreak = isPageFull ? "" : kind == EBreak::Column ? " fo:break-before='column'" : " fo:break-before='page'";
 }
 
 void COdtWriter::AddThinParagraph(std::string_view content) {
@@ -246,7 +276,32 @@ void COdtWriter::AddThinParagraph(std::string_view content) {
 
 // Paragraphs
 
+/// A paragraph that the end of a page has cut stays one. Answers whether that is so.
+bool COdtWriter::GoOn(const CParagraph& paragraph) {
+    if (!std::exchange(isPageFull, false) || !paragraph.format.goesOn || lastEnd == std::string::npos) {
+        return false;
+    }
+    constexpr std::string_view hyphen = "-</text:span>";
+    std::string written;
+    if (!text.substr(0, lastEnd).ends_with(hyphen)) {
+        written = " ";
+    } else if (breaksWord) {
+        text.erase(lastEnd - hyphen.size(), 1);
+        --lastEnd;
+    }
+    for (const CRun& run : paragraph.runs) {
+        written += MakeRun(run);
+    }
+    text.insert(lastEnd, written);
+    lastEnd += written.size();
+    breaksWord = paragraph.breaksWord;
+    return true;
+}
+
 void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    if (GoOn(paragraph)) {
+        return;
+    }
     const bool isRightToLeft = IsRightToLeft(paragraph);
     std::string attributes = GetParent(looks);
     std::string properties = MakeParagraphProperties(looks, isRightToLeft) + MakeGround(looks.ground);
@@ -279,6 +334,8 @@ void COdtWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLooks
         frames += MakeFrame(*looks.place, Markup("<draw:text-box>", written, "</draw:text-box>"));
     } else {
         text += written;
+        breaksWord = paragraph.breaksWord;
+        lastEnd = paragraph.isAside ? std::string::npos : text.rfind(isHeading ? "</text:h>" : "</text:p>");
     }
 }
 
@@ -462,6 +519,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
                                              "/>"));
     };
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
+        text += row == 0 && looks.headRowCount > 0 ? "<table:table-header-rows>" : "";
         text += Markup("<table:table-row table:style-name='",
                        GetStyle("table-row", Markup("<style:table-row-properties style:min-row-height='",
                                                     InPoints(looks.heights[static_cast<std::size_t>(row)]), "'/>")),
@@ -480,6 +538,7 @@ void COdtWriter::WriteTable(const CPage& page, const CBlock& table, const CTable
             }
         });
         text += "</table:table-row>";
+        text += row + 1 == looks.headRowCount ? "</table:table-header-rows>" : "";
     }
     text += "</table:table>";
 }
@@ -505,7 +564,8 @@ std::string COdtWriter::MakeStyleSheet() {
                          "' style:language-complex='", locale->language, "' style:country-complex='", locale->country,
                          "' style:language-asian='", locale->language, "' style:country-asian='", locale->country, "'");
     std::string sheet = Markup(XmlHead, "<office:document-styles", OdfNamespaces,
-                               "><office:styles><style:default-style style:family='paragraph'><style:text-properties",
+                               "><office:styles><style:default-style style:family='paragraph'>"
+                               "<style:paragraph-properties fo:orphans='2' fo:widows='2'/><style:text-properties",
                                MakeTextProperties(usual), language,
                                Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? " fo:hyphenate='true'" : "",
                                "/></style:default-style>"
@@ -526,14 +586,17 @@ std::string COdtWriter::MakeStyleSheet() {
                         "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
     sheet += "</office:styles><office:automatic-styles>";
-    for (const auto& [page, number] : pageStyles) {
-        sheet += Markup("<style:page-layout style:name='Layout", number, "'>", page.first, "</style:page-layout>");
+    for (std::size_t i = 0; i < pageStyles.size(); ++i) {
+        sheet +=
+            Markup("<style:page-layout style:name='Layout", i + 1, "'>", pageStyles[i].layout, "</style:page-layout>");
     }
     // Running titles look for theirs here.
     sheet += MakeAutomaticStyles() + "</office:automatic-styles><office:master-styles>";
-    for (const auto& [page, number] : pageStyles) {
-        sheet += Markup("<style:master-page style:name='Page", number, "' style:page-layout-name='Layout", number, "'>",
-                        page.second, "</style:master-page>");
+    for (std::size_t i = 0; i < pageStyles.size(); ++i) {
+        const int32_t next = pageStyles[i].next;
+        sheet += Markup("<style:master-page style:name='Page", i + 1, "' style:page-layout-name='Layout", i + 1, "'",
+                        next > 0 ? Markup(" style:next-style-name='Page", next, "'") : "", ">", pageStyles[i].titles,
+                        "</style:master-page>");
     }
     return sheet + "</office:master-styles></office:document-styles>";
 }

@@ -30,27 +30,42 @@ private:
     std::string frames;
     /// Styles of the content by what they say, and those that pages have.
     std::map<std::string, int32_t> looksStyles;
-    /// The second text is that of the running titles.
-    std::map<std::pair<std::string, std::string>, int32_t> pageStyles;
+    struct CPageStyle {
+        std::string layout;
+        std::string titles;
+        /// The number of the one for the next page; 0 for the same.
+        int32_t next = 0;
+        friend auto operator<=>(const CPageStyle&, const CPageStyle&) = default;
+    };
+    VObj::CArray<CPageStyle> pageStyles;
+    /// Those that no page will change.
+    std::map<CPageStyle, int32_t> finishedPageStyles;
+    /// The number of the open section's.
+    int32_t pageStyle = 0;
     int32_t noteCount = 0;
     /// What the next paragraph's style begins with: another kind of page; and that page's number, or a break.
     std::string nextMaster;
     std::string nextBreak;
     bool isInColumns = false;
+    /// Where the letters of the last paragraph end in the text, and whether the next page may go on with them.
+    std::size_t lastEnd = std::string::npos;
+    bool isPageFull = false;
+    bool breaksWord = false;
     int32_t sectionCount = 0;
     int32_t frameCount = 0;
     VObj::CArray<std::string> pictureNames;
 
     /// The name of an automatic style, which is made when it first comes up.
     std::string GetStyle(std::string_view family, std::string_view properties, std::string_view attributes = "");
+    bool GoOn(const CParagraph& paragraph);
     std::string GetParent(const CParagraphLooks& looks);
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
-    std::string MakeTitles(const CRunningTitles& running);
-    /// The number of the one for such pages.
-    int32_t GetPageStyle(const CSectionLooks& looks);
+    std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running);
+    CPageStyle MakePageStyle(const CSectionLooks& looks);
+    int32_t AddPageStyle(const CPageStyle& style);
     void WriteTable(const CPage& page, const CBlock& table, const CTableLooks& looks);
     std::string MakeListStyles() const;
     std::string MakeAutomaticStyles() const;

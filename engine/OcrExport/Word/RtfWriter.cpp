@@ -102,52 +102,94 @@ std::string CRtfWriter::MakeFrameLines(const VObj::COptional<CFrame>& frame, std
     return lines;
 }
 
-void CRtfWriter::BeginSection(const CSectionLooks& looks) {
-    const CRect& margins = looks.margins;
+void CRtfWriter::BeginSection(const CSectionLooks&) {
     // Frames hold on to a paragraph outside frames, on the same page.
     text += std::exchange(hasFrames, false) ? ThinRtfParagraph : "";
-    text += std::exchange(hasSection, true) ? "\\sect" : "";
-    text += Markup("\\sectd", looks.beginsPage ? "\\sbkpage" : "\\sbknone", "\\pgwsxn", looks.paper.width, "\\pghsxn",
-                   looks.paper.height, looks.paper.width > looks.paper.height ? "\\lndscpsxn" : "", "\\marglsxn",
-                   margins.left, "\\margrsxn", margins.right, "\\margtsxn", margins.top, "\\margbsxn", margins.bottom,
-                   "\\headery", looks.header.distance, "\\footery", looks.footer.distance);
+    CloseSection();
+}
+
+void CRtfWriter::CloseSection() {
+    if (GetSection()) {
+        std::string content = std::exchange(text, {});
+        body.Write((hasSection ? "\\sect" : "") + MakeSection(*GetSection()));
+        body.Write(std::move(content));
+        hasSection = true;
+    }
+    lastEnd = std::string::npos;
+}
+
+std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
+    const CRect& margins = looks.margins;
+    const CSectionLooks::COverleaf first{margins.top, looks.header, looks.footer};
+    const CSectionLooks::COverleaf others = looks.overleaf.value_or(first);
+    const bool isDifferent = !AreAlike(first.header, others.header) || !AreAlike(first.footer, others.footer);
+    const auto getDistance = [](const CRunningTitles& own, const CRunningTitles& other) {
+        return own.lines.empty() ? other.distance : own.distance;
+    };
+    std::string written =
+        Markup("\\sectd", looks.beginsPage ? "\\sbkpage" : "\\sbknone", "\\pgwsxn", looks.paper.width, "\\pghsxn",
+               looks.paper.height, looks.paper.width > looks.paper.height ? "\\lndscpsxn" : "", "\\marglsxn",
+               margins.left, "\\margrsxn", margins.right, "\\margtsxn", others.top, "\\margbsxn", margins.bottom,
+               "\\headery", getDistance(others.header, first.header), "\\footery",
+               getDistance(others.footer, first.footer), isDifferent ? "\\titlepg" : "");
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
-    text += number >= 0 && looks.beginsPage ? Markup("\\pgnstarts", number, "\\pgnrestart") : "";
-    text += MakeFrameLines(looks.frame, "\\pgbrdr");
+    written += number >= 0 && looks.beginsPage ? Markup("\\pgnstarts", number, "\\pgnrestart") : "";
+    written += MakeFrameLines(looks.frame, "\\pgbrdr");
     if (!looks.columns.empty()) {
-        text += Markup("\\cols", looks.columns.size());
+        written += Markup("\\cols", looks.columns.size());
         for (std::size_t i = 0; i < looks.columns.size(); ++i) {
-            text += Markup("\\colno", i + 1, "\\colw", looks.columns[i].width);
-            text += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
+            written += Markup("\\colno", i + 1, "\\colw", looks.columns[i].width);
+            written += i + 1 < looks.columns.size() ? Markup("\\colsr", looks.columns[i].gap) : "";
         }
     }
-    text += "\n" + MakeTitles(looks.header, "header", hasHeader) + MakeTitles(looks.footer, "footer", hasFooter);
-    body.Write(std::exchange(text, {}));
-    lastEnd = std::string::npos;
+    written += "\n";
+    if (isDifferent) {
+        bool hasTitles = true;
+        written += MakeTitles(looks, first.header, "headerf", hasTitles);
+        written += MakeTitles(looks, first.footer, "footerf", hasTitles);
+    }
+    written += MakeTitles(looks, others.header, "header", hasHeader);
+    return written + MakeTitles(looks, others.footer, "footer", hasFooter);
 }
 
 /// A section without titles would have those of the one before it. If that has none, either, there must not be any:
 /// some programs draw the lines around a page around the room for its titles, too.
-std::string CRtfWriter::MakeTitles(const CRunningTitles& titles, std::string_view word, bool& hasTitles) {
+std::string CRtfWriter::MakeTitles(const CSectionLooks& looks, const CRunningTitles& titles, std::string_view word,
+                                   bool& hasTitles) {
     if (titles.lines.empty() && !hasTitles) {
         return "";
     }
     hasTitles = true;
     std::string outer = std::exchange(text, {});
-    AddTitleLines(titles);
+    AddTitleLines(looks, titles);
     text += titles.lines.empty() ? "\\pard\\plain\\par" : "";
     return Markup("{\\", word, " ", std::exchange(text, std::move(outer)), "}\n");
 }
 
 /// In a paragraph of its own: tables can't hold one, and the border of a separator would be seen before it.
 void CRtfWriter::AddBreak(EBreak kind) {
+    isPageFull = kind == EBreak::FullPage;
+    if (isPageFull) {
+        return;
+    }
     text += MakeRtfBreak(kind == EBreak::Column ? "\\column" : "\\page");
 }
 
 /// A paragraph that the end of a column or a page has cut stays one, with the break in it. Answers whether that is so.
 bool CRtfWriter::GoOn(const CParagraph& paragraph) {
+    const bool runsOn = std::exchange(isPageFull, false);
     if (!paragraph.format.goesOn || lastEnd > text.size()) {
         return false;
+    }
+    if (runsOn && text.compare(lastEnd, text.npos, RtfParagraphEnd) == 0) {
+        text.resize(lastEnd);
+        if (!text.ends_with("-}")) {
+            text += "{" + MakeLooks(GetLooks(paragraph.runs.front())) + "  }";
+        } else if (breaksWord) {
+            text.erase(text.size() - 2, 1);
+        }
+        AddRuns(paragraph);
+        return true;
     }
     for (const std::string_view word : {"\\column", "\\page"}) {
         if (text.compare(lastEnd, text.npos, Markup(RtfParagraphEnd, MakeRtfBreak(word))) == 0) {
@@ -165,6 +207,7 @@ void CRtfWriter::AddRuns(const CParagraph& paragraph) {
     for (const CRun& run : paragraph.runs) {
         text += MakeRun(run);
     }
+    breaksWord = paragraph.breaksWord;
     lastEnd = isInTable || paragraph.isAside ? std::string::npos : text.size();
     text += isInTable ? "" : RtfParagraphEnd;
 }
@@ -284,8 +327,8 @@ void CRtfWriter::AddTable(const CPage& page, const CBlock& table, const CTableLo
         text += "{\\shptxt ";
     }
     for (int32_t row = 0; row < grid.GetRowCount(); ++row) {
-        text += Markup("\\trowd\\ltrrow\\trgaph", looks.padding, "\\trleft", looks.left, "\\trrh",
-                       looks.heights[static_cast<std::size_t>(row)]);
+        text += Markup("\\trowd\\ltrrow", row < looks.headRowCount ? "\\trhdr" : "", "\\trgaph", looks.padding,
+                       "\\trleft", looks.left, "\\trrh", looks.heights[static_cast<std::size_t>(row)]);
         std::string cells;
         grid.ForEachCell(row, [&](const CTableCell& cell, int32_t column, int32_t span, bool beginsHere) {
             text += cell.GetRowCount() <= 1 ? "" : beginsHere ? "\\clvmgf" : "\\clvmrg";
@@ -410,11 +453,13 @@ std::string CRtfWriter::MakeHead() const {
     add("author", information.author);
     add("keywords", information.keywords);
     head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
-    return head + "}\n\\ftnbj\n" + (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
+    return head + "}\n\\ftnbj\\widowctrl\n" +
+           (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 
 void CRtfWriter::FinishFile() {
-    body.Write(text + std::string(hasFrames ? ThinRtfParagraph : "") + "}\n");
+    text += (hasFrames ? std::string(ThinRtfParagraph) : "") + "}\n";
+    CloseSection();
     const std::string head = MakeHead();
     VObj::CBaseFile& file = GetTools().file;
     file.Write(head.data(), head.size());

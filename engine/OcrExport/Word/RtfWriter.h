@@ -35,12 +35,19 @@ private:
     bool isInTable = false;
     /// Where the last paragraph's runs end in the text, if it may go on behind a break.
     std::size_t lastEnd = std::string::npos;
+    /// Whether the next paragraph is the first one behind `EBreak::FullPage`.
+    bool isPageFull = false;
+    /// As the last paragraph says.
+    bool breaksWord = false;
 
     bool GoOn(const CParagraph& paragraph);
     void AddRuns(const CParagraph& paragraph);
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);
-    std::string MakeTitles(const CRunningTitles& titles, std::string_view word, bool& hasTitles);
+    void CloseSection();
+    std::string MakeSection(const CSectionLooks& looks);
+    std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& titles, std::string_view word,
+                           bool& hasTitles);
     std::string MakeLists() const;
     std::string MakeLooks(const TextLayout::CCharParams& params);
     std::string MakeStroke(const CStroke& stroke, int32_t distance = 0);

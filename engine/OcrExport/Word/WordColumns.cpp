@@ -132,22 +132,6 @@ static void DrawAround(const CPage& page, const CRect& frame, CSectionLooks& loo
         {std::max(margins.left - lines.left, 0), margins.top - lines.top, std::max(margins.right - lines.right, 0), 0}};
 }
 
-/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges.
-void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
-    constexpr int32_t tolerated = 90;
-    const auto keep = [&](int32_t& known, int32_t edge) {
-        const int32_t own = page.ToTwips(edge);
-        known = std::abs(own - known) <= tolerated ? known : own;
-        return static_cast<int32_t>(std::lround(double(known) * page.resolution / 1440));
-    };
-    const int32_t left = keep(lastLeft, bands.front().columns.front().left);
-    const int32_t right = keep(lastRight, bands.front().columns.back().right);
-    for (CBand& band : bands) {
-        band.columns.front().left = left;
-        band.columns.back().right = right;
-    }
-}
-
 /// Finds boxes, bars and places to fill in. What stands sideways has no part in the page's columns, nor have upright
 /// lines. Answers the place of the lines around the page.
 CRect CWordWriter::PrepareForColumns(CPage& page) const {
@@ -181,6 +165,10 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
     CPage page = WithoutTitles(wholePage);
+    int32_t notesBottom = 0;
+    for (const CBlock& block : page.blocks) {
+        notesBottom = std::max(notesBottom, block.isAside ? page.ToTwips(block.rect.bottom) : 0);
+    }
     if (Has(TRtfExportOptions::UseDocumentStructure)) {
         AttachNotes(page);
     }
@@ -190,6 +178,9 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
     };
     if (std::ranges::any_of(bands, isLonger)) {
+        FinishTable();
+        lastTable = nullptr;
+        pageEnd = std::nullopt;
         AddPlaces(writtenPage);
         return;
     }
@@ -203,7 +194,24 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         KeepNear(page, frame, bands);
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
+    const int32_t pageTop = looks.margins.top;
+    const bool canRunOn = frame.IsEmpty() && std::ranges::none_of(writtenPage.blocks, &CBlock::IsSideways);
     int32_t bottom = looks.margins.top;
+    if (canRunOn && BelongsToSection(page, bands.front(), looks)) {
+        bottom = TurnPage(page, bands.front(), looks);
+        AddBand(page, bands.front(), bottom);
+        looks = GetOverleafLooks();
+        looks.canGrow = bands.size() == 1;
+        if (!looks.canGrow) {
+            FinishTable();
+        }
+        bands.erase(bands.begin());
+    } else {
+        FinishTable();
+        pageEnd = std::nullopt;
+        looks.canGrow = canRunOn && CanRunOn(page, bands, looks);
+        lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
+    }
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {
@@ -216,6 +224,11 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
             AddGap(GetTop(page, band), bottom);  // below the lines around the page
         }
         AddBand(page, band, bottom);
+    }
+    if (looks.canGrow) {
+        EndPage(page, std::max(bottom, notesBottom), pageTop);
+    } else {
+        pageEnd = std::nullopt;
     }
 }
 
@@ -310,6 +323,7 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         return;
     }
     for (const CParagraph& paragraph : block.paragraphs) {
+        KeepGap(page, paragraph, bottom);
         AddColumnParagraph(page, HasRoomBehind(page, paragraph, column) ? paragraph : Condense(page, paragraph), column,
                            bottom);
     }

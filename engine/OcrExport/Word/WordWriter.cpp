@@ -106,6 +106,7 @@ void CWordWriter::AddPage(const CPage& page) {
 
 void CWordWriter::Finish() {
     flow.Finish();
+    FinishTable();
     if (!section) {
         constexpr CSize a4{11909, 16834};
         EnterSection({a4, params.margins, {}, true});
@@ -131,10 +132,12 @@ TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {
     return looks;
 }
 
-void CWordWriter::AddTitleLines(const CRunningTitles& titles) {
+void CWordWriter::AddTitleLines(const CSectionLooks& sectionLooks, const CRunningTitles& titles) {
+    const int32_t width =
+        std::max(sectionLooks.paper.width - sectionLooks.margins.left - sectionLooks.margins.right, 0);
     for (CParagraph line : titles.lines) {
         CParagraphLooks looks;
-        looks.tabs = {{"center", textWidth / 2}, {"right", textWidth}};
+        looks.tabs = {{"center", width / 2}, {"right", width}};
         // What stands at the right may begin left of the middle.
         const auto gap = std::ranges::find(line.runs, u"\t\t", &CRun::text);
         if (gap != line.runs.end()) {
@@ -368,7 +371,14 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
         case EContent::Table: {
             CTableLooks looks = GetLooks(page, block, position);
             std::ranges::transform(looks.widths, looks.widths.begin(), scaled);
-            AddTable(page, block, looks);
+            if (&block == lastTable) {
+                CPage withoutPicture = page;
+                withoutPicture.blocks.clear();
+                withoutPicture.picture = nullptr;
+                waitingTable = CWaitingTable{std::move(withoutPicture), block, std::move(looks)};
+            } else {
+                AddTable(page, block, looks);
+            }
             break;
         }
         case EContent::Picture:

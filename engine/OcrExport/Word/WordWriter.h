@@ -51,6 +51,15 @@ struct CSectionLooks {
     CRunningTitles header = {};
     CRunningTitles footer = {};
     VObj::COptional<CFrame> frame = std::nullopt;
+    /// What the pages behind the first one have in its place, if there are any.
+    struct COverleaf {
+        int32_t top = 0;
+        CRunningTitles header = {};
+        CRunningTitles footer = {};
+    };
+    VObj::COptional<COverleaf> overleaf = std::nullopt;
+    /// Whether more pages may become known while it is open.
+    bool canGrow = false;
 };
 
 /// Where on its page something stands; nothing in the flow of the text.
@@ -103,6 +112,8 @@ struct CTableLooks : CPosition {
     CTextEdges textEdges = {};
     /// Of an empty cell, which makes no row higher.
     int32_t emptyLineDistance = 0;
+    /// Those that each page repeats on which the table goes on.
+    int32_t headRowCount = 0;
     bool hasLines = true;
     Kavari::CBlockColor lineColor = Kavari::BlackColor;
 
@@ -113,7 +124,8 @@ struct CTableLooks : CPosition {
     }
 };
 
-enum class EBreak { Column, Page };
+/// `FullPage` is none: the next page begins by itself, and a paragraph may run on there.
+enum class EBreak { Column, Page, FullPage };
 
 /// Turns pages into what word processors know: sections in which paragraphs, tables and pictures follow each other or
 /// stand at places. DOCX, ODT and RTF only say how each of these is written.
@@ -150,6 +162,9 @@ protected:
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
     bool IsPlain() const noexcept { return params.layout == Kavari::TRtfExportPageFormat::PlainText; }
 
+    /// The open one, as far as its pages are known: while the next one begins, that is the last one, whole.
+    const VObj::COptional<CSectionLooks>& GetSection() const noexcept { return section; }
+
     // How it is written. There is always an open section.
 
     virtual void BeginSection(const CSectionLooks& looks) = 0;
@@ -162,7 +177,7 @@ protected:
     virtual void AddSeparator(VObj::CSize size, const CPosition& position, const CStroke& stroke) = 0;
     virtual void FinishFile() = 0;
 
-    void AddTitleLines(const CRunningTitles& titles);
+    void AddTitleLines(const CSectionLooks& sectionLooks, const CRunningTitles& titles);
     /// For `AddTable`: writes what a cell of this width holds, at least an empty line.
     void AddCellContent(const CPage& page, const CTableLooks& looks, const CTableCell& cell, int32_t width);
 
@@ -186,6 +201,27 @@ private:
     CRunningTitles lastFooter;
     int32_t lastLeft = 0;
     int32_t lastRight = 0;
+    /// Of the open section, where the next page may belong to it.
+    struct CPageEnd {
+        int32_t page = 0;
+        int32_t bottom = 0;
+        /// That of the fullest of its pages.
+        int32_t lowest = 0;
+        /// Whether any of them begins by itself.
+        bool runsOn = false;
+    };
+    VObj::COptional<CPageEnd> pageEnd;
+    /// The last thing on its page, which the next page may go on with.
+    const CBlock* lastTable = nullptr;
+    struct CWaitingTable {
+        CPage page;
+        CBlock table;
+        CTableLooks looks;
+    };
+    VObj::COptional<CWaitingTable> waitingTable;
+    /// Above the last paragraph that was no heading, and above the last heading.
+    int32_t gapAboveText = 0;
+    int32_t gapAboveHeading = 0;
     /// Of the column that text flows in.
     int32_t textWidth = 0;
     /// While the text in it is written: its frame, and how far inside the column its lines begin and end.
@@ -208,6 +244,16 @@ private:
     VObj::CRect PrepareForColumns(CPage& page) const;
     CSectionLooks MakePageLooks(const CPage& wholePage, const VObj::CRect& frame, const CBand& first);
     void KeepEdges(const CPage& page, VObj::CArray<CBand>& bands);
+    bool BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const;
+    bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
+    int32_t TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks);
+    VObj::COptional<int32_t> GoOnWithTable(const CPage& page, CBand::CColumn& column);
+    void FinishTable();
+    static const CBlock* FindLastTable(const CBand& last);
+    CSectionLooks GetOverleafLooks() const;
+    int32_t& GetGap(const CParagraph& paragraph);
+    void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
+    void EndPage(const CPage& page, int32_t bottom, int32_t top);
     void AddPlaces(const CPage& page);
     void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);

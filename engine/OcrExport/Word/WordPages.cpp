@@ -1,0 +1,201 @@
+#include "OcrExport/Word/WordWriter.h"
+
+#include <cmath>
+
+/// How pages follow each other in a text that people will edit: as few sections and breaks as there were when it was
+/// written.
+namespace OcrExport {
+
+using VObj::CRect;
+
+/// In hundredths of the paper: no text that ends above fills its page.
+constexpr int32_t UsualEnd = 86;
+constexpr int32_t SpareRoom = 100;
+
+/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges.
+void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
+    constexpr int32_t tolerated = 90;
+    const int32_t left = page.ToTwips(bands.front().columns.front().left);
+    const int32_t right = page.ToTwips(bands.front().columns.back().right);
+    // The last page often has only short lines.
+    const bool isInside = left >= lastLeft - tolerated && right <= lastRight + tolerated;
+    lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
+    lastRight = isInside || std::abs(right - lastRight) <= tolerated ? lastRight : right;
+    const auto toPixels = [&](int32_t twips) {
+        return static_cast<int32_t>(std::lround(double(twips) * page.resolution / 1440));
+    };
+    for (CBand& band : bands) {
+        band.columns.front().left = toPixels(lastLeft);
+        band.columns.back().right = toPixels(lastRight);
+    }
+}
+
+/// How much of what a page begins with must stand on it at least: programs leave no line of a paragraph alone, and no
+/// heading without its text.
+static int32_t FindLeastHeight(const CPage& page, const CBand::CColumn& column) {
+    int32_t height = 0;
+    for (const CBlock* const block : column.blocks) {
+        if (block->content != EContent::Text) {
+            const int32_t bottom = block->rows.size() > 1 ? block->rows[1] : block->rect.bottom;
+            return height + page.ToTwips(bottom - block->rect.top);
+        }
+        for (const CParagraph& paragraph : block->paragraphs) {
+            constexpr int32_t fewest = 3;
+            const auto lines = static_cast<int32_t>(paragraph.lines.size());
+            height += Measure(page, paragraph).lineDistance * (lines <= fewest ? lines : 2);
+            if (paragraph.role != TextLayout::EStyleRole::Heading) {
+                return height;
+            }
+        }
+    }
+    return height;
+}
+
+static int32_t FindBottom(const CPage& page) {
+    int32_t bottom = 0;
+    std::ranges::for_each(page.blocks, [&](const CBlock& block) { bottom = std::max(bottom, block.rect.bottom); });
+    return page.ToTwips(bottom);
+}
+
+/// Whether a table can be written when the picture of its page is gone.
+static bool CanWait(const CBlock& table) {
+    return table.content == EContent::Table && std::ranges::all_of(table.cells, [](const CTableCell& cell) {
+               return cell.content.content != EContent::Picture &&
+                      std::ranges::all_of(cell.content.paragraphs, [](const CParagraph& paragraph) {
+                          return std::ranges::all_of(paragraph.runs, [](const CRun& run) {
+                              return run.params.backgroundColor == Kavari::NoColor;
+                          });
+                      });
+           });
+}
+
+/// The last thing on a page, which the next one may go on with; null if it is something else.
+const CBlock* CWordWriter::FindLastTable(const CBand& last) {
+    const VObj::CArray<const CBlock*>& blocks = last.columns.front().blocks;
+    return last.columns.size() == 1 && !blocks.empty() && CanWait(*blocks.back()) ? blocks.back() : nullptr;
+}
+
+/// Whether the next page may belong to the section that this one ends with. The sections above it have to leave the
+/// same room below, which isn't known yet: so only a full page with another behind it can have some.
+bool CWordWriter::CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const {
+    if (bands.size() > 1) {
+        const int32_t bottom = FindBottom(page);
+        if (page.number >= tools.pageCount || bottom < looks.paper.height * UsualEnd / 100) {
+            return false;
+        }
+        looks.margins.bottom = std::max(looks.paper.height - bottom - SpareRoom, 0);
+    }
+    return bands.back().columns.size() == 1;
+}
+
+bool CWordWriter::BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const {
+    constexpr int32_t nearly = 30;
+    constexpr int32_t tolerated = 300;
+    const auto isNear = [](int32_t own, int32_t known, int32_t most) { return std::abs(own - known) <= most; };
+    if (!pageEnd || page.number != pageEnd->page + 1 || first.columns.size() > 1 || looks.frame ||
+        !isNear(looks.paper.width, section->paper.width, tolerated) ||
+        !isNear(looks.paper.height, section->paper.height, tolerated) ||
+        !isNear(looks.margins.left, section->margins.left, nearly) ||
+        !isNear(looks.margins.right, section->margins.right, nearly)) {
+        return false;
+    }
+    const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
+    const auto& others = section->overleaf;
+    return (number < 0 || number == countedPage + 1) &&
+           (!others || (AreAlike(looks.header, others->header) && AreAlike(looks.footer, others->footer)));
+}
+
+/// A page that was full goes on overleaf by itself, as it did when it was written: so nothing keeps people from adding
+/// lines to it. Only one that ended before needs a break. Answers where the text begins, with the room above it.
+int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks) {
+    CBand::CColumn& column = first.columns.front();
+    section->overleaf =
+        section->overleaf.value_or(CSectionLooks::COverleaf{looks.margins.top, looks.header, looks.footer});
+    ++countedPage;
+    const VObj::COptional<int32_t> tableBottom = GoOnWithTable(page, column);
+    if (!tableBottom || !column.blocks.empty()) {
+        FinishTable();
+    }
+    lastTable = FindLastTable(first);
+    if (tableBottom) {
+        pageEnd->runsOn = true;
+        return *tableBottom;
+    }
+    const CParagraph* const paragraph = !column.blocks.empty() && !column.blocks.front()->paragraphs.empty()
+                                            ? &column.blocks.front()->paragraphs.front()
+                                            : nullptr;
+    const bool goesOn = paragraph != nullptr && paragraph->format.goesOn;
+    const int32_t gap = paragraph == nullptr || goesOn ? 0 : GetGap(*paragraph);
+    const int32_t lowest = std::max({pageEnd->lowest, FindBottom(page), looks.paper.height * UsualEnd / 100});
+    const bool isFull = !params.keepsPageBreaks && !column.blocks.empty() &&
+                        (goesOn || pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom);
+    AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
+    pageEnd->runsOn = pageEnd->runsOn || isFull;
+    return isFull ? looks.margins.top - gap : std::min(section->overleaf->top, looks.margins.top);
+}
+
+/// A table at the end of a page and one at the beginning of the next are one, if they have the same columns. Answers
+/// where that ends.
+VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CColumn& column) {
+    if (!waitingTable || params.keepsPageBreaks || column.blocks.empty() || !CanWait(*column.blocks.front()) ||
+        waitingTable->page.resolution != page.resolution) {
+        return std::nullopt;
+    }
+    const CBlock& table = *column.blocks.front();
+    const VObj::COptional<int32_t> repeated = FindRepeatedRows(waitingTable->table, table);
+    if (!repeated) {
+        return std::nullopt;
+    }
+    CTableLooks& looks = waitingTable->looks;
+    looks.headRowCount = std::max(looks.headRowCount, *repeated);
+    for (std::size_t i = static_cast<std::size_t>(*repeated) + 1; i < table.rows.size(); ++i) {
+        looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
+    }
+    AddRows(waitingTable->table, table, *repeated);
+    looks.textEdges = CTextEdges(waitingTable->table);
+    column.blocks.erase(column.blocks.begin());
+    return page.ToTwips(table.rect.bottom);
+}
+
+void CWordWriter::FinishTable() {
+    if (waitingTable) {
+        const CWaitingTable whole = *std::exchange(waitingTable, std::nullopt);
+        AddTable(whole.page, whole.table, whole.looks);
+    }
+}
+
+/// For what else stands on the last page of the open section.
+CSectionLooks CWordWriter::GetOverleafLooks() const {
+    CSectionLooks looks = *section;
+    looks.margins.top = section->overleaf->top;
+    looks.header = section->overleaf->header;
+    looks.footer = section->overleaf->footer;
+    looks.header.pageNumber = looks.footer.pageNumber = -1;
+    looks.overleaf = std::nullopt;
+    looks.beginsPage = false;
+    return looks;
+}
+
+int32_t& CWordWriter::GetGap(const CParagraph& paragraph) {
+    return paragraph.role == TextLayout::EStyleRole::Heading ? gapAboveHeading : gapAboveText;
+}
+
+void CWordWriter::KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above) {
+    constexpr int32_t widest = 600;
+    const int32_t gap = std::max(Measure(page, paragraph).top - above, 0);
+    GetGap(paragraph) = gap <= widest ? gap : GetGap(paragraph);
+}
+
+/// Pages whose text runs on end where the fullest one did, with room for what became a little longer. All are written
+/// as if they began at the same height.
+void CWordWriter::EndPage(const CPage& page, int32_t bottom, int32_t top) {
+    pageEnd = pageEnd.value_or(CPageEnd{});
+    pageEnd->page = page.number;
+    pageEnd->bottom = bottom + (section->overleaf ? section->overleaf->top - top : 0);
+    pageEnd->lowest = std::max(pageEnd->lowest, pageEnd->bottom);
+    if (pageEnd->runsOn) {
+        section->margins.bottom = std::max(section->paper.height - pageEnd->lowest - SpareRoom, 0);
+    }
+}
+
+}  // namespace OcrExport
