@@ -850,6 +850,10 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     const CXmlElement copy =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::PageLayout), *document)["word/document.xml"]);
     EXPECT_THAT(copy.text, HasSubstr("My book413. three4. fourknown7 facts7 to few"));
+
+    // They draw a line above notes, too.
+    document->pages[0]->AddBlock(u"DocumentProcessing.SeparatorBlock", 7, {200, 2950, 900, 2953});
+    EXPECT_THAT(Write(EFormat::Docx, params(), *document)["word/document.xml"], Not(HasSubstr("<w:pBdr>")));
 }
 
 /// "A new word" came in the place of "An old word", on the first page.

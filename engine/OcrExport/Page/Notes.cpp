@@ -70,6 +70,19 @@ void AttachNotes(CPage& page) {
         }
         block.paragraphs = std::move(left);
     }
+    // Programs that show notes draw the line above them, too.
+    VObj::CArray<VObj::CRect> notes;
+    for (const CBlock& block : page.blocks) {
+        if (block.isAside && block.paragraphs.empty()) {
+            notes.push_back(block.rect);
+        }
+    }
+    std::erase_if(page.blocks, [&](const CBlock& block) {
+        return block.content == EContent::Separator && !block.IsUprightLine() &&
+               std::ranges::any_of(notes, [&](const VObj::CRect& note) {
+                   return note.top >= block.rect.bottom && note.top - block.rect.bottom < page.resolution / 4;
+               });
+    });
     std::erase_if(page.blocks,
                   [](const CBlock& block) { return block.content == EContent::Text && block.paragraphs.empty(); });
 }
