@@ -344,13 +344,13 @@ TEST(WordExport, TextsRunOnOverFullPages) {
 }
 
 TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
-    const auto document = VObj::Make<CExportedDocument>();
-    for (const char16_t* const item : {u"spade", u"hose", u"rake"}) {
-        document->AddPage().AddTable(
-            1, {200, 500, 800}, {300, 400, 3200},
-            {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u"price"}, {{0, 1, 1, 2}, item}, {{1, 1, 2, 2}, u"7"}});
-    }
-    const auto write = [&](EFormat format) {
+    const auto write = [](EFormat format, int32_t bottom = 3200) {
+        const auto document = VObj::Make<CExportedDocument>();
+        for (const char16_t* const item : {u"spade", u"hose", u"rake"}) {
+            document->AddPage().AddTable(
+                1, {200, 500, 800}, {300, 400, bottom},
+                {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u"price"}, {{0, 1, 1, 2}, item}, {{1, 1, 2, 2}, u"7"}});
+        }
         return Write(format, MakeParams<Export::CWordParams>([](auto& params) {
                          params.layout = Word::Columns;
                          params.keepsPageBreaks = false;
@@ -364,6 +364,8 @@ TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Odt)["content.xml"]).FindAll("table:table-header-rows").at(0)->text,
               "nameprice");
     EXPECT_THAT(write(EFormat::Rtf)["file"], HasSubstr("\\trhdr"));
+    // Forms that don't fill their pages stay apart.
+    EXPECT_EQ(Tests::ReadXml(write(EFormat::Docx, 1500)["word/document.xml"]).FindAll("w:tbl").size(), 3u);
 }
 
 TEST(WordExport, TitlesAtTheRightMayBeginLeftOfTheMiddle) {

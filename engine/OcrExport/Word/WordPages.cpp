@@ -36,7 +36,7 @@ static int32_t FindLeastHeight(const CPage& page, const CBand::CColumn& column) 
     int32_t height = 0;
     for (const CBlock* const block : column.blocks) {
         if (block->content != EContent::Text) {
-            const int32_t bottom = block->rows.size() > 1 ? block->rows[1] : block->rect.bottom;
+            const int32_t bottom = block->rows.size() > 2 ? block->rows[2] : block->rect.bottom;  // with a head
             return height + page.ToTwips(bottom - block->rect.top);
         }
         for (const CParagraph& paragraph : block->paragraphs) {
@@ -112,15 +112,6 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     section->overleaf =
         section->overleaf.value_or(CSectionLooks::COverleaf{looks.margins.top, looks.header, looks.footer});
     ++countedPage;
-    const VObj::COptional<int32_t> tableBottom = GoOnWithTable(page, column);
-    if (!tableBottom || !column.blocks.empty()) {
-        FinishTable();
-    }
-    lastTable = FindLastTable(first);
-    if (tableBottom) {
-        pageEnd->runsOn = true;
-        return *tableBottom;
-    }
     const CParagraph* const paragraph = !column.blocks.empty() && !column.blocks.front()->paragraphs.empty()
                                             ? &column.blocks.front()->paragraphs.front()
                                             : nullptr;
@@ -129,15 +120,23 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     const int32_t lowest = std::max({pageEnd->lowest, FindBottom(page), looks.paper.height * UsualEnd / 100});
     const bool isFull = !params.keepsPageBreaks && !column.blocks.empty() &&
                         (goesOn || pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom);
-    AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
+    const VObj::COptional<int32_t> tableBottom = isFull ? GoOnWithTable(page, column) : std::nullopt;
+    if (!tableBottom || !column.blocks.empty()) {
+        FinishTable();
+    }
+    lastTable = FindLastTable(first);
     pageEnd->runsOn = pageEnd->runsOn || isFull;
+    if (tableBottom) {
+        return *tableBottom;
+    }
+    AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
     return isFull ? looks.margins.top - gap : std::min(section->overleaf->top, looks.margins.top);
 }
 
 /// A table at the end of a page and one at the beginning of the next are one, if they have the same columns. Answers
 /// where that ends.
 VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CColumn& column) {
-    if (!waitingTable || params.keepsPageBreaks || column.blocks.empty() || !CanWait(*column.blocks.front()) ||
+    if (!waitingTable || column.blocks.empty() || !CanWait(*column.blocks.front()) ||
         waitingTable->page.resolution != page.resolution) {
         return std::nullopt;
     }
