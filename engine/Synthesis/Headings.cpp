@@ -1,5 +1,7 @@
 #include "Synthesis/Headings.h"
 
+#include "Synthesis/Leaders.h"
+
 #include <TextLayout/Letters.h>
 
 #include <cmath>
@@ -16,14 +18,20 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
     : facts(documentFacts),
       classes(letterClasses),
       levels(facts.paragraphs.size()),
-      uses(2 * classes.Get().size()),
-      isSetApart(facts.paragraphs.size()) {
+      uses(4 * classes.Get().size()),
+      isSetApart(facts.paragraphs.size()),
+      isInCapitals(facts.paragraphs.size()) {
+    std::ranges::transform(facts.paragraphs, isInCapitals.begin(),
+                           [](const CParagraphFacts& each) { return IsInCapitals(each.beginning); });
     std::vector<char> isCandidate(facts.paragraphs.size());
     std::vector<char> isPossible = canBeHeading;
     for (const CPageFacts& page : facts.pages) {
         const CLetterClass& usual = FindUsualOn(page);
         FindCandidates(page, usual, isPossible, isCandidate);
-        CountUses(page, usual, isPossible, isCandidate);
+    }
+    JoinCases(isCandidate);
+    for (const CPageFacts& page : facts.pages) {
+        CountUses(page, FindUsualOn(page), isPossible, isCandidate);
     }
     FindLevels(isCandidate);
     for (std::size_t i = 0; i < levels.size(); ++i) {
@@ -32,20 +40,38 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
     AlignNumbered();
 }
 
-/// The parts of rows are not possible any more.
+/// The parts of rows and forms are not possible any more.
 void CHeadings::FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                                std::vector<char>& isCandidate) {
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         if (isPossible[i] != 0) {
             const bool isStrong = LooksLikeHeading(i, usual);
-            isPossible[i] = !isStrong || !IsInRow(page, i);
+            isPossible[i] = !IsInForm(page, i) && (!isStrong || !IsInRow(page, i));
             isCandidate[i] = isStrong && isPossible[i] != 0;
-            isSetApart[i] = !isStrong && IsSetApart(page, i, usual);
+            isSetApart[i] = !isStrong && isPossible[i] != 0 && IsSetApart(page, i, usual);
         }
     }
     DropRows(page, isCandidate);
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         isCandidate[i] |= isSetApart[i];
+    }
+}
+
+/// Headings in capitals are a kind of their own unless there is one only, which may be a word such as "FAQ", or only
+/// one in other letters.
+void CHeadings::JoinCases(const std::vector<char>& isCandidate) {
+    const std::size_t classCount = classes.Get().size();
+    VObj::CArray<int32_t> counts(uses.size());
+    for (std::size_t i = 0; i < isCandidate.size(); ++i) {
+        if (isCandidate[i] != 0) {
+            ++counts[GetUse(i)];
+        }
+    }
+    for (std::size_t i = 0; i < isCandidate.size(); ++i) {
+        if (isInCapitals[i] != 0 && classes.GetClassOf(i) >= 0) {
+            const std::size_t own = GetUse(i);
+            isInCapitals[i] = counts[own] > 1 && counts[own - classCount] != 1;
+        }
     }
 }
 
@@ -88,7 +114,8 @@ static std::size_t CountNumberParts(VObj::CUnicodeStringView text) {
     return isNumber ? static_cast<std::size_t>(std::ranges::count(number.substr(0, number.size() - 1), u'.')) + 1 : 0;
 }
 
-/// Headings with numbers of as many parts stand at one level, that of most, whatever a scan makes of their letters.
+/// Headings with numbers of as many parts stand at one level, that of most, whatever a scan makes of their letters, and
+/// below those with fewer.
 void CHeadings::AlignNumbered() {
     std::map<std::size_t, std::map<int32_t, int32_t>> counts;
     const auto getParts = [&](std::size_t i) {
@@ -97,10 +124,18 @@ void CHeadings::AlignNumbered() {
     for (std::size_t i = 0; i < levels.size(); ++i) {
         ++counts[getParts(i)][levels[i]];
     }
+    std::map<std::size_t, int32_t> levelOf;
+    int32_t above = 0;
+    for (const auto& [parts, found] : counts) {
+        if (parts > 1) {
+            const int32_t usual =
+                std::ranges::max_element(found, {}, [](const auto& each) { return each.second; })->first;
+            above = levelOf[parts] = std::min(std::max(usual, above + 1), 9);
+        }
+    }
     for (std::size_t i = 0; i < levels.size(); ++i) {
         if (const std::size_t parts = getParts(i); parts > 1) {
-            const auto& found = counts[parts];
-            levels[i] = std::ranges::max_element(found, {}, [](const auto& each) { return each.second; })->first;
+            levels[i] = levelOf[parts];
         }
     }
 }
@@ -164,7 +199,7 @@ bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) c
     const CLetterClass* const own = classes.Find(index);
     return own != nullptr &&
            (IsLarge(*own, usual) ||
-            (own->isBold && !usual.isBold && own->size > 0.95 * usual.size && own->face != EFace::Monospaced)) &&
+            (own->isBold && !usual.isBold && own->size > 0.9 * usual.size && own->face != EFace::Monospaced)) &&
            ReadsLikeHeading(index, usual);
 }
 
@@ -214,13 +249,28 @@ bool CHeadings::IsSetApart(const CPageFacts& page, std::size_t index, const CLet
            below < 1.3 * size && (beginsColumn || (above > below + 0.3 * size && above < 4 * size));
 }
 
+/// "Present: " and the like.
+static bool HasLabel(VObj::CUnicodeStringView text) {
+    const VObj::CUnicodeStringView label = text.substr(0, text.find(u": "));
+    return label.size() < text.size() && std::ranges::count(label, u' ') < 3 &&
+           label.find_first_of(u"0123456789") == label.npos;
+}
+
+/// Of lines that follow each other one may say who was there, and the next one who was not.
+bool CHeadings::IsInForm(const CPageFacts& page, std::size_t index) const {
+    const auto hasLabel = [&](std::size_t i) {
+        return i >= page.beginParagraph && i < page.endParagraph && HasLabel(facts.paragraphs[i].beginning);
+    };
+    return hasLabel(index) && (hasLabel(index - 1) || hasLabel(index + 1));
+}
+
 /// The parts of a row are set alike, and the last one has nothing below it, such as the years of a job.
 bool CHeadings::IsInRow(const CPageFacts& page, std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     const auto isAboveNothing = [&](const CParagraphFacts& line) {
-        const double end = line.GetBottom() + 2 * line.GetSize();
         return std::ranges::none_of(facts.Of(page), [&](const CParagraphFacts& other) {
-            return other.GetTop() > line.GetBottom() - 1 && other.GetTop() < end && other.GetLeft() < line.GetRight() &&
+            const double step = other.lines.front().baseline - line.lines.back().baseline;
+            return step > 0.5 * line.GetSize() && step < 3 * line.GetSize() && other.GetLeft() < line.GetRight() &&
                    other.GetRight() > line.GetLeft();
         });
     };
@@ -297,8 +347,9 @@ void CHeadings::DropLinesWithoutText(std::vector<char>& isHeading) {
 bool CHeadings::Outranks(std::size_t one, std::size_t other) const {
     const CLetterClass& own = LettersOf(one);
     const CLetterClass& its = LettersOf(other);
-    const double nearly = std::max(0.8, 0.07 * std::max(own.size, its.size));
-    const bool isOtherLook = isSetApart[uses[one].first] != isSetApart[uses[other].first] ||
+    const bool isOtherCase = isInCapitals[uses[one].first] != isInCapitals[uses[other].first];
+    const double nearly = std::max(0.8, (isOtherCase ? 0.12 : 0.07) * std::max(own.size, its.size));
+    const bool isOtherLook = isSetApart[uses[one].first] != isSetApart[uses[other].first] || isOtherCase ||
                              ((own.isBold != its.isBold || own.isItalic != its.isItalic) && uses[one].count > 1 &&
                               uses[other].count > 1 && facts.paragraphs[uses[one].first].letters.fileSize != 0);
     return own.size > its.size + nearly ||
@@ -327,7 +378,7 @@ void CHeadings::FindDepths(const std::vector<char>& isHeading) {
 
 void CHeadings::FindLevels(std::vector<char>& isCandidate) {
     for (std::size_t i = 0; i < uses.size() / 2; ++i) {
-        uses[i].level = classes.Get()[i].level;
+        uses[i].level = LettersOf(i).level;
     }
     const bool areKnown = std::ranges::any_of(uses, [](const CUse& each) { return each.level.value_or(0) > 0; });
     for (std::size_t i = 0; i < isCandidate.size(); ++i) {

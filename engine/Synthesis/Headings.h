@@ -34,15 +34,16 @@ private:
     const CDocumentFacts& facts;
     const CLetterClasses& classes;
     VObj::CArray<int32_t> levels;
-    /// Those of each class of letters, and behind them those of its lines set apart.
+    /// Those of each class of letters and of its lines in capitals, and behind them those of lines set apart.
     VObj::CArray<CUse> uses;
     std::vector<char> isSetApart;
+    std::vector<char> isInCapitals;
     /// Of each page; a title page is mostly headings.
     std::vector<char> hasText;
 
     std::size_t GetUse(std::size_t paragraph) const {
-        return static_cast<std::size_t>(classes.GetClassOf(paragraph)) +
-               (isSetApart[paragraph] != 0 ? uses.size() / 2 : 0);
+        const std::size_t kind = (isSetApart[paragraph] != 0 ? 2u : 0u) + (isInCapitals[paragraph] != 0 ? 1u : 0u);
+        return static_cast<std::size_t>(classes.GetClassOf(paragraph)) + kind * classes.Get().size();
     }
     CUse& UseOf(std::size_t paragraph) { return uses[GetUse(paragraph)]; }
     const CLetterClass& LettersOf(std::size_t use) const { return classes.Get()[use % classes.Get().size()]; }
@@ -56,12 +57,14 @@ private:
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                         std::vector<char>& isCandidate);
+    void JoinCases(const std::vector<char>& isCandidate);
     void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                    const std::vector<char>& isCandidate);
     bool ReadsLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool LooksLikeHeading(std::size_t index, const CLetterClass& usual) const;
     bool IsAboveText(const CPageFacts& page, std::size_t index) const;
     bool IsInAddress(const CPageFacts& page, std::size_t index) const;
+    bool IsInForm(const CPageFacts& page, std::size_t index) const;
     bool IsInRow(const CPageFacts& page, std::size_t index) const;
     bool IsSetApart(const CPageFacts& page, std::size_t index, const CLetterClass& usual) const;
     void DropRows(const CPageFacts& page, std::vector<char>& isCandidate) const;

@@ -1,5 +1,7 @@
 #include "Synthesis/LetterClasses.h"
 
+#include "Synthesis/Leaders.h"
+
 #include <cmath>
 #include <numeric>
 
@@ -24,6 +26,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         classOf[i] = Join(facts.paragraphs[i].letters, faces[i], sizes[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
+    AlignLeaders(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
     }
@@ -61,7 +64,8 @@ double CLetterClasses::GetBoldness(double weight, double size) const {
 
 bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
     return letters.fileSize != 0 ? letters.isBoldInFile
-                                 : GetBoldness(letters.weight, letters.GetSize()) > LeastBoldness;
+                                 : GetBoldness(letters.weight, letters.GetSize()) >
+                                       (letters.slant >= LeastSlant ? LeastBoldnessOfItalic : LeastBoldness);
 }
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the

@@ -41,6 +41,8 @@ public:
     double GetBoldness(double weight, double size) const;
     /// From where on letters are bold.
     static constexpr double LeastBoldness = 1.24;
+    /// The strokes of slanted letters are thinner.
+    static constexpr double LeastBoldnessOfItalic = 1.2;
     /// From where on they are italic, in degrees.
     static constexpr int32_t LeastSlant = 5;
 

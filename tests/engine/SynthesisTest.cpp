@@ -155,8 +155,11 @@ TEST_F(Synthesis, GivesHeadingsNumberedAlikeOneLevel) {
         const char16_t* text;
         double size;
         int32_t level;
-    } headings[] = {
-        {u"1 Foxes", 24, 1}, {u"1.1 Their habits", 16, 2}, {u"1.2 Their dens", 12.5, 2}, {u"1.3 Their food", 16, 2}};
+    } headings[] = {{u"1 Foxes", 24, 1},
+                    {u"1.1 Their habits", 16, 2},
+                    {u"1.2 Their dens", 12.5, 2},
+                    {u"1.2.1 Doors", 16, 3},
+                    {u"1.3 Their food", 16, 2}};
     int block = 0;
     for (const auto& [text, size, level] : headings) {
         page.AddBlock(++block, text, {.size = size, .isBold = true});
@@ -166,6 +169,36 @@ TEST_F(Synthesis, GivesHeadingsNumberedAlikeOneLevel) {
     block = 1;
     for (const auto& [text, size, level] : headings) {
         EXPECT_EQ(StyleAt(Paragraph(1, block)).level, level) << VObj::ToUtf8(text);
+        block += 2;
+    }
+}
+
+/// As a scan has them, some of whose letters came out larger.
+TEST_F(Synthesis, HeadingsAboveTextsAreSetAlikeAndKeepTheirLevel) {
+    const struct {
+        const char16_t* text;
+        double size;
+        int32_t level;
+    } headings[] = {{u"REPORT OF THE CLUB", 12, 1},
+                    {u"Foxes and their habits", 12, 2},
+                    {u"Geese and their habits", 12, 2},
+                    {u"Hens", 13.3, 2},
+                    {u"REPORT OF THE OWLS", 12, 1},
+                    {u"4. Money", 12, 2},
+                    {u"5. Dates", 12, 2},
+                    {u"6. Next meeting", 13.3, 2}};
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const auto& heading : headings) {
+        page.AddBlock(++block, heading.text, {.size = heading.size, .isBold = true});
+        page.AddBlock(++block, Body);
+    }
+    Run();
+    block = 1;
+    for (const auto& heading : headings) {
+        const CParagraph found = Paragraph(1, block);
+        EXPECT_EQ(StyleAt(found).level, heading.level) << VObj::ToUtf8(heading.text);
+        EXPECT_NEAR(found.params.At(0).size, 240, 10) << VObj::ToUtf8(heading.text);
         block += 2;
     }
 }
@@ -183,6 +216,8 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
         {Body, 11, false, false},
         {u"Anna Miller", 11, true, false},
         {u"has taken the measures in your garden.", 11, false, false},
+        {u"Present: Ann, Bert and Carl", 11, false, false},
+        {u"Apologies: Dora", 11, true, false},
         {u"What we do", 14, true, true},
         {Body, 11, false, false},
         {u"All in all \u00A31,204.50", 14, true, false},

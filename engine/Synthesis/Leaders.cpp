@@ -1,0 +1,133 @@
+#include "Synthesis/Leaders.h"
+
+#include <TextLayout/Letters.h>
+
+#include <cmath>
+#include <map>
+
+namespace Synthesis {
+
+namespace {
+
+/// A line with a text below it.
+struct CLeader {
+    std::size_t paragraph = 0;
+    int32_t letterClass = 0;
+    int32_t letterCount = 0;
+    double size = 0;
+    double boldness = 0;
+    /// How far it stands from the left edge of its block.
+    double indent = 0;
+    bool isInCapitals = false;
+    VObj::CUnicodeString series;
+};
+
+/// What a line shares with those before and after it in a numbered row: "#." of "4. Money", "Round #:" of "Round 2:
+/// Rivers". Empty for lines that begin otherwise.
+VObj::CUnicodeString FindSeries(VObj::CUnicodeStringView text) {
+    constexpr VObj::CUnicodeStringView digits = u"0123456789";
+    const std::size_t number = text.find_first_of(digits);
+    const std::size_t end = number != text.npos ? text.find(u' ', number) : text.npos;
+    if (end == text.npos || std::ranges::count(text.substr(0, number), u' ') > 1) {
+        return {};
+    }
+    VObj::CUnicodeString series;
+    for (const char16_t unit : text.substr(0, end)) {
+        const bool isDigit = digits.find(unit) != digits.npos;
+        if (!isDigit || !series.ends_with(u'#')) {
+            series += isDigit ? u'#' : unit;
+        }
+    }
+    return series;
+}
+
+/// Whether a scanned line stands above a text and not nearer to what is above.
+bool LeadsToText(const CDocumentFacts& facts, std::size_t index) {
+    const auto isOnPage = [&](std::size_t other) {
+        return other < facts.paragraphs.size() && facts.paragraphs[other].page == facts.paragraphs[index].page;
+    };
+    const CParagraphFacts& own = facts.paragraphs[index];
+    if (own.lines.size() != 1 || own.isRow || own.letters.fileSize != 0 || own.letters.count < 3 ||
+        facts.TextOf(own).place != ETextPlace::Flow || !isOnPage(index + 1)) {
+        return false;
+    }
+    const double size = own.GetSize();
+    const double baseline = own.lines.front().baseline;
+    const double below = facts.paragraphs[index + 1].lines.front().baseline - baseline;
+    const double above = isOnPage(index - 1) ? baseline - facts.paragraphs[index - 1].lines.back().baseline : HUGE_VAL;
+    return below > 0.5 * size && below < 2.5 * size && (above < 0 || above > below - 0.2 * size);
+}
+
+VObj::CArray<CLeader> FindLeaders(const CDocumentFacts& facts, const CLetterClasses& classes) {
+    VObj::CArray<CLeader> leaders;
+    for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
+            leaders.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
+                               classes.GetBoldness(own.letters.weight, own.GetSize()),
+                               own.GetLeft() - facts.TextOf(own).left, IsInCapitals(own.beginning),
+                               FindSeries(own.beginning)});
+        }
+    }
+    return leaders;
+}
+
+/// Lines of one row may be measured more differently than others.
+bool AreAlike(const CLeader& one, const CLeader& other, const CLetterClasses& classes) {
+    const bool areInRow = !one.series.empty();
+    const auto isItalic = [&](const CLeader& each) {
+        return classes.Get()[static_cast<std::size_t>(each.letterClass)].isItalic;
+    };
+    return one.series == other.series && one.isInCapitals == other.isInCapitals &&
+           std::abs(one.indent - other.indent) < one.size && std::abs(one.boldness - other.boldness) < 0.5 &&
+           (areInRow || isItalic(one) == isItalic(other)) &&
+           std::max(one.size, other.size) < (areInRow ? 1.2 : 1.15) * std::min(one.size, other.size);
+}
+
+/// The class of a line, as those like it have it. One that others have too is kept, unless the numbers say that the
+/// lines belong together, or all of them are bold on average.
+int32_t FindClass(const CLeader& own, std::span<const CLeader> others, const CLetterClasses& classes) {
+    constexpr double faintlyBold = 1.06;
+    std::map<int32_t, int32_t> counts;
+    std::map<int32_t, int32_t> allCounts;
+    double boldness = 0;
+    int32_t letterCount = 0;
+    for (const CLeader& other : others) {
+        ++allCounts[other.letterClass];
+        if (AreAlike(own, other, classes)) {
+            ++counts[other.letterClass];
+            boldness += other.boldness * other.letterCount;
+            letterCount += other.letterCount;
+        }
+    }
+    const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
+    const bool isBold = isBoldClass(own.letterClass) ||
+                        (own.boldness > faintlyBold && boldness > CLetterClasses::LeastBoldness * letterCount);
+    if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold) {
+        return own.letterClass;
+    }
+    const auto rank = [&](const auto& each) {
+        return std::tuple(isBoldClass(each.first) == isBold, each.second, allCounts[each.first],
+                          each.first == own.letterClass);
+    };
+    return std::ranges::max_element(counts, {}, rank)->first;
+}
+
+}  // namespace
+
+bool IsInCapitals(VObj::CUnicodeStringView text) {
+    return std::ranges::none_of(text, TextLayout::IsSmallLetter) &&
+           std::ranges::count_if(text, TextLayout::IsLetter) > 1;
+}
+
+void AlignLeaders(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {
+    constexpr std::size_t near = 40;  // enough for any heading to have others like it
+    const VObj::CArray<CLeader> leaders = FindLeaders(facts, classes);
+    for (std::size_t i = 0; i < leaders.size(); ++i) {
+        const std::size_t begin = i - std::min(i, near);
+        const std::size_t end = std::min(leaders.size(), i + near);
+        classOf[leaders[i].paragraph] = FindClass(leaders[i], std::span(leaders).subspan(begin, end - begin), classes);
+    }
+}
+
+}  // namespace Synthesis

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Synthesis/LetterClasses.h"
+
+namespace Synthesis {
+
+/// Two letters or more, none of them small.
+bool IsInCapitals(VObj::CUnicodeStringView text);
+
+/// Lines that lead to texts in the same way, as the headings of one level do, were set alike, whatever a scan makes of
+/// their few letters: those that differ take the class of most others.
+void AlignLeaders(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf);
+
+}  // namespace Synthesis
