@@ -207,6 +207,17 @@ TEST_F(DigitalPages, KeepTheLastLineOfATextAboveColumns) {
               VObj::FromUtf8(Story + "\nby noon."));
 }
 
+TEST_F(DigitalPages, KeepTheLinesOfATitleTogetherAboveColumns) {
+    const VObj::CString column =
+        "The gates of the farm opened\nat ten on Sunday, and soon\nthe meadow was full of cars.\n"
+        "Many people had come to see\nwhere their milk comes from.";
+    Read({.content = Write("Three hundred visitors and one", 30, 270, 24) + Write("escaped pig", 30, 240, 24) +
+                     Write(column, 30, 205) + Write(column, 250, 205),
+          .entries = Page});
+    EXPECT_EQ(data->texts->GetRecognizedText(layout->root->children.front()->id)->text,
+              u"Three hundred visitors and one\nescaped pig");
+}
+
 TEST_F(DigitalPages, KeepTheRowsOfTheirTables) {
     // The cells are centred in their height.
     VObj::CString content;

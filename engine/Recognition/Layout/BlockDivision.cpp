@@ -38,8 +38,14 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     }
 }
 
+/// Whether a line in as large letters follows another one right below, as the rest of a title does.
+bool GoesOnInSize(const CPiece& above, const CPiece& line) {
+    return std::max(above.size, line.size) < 1.1 * std::min(above.size, line.size) &&
+           line.baseline - above.baseline < 1.5 * line.size;
+}
+
 /// The last line of a text above two columns may be so short that it seems to be the first one of the left column: it
-/// stands closer to what is above it than to what is below.
+/// stands closer to what is above it than to what is below, or only looks like what is above.
 void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
     std::ranges::stable_sort(column, {}, [](const CPiece& piece) { return piece.rect.top; });
     const CPiece line = column.front();
@@ -49,8 +55,11 @@ void MoveLastLine(CPieces& above, CPieces& column, const CPieces& other) {
         bottom = IsText(piece) ? std::max(bottom, piece.rect.bottom) : bottom;
     }
     const int32_t room = line.rect.top - bottom;
+    const bool isOfTitle =
+        column.size() > 1 && column[1].size < 0.9 * line.size &&
+        std::ranges::any_of(above, [&](const CPiece& piece) { return IsText(piece) && GoesOnInSize(piece, line); });
     if (IsText(line) && room < line.size && std::ranges::none_of(other, isBeside) &&
-        (column.size() == 1 || column[1].rect.top - line.rect.bottom > room + 0.3 * line.size)) {
+        (column.size() == 1 || isOfTitle || column[1].rect.top - line.rect.bottom > room + 0.3 * line.size)) {
         above.push_back(line);
         column.erase(column.begin());
     }
@@ -363,7 +372,9 @@ CPieces TakeOuterLine(CPieces& pieces, bool isFirst) {
     const auto isBeyond = [&](const CPiece& piece) {
         return isFirst ? piece.rect.top >= line.rect.bottom : piece.rect.bottom <= line.rect.top;
     };
-    if (row.size() > 1 || own <= apart * *middle ||
+    const CRow& next = isFirst ? rows[1] : rows[rows.size() - 2];
+    const bool isOfNext = isFirst ? GoesOnInSize(line, next.front()) : GoesOnInSize(next.front(), line);
+    if (row.size() > 1 || own <= apart * *middle || isOfNext ||
         !std::ranges::all_of(pieces, [&](const CPiece& piece) { return isLine(piece) || isBeyond(piece); })) {
         return {};
     }
