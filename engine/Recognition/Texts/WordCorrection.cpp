@@ -413,7 +413,8 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const char16_t before = letters[next - 1].text[0];
     const char16_t behind = letters[next].text[0];
     const auto isMark = [](char16_t letter) {
-        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B0' &&
+               letter != u'\u00B7';
     };
     const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
     if (isMark(behind) || (isMark(before) && !isInitial) || TextLayout::IsWithoutBlanks(behind)) {
