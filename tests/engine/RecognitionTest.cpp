@@ -1488,6 +1488,9 @@ TEST(Recognition, FindsTablesWithFaintLinesAndADarkHead) {
     Tests::CDrawnPage page({1500, 1200});
     page.Write(Story, 150, 150);
     page.Fill({150, 600, 1300, 680}, 40);
+    for (int x = 160; x < 1240; x += 54) {  // the edge shows in pieces
+        page.Fill({x, 674, x + 50, 675}, 255);
+    }
     for (int y = 600; y <= 1000; y += 80) {
         page.Fill({150, y, 1302, y + 2}, 190);
         page.Write(y == 600 ? "Item" : "Basket", 170, y + 55, y == 600 ? 255 : 0);

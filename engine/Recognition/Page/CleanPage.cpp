@@ -140,9 +140,22 @@ std::ptrdiff_t CountAlike(const VObj::CArray<VObj::CRect>& shapes, int32_t heigh
     });
 }
 
+/// Between the dark head of a table and the line below it a thin light one may show, or pieces of it.
+void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    const auto isThin = [=](const VObj::CRect& shape) { return Height(shape) * 3 < LeastLetterHeight(resolution); };
+    const auto longest = std::ranges::max_element(shapes, {}, Width);
+    if (longest != shapes.end() && isThin(*longest)) {
+        const VObj::CRect line = Widened(*longest, 0, LeastLetterHeight(resolution));
+        std::erase_if(shapes, [&](const VObj::CRect& shape) {
+            return isThin(shape) && shape.top >= line.top && shape.bottom <= line.bottom;
+        });
+    }
+}
+
 /// Whether what is light in a dark area looks like a line of letters, and not like a picture or a shadow.
 bool AreLetters(PIX* letters, int32_t resolution) {
-    const VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
+    RemoveThinLine(shapes, resolution);
     const int32_t height = MeasureLetters(shapes);
     const std::ptrdiff_t alike = CountAlike(shapes, height);
     return height >= LeastLetterHeight(resolution) && height <= resolution / 2 && alike >= 3 &&
