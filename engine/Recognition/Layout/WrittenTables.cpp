@@ -376,10 +376,14 @@ private:
         return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
     }
 
-    /// Scanned words without high letters seem smaller, so that any cell of the row above may show it.
+    /// Scanned words without high letters seem smaller, so that any cell of the row above may show it. A heading with a
+    /// single high letter still has a higher one.
     bool IsAsLargeAsAbove(std::size_t row) const {
+        const auto heightOf = [](const CPiece& line) { return line.baseline - line.rect.top; };
+        const CPiece& own = rows[row].cells.front().lines.front();
         return std::ranges::any_of(rows[row - 1].cells, [&](const CWrittenCell& cell) {
-            return std::abs(cell.lines.front().size - GetSize(row)) < 0.08 * GetSize(row);
+            const CPiece& other = cell.lines.front();
+            return std::abs(other.size - own.size) < 0.08 * own.size && heightOf(own) < 1.15 * heightOf(other);
         });
     }
 
