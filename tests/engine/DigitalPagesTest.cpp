@@ -519,6 +519,18 @@ TEST_F(DigitalPages, HaveNoTablesOfTextsThatStandSideBySide) {
               Story + "\n" + Story + "\nNorth\n120\n3.4\nSouth\n88\n2.9\nEast\n240\n5.1");
 }
 
+TEST_F(DigitalPages, HaveNoTablesOfQuestionsWithTheirAnswers) {
+    const VObj::CString text =
+        Read({.content = Write("Do you have an illness that matters?", 40, 200) + Write("yes", 256, 200) +
+                         Write("no", 292, 200) + Write("Do you need glasses?", 40, 178) + Write("yes", 172, 178) +
+                         Write("no", 208, 178) + Write(Story, 40, 130),
+              .entries = Page});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        EXPECT_EQ(block->GetKind(), EBlockKind::Text);
+    }
+    EXPECT_THAT(text, testing::ContainsRegex("matters\\?.yes.no\nDo you need glasses\\?.yes.no\n"));
+}
+
 TEST_F(DigitalPages, KeepThePointsBeforePageNumbers) {
     const VObj::CString points(60, '.');
     const VObj::CString contents = "The tower" + points + "12\nThe village" + points + "14\nThe clock" + points + "23";

@@ -76,6 +76,8 @@ inline double RoomBetween(const CPiece& word, const CPiece& next) {
 }
 /// Columns of a page may stand as close as this, which is also the room between some words.
 constexpr double WideRoom = 0.7;
+/// Where more room than this lies between many words of a line, it holds cells.
+constexpr double WideBlank = 1;
 /// How far apart the baselines of one line lie at most, in parts of the letters' size.
 constexpr double SameLine = 0.12;
 /// How far apart the baselines of a text's lines lie at most, in the same parts.

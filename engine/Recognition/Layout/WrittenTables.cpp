@@ -14,9 +14,6 @@ bool AreOnOneLine(const CPiece& word, const CPiece& next) {
 
 namespace {
 
-/// Where more room than this lies between many words of a line, it holds cells.
-constexpr double WideBlank = 1;
-
 /// The narrow ones of the blanks between words that follow each other. Lines that were stretched have wider ones, and
 /// those of a typewriter are as wide as its letters.
 double FindUsualBlank(const CPieces& words) {
@@ -268,17 +265,25 @@ std::size_t FindColumnAt(const VObj::CArray<VObj::CInterval>& columns, int32_t x
     return static_cast<std::size_t>(std::max<std::ptrdiff_t>(next - columns.begin(), 1) - 1);
 }
 
-/// Whether most cells of a column begin, end or have their middles together.
-bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
-    std::array<VObj::CArray<int32_t>, 3> edges;
+VObj::CArray<VObj::CInterval> FindCellsIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
+    VObj::CArray<VObj::CInterval> cells;
     for (const CWrittenRow& row : rows) {
         for (const CWrittenCell& cell : row.cells) {
             if (cell.rect.left >= column.begin && cell.rect.right <= column.end) {
-                edges[0].push_back(cell.rect.left);
-                edges[1].push_back(cell.rect.right);
-                edges[2].push_back((cell.rect.left + cell.rect.right) / 2);
+                cells.push_back({cell.rect.left, cell.rect.right});
             }
         }
+    }
+    return cells;
+}
+
+/// Whether most cells of a column begin, end or have their middles together.
+bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& column) {
+    std::array<VObj::CArray<int32_t>, 3> edges;
+    for (const VObj::CInterval& cell : FindCellsIn(rows, column)) {
+        edges[0].push_back(cell.begin);
+        edges[1].push_back(cell.end);
+        edges[2].push_back((cell.begin + cell.end) / 2);
     }
     const double near = 0.4 * rows.front().cells.front().lines.front().size;
     return std::ranges::any_of(edges, [&](VObj::CArray<int32_t>& own) {
@@ -309,7 +314,10 @@ bool IsItem(const CWrittenRow& row) {
 
 bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
     const auto hasSeveral = [](const CWrittenRow& row) { return row.cells.size() > 1; };
+    // A cell alone is always in line with itself, as the boxes to tick behind questions of other lengths are.
+    const auto hasOne = [&](const VObj::CInterval& column) { return FindCellsIn(rows, column).size() < 2; };
     return columns.size() > 1 && std::ranges::count_if(rows, hasSeveral) > 1 && !std::ranges::all_of(rows, IsItem) &&
+           std::ranges::count_if(columns, hasOne) * 2 <= std::ssize(columns) &&
            std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
 }
 
