@@ -559,6 +559,31 @@ TEST(Recognition, KeepsTheMarksOfListsInTheirLines) {
     EXPECT_THAT(text, testing::EndsWith(list + other));
 }
 
+TEST(Recognition, ReadsListsInColumnsWhoseItemsHaveSeveralLines) {
+    const char* const items[] = {"Which river flows\nthrough the town", "Who stopped the clock",
+                                 "How high is the tower", "What did the old men\ncarry to the church",
+                                 "Where is the bridge"};
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    const VObj::CArray<VObj::CString> orders = {"01234", "12340"};
+    VObj::CString all;
+    for (const VObj::CString& order : orders) {
+        const int x = &order == orders.data() ? 150 : 850;
+        int y = 350;
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            const VObj::CString item = items[order[i] - '0'];
+            page.Write(std::to_string(i + 1), x, y);
+            page.Write(item, x + 80, y);
+            all += "\n" + std::to_string(i + 1) + " " + item;
+            y += item.find('\n') == VObj::CString::npos ? 76 : 136;
+        }
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith(all));
+}
+
 TEST(Recognition, ReadsLinesBesideLargeInitials) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 215, 240, 232}, 0);  // a T over two lines
@@ -1211,17 +1236,25 @@ void DrawFrame(Tests::CDrawnPage& page, const VObj::CRect& rect) {
 TEST(Recognition, KeepsPaleBoxesToTickOnTheirLine) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write("What do you want to order?", 150, 250);
-    int x = 150;
-    for (const char* const name : {"Pears", "Bread", "Apples"}) {
-        page.Fill({x, 420, x + 36, 456}, 150);
-        page.Fill({x + 3, 423, x + 33, 453}, 255);
-        page.Write(name, x + 55, 450);
-        x += 200;
-    }
+    const auto writeBoxes = [&](std::initializer_list<const char*> names, int x, int y) {
+        for (const char* const name : names) {
+            page.Fill({x, y - 30, x + 36, y + 6}, 150);
+            page.Fill({x + 3, y - 27, x + 33, y + 3}, 255);
+            page.Write(name, x + 55, y);
+            x += 200;
+        }
+    };
+    writeBoxes({"Pears", "Bread", "Apples"}, 150, 450);
+    page.WriteBefore("Who will carry it home?", 620, 650);  // two lines with boxes are no table either
+    writeBoxes({"Brother", "Sister"}, 660, 650);
+    page.WriteBefore("Is there a dog?", 460, 730);
+    writeBoxes({"Never", "Often", "Always"}, 500, 730);
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples"));
+    EXPECT_THAT(work.GetText(), testing::EndsWith("\u2610 Pears \u2610 Bread \u2610 Apples\n"
+                                                  "Who will carry it home? \u2610 Brother \u2610 Sister\n"
+                                                  "Is there a dog? \u2610 Never \u2610 Often \u2610 Always"));
 }
 
 /// Where one is to cut, a row of dashes goes over free paper. Leaders, borders of tables and dirt are none.

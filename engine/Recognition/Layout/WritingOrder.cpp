@@ -99,6 +99,45 @@ bool IsIndex(const CPieces& lines) {
     return lines.size() >= fewest && std::ranges::count_if(lines, IsEntry) * 5 > std::ssize(lines) * 4;
 }
 
+void AddWords(const CPiece& part, CPieces& words) {
+    if (part.words.empty()) {
+        words.push_back(part);
+    }
+    std::ranges::copy(part.words, std::back_inserter(words));
+}
+
+/// Whether it is a list of sentences: the numbers or marks of items stand apart, and nearly all lines begin with one or
+/// below the texts behind them. What stands behind the numbers of a table is a word, or has other cells beside it.
+bool IsList(const CPieces& column) {
+    constexpr double markRoom = 0.4;
+    constexpr std::size_t fewest = 3;
+    VObj::CArray<int32_t> begins;
+    VObj::CArray<int32_t> itemBegins;
+    std::size_t wordCount = 0;
+    for (const CRow& line : FindRowsOfTexts(column)) {
+        CPieces words;
+        std::ranges::for_each(line, [&](const CPiece& part) { AddWords(part, words); });
+        const bool isItem = words.size() > 1 && words.front().letterCount <= LongestItemNumber &&
+                            RoomBetween(words[0], words[1]) > markRoom;
+        const auto text = words.begin() + (isItem ? 1 : 0);
+        const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > WideBlank; };
+        if (std::adjacent_find(text, words.end(), isApart) != words.end()) {
+            return false;
+        }
+        begins.push_back(text->rect.left);
+        if (isItem) {
+            itemBegins.push_back(text->rect.left);
+        }
+        wordCount += static_cast<std::size_t>(words.end() - text);
+    }
+    if (itemBegins.size() < fewest || wordCount < 2 * begins.size()) {
+        return false;
+    }
+    const int32_t usual = TextLayout::MedianOf(itemBegins);
+    const auto isInList = [&](int32_t begin) { return AreFlush(begin, usual, column.front().size); };
+    return std::ranges::count_if(begins, isInList) * 4 >= std::ssize(begins) * 3;
+}
+
 /// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
 CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     const auto cell = std::ranges::find_if(row.cells, [&](const CWrittenCell& each) {
@@ -130,13 +169,6 @@ bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
     const double step = line.front().baseline - first->lines.back().baseline;
     return next == nullptr || next->front().baseline - line.front().baseline > step + 0.15 * size ||
            (line.size() == 1 && first != &row.cells.front());
-}
-
-void AddWords(const CPiece& part, CPieces& words) {
-    if (part.words.empty()) {
-        words.push_back(part);
-    }
-    std::ranges::copy(part.words, std::back_inserter(words));
 }
 
 /// Whether a part of a line may be the number of an item.
@@ -256,15 +288,30 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, bool hasValues, CWritte
                : 0;
 }
 
-/// Boxes to tick stand apart in their line. Where nothing above or below it has such gaps, it's no row of a table.
+/// Whether most gaps of a line go on in another one, as those between the columns of a table do.
+bool ShareGaps(const CRow& line, const CRow& other) {
+    constexpr double leastRoom = 0.3;
+    std::size_t count = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const auto isShared = [&](const CPiece& part, const CPiece& next) {
+            return std::min(line[i].rect.left, next.rect.left) - std::max(line[i - 1].rect.right, part.rect.right) >
+                   leastRoom * line[i].size;
+        };
+        count += std::ranges::adjacent_find(other, isShared) != other.end() ? 1 : 0;
+    }
+    return count * 2 >= line.size();
+}
+
+/// Boxes to tick stand apart in their line. Where nothing above or below it has the same gaps, it's no row of a table.
 void JoinLoneLines(VObj::CArray<CRow>& lines) {
     constexpr double widest = 1.5;
     const auto isApart = [](const CPiece& part, const CPiece& next) { return RoomBetween(part, next) > widest; };
-    const auto hasParts = [&](std::size_t i) { return i < lines.size() && lines[i].size() > 1; };
-    for (std::size_t i = 0; i < lines.size(); ++i) {
+    const VObj::CArray<CRow> all = lines;
+    for (std::size_t i = 0; i < all.size(); ++i) {
         CRow& line = lines[i];
-        if (hasParts(i) && !hasParts(i - 1) && !hasParts(i + 1) &&
-            std::ranges::adjacent_find(line, isApart) == line.end()) {
+        const bool isRow =
+            (i > 0 && ShareGaps(line, all[i - 1])) || (i + 1 < all.size() && ShareGaps(line, all[i + 1]));
+        if (line.size() > 1 && !isRow && std::ranges::adjacent_find(line, isApart) == line.end()) {
             std::for_each(line.begin() + 1, line.end(), [&](const CPiece& part) { Join(line.front(), part); });
             line.resize(1);
         }
@@ -312,7 +359,7 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
-               (IsIndex(columns.left) && IsIndex(columns.right));
+               (IsIndex(columns.left) && IsIndex(columns.right)) || (IsList(columns.left) && IsList(columns.right));
     };
     const CPieces parts = JoinWords(InRows(own));
     const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
