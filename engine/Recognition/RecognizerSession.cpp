@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/CoveredPage.h"
+#include "Recognition/Texts/LetterForms.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 #include <Ocr/ILanguageModels.h>
@@ -325,36 +326,68 @@ VObj::COptional<Ocr::COrientation> CRecognizerSession::DetectOrientation(const O
     return found ? VObj::COptional<Ocr::COrientation>({found->quarters, GetScriptNumber(found->script)}) : std::nullopt;
 }
 
-VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
-                                                                      const VObj::CArray<VObj::CRect>& lines,
-                                                                      uint32_t id, bool isCell,
-                                                                      const Ocr::CProgress& progress) {
-    const CReading& reading = Prepare(id, page.script);
+/// How sure the engine was of what it has read, in percent, and the text; nothing when it was stopped.
+struct CReadPart {
+    int32_t confidence = 0;
     TextLayout::CRecognizedText text;
-    const CCoveredPage covered = CoverAllBut(lines, CPixView(page.pixels), isCell);
+};
+static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& reading, const CCoveredPage& covered,
+                                           int32_t resolution, bool isCell, tesseract::PageSegMode mode,
+                                           const Ocr::CProgress& progress) {
+    CReadPart part;
     const CPix ink(covered.pix ? pixConvertTo1(covered.pix.get(), 128) : nullptr);
     if (ink == nullptr || GetBlackShare(ink.get()) == 0) {
-        return text;
+        part.confidence = 100;
+        return part;
     }
-    const CSigns signs = FindSigns(covered.pix.get(), ink.get(), page.resolution, reading);
+    const CSigns signs = FindSigns(covered.pix.get(), ink.get(), resolution, reading);
     Hide(signs, ink.get(), covered.pix.get());
     const CEngineLease engine(reading.setup);
-    const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
-    engine->SetPage({GetPixels(covered.pix.get()), page.resolution, -1}, BoundsOf(covered.pix.get()),
-                    isLine ? tesseract::PSM_SINGLE_LINE : tesseract::PSM_SINGLE_BLOCK);
+    engine->SetPage({GetPixels(covered.pix.get()), resolution, -1}, BoundsOf(covered.pix.get()), mode);
     const std::unique_ptr<tesseract::ResultIterator> place = engine->Read(progress);
     if (place == nullptr) {
         return std::nullopt;
     }
     const CTextReader reader(*reading.params, reading.languages, ink.get(), signs);
     while (!place->Empty(tesseract::RIL_BLOCK)) {
-        reader.AddBlock(*place, text);
+        reader.AddBlock(*place, part.text);
     }
-    if (isCell && text.text.empty()) {
-        reader.AddDash(text);
+    part.confidence = engine->GetConfidence();
+    if (isCell && part.text.text.empty() && reader.AddDash(part.text)) {
+        part.confidence = SeenConfidence;
     }
-    MapRects(text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
-    return text;
+    MapRects(part.text, [&](const VObj::CRect& rect) { return Moved(rect, covered.part.left, covered.part.top); });
+    return part;
+}
+
+VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr::CPreparedPixels& page,
+                                                                      const VObj::CArray<VObj::CRect>& lines,
+                                                                      uint32_t id, bool isCell,
+                                                                      const Ocr::CProgress& progress) {
+    const CReading& reading = Prepare(id, page.script);
+    const auto read = [&](const CCoveredPage& covered, tesseract::PageSegMode mode) {
+        return ReadPart(reading, covered, page.resolution, isCell, mode, progress);
+    };
+    const bool isLine = reading.params->flags.Has(TRecognizerFlag::OneLinePerBlock);
+    const tesseract::PageSegMode usual = isLine ? tesseract::PSM_SINGLE_LINE : tesseract::PSM_SINGLE_BLOCK;
+    const auto cover = [&] { return CoverAllBut(lines, CPixView(page.pixels), isCell); };
+    VObj::COptional<CReadPart> best = read(cover(), usual);
+    constexpr int32_t sure = 60;
+    const auto readCloser = [&](int32_t border, tesseract::PageSegMode mode) {
+        VObj::COptional<CReadPart> other = read(CutToInk(cover(), border), mode);
+        if (other && other->confidence >= sure) {
+            best = std::move(other);
+        }
+    };
+    if (best && isCell && best->confidence < sure) {
+        readCloser(10, usual);  // some short words are misread only because a cell has much white around them
+        if (best->text.text.empty()) {
+            // The engine finds no line where most letters are low and broad, as in a bold "Name", but reads a given
+            // one.
+            readCloser(4, tesseract::PSM_RAW_LINE);
+        }
+    }
+    return best ? VObj::COptional<TextLayout::CRecognizedText>(std::move(best->text)) : std::nullopt;
 }
 
 VObj::CPtr<Ocr::IRecognizerSession> CMultithreadRecognizerSessionCreator::CreateSession(int32_t threadCount, bool) {

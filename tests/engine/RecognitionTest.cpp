@@ -1619,6 +1619,9 @@ TEST(Recognition, ReadsCellsWithoutTheLinesThatCrossThem) {
     page.WriteBefore("21", 800, 250);
     page.Write("Pears", 150, 350);
     page.Fill({770, 335, 800, 339}, 0);  // there are none
+    for (int x = 160; x < 540; x += 100) {
+        page.Fill({x, 295, x + 70, 297}, 0);  // what is left of a line between the rows
+    }
     for (const int x : {560, 830}) {
         page.Fill({x, 180, x + 3, 400}, 150);
     }

@@ -35,9 +35,10 @@ void ClearMargins(PIX* pix, const VObj::CArray<VObj::CRect>& lines) {
 }
 
 /// Takes away a table's lines where they reach into a cell, as on a page that was scanned askew, or cross it, as where
-/// texts tell the columns. These come from its edge, unlike any letter.
+/// texts tell the columns. These come from its edge, unlike any letter, or lie along it in pieces.
 void ClearLines(PIX* pix, const VObj::CRect& cell) {
     constexpr int32_t pale = 192;
+    constexpr int32_t edge = 3;
     const int32_t reach = std::min(Width(cell), Height(cell)) / 4;
     const auto isAlong = [=](int32_t length, int32_t thickness, int32_t side, int32_t distance, int32_t room) {
         return length * 4 > side * 3 && thickness * 8 < length && (distance < reach || room <= 1);
@@ -45,7 +46,8 @@ void ClearLines(PIX* pix, const VObj::CRect& cell) {
     for (const VObj::CRect& shape : FindShapes(Checked(pixConvertTo1(pix, pale)).get())) {
         const int32_t beside = std::min(shape.left - cell.left, cell.right - shape.right);
         const int32_t above = std::min(shape.top - cell.top, cell.bottom - shape.bottom);
-        if (isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
+        const bool isPiece = above <= 0 && Height(shape) <= edge;
+        if (isPiece || isAlong(Height(shape), Width(shape), Height(cell), beside, above) ||
             isAlong(Width(shape), Height(shape), Width(cell), above, beside)) {
             Fill(pix, Widened(shape, 2, 2), pixGetDepth(pix) == 1 ? PIX_CLR : PIX_SET);
         }
@@ -106,6 +108,17 @@ CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool
     }
     ClearGrid(covered.pix.get());
     return covered;
+}
+
+CCoveredPage CutToInk(const CCoveredPage& page, int32_t margin) {
+    const CPix ink = Checked(pixConvertTo1(page.pix.get(), 128));
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(ink.get());
+    VObj::CRect place = shapes.front();
+    for (const VObj::CRect& shape : shapes) {
+        place = Joined(place, shape);
+    }
+    place = Common(Widened(place, margin, margin), BoundsOf(page.pix.get()));
+    return {Checked(Cut(page.pix.get(), place).release()), Moved(place, page.part.left, page.part.top)};
 }
 
 }  // namespace Recognition

@@ -14,4 +14,7 @@ struct CCoveredPage {
 /// line lies on the page.
 CCoveredPage CoverAllBut(const VObj::CArray<VObj::CRect>& lines, PIX* page, bool isCell);
 
+/// Leaves only so much paper around the ink. There must be ink.
+CCoveredPage CutToInk(const CCoveredPage& page, int32_t margin);
+
 }  // namespace Recognition

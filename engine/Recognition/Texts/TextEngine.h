@@ -58,6 +58,8 @@ public:
     std::unique_ptr<tesseract::PageIterator> FindLayout();
     /// Null when it was stopped.
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress);
+    /// How sure it is of the words that it has read, in percent; 0 if there are none.
+    int32_t GetConfidence() { return api.MeanTextConf(); }
     /// Only with the model of orientations. Nothing when there is no text.
     VObj::COptional<COrientation> DetectOrientation();
     /// Forgets the page.

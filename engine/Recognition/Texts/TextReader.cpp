@@ -190,11 +190,11 @@ void CTextReader::AddLetters(std::span<CReadLetter> letters, TextLayout::CRecogn
     }
 }
 
-/// The engine leaves out a dash that stands alone, as in the cell of what isn't sold.
-void CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
+/// The engine leaves out a dash that stands alone, as in the cell of what isn't sold. Answers whether there is one.
+bool CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
     const VObj::CArray<VObj::CRect> shapes = FindShapes(ink);
     if (shapes.size() != 1) {
-        return;
+        return false;
     }
     const VObj::CRect& dash = shapes.front();
     const int32_t room = Width(dash) / 2;
@@ -206,6 +206,7 @@ void CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
         text.AddWord(languages.begin()->second);
         text.AddChar(Width(dash) > 4 * Height(dash) ? u"\u2013" : u"-", {dash, SeenConfidence, false});
     }
+    return isDash;
 }
 
 /// The one that begins close behind a word, and before the next one.
