@@ -719,6 +719,17 @@ TEST(Recognition, TellsTheWordIFromBars) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("TCP/IP"));
 }
 
+TEST(Recognition, FindsTheWordIBetweenOthers) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("so   filled the clock", 150, 700);
+    page.Fill({206, 669, 209, 700}, 0);  // too near to the word before it for the engine
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("so I filled the clock"));
+}
+
 TEST(Recognition, TellsPointsBetweenWordsFromStrokes) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -28,13 +28,14 @@ CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom) {
     return extent;
 }
 
-/// A stem with a flag at its upper left only.
+/// A stem with a flag at its upper left only; a bracket has one below, too.
 bool IsOne(PIX* letter) {
     const CExtent stem = GetExtent(letter, 50, 75);
     const CExtent top = GetExtent(letter, 0, 45);
+    const CExtent foot = GetExtent(letter, 90, 100);
     const int32_t width = stem.right - stem.left + 1;
     return width > 0 && width * 3 < pixGetHeight(letter) && (stem.left - top.left) * 2 >= std::max(width, 4) &&
-           (top.right - stem.right) * 4 <= std::max(width, 4);
+           (top.right - stem.right) * 4 <= std::max(width, 4) && (stem.left - foot.left) <= foot.right - stem.right + 1;
 }
 
 /// Below its middle, a "2" turns to the left and a "3" to the right.
@@ -157,6 +158,7 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'{':
         case u'!':
         case u'|':
+        case u']':
             return IsOne(letter) ? u'1' : read;
         case u'?':  // a small raised figure, as in "m²"
             return static_cast<float>(pixGetHeight(letter)) > smallLetterHeight ? read

@@ -137,6 +137,11 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
         word.look = MeasureLook(pixels.get());
     }
     CorrectWord(word, ink, signs.boxes, params.languages);
+    if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word, ink)) {
+        text.AddWord(GetLanguage(place));
+        text.words.back().look = word.look;
+        AddLetters(std::span(&*stroke, 1), text);
+    }
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));

@@ -46,6 +46,43 @@ bool IsInDoubt(const CReadLetter& letter, VObj::CUnicodeStringView reading, uint
     });
 }
 
+/// Whether the engine lost a blank before a letter, as in "Afinished", "I am" and "20 %". Such a gap is about as wide
+/// as the other blanks of the line, and much wider than others between the word's letters.
+bool IsBlankLost(const CReadWord& word, std::size_t next) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    const char16_t before = letters[next - 1].text[0];
+    const char16_t behind = letters[next].text[0];
+    const auto isMark = [](char16_t letter) {
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
+    };
+    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
+    if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial) ||
+        TextLayout::IsWithoutBlanks(behind)) {
+        return false;
+    }
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const int32_t gap = getGap(next);
+    const float leastShare = IsFigure(behind) && IsFigure(before) ? 1.3f
+                             : before == u'1' || behind == u'1'   ? 1.1f  // it leaves much room
+                             : word.isKnown                       ? 0.85f
+                                                                  : 0.65f;
+    if (static_cast<float>(gap) < leastShare * word.blank) {
+        return false;
+    }
+    if (letters.size() == 2) {
+        return !word.isKnown;
+    }
+    VObj::CArray<int32_t> others;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
+            others.push_back(getGap(i));
+        }
+    }
+    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
+    std::ranges::nth_element(others, usual);
+    return others.empty() || gap * 10 > *usual * 19;
+}
+
 class CCorrection {
 public:
     CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage,
@@ -62,6 +99,7 @@ private:
     /// What the word's ink is made of, from left to right.
     VObj::CArray<VObj::CRect> shapes;
 
+    void FindLetterBeside();
     void DropLineInGap();
     void DropLetterOfBullet();
     void JoinPercentSign();
@@ -94,6 +132,7 @@ CCorrection::CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<C
       shapes(FindLetterShapes(pageInk, readWord.rect)) {}
 
 void CCorrection::Run() {
+    FindLetterBeside();
     DropLineInGap();
     DropLetterOfBullet();
     JoinPercentSign();
@@ -116,6 +155,20 @@ void CCorrection::Run() {
     RestoreStems();
     if (word.arePlaced) {
         RestoreRing();
+    }
+}
+
+/// The engine's frame of a single letter, as "I", may lie in the blank beside it.
+void CCorrection::FindLetterBeside() {
+    if (letters.size() != 1 || !shapes.empty()) {
+        return;
+    }
+    const auto reach = static_cast<int32_t>(word.blank);
+    VObj::CRect around = Widened(word.rect, reach, 0);
+    around.left = std::max(around.left, word.lastEnd.value_or(around.left) + 1);
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(ink, around);
+    if (found.size() == 1 && found.front().left > around.left && found.front().right < around.right) {
+        shapes = found;
     }
 }
 
@@ -250,6 +303,11 @@ void CCorrection::RestoreFigures() {
     if (letters[0].text == u"\u0131" && IsInDoubt(letters[0], u"1", 15)) {
         letters[0].text = u"1";
     }
+    // Such a "1" is taken for an "I", too, but no capital is so much lower than the "k" of "1 kg".
+    if (letters.size() > 1 && letters[0].text == u"I" && TextLayout::IsSmallLetter(letters[1].text[0]) &&
+        Height(letters[1].found.rect) * 10 > Height(letters[0].found.rect) * 13) {
+        letters[0].text = u"1";
+    }
     for (CReadLetter& letter : letters) {
         const VObj::CRect& rect = letter.found.rect;
         for (char16_t figure = u'0'; letter.text == u"\u00B0" && figure <= u'9'; ++figure) {
@@ -353,7 +411,9 @@ void CCorrection::RestoreForms() {
         const VObj::CRect& rect = letter.found.rect;
         const CPix pixels = letter.text.size() == 1 ? Cut(ink, rect) : nullptr;
         if (pixels != nullptr) {
-            letter.text = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
+            const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
+            // Among figures that reach below the line, a point seems to stand high.
+            letter.text = form == u'\u00B7' && letters.size() > 1 && IsInDoubt(letter, u".", 20) ? u'.' : form;
         }
     }
 }
@@ -375,7 +435,7 @@ void CCorrection::RestoreDots() {
 
 /// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line. An "l" that stands
 /// alone behind a stroke, as in "mmol/l", is taken for an "I". Where both look the same, an "I" stands before a
-/// consonant that begins no word with an "l", and never between a letter and a small one.
+/// consonant that begins no word with an "l", or is a word, and never between a letter and a small one.
 void CCorrection::RestoreStems() {
     constexpr VObj::CUnicodeStringView consonants = u"cdfghknpqrstvwz";
     char16_t last = 0;
@@ -391,7 +451,9 @@ void CCorrection::RestoreStems() {
                                     (!TextLayout::IsMark(last) && last > u'9' && TextLayout::IsSmallLetter(next)))) {
             letter.text = u"l";
         }
-        if (letter.text == u"l" && i == 0 && consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)) {
+        const bool isWord = i == 0 && word.arePlaced && letters.size() > 1 && IsBlankLost(word, 1);
+        if (letter.text == u"l" && i == 0 &&
+            (isWord || (consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)))) {
             letter.text = u"I";
         }
         last = letter.text.back();
@@ -406,48 +468,36 @@ void CCorrection::RestoreRing() {
     }
 }
 
-/// Whether the engine lost a blank before a letter, as in "Afinished", "I am" and "20 %". Such a gap is about as wide
-/// as the other blanks of the line, and much wider than others between the word's letters.
-bool IsBlankLost(const CReadWord& word, std::size_t next) {
-    const VObj::CArray<CReadLetter>& letters = word.letters;
-    const char16_t before = letters[next - 1].text[0];
-    const char16_t behind = letters[next].text[0];
-    const auto isMark = [](char16_t letter) {
-        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B0' &&
-               letter != u'\u00B7';
-    };
-    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
-    if (isMark(behind) || (isMark(before) && !isInitial) || TextLayout::IsWithoutBlanks(behind)) {
-        return false;
-    }
-    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
-    const int32_t gap = getGap(next);
-    const float leastShare = IsFigure(behind) && IsFigure(before) ? 1.3f
-                             : before == u'1' || behind == u'1'   ? 1.1f  // it leaves much room
-                             : word.isKnown                       ? 0.85f
-                                                                  : 0.65f;
-    if (static_cast<float>(gap) < leastShare * word.blank) {
-        return false;
-    }
-    if (letters.size() == 2) {
-        return !word.isKnown;
-    }
-    VObj::CArray<int32_t> others;
-    for (std::size_t i = 1; i < letters.size(); ++i) {
-        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
-            others.push_back(getGap(i));
-        }
-    }
-    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
-    std::ranges::nth_element(others, usual);
-    return others.empty() || gap * 10 > *usual * 19;
-}
-
 }  // namespace
 
 void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
                  const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
     CCorrection(word, ink, boxes, languages).Run();
+}
+
+VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink) {
+    const VObj::CRect& next = word.letters[0].found.rect;
+    const auto room = static_cast<int32_t>(word.blank / 2);
+    if (!word.lastEnd || next.left - *word.lastEnd <= 3 * room) {
+        return std::nullopt;
+    }
+    constexpr float tallest = 1.8f;
+    const VObj::CRect gap = {*word.lastEnd + 1, word.baseline - static_cast<int32_t>(tallest * word.smallLetterHeight),
+                             next.left - 1, word.baseline + static_cast<int32_t>(word.smallLetterHeight / 2)};
+    const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, gap);
+    if (shapes.size() != 1) {
+        return std::nullopt;
+    }
+    const VObj::CRect& stroke = shapes.front();
+    const bool isApart = stroke.left - gap.left >= room && gap.right - stroke.right >= room;
+    const auto height = static_cast<float>(Height(stroke));
+    const bool isTall = height > 1.15f * word.smallLetterHeight && stroke.top > gap.top;
+    if (!isApart || !isTall || std::abs(stroke.bottom - word.baseline) * 8 > Height(stroke) ||
+        Width(stroke) * 2 > Height(stroke)) {
+        return std::nullopt;
+    }
+    const char16_t letter = CorrectByForm(u'|', Cut(ink, stroke).get(), word.smallLetterHeight, EAlone::Word);
+    return CReadLetter{VObj::CUnicodeString(1, letter == u'|' ? u'I' : letter), {stroke, SeenConfidence, false}, {}};
 }
 
 bool IsCutBefore(const CReadWord& word, std::size_t letter) {

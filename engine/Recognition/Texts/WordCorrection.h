@@ -42,6 +42,9 @@ struct CReadWord {
 void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
                  const VObj::CArray<Kavari::CRecognitionLanguage>& languages);
 
+/// The stroke before a corrected word that the engine left out: "so I filled" is "so filled" then.
+VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink);
+
 /// Whether another word begins with a letter, which is not the first one: at a box to tick, or where the engine lost a
 /// blank. The word is a corrected one.
 bool IsCutBefore(const CReadWord& word, std::size_t letter);
