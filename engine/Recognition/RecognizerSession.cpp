@@ -375,7 +375,7 @@ VObj::COptional<TextLayout::CRecognizedText> CRecognizerSession::Read(const Ocr:
     constexpr int32_t sure = 60;
     const auto readCloser = [&](int32_t border, tesseract::PageSegMode mode) {
         VObj::COptional<CReadPart> other = read(CutToInk(cover(), border), mode);
-        if (other && other->confidence >= sure) {
+        if (other && other->confidence >= sure && other->text.chars.size() >= best->text.chars.size()) {
             best = std::move(other);
         }
     };

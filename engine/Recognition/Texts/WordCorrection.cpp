@@ -63,7 +63,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
     const int32_t gap = getGap(next);
     const float leastShare = IsFigure(behind) && IsFigure(before) ? 1.3f
-                             : before == u'1' || behind == u'1'   ? 1.1f  // it leaves much room
+                             : before == u'1' || behind == u'1'   ? 1.0f  // it leaves much room
                              : word.isKnown                       ? 0.85f
                                                                   : 0.65f;
     if (static_cast<float>(gap) < leastShare * word.blank) {
