@@ -205,6 +205,7 @@ void CRecognizerSession::AddModels(CReading& reading, int32_t script) {
         }
         add(*model, language.name);
         reading.hasSquareLetters |= HasSquareLetters(scripts[i]);
+        reading.mayRunToLeft |= RunsToLeft(scripts[i]);
     }
     if (reading.languages.empty()) {
         VObj::GenerateCheck(VObj::ERR_RECOGNIZER_NO_LANGUAGE);
@@ -344,13 +345,13 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     Hide(signs, ink.get(), covered.pix.get());
     const CEngineLease engine(reading.setup);
     engine->SetPage({GetPixels(covered.pix.get()), resolution, -1}, BoundsOf(covered.pix.get()), mode);
-    const std::unique_ptr<tesseract::ResultIterator> place = engine->Read(progress);
-    if (place == nullptr) {
+    const std::unique_ptr<tesseract::ResultIterator> start = engine->Read(progress);
+    if (start == nullptr) {
         return std::nullopt;
     }
     const CTextReader reader(*reading.params, reading.languages, ink.get(), signs);
-    while (!place->Empty(tesseract::RIL_BLOCK)) {
-        reader.AddBlock(*place, part.text);
+    for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
+        reader.AddBlock(place, part.text);
     }
     part.confidence = engine->GetConfidence();
     if (isCell && part.text.text.empty() && reader.AddDash(part.text)) {

@@ -36,6 +36,7 @@ public:
         CModelLanguages languages;
         /// Whether there are letters that look like boxes to tick.
         bool hasSquareLetters = false;
+        bool mayRunToLeft = false;
     };
 
 private:

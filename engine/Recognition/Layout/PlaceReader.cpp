@@ -1,6 +1,7 @@
 #include "Recognition/Layout/PlaceReader.h"
 
 #include "Recognition/Texts/TextComparison.h"
+#include "Recognition/Texts/TextReader.h"
 
 #include <DocumentProcessing/ILanguageServices.h>
 
@@ -20,11 +21,6 @@ static bool HasLettersApart(int32_t script) {
     const auto type = static_cast<Kavari::TTextGraphicsType>(script);
     return type == Latin || type == Vietnamese || type == Cyrillic || type == Greek || type == Armenian ||
            type == Georgian;
-}
-
-static bool RunsToLeft(int32_t script) {
-    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
-    return type == Kavari::TTextGraphicsType::Hebrew || type == Kavari::TTextGraphicsType::Arabic;
 }
 
 TextLayout::CRecognizedText CPlaceReader::ReadPixels(PIX* pixels, const VObj::CArray<VObj::CRect>& lines) const {

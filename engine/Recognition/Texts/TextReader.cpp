@@ -24,7 +24,7 @@ using tesseract::RIL_TEXTLINE;
 using tesseract::RIL_WORD;
 
 /// Of those like x, as they are in most of the line. Its rectangle would not tell: one large initial makes it tall.
-float GetSmallLetterHeight(const tesseract::ResultIterator& place) {
+float GetSmallLetterHeight(const CReadPlace& place) {
     float height = 0;
     float descenders = 0;  // negative
     float ascenders = 0;
@@ -32,7 +32,7 @@ float GetSmallLetterHeight(const tesseract::ResultIterator& place) {
     return height - ascenders + descenders;
 }
 
-int32_t GetBaseline(const tesseract::ResultIterator& place) {
+int32_t GetBaseline(const CReadPlace& place) {
     int32_t left = 0;
     int32_t leftEnd = 0;
     int32_t right = 0;
@@ -81,16 +81,16 @@ CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const 
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 /// The engine may take the dots in a line of large letters for a line of their own, above the others.
-static bool AreDotsOfNextLine(const tesseract::ResultIterator& place) {
-    tesseract::ResultIterator next = place;
+static bool AreDotsOfNextLine(const CReadPlace& place) {
+    CReadPlace next = place;
     return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), GetRect(place, RIL_TEXTLINE));
 }
 
 /// How wide the blanks are in the line that begins there. Wider ones are gaps between columns.
-static float MeasureBlank(const tesseract::ResultIterator& place) {
+static float MeasureBlank(const CReadPlace& place) {
     const float smallLetterHeight = GetSmallLetterHeight(place);
     VObj::CArray<int32_t> blanks;
-    tesseract::ResultIterator word = place;
+    CReadPlace word = place;
     int32_t end = GetRect(word, RIL_WORD).right;
     while (word.Next(RIL_WORD) && !word.IsAtBeginningOf(RIL_TEXTLINE)) {
         const VObj::CRect rect = GetRect(word, RIL_WORD);
@@ -104,7 +104,7 @@ static float MeasureBlank(const tesseract::ResultIterator& place) {
                : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
 }
 
-void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
     float blank = 0;
@@ -124,8 +124,7 @@ void CTextReader::AddBlock(tesseract::ResultIterator& place, TextLayout::CRecogn
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
 }
 
-void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
-                          TextLayout::CRecognizedText& text) const {
+void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const {
     CReadWord word = ReadWord(place, blank, text);
     if (word.letters.empty()) {
         return;
@@ -158,7 +157,7 @@ void CTextReader::AddWord(const tesseract::ResultIterator& place, float blank,
     }
 }
 
-const VObj::CUnicodeString& CTextReader::GetLanguage(const tesseract::ResultIterator& place) const {
+const VObj::CUnicodeString& CTextReader::GetLanguage(const CReadPlace& place) const {
     const char* const model = place.WordRecognitionLanguage();
     const auto found = languages.find(VObj::CString(model != nullptr ? model : ""));
     return found != languages.end() ? found->second : languages.begin()->second;
@@ -215,12 +214,12 @@ bool CTextReader::AddDash(TextLayout::CRecognizedText& text) const {
 }
 
 /// The one that begins close behind a word, and before the next one.
-void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const {
+void CTextReader::AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const {
     if (signs.leaders.empty()) {
         return;
     }
     const VObj::CRect title = GetRect(place, RIL_WORD);
-    tesseract::ResultIterator next(place);
+    CReadPlace next(place);
     const bool isLast = !next.Next(RIL_WORD) || next.IsAtBeginningOf(RIL_TEXTLINE);
     const int32_t end = isLast ? INT32_MAX : GetRect(next, RIL_WORD).left;
     const VObj::CRect line = text.lines.back().rect;
@@ -237,8 +236,7 @@ void CTextReader::AddLeader(const tesseract::ResultIterator& place, TextLayout::
     }
 }
 
-CReadWord CTextReader::ReadWord(const tesseract::ResultIterator& place, float blank,
-                                const TextLayout::CRecognizedText& text) const {
+CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const TextLayout::CRecognizedText& text) const {
     CReadWord word;
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
@@ -254,9 +252,9 @@ CReadWord CTextReader::ReadWord(const tesseract::ResultIterator& place, float bl
     return word;
 }
 
-VObj::CArray<CReadLetter> CTextReader::ReadLetters(const tesseract::ResultIterator& place) const {
+VObj::CArray<CReadLetter> CTextReader::ReadLetters(const CReadPlace& place) const {
     VObj::CArray<CReadLetter> letters;
-    tesseract::ResultIterator symbol(place);
+    CReadPlace symbol(place);
     do {
         CReadLetter letter;
         const VObj::CUnicodeString own = TakeText(symbol.GetUTF8Text(RIL_SYMBOL));

@@ -31,6 +31,37 @@ struct CSigns {
     VObj::CArray<CTickBox> boxes;
 };
 
+/// Whether the letters of a script stand from right to left.
+inline bool RunsToLeft(int32_t script) {
+    const auto type = static_cast<Kavari::TTextGraphicsType>(script);
+    return type == Kavari::TTextGraphicsType::Hebrew || type == Kavari::TTextGraphicsType::Arabic;
+}
+
+/// A place in what an engine has read. Its own iterator finds out in which direction each word runs, and goes through
+/// all from the start for that; where none can run to the left, words just follow each other.
+class CReadPlace final : public tesseract::ResultIterator {
+public:
+    CReadPlace(const tesseract::ResultIterator& start, bool canRunToLeft)
+        : ResultIterator(start), mayRunToLeft(canRunToLeft) {}
+
+    bool Next(tesseract::PageIteratorLevel level) override {
+        return mayRunToLeft ? ResultIterator::Next(level) : LTRResultIterator::Next(level);
+    }
+    bool IsAtBeginningOf(tesseract::PageIteratorLevel level) const override {
+        return mayRunToLeft ? ResultIterator::IsAtBeginningOf(level) : LTRResultIterator::IsAtBeginningOf(level);
+    }
+    bool IsAtFinalElement(tesseract::PageIteratorLevel level, tesseract::PageIteratorLevel element) const override {
+        return mayRunToLeft ? ResultIterator::IsAtFinalElement(level, element)
+                            : LTRResultIterator::IsAtFinalElement(level, element);
+    }
+    char* GetUTF8Text(tesseract::PageIteratorLevel level) const override {
+        return mayRunToLeft ? ResultIterator::GetUTF8Text(level) : LTRResultIterator::GetUTF8Text(level);
+    }
+
+private:
+    bool mayRunToLeft;
+};
+
 /// Takes what an engine has read over into texts.
 class CTextReader {
 public:
@@ -39,7 +70,7 @@ public:
                 const CSigns& signsOfPage);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
-    void AddBlock(tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// To a text in which the engine found nothing.
     bool AddDash(TextLayout::CRecognizedText& text) const;
 
@@ -51,14 +82,13 @@ private:
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 
-    void AddWord(const tesseract::ResultIterator& place, float blank, TextLayout::CRecognizedText& text) const;
+    void AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const;
     void AddLetters(std::span<CReadLetter> letters, TextLayout::CRecognizedText& text) const;
-    void AddLeader(const tesseract::ResultIterator& place, TextLayout::CRecognizedText& text) const;
+    void AddLeader(const CReadPlace& place, TextLayout::CRecognizedText& text) const;
     /// The next one of a text.
-    CReadWord ReadWord(const tesseract::ResultIterator& place, float blank,
-                       const TextLayout::CRecognizedText& text) const;
-    const VObj::CUnicodeString& GetLanguage(const tesseract::ResultIterator& place) const;
-    VObj::CArray<CReadLetter> ReadLetters(const tesseract::ResultIterator& place) const;
+    CReadWord ReadWord(const CReadPlace& place, float blank, const TextLayout::CRecognizedText& text) const;
+    const VObj::CUnicodeString& GetLanguage(const CReadPlace& place) const;
+    VObj::CArray<CReadLetter> ReadLetters(const CReadPlace& place) const;
     VObj::CUnicodeString InWantedCase(VObj::CUnicodeString letter) const;
 };
 
