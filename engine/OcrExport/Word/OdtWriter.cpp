@@ -262,7 +262,16 @@ void COdtWriter::CloseSection() {
     }
 }
 
+/// What a paragraph ends with whose last word may go on overleaf.
+constexpr std::string_view HyphenEnd = "-</text:span>";
+
 void COdtWriter::AddBreak(EBreak kind) {
+    // Memory holds no more than a page.
+    const std::size_t length =
+        lastEnd == std::string::npos ? text.size() : lastEnd - std::min(lastEnd, HyphenEnd.size());
+    body << std::string_view(text).substr(0, length);
+    text.erase(0, length);
+    lastEnd -= lastEnd == std::string::npos ? 0 : length;
     isPageFull = kind == EBreak::FullPage;
     nextBreak = isPageFull ? "" : kind == EBreak::Column ? " fo:break-before='column'" : " fo:break-before='page'";
 }
@@ -281,12 +290,11 @@ bool COdtWriter::GoOn(const CParagraph& paragraph) {
     if (!std::exchange(isPageFull, false) || !paragraph.format.goesOn || lastEnd == std::string::npos) {
         return false;
     }
-    constexpr std::string_view hyphen = "-</text:span>";
     std::string written;
-    if (!text.substr(0, lastEnd).ends_with(hyphen)) {
+    if (!std::string_view(text).substr(0, lastEnd).ends_with(HyphenEnd)) {
         written = " ";
     } else if (breaksWord) {
-        text.erase(lastEnd - hyphen.size(), 1);
+        text.erase(lastEnd - HyphenEnd.size(), 1);
         --lastEnd;
     }
     for (const CRun& run : paragraph.runs) {

@@ -109,13 +109,20 @@ void CRtfWriter::BeginSection(const CSectionLooks&) {
 }
 
 void CRtfWriter::CloseSection() {
+    WriteOut(text.size());
     if (GetSection()) {
-        std::string content = std::exchange(text, {});
-        body.Write((hasSection ? "\\sect" : "") + MakeSection(*GetSection()));
-        body.Write(std::move(content));
-        hasSection = true;
+        sections.push_back({sectionBegin, (sections.empty() ? "" : "\\sect") + MakeSection(*GetSection())});
     }
+    sectionBegin = bodyLength;
     lastEnd = std::string::npos;
+}
+
+/// The first ones of the letters that wait.
+void CRtfWriter::WriteOut(std::size_t length) {
+    body.Write(std::string_view(text).substr(0, length));
+    text.erase(0, length);
+    bodyLength += length;
+    lastEnd -= lastEnd == std::string::npos ? 0 : length;
 }
 
 std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
@@ -168,6 +175,8 @@ std::string CRtfWriter::MakeTitles(const CSectionLooks& looks, const CRunningTit
 
 /// In a paragraph of its own: tables can't hold one, and the border of a separator would be seen before it.
 void CRtfWriter::AddBreak(EBreak kind) {
+    constexpr std::size_t endOfRun = 2;
+    WriteOut(lastEnd > text.size() ? text.size() : lastEnd - std::min(lastEnd, endOfRun));
     isPageFull = kind == EBreak::FullPage;
     if (isPageFull) {
         return;
@@ -463,7 +472,19 @@ void CRtfWriter::FinishFile() {
     const std::string head = MakeHead();
     VObj::CBaseFile& file = GetTools().file;
     file.Write(head.data(), head.size());
-    body.Read([&](std::string_view piece) { file.Write(piece.data(), piece.size()); });
+    std::size_t place = 0;
+    auto next = sections.begin();
+    body.Read([&](std::string_view piece) {
+        for (; next != sections.end() && next->begin < place + piece.size(); ++next) {
+            const std::size_t before = next->begin - place;
+            file.Write(piece.data(), before);
+            file.Write(next->looks.data(), next->looks.size());
+            piece.remove_prefix(before);
+            place += before;
+        }
+        file.Write(piece.data(), piece.size());
+        place += piece.size();
+    });
 }
 
 }  // namespace OcrExport

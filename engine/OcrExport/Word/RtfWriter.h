@@ -23,12 +23,19 @@ protected:
 
 private:
     CWaitingText body;
-    /// What was written since; goes to the body with each section.
+    std::size_t bodyLength = 0;
+    /// What was written since; goes to the body with each page.
     std::string text;
+    /// Sections begin with their looks, which are known when they end.
+    struct CSection {
+        std::size_t begin = 0;
+        std::string looks;
+    };
+    VObj::CArray<CSection> sections;
+    std::size_t sectionBegin = 0;
     /// Their numbers stand in the text, and they themselves at the start of the file.
     std::map<VObj::CUnicodeString, int32_t> fonts;
     std::map<Kavari::CBlockColor, int32_t> colors;
-    bool hasSection = false;
     bool hasHeader = false;
     bool hasFooter = false;
     bool hasFrames = false;
@@ -45,6 +52,7 @@ private:
     std::string MakeRun(const CRun& run);
     std::string MakeNote(const CNote& note);
     void CloseSection();
+    void WriteOut(std::size_t length);
     std::string MakeSection(const CSectionLooks& looks);
     std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& titles, std::string_view word,
                            bool& hasTitles);
