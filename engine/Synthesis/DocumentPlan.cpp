@@ -222,7 +222,10 @@ bool CDocumentPlan::GoesOn(std::size_t endIndex, std::size_t nextIndex) const {
     const char16_t last = end.ending[1];
     const bool isBroken = (last == u'-' || last == u'\u00AC') && IsSmallLetter(end.ending[0]);
     const bool isEnd = VObj::CUnicodeStringView(u".!?:\u201D\u00BB\"").find(last) != VObj::CUnicodeStringView::npos;
-    const bool isFull = end.lines.size() < 2 || end.lines.back().right > end.GetRight() - endClass.size;
+    // A line ends where the next word has no room. With the blank before it, each letter is about half its size wide.
+    const std::size_t wordLength = std::min(next.beginning.find_first_of(u" \n"), next.beginning.size());
+    const double neededRoom = (static_cast<double>(wordLength) + 1) * endClass.size / 2;
+    const bool isFull = end.lines.size() < 2 || end.lines.back().right > end.GetRight() - neededRoom;
     return isFull && (isBroken || (!isEnd && IsSmallLetter(next.beginning.front())));
 }
 

@@ -725,14 +725,14 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
 TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
     constexpr VObj::CUnicodeStringView half =
         u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody "
-        u"knows what it may\n";
+        u"knows what it\n";
     for (int i = 0; i < 2; ++i) {
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, half, {.right = 280});
         page.MoveTo(100);
         page.AddBlock(2,
                       i == 0
-                          ? u"be that makes him run like\nthis on such a warm day in the\nmiddle of a long summer that"
+                          ? u"sometimes is that makes him run\nthis on such a warm day in the\nmiddle of a long summer that"
                           : u"Be that makes him run like\nthis on such a warm day.",
                       {.left = 310, .right = 518});
     }
