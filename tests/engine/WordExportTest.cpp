@@ -276,11 +276,13 @@ TEST(WordExport, PageNumbersBelowTheTextAreFooters) {
 /// The scans of one paper differ a little in size and place, and in how they were read.
 TEST(WordExport, PagesOfOnePaperShareItsTitles) {
     const auto document = VObj::Make<CExportedDocument>();
+    constexpr const char16_t* headers[] = {u"A short history of Munster", u"A short history of Minster",
+                                           u"A short history of Munster"};
     constexpr const char16_t* footers[] = {u"Page 1 of 3", u"Page 2 0f 3", u"Page 3of 3"};
     for (int32_t i = 0; i < 3; ++i) {
         auto& page = document->AddPage({2480 + 10 * i, 3508 + 8 * i});
         page.AddParagraph(1, {{u"a text that is as wide as the page", 200 + 5 * i, 300}});
-        page.AddText(2, {{u"My book", 200 + 5 * i, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
+        page.AddText(2, {{headers[i], 200 + 5 * i, 100}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
         page.AddText(3, {{footers[i], 1200 + 5 * i, 3200}})->SetTextKind(TextLayout::ETextKind::RunningTitle);
     }
     const auto params = [] {

@@ -154,6 +154,18 @@ VObj::CUnicodeString GetSurelyRead(const CRunningTitles& titles) {
     return read;
 }
 
+/// Scans read a letter of a long title in several ways, but titles that differ in a number are others.
+bool AreAlike(VObj::CUnicodeStringView text, VObj::CUnicodeStringView other) {
+    constexpr std::size_t lettersForOne = 20;
+    const auto canBeDigit = [](char16_t unit) { return unit <= u'9' || unit == u'o' || unit == u'l'; };
+    std::size_t different = 0;
+    for (std::size_t i = 0; i < text.size() && text.size() == other.size(); ++i) {
+        const bool areNumbers = canBeDigit(text[i]) && canBeDigit(other[i]);
+        different += text[i] == other[i] ? 0 : areNumbers ? text.size() : 1;
+    }
+    return text.size() == other.size() && different <= text.size() / lettersForOne;
+}
+
 }  // namespace
 
 CRunningTitles ReadTitles(const CPage& page, bool isAbove, int32_t textLeft, int32_t textRight, int32_t pageCount) {
@@ -206,7 +218,7 @@ CRunningTitles Repeat(const CRunningTitles& last, CRunningTitles own) {
         }
     }
     repeated.pageNumber += last.pageNumber >= 0 ? 1 : 0;
-    return !own.lines.empty() && GetSurelyRead(repeated) == GetSurelyRead(own) ? repeated : own;
+    return !own.lines.empty() && AreAlike(GetSurelyRead(repeated), GetSurelyRead(own)) ? repeated : own;
 }
 
 bool AreAlike(const CRunningTitles& titles, const CRunningTitles& others) {
