@@ -824,6 +824,7 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
     EXPECT_EQ(docxBody.FindAll("w:numId").size(), 2u);
     EXPECT_EQ(docxBody.FindAll("w:footnoteReference").size(), 1u);
     EXPECT_EQ(Tests::ReadXml(docx["word/footnotes.xml"]).text, " to few");
+    EXPECT_EQ(docxBody.FindAll("w:numStart").at(0)->Get("w:val"), "7");
     EXPECT_EQ(Tests::ReadXml(docx["word/header1.xml"]).text, "OneMy book41");
     const CXmlElement numbering = Tests::ReadXml(docx["word/numbering.xml"]);
     EXPECT_EQ(numbering.FindAll("w:start").at(0)->Get("w:val"), "3");
@@ -831,13 +832,14 @@ TEST(WordExport, ListsNotesAndTitlesAreWhatWordProcessorsKnow) {
 
     auto odt = Write(EFormat::Odt, params(), *document);
     const CXmlElement odtBody = Tests::ReadXml(odt["content.xml"]);
-    EXPECT_EQ(odtBody.text, "threefourknown1to fewfacts");
+    EXPECT_EQ(odtBody.text, "threefourknown7to fewfacts");
     EXPECT_EQ(odtBody.FindAll("text:list-level-style-number").at(0)->Get("text:start-value"), "3");
     EXPECT_EQ(odtBody.FindAll("text:note-body").at(0)->text, "to few");
     EXPECT_EQ(Tests::ReadXml(odt["styles.xml"]).FindAll("style:header").at(0)->text, "OneMy book41");
 
     const std::string rtf = Write(EFormat::Rtf, params(), *document)["file"];
-    for (const char* const part : {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote"}) {
+    for (const char* const part :
+         {"{\\header ", "\\chpgn", "\\levelstartat3", "{\\listtext 4.\\tab}", "{\\footnote", "\\ftnstart7"}) {
         EXPECT_THAT(rtf, HasSubstr(part));
     }
 

@@ -62,6 +62,7 @@ void AttachNotes(CPage& page) {
                 note = nullptr;
                 if (CRun* const reference = FindReference(page, mark.text)) {
                     note = std::make_shared<CNote>();
+                    note->mark = mark.text;
                     reference->note = note;
                     RemoveBeginning(paragraph.runs, mark.length);
                 }

@@ -95,6 +95,8 @@ struct CParagraph {
 };
 
 struct CNote {
+    /// The number or sign that it has on its page.
+    VObj::CUnicodeString mark;
     VObj::CArray<CParagraph> paragraphs;
 };
 

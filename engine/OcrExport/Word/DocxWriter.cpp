@@ -189,12 +189,17 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     const CSectionLooks::COverleaf& usual = isDifferent ? others : first;
     allTitles += MakeTitles(looks, usual.header, true, "default", above, isDifferent ? others.top - top : 0);
     allTitles += MakeTitles(looks, usual.footer, false, "default", below);
+    const CNoteCount& noteCount = GetNoteCount();
+    const std::string notesBegin = noteCount.isByPage    ? "<w:numRestart w:val='eachPage'/>"
+                                   : noteCount.first > 1 ? Markup("<w:numStart w:val='", noteCount.first, "'/>")
+                                                         : "";
     std::string written = Markup(
-        "<w:sectPr>", allTitles, "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='",
-        looks.paper.width, "' w:h='", looks.paper.height, "'",
-        looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='", top, "' w:right='",
-        margins.right, "' w:bottom='", margins.bottom, "' w:left='", margins.left, "' w:header='", above,
-        "' w:footer='", below, "' w:gutter='0'/>", MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
+        "<w:sectPr>", allTitles, notesBegin.empty() ? "" : Markup("<w:footnotePr>", notesBegin, "</w:footnotePr>"),
+        "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='", looks.paper.width,
+        "' w:h='", looks.paper.height, "'", looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "",
+        "/><w:pgMar w:top='", top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
+        margins.left, "' w:header='", above, "' w:footer='", below, "' w:gutter='0'/>",
+        MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
     if (number >= 0 && looks.beginsPage) {
         written += Markup("<w:pgNumType w:start='", number, "'/>");
@@ -418,17 +423,20 @@ std::string CDocxWriter::MakeNote(const CRun& mark) {
     const int32_t id = ++noteCount;
     std::string content = WriteApart([&] {
         for (const CParagraph& paragraph : note.paragraphs) {
-            AddParagraph(paragraph, {});
+            AddParagraph(paragraph, GetNoteLooks(paragraph));
         }
     });
+    const std::string sign = IsCounted(note) ? "" : Markup("<w:t>", VObj::CUnicodeStringView(note.mark), "</w:t>");
     const std::size_t first = content.find("</w:pPr>");
     if (first != content.npos) {
         const CParagraph& beginning = note.paragraphs.front();
         content.insert(first + 8, Markup(raise(beginning.runs.empty() ? mark : beginning.runs.front()),
-                                         "<w:footnoteRef/></w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
+                                         sign.empty() ? "<w:footnoteRef/>" : sign,
+                                         "</w:r><w:r><w:t xml:space='preserve'> </w:t></w:r>"));
     }
     notes += Markup("<w:footnote w:id='", id, "'>", content, "</w:footnote>");
-    return Markup(raise(mark), "<w:footnoteReference w:id='", id, "'/></w:r>");
+    return Markup(raise(mark), "<w:footnoteReference w:id='", id, sign.empty() ? "'/>" : "' w:customMarkFollows='1'/>",
+                  sign, "</w:r>");
 }
 
 std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {

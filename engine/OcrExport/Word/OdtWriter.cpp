@@ -386,11 +386,13 @@ std::string COdtWriter::MakeListStyles() const {
 std::string COdtWriter::MakeNote(const CNote& note) {
     const std::string content = WriteApart([&] {
         for (const CParagraph& paragraph : note.paragraphs) {
-            AddParagraph(paragraph, {});
+            AddParagraph(paragraph, GetNoteLooks(paragraph));
         }
     });
+    const VObj::CUnicodeStringView mark = note.mark;
     ++noteCount;
-    return Markup("<text:note text:id='note", noteCount, "' text:note-class='footnote'><text:note-citation>", noteCount,
+    return Markup("<text:note text:id='note", noteCount, "' text:note-class='footnote'><text:note-citation",
+                  IsCounted(note) ? "" : Markup(" text:label='", mark, "'"), ">", mark,
                   "</text:note-citation><text:note-body>", content, "</text:note-body></text:note>");
 }
 
@@ -593,7 +595,9 @@ std::string COdtWriter::MakeStyleSheet() {
         sheet += Markup("<style:style style:name='Style", number, "' style:display-name='", GetStyleName(id),
                         "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
-    sheet += "</office:styles><office:automatic-styles>";
+    sheet += Markup("<text:notes-configuration text:note-class='footnote' style:num-suffix=' ' text:start-value='",
+                    GetNoteCount().first - 1, "' text:start-numbering-at='",
+                    GetNoteCount().isByPage ? "page" : "document", "'/></office:styles><office:automatic-styles>");
     for (std::size_t i = 0; i < pageStyles.size(); ++i) {
         sheet +=
             Markup("<style:page-layout style:name='Layout", i + 1, "'>", pageStyles[i].layout, "</style:page-layout>");

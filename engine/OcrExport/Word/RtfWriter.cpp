@@ -285,22 +285,28 @@ std::string CRtfWriter::MakeLooks(const TextLayout::CCharParams& chars) {
     return looks;
 }
 
-std::string CRtfWriter::MakeNote(const CNote& note) {
-    constexpr std::string_view mark = "{\\super\\chftn}";
+std::string CRtfWriter::MakeNote(const CRun& mark) {
+    const CNote& note = *mark.note;
+    const auto raise = [&](const CRun& run) {
+        return Markup("{", MakeLooks(GetLooks(run)), "\\super",
+                      IsCounted(note) ? "\\chftn" : Markup(" ", MakeRtfText(note.mark)), "}");
+    };
     std::string outer = std::exchange(text, {});
     const bool wasInTable = std::exchange(isInTable, false);
     for (const CParagraph& paragraph : note.paragraphs) {
-        AddParagraph(paragraph, {});
+        AddParagraph(paragraph, GetNoteLooks(paragraph));
     }
     isInTable = wasInTable;
     std::string content = std::exchange(text, std::move(outer));
     content.erase(content.rfind("\\par"));
-    return Markup(mark, "{\\footnote\\pard\\plain", mark, " ", content, "}");
+    const VObj::CArray<CRun>& beginning = note.paragraphs.front().runs;
+    return Markup(raise(mark), "{\\footnote\\pard\\plain", raise(beginning.empty() ? mark : beginning.front()), " ",
+                  content, "}");
 }
 
 std::string CRtfWriter::MakeRun(const CRun& run) {
     if (run.note != nullptr) {
-        return MakeNote(*run.note);
+        return MakeNote(run);
     }
     const std::string written =
         Markup("{", IsRightToLeft(run.text) ? "\\rtlch" : "", MakeLooks(GetLooks(run)), " ",
@@ -462,7 +468,9 @@ std::string CRtfWriter::MakeHead() const {
     add("author", information.author);
     add("keywords", information.keywords);
     head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
-    return head + "}\n\\ftnbj\\widowctrl\n" +
+    const CNoteCount& noteCount = GetNoteCount();
+    return head + "}\n\\ftnbj" +
+           (noteCount.isByPage ? "\\ftnrstpg" : Markup("\\ftnrstcont\\ftnstart", noteCount.first)) + "\\widowctrl\n" +
            (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 

@@ -50,7 +50,7 @@ private:
     bool GoOn(const CParagraph& paragraph);
     void AddRuns(const CParagraph& paragraph);
     std::string MakeRun(const CRun& run);
-    std::string MakeNote(const CNote& note);
+    std::string MakeNote(const CRun& mark);
     void CloseSection();
     void WriteOut(std::size_t length);
     std::string MakeSection(const CSectionLooks& looks);

@@ -1,6 +1,5 @@
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Grounds.h"
-#include "OcrExport/Page/Notes.h"
 #include "OcrExport/Page/PageColors.h"
 #include "OcrExport/Word/WordWriter.h"
 #include "Text/Colors.h"
@@ -169,9 +168,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     for (const CBlock& block : page.blocks) {
         notesBottom = std::max(notesBottom, block.isAside ? page.ToTwips(block.rect.bottom) : 0);
     }
-    if (Has(TRtfExportOptions::UseDocumentStructure)) {
-        AttachNotes(page);
-    }
+    TakeNotes(page);
     JoinBlocks(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {

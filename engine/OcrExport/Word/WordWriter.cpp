@@ -168,6 +168,30 @@ void CWordWriter::EnterNextSection() {
     }
 }
 
+void CWordWriter::TakeNotes(CPage& page) {
+    if (!Has(TRtfExportOptions::UseDocumentStructure)) {
+        return;
+    }
+    AttachNotes(page);
+    bool isFirst = true;
+    ForEachText(page.blocks, [&](const CBlock& block) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            for (const CRun& run : paragraph.runs) {
+                if (run.note != nullptr && IsCounted(*run.note)) {
+                    const VObj::CUnicodeString& mark = run.note->mark;
+                    const int32_t number =
+                        std::accumulate(mark.begin(), mark.end(), 0,
+                                        [](int32_t all, char16_t digit) { return 10 * all + digit - u'0'; });
+                    noteCount.first = lastNote == 0 ? number : noteCount.first;
+                    noteCount.isByPage = noteCount.isByPage || (isFirst && lastNote > 0 && number == 1);
+                    lastNote = number;
+                    isFirst = false;
+                }
+            }
+        }
+    });
+}
+
 // Text that flows
 
 void CWordWriter::AddFlowingPage(const CPage& page) {
@@ -201,9 +225,7 @@ void CWordWriter::AddFlowingPage(const CPage& page) {
         }
     }
     CPage content = WithoutTitles(page);
-    if (Has(TRtfExportOptions::UseDocumentStructure)) {
-        AttachNotes(content);
-    }
+    TakeNotes(content);
     flow.AddPage(content);
 }
 
@@ -250,6 +272,19 @@ void CWordWriter::AddItem(CParagraph item, CParagraphLooks looks, int32_t marker
     AddParagraph(item, looks);
 }
 
+/// Null for the usual one.
+VObj::CGuid CWordWriter::FindStyle(const CParagraph& paragraph) const {
+    const bool isNamed = !IsPlain() && Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
+                         paragraph.style != tools.styles->GetDefaultStyleId();
+    return isNamed ? paragraph.style : VObj::CGuid();
+}
+
+CParagraphLooks CWordWriter::GetNoteLooks(const CParagraph& paragraph) const {
+    CParagraphLooks looks;
+    looks.style = FindStyle(paragraph);
+    return looks;
+}
+
 CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     CParagraphLooks looks;
     if (IsPlain()) {
@@ -264,9 +299,7 @@ CParagraphLooks CWordWriter::GetLooks(const CParagraph& paragraph) const {
     if (paragraph.role == TextLayout::EStyleRole::Heading && Has(TRtfExportOptions::UseDocumentStructure)) {
         looks.headingLevel = std::clamp(paragraph.level, 1, 9);
     }
-    const bool isNamed = Has(TRtfExportOptions::WriteStyles) && tools.styles != nullptr &&
-                         paragraph.style != tools.styles->GetDefaultStyleId();
-    looks.style = isNamed ? paragraph.style : VObj::CGuid();
+    looks.style = FindStyle(paragraph);
     looks.ground = FindGround(std::span(&paragraph, 1), GetGroundOfDoubts(params));
     return looks;
 }

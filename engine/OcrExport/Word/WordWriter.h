@@ -124,6 +124,14 @@ struct CTableLooks : CPosition {
     }
 };
 
+/// Programs count the notes themselves.
+struct CNoteCount {
+    /// The document's first one.
+    int32_t first = 1;
+    /// Each page begins anew.
+    bool isByPage = false;
+};
+
 /// `FullPage` is none: the next page begins by itself, and a paragraph may run on there.
 enum class EBreak { Column, Page, FullPage };
 
@@ -159,6 +167,12 @@ protected:
     VObj::COptional<CLocale> FindLocale() const { return languages.FindLocale(); }
     /// The first item of each list, which says how it is numbered.
     const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
+    /// As far as the pages are known.
+    const CNoteCount& GetNoteCount() const noexcept { return noteCount; }
+    /// Or else it is told by a sign, which programs have to be given.
+    static bool IsCounted(const CNote& note) { return note.mark[0] >= u'0' && note.mark[0] <= u'9'; }
+    /// Notes have nothing but their style.
+    CParagraphLooks GetNoteLooks(const CParagraph& paragraph) const;
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
     bool IsPlain() const noexcept { return params.layout == Kavari::TRtfExportPageFormat::PlainText; }
 
@@ -189,6 +203,8 @@ private:
     /// Where the text of the first item of each list begins.
     std::map<int32_t, int32_t> itemIndents;
     CLanguageFinder languages;
+    CNoteCount noteCount;
+    int32_t lastNote = 0;
     CTextFitter fitter;
     std::map<VObj::CGuid, int32_t> namedStyles;
     VObj::COptional<CSectionLooks> section;
@@ -239,6 +255,7 @@ private:
     /// How doubtful letters are marked.
     static Kavari::CBlockColor GetGroundOfDoubts(const Params& params);
 
+    void TakeNotes(CPage& page);
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
     VObj::CRect PrepareForColumns(CPage& page) const;
@@ -266,6 +283,7 @@ private:
     void AddSidewaysTexts(const CPage& page);
     void EnterSection(CSectionLooks looks);
     void EnterNextSection();
+    VObj::CGuid FindStyle(const CParagraph& paragraph) const;
     CParagraphLooks GetLooks(const CParagraph& paragraph) const;
     CTableLooks GetLooks(const CPage& page, const CBlock& table, const CPosition& position) const;
     CParagraph Condense(const CPage& page, CParagraph paragraph, VObj::COptional<int32_t> room = std::nullopt);
