@@ -312,15 +312,14 @@ TEST(WordExport, PagesOfOnePaperShareItsTitles) {
 /// People expect that a line more on the first page moves the others on, and never leaves a page half empty.
 TEST(WordExport, TextsRunOnOverFullPages) {
     const auto document = VObj::Make<CExportedDocument>();
-    const auto addPage = [&](int32_t bottom, const char16_t* end, const char16_t* begin, bool goesOn) {
+    const auto addPage = [&](int32_t bottom, const char16_t* end, const char16_t* begin) {
         auto& page = document->AddPage();
-        page.AddParagraph(1, {{begin, 200, 300}, {u"as wide as the page is", 200, 350}},
-                          [&](auto& paragraph) { paragraph.format.goesOn = goesOn; });
+        page.AddParagraph(1, {{begin, 200, 300}, {u"as wide as the page is", 200, 350}});
         page.AddParagraph(2, {{u"another paragraph that", 200, bottom - 50}, {end, 200, bottom}});
     };
-    addPage(3200, u"the end of a page cuts", u"A text", false);
-    addPage(1500, u"ends above.", u"goes on", true);
-    addPage(1500, u"ends there.", u"A new chapter", false);
+    addPage(3200, u"the end of a page cuts", u"A text");
+    addPage(1500, u"ends above.", u"goes on");
+    addPage(1500, u"ends there.", u"A new chapter");
     for (const bool keepsPageBreaks : {false, true}) {
         const auto write = [&](EFormat format) {
             return Write(format, MakeParams<Export::CWordParams>([&](auto& params) {
@@ -346,18 +345,25 @@ TEST(WordExport, TextsRunOnOverFullPages) {
 }
 
 TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
-    const auto write = [](EFormat format, int32_t bottom = 3200) {
+    const auto makeDocument = [](int32_t bottom) {
         const auto document = VObj::Make<CExportedDocument>();
         for (const char16_t* const item : {u"spade", u"hose", u"rake"}) {
             document->AddPage().AddTable(
                 1, {200, 500, 800}, {300, 400, bottom},
                 {{{0, 0, 1, 1}, u"name"}, {{1, 0, 2, 1}, u"price"}, {{0, 1, 1, 2}, item}, {{1, 1, 2, 2}, u"7"}});
         }
+        return document;
+    };
+    const auto write = [&](EFormat format, int32_t bottom = 3200) {
         return Write(format, MakeParams<Export::CWordParams>([](auto& params) {
                          params.layout = Word::Columns;
                          params.keepsPageBreaks = false;
                      }),
-                     *document);
+                     *makeDocument(bottom));
+    };
+    const auto countTables = [&](int32_t bottom) {
+        const std::string html = Write(EFormat::Html, MakeParams<Export::CHtmlParams>(), *makeDocument(bottom))["file"];
+        return Tests::ReadXml(html).FindAll("table").size();
     };
     const CXmlElement docx = Tests::ReadXml(write(EFormat::Docx)["word/document.xml"]);
     ASSERT_EQ(docx.FindAll("w:tbl").size(), 1u);
@@ -366,7 +372,9 @@ TEST(WordExport, TablesThatGoOnOverleafAreOneWithTheirHead) {
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Odt)["content.xml"]).FindAll("table:table-header-rows").at(0)->text,
               "nameprice");
     EXPECT_THAT(write(EFormat::Rtf)["file"], HasSubstr("\\trhdr"));
+    EXPECT_EQ(countTables(3200), 1u);
     // Forms that don't fill their pages stay apart.
+    EXPECT_EQ(countTables(1500), 3u);
     EXPECT_EQ(Tests::ReadXml(write(EFormat::Docx, 1500)["word/document.xml"]).FindAll("w:tbl").size(), 3u);
 }
 

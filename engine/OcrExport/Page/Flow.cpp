@@ -1,6 +1,9 @@
 #include "OcrExport/Page/Flow.h"
 
 #include "OcrExport/Page/Columns.h"
+#include "OcrExport/Page/Tables.h"
+
+#include <TextLayout/Letters.h>
 
 #include <map>
 
@@ -17,6 +20,12 @@ bool IsBelowFlow(const CPage& page, std::size_t index) {
     return std::all_of(
         page.blocks.begin() + static_cast<std::ptrdiff_t>(index), page.blocks.end(),
         [](const CBlock& block) { return block.content == EContent::Text && (block.isRunningTitle || block.isAside); });
+}
+
+/// Whether a table may go on overleaf.
+bool IsAtEnd(const CPage& page, std::size_t index) {
+    constexpr int32_t usualEnd = 80;  // in hundredths of the page
+    return page.blocks[index].rect.bottom >= page.size.height * usualEnd / 100 && IsBelowFlow(page, index + 1);
 }
 
 bool GoesOnBehind(const CPage& page, std::size_t index) {
@@ -94,25 +103,120 @@ void JoinBlocks(CPage& page) {
     page.blocks = std::move(joined);
 }
 
-void CFlow::AddPage(const CPage& page) {
+/// Whether one text was cut between two paragraphs: in the middle of a sentence, where the next word had no room
+/// before the text's edge.
+static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
+    using TextLayout::EStyleRole;
+    if (end.role != EStyleRole::Text || next.role != EStyleRole::Text || next.format.listLevel.value_or(-1) >= 0 ||
+        end.runs.empty() || next.runs.empty() || next.lines.front().words.empty()) {
+        return false;
+    }
+    const TextLayout::CCharParams& looks = end.runs.back().params;
+    const TextLayout::CCharParams& nextLooks = next.runs.front().params;
+    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
+    const VObj::CUnicodeString text = end.GetText();
+    const VObj::CUnicodeString nextText = next.GetText();
+    if (text.empty() || nextText.empty() || ends.find(text.back()) != ends.npos ||
+        !TextLayout::IsSmallLetter(nextText.front()) || looks.isBold != nextLooks.isBold ||
+        std::abs(looks.size - nextLooks.size) > looks.size / 15) {
+        return false;
+    }
+    const VObj::CRect& word = next.lines.front().words.front().rect;
+    const VObj::CRect& last = end.lines.back().rect;
+    return last.right + word.right - word.left + (last.bottom - last.top) / 2 > right;
+}
+
+void CPageTurn::Mark(CPage& page) {
+    CParagraph* first = nullptr;
+    CParagraph* last = nullptr;
+    bool hasBegun = false;
+    int32_t right = 0;
+    for (CBlock& block : page.blocks) {
+        if (block.content == EContent::Table) {
+            hasBegun = true;
+            last = nullptr;
+        } else if (IsInFlow(block) && !block.paragraphs.empty()) {
+            first = hasBegun ? first : &block.paragraphs.front();
+            hasBegun = true;
+            last = &block.paragraphs.back();
+            right = std::max(right, block.rect.right);
+        }
+    }
+    if (end && first != nullptr && page.number == lastPage + 1 && IsCut(*end, endRight, *first)) {
+        first->format.goesOn = true;
+    }
+    lastPage = page.number;
+    end = std::nullopt;
+    if (last != nullptr) {
+        const VObj::CUnicodeString text = last->GetText();
+        last->breaksWord = last->breaksWord ||
+                           (text.size() > 1 && text.back() == u'-' && TextLayout::IsSmallLetter(text[text.size() - 2]));
+        // Short paragraphs don't tell where their column ends.
+        constexpr std::size_t tellingCount = 3;
+        const auto getRight = [](const CLine& line) { return line.rect.right; };
+        endRight = last->lines.size() < tellingCount ? right : getRight(std::ranges::max(last->lines, {}, getRight));
+        end = *last;
+    }
+}
+
+/// Answers the table that has become a part of the open one; null for none.
+const CBlock* CFlow::GoOnWithTable(const CPage& page) {
+    const auto first =
+        std::ranges::find_if(page.blocks, [](const CBlock& block) { return !block.isRunningTitle && !block.isAside; });
+    if (!openTable || first == page.blocks.end() || !CanWait(*first) || openTable->page.resolution != page.resolution) {
+        return nullptr;
+    }
+    const VObj::COptional<int32_t> repeated = FindRepeatedRows(openTable->table, *first);
+    if (!repeated) {
+        return nullptr;
+    }
+    AddRows(openTable->table, *first, *repeated);
+    return &*first;
+}
+
+void CFlow::TakeOther(const CPage& page, std::size_t index) {
+    const CBlock& block = page.blocks[index];
+    if (!joinsPages || !CanWait(block) || !IsAtEnd(page, index)) {
+        receiver.TakeOther(page, block);
+        return;
+    }
+    CPage withoutPicture = page;
+    withoutPicture.blocks.clear();
+    withoutPicture.picture = nullptr;
+    openTable = COpenTable{std::move(withoutPicture), block};
+}
+
+void CFlow::AddPage(const CPage& ownPage) {
+    CPage page = ownPage;
+    pageTurn.Mark(page);
     if (!joinsPages || page.number != lastPage + 1) {
         Finish();
     }
     lastPage = page.number;
     const auto columnLefts = FindColumnLefts(page);
+    const CBlock* const goingOn = GoOnWithTable(page);
+    if (goingOn == nullptr && openTable) {
+        Finish();
+    }
+    bool isAboveTable = goingOn != nullptr;
     for (std::size_t i = 0; i < page.blocks.size(); ++i) {
         const CBlock& block = page.blocks[i];
         const CFlowPlace place{block.isRunningTitle, block.isAside, columnLefts.at(&block)};
-        if (open && joinsPages && IsBelowFlow(page, i)) {
+        if (&block == goingOn) {
+            IsAtEnd(page, i) ? HandOutBelow() : Finish();
+            isAboveTable = false;
+            continue;
+        }
+        if ((open || (openTable && !isAboveTable)) && joinsPages && IsBelowFlow(page, i)) {
             std::ranges::transform(block.paragraphs, std::back_inserter(below),
                                    [&](const CParagraph& paragraph) { return std::pair(paragraph, place); });
             continue;
         }
-        if (!IsInFlow(block)) {
-            GoesOnBehind(page, i) ? HandOutBelow() : Finish();
+        if (!IsInFlow(block) && !isAboveTable) {
+            open&& GoesOnBehind(page, i) ? HandOutBelow() : Finish();
         }
         if (block.content != EContent::Text) {
-            receiver.TakeOther(page, block);
+            TakeOther(page, i);
         }
         for (const CParagraph& paragraph : block.paragraphs) {
             if (!IsInFlow(block)) {
@@ -130,6 +234,10 @@ void CFlow::AddPage(const CPage& page) {
 }
 
 void CFlow::Finish() {
+    if (openTable) {
+        const COpenTable whole = *std::exchange(openTable, std::nullopt);
+        receiver.TakeOther(whole.page, whole.table);
+    }
     if (open) {
         receiver.TakeParagraph(*std::exchange(open, std::nullopt), openPlace);
     }

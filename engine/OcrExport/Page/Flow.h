@@ -22,11 +22,25 @@ protected:
     ~IFlowReceiver() = default;
 };
 
+/// Marks texts that go on overleaf. Documents say so only if synthesis was asked for it, and not once pages were moved.
+class CPageTurn {
+public:
+    /// Pages come in their order.
+    void Mark(CPage& page);
+
+private:
+    int32_t lastPage = 0;
+    /// The last paragraph of its text.
+    VObj::COptional<CParagraph> end;
+    int32_t endRight = 0;
+};
+
 /// Two blocks that stand close below each other become one where a paragraph goes on from the first to the second.
 void JoinBlocks(CPage& page);
 
-/// Makes paragraphs whole that the end of a column or a page has cut. What stands between their halves, as pictures and
-/// running titles do, comes before them. Only a page that follows the last one in the document goes on with its text.
+/// Makes paragraphs and tables whole that the end of a column or a page has cut. What stands between their halves, as
+/// pictures and running titles do, comes before them. Only a page that follows the last one in the document goes on
+/// with its text.
 class CFlow {
 public:
     CFlow(IFlowReceiver& flowReceiver, bool doesJoinPages) : receiver(flowReceiver), joinsPages(doesJoinPages) {}
@@ -40,10 +54,19 @@ private:
     const bool joinsPages;
     VObj::COptional<CParagraph> open;
     CFlowPlace openPlace;
+    CPageTurn pageTurn;
+    /// At the end of the last page, which the next one may go on with.
+    struct COpenTable {
+        CPage page;
+        CBlock table;
+    };
+    VObj::COptional<COpenTable> openTable;
     int32_t lastPage = 0;
     /// Notes and running titles at the end of a page, as long as the next one may go on with its text.
     VObj::CArray<std::pair<CParagraph, CFlowPlace>> below;
 
+    const CBlock* GoOnWithTable(const CPage& page);
+    void TakeOther(const CPage& page, std::size_t index);
     void HandOutBelow();
 };
 

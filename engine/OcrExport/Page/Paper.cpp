@@ -65,6 +65,7 @@ public:
     void Apply(std::span<CBlock> blocks) const {
         for (CBlock& block : blocks) {
             Apply(block.rect);
+            Apply(block.frame);
             std::ranges::for_each(block.columns, [&](int32_t& column) { column += x; });
             std::ranges::for_each(block.rows, [&](int32_t& row) { row += y; });
             for (CParagraph& paragraph : block.paragraphs) {

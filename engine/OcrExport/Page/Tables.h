@@ -32,6 +32,8 @@ private:
 /// How many of its first rows a table has in common with the one at the end of the page before, which goes on with it;
 /// nothing for another table.
 VObj::COptional<int32_t> FindRepeatedRows(const CBlock& above, const CBlock& table);
+/// Whether a table can be written when the picture of its page is gone.
+bool CanWait(const CBlock& table);
 /// Puts the rows from that one on below the others.
 void AddRows(CBlock& above, const CBlock& table, int32_t firstRow);
 

@@ -287,7 +287,16 @@ void COdtWriter::AddThinParagraph(std::string_view content) {
 
 /// A paragraph that the end of a page has cut stays one. Answers whether that is so.
 bool COdtWriter::GoOn(const CParagraph& paragraph) {
-    if (!std::exchange(isPageFull, false) || !paragraph.format.goesOn || lastEnd == std::string::npos) {
+    // A line or a picture between the halves keeps them apart.
+    const auto beginsOther = [&] {
+        std::size_t at = text.find('<', lastEnd);
+        while (at != std::string::npos && text[at + 1] == '/') {
+            at = text.find('<', at + 1);
+        }
+        return at != std::string::npos;
+    };
+    if (!std::exchange(isPageFull, false) || !paragraph.format.goesOn || lastEnd == std::string::npos ||
+        beginsOther()) {
         return false;
     }
     std::string written;

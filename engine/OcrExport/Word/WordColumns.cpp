@@ -170,6 +170,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     TakeNotes(page);
     JoinBlocks(page);
+    pageTurn.Mark(page);
     VObj::CArray<CBand> bands = FindBands(page);
     const auto isLonger = [&](const CBand& band) {
         return std::ranges::any_of(band.columns, [&](const auto& column) { return IsLonger(page, column); });
@@ -186,7 +187,7 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     } else {
         WidenColumns(wholePage, bands);
     }
-    KeepEdges(page, bands);
+    KeepEdges(page, wholePage, bands);
     if (!frame.IsEmpty()) {
         KeepNear(page, frame, bands);
     }

@@ -1,3 +1,4 @@
+#include "OcrExport/Page/Paper.h"
 #include "OcrExport/Word/WordWriter.h"
 
 #include <cmath>
@@ -12,18 +13,41 @@ using VObj::CRect;
 constexpr int32_t UsualEnd = 86;
 constexpr int32_t SpareRoom = 100;
 
-/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges.
-void CWordWriter::KeepEdges(const CPage& page, VObj::CArray<CBand>& bands) {
+static void MovePage(CPage& page, int32_t x) {
+    MoveBlocks(page.blocks, x, 0);
+    page.pictureRect.left += x;
+    page.pictureRect.right += x;
+}
+
+/// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges. Those of a
+/// sheet's two sides are often some millimetres apart.
+void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands) {
+    constexpr int32_t mostBetweenSides = 300;
     constexpr int32_t tolerated = 90;
-    const int32_t left = page.ToTwips(bands.front().columns.front().left);
-    const int32_t right = page.ToTwips(bands.front().columns.back().right);
-    // The last page often has only short lines.
-    const bool isInside = left >= lastLeft - tolerated && right <= lastRight + tolerated;
-    lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
-    lastRight = isInside || std::abs(right - lastRight) <= tolerated ? lastRight : right;
     const auto toPixels = [&](int32_t twips) {
         return static_cast<int32_t>(std::lround(double(twips) * page.resolution / 1440));
     };
+    int32_t left = page.ToTwips(bands.front().columns.front().left);
+    int32_t right = page.ToTwips(bands.front().columns.back().right);
+    const int32_t shift = lastLeft - left;
+    if (std::abs(shift) > tolerated && std::abs(shift) <= mostBetweenSides &&
+        std::abs(right + shift - lastRight) <= 2 * tolerated) {
+        const int32_t x = toPixels(shift);
+        MovePage(page, x);
+        MovePage(wholePage, x);
+        for (CBand& band : bands) {
+            for (CBand::CColumn& column : band.columns) {
+                column.left += x;
+                column.right += x;
+            }
+        }
+        left += shift;
+        right += shift;
+    }
+    // The last page often has only short lines.
+    const bool isInside = left >= lastLeft - tolerated && right <= lastRight + tolerated;
+    lastLeft = isInside || std::abs(left - lastLeft) <= tolerated ? lastLeft : left;
+    lastRight = isInside || std::abs(right - lastRight) <= 2 * tolerated ? lastRight : right;
     for (CBand& band : bands) {
         band.columns.front().left = toPixels(lastLeft);
         band.columns.back().right = toPixels(lastRight);
@@ -55,18 +79,6 @@ static int32_t FindBottom(const CPage& page) {
     int32_t bottom = 0;
     std::ranges::for_each(page.blocks, [&](const CBlock& block) { bottom = std::max(bottom, block.rect.bottom); });
     return page.ToTwips(bottom);
-}
-
-/// Whether a table can be written when the picture of its page is gone.
-static bool CanWait(const CBlock& table) {
-    return table.content == EContent::Table && std::ranges::all_of(table.cells, [](const CTableCell& cell) {
-               return cell.content.content != EContent::Picture &&
-                      std::ranges::all_of(cell.content.paragraphs, [](const CParagraph& paragraph) {
-                          return std::ranges::all_of(paragraph.runs, [](const CRun& run) {
-                              return run.params.backgroundColor == Kavari::NoColor;
-                          });
-                      });
-           });
 }
 
 /// The last thing on a page, which the next one may go on with; null if it is something else.
@@ -116,9 +128,11 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
                                             ? &column.blocks.front()->paragraphs.front()
                                             : nullptr;
     const bool goesOn = paragraph != nullptr && paragraph->format.goesOn;
-    const int32_t gap = paragraph == nullptr || goesOn ? 0 : GetGap(*paragraph);
+    // What begins lower than other pages do has more room above it than usual, as that to sign in.
+    const int32_t top = std::min(section->overleaf->top, looks.margins.top);
+    const int32_t gap = paragraph == nullptr || goesOn ? 0 : GetGap(*paragraph) + looks.margins.top - top;
     const int32_t lowest = std::max({pageEnd->lowest, FindBottom(page), looks.paper.height * UsualEnd / 100});
-    const bool isFull = !params.keepsPageBreaks && !column.blocks.empty() &&
+    const bool isFull = !params.keepsPageBreaks && !pageEnd->hasNotes && !column.blocks.empty() &&
                         (goesOn || pageEnd->bottom + gap + FindLeastHeight(page, column) > lowest + SpareRoom);
     const VObj::COptional<int32_t> tableBottom = isFull ? GoOnWithTable(page, column) : std::nullopt;
     if (!tableBottom || !column.blocks.empty()) {
@@ -130,7 +144,7 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
         return *tableBottom;
     }
     AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
-    return isFull ? looks.margins.top - gap : std::min(section->overleaf->top, looks.margins.top);
+    return isFull ? looks.margins.top - gap : top;
 }
 
 /// A table at the end of a page and one at the beginning of the next are one, if they have the same columns. Answers
@@ -151,14 +165,14 @@ VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CC
         looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
     }
     AddRows(waitingTable->table, table, *repeated);
-    looks.textEdges = CTextEdges(waitingTable->table);
     column.blocks.erase(column.blocks.begin());
     return page.ToTwips(table.rect.bottom);
 }
 
 void CWordWriter::FinishTable() {
     if (waitingTable) {
-        const CWaitingTable whole = *std::exchange(waitingTable, std::nullopt);
+        CWaitingTable whole = *std::exchange(waitingTable, std::nullopt);
+        whole.looks.textEdges = CTextEdges(whole.table);
         AddTable(whole.page, whole.table, whole.looks);
     }
 }
@@ -190,6 +204,7 @@ void CWordWriter::KeepGap(const CPage& page, const CParagraph& paragraph, int32_
 void CWordWriter::EndPage(const CPage& page, int32_t bottom, int32_t top) {
     pageEnd = pageEnd.value_or(CPageEnd{});
     pageEnd->page = page.number;
+    pageEnd->hasNotes = std::ranges::any_of(page.blocks, &CBlock::isAside);
     pageEnd->bottom = bottom + (section->overleaf ? section->overleaf->top - top : 0);
     pageEnd->lowest = std::max(pageEnd->lowest, pageEnd->bottom);
     if (pageEnd->runsOn) {

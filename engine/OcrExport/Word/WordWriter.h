@@ -199,6 +199,7 @@ private:
     const Params params;
     const CWriterTools tools;
     CFlow flow;
+    CPageTurn pageTurn;
     CListReader lists;
     /// Where the text of the first item of each list begins.
     std::map<int32_t, int32_t> itemIndents;
@@ -223,6 +224,8 @@ private:
         int32_t bottom = 0;
         /// That of the fullest of its pages.
         int32_t lowest = 0;
+        /// Whether notes that nothing in the text refers to keep their place at the last one's end.
+        bool hasNotes = false;
         /// Whether any of them begins by itself.
         bool runsOn = false;
     };
@@ -260,7 +263,7 @@ private:
     void AddColumns(const CPage& page);
     VObj::CRect PrepareForColumns(CPage& page) const;
     CSectionLooks MakePageLooks(const CPage& wholePage, const VObj::CRect& frame, const CBand& first);
-    void KeepEdges(const CPage& page, VObj::CArray<CBand>& bands);
+    void KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands);
     bool BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const;
     bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
     int32_t TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks);
