@@ -86,6 +86,9 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             add({scribble, CSolid::EKind::Scribble});
         }
         for (const VObj::CRect& mark : FindIllegibleMarks()) {
+            std::erase_if(solids, [&](const CSolid& solid) {  // a stroke of the same stamp
+                return solid.kind == CSolid::EKind::Scribble && CoversMost(mark, solid.place);
+            });
             add({mark, CSolid::EKind::Picture});
         }
     }
@@ -104,6 +107,16 @@ bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
            !reader.HasSureWord({mark});
 }
 
+/// Whether letters as tall go on beside a mark at its height, as only print does.
+static bool IsPrintedInLine(const VObj::CRect& mark, const VObj::CArray<VObj::CRect>& shapes) {
+    const int32_t same = Height(mark) / 8;
+    return std::ranges::any_of(shapes, [&](const VObj::CRect& letter) {
+        const int32_t gap = std::max(letter.left - mark.right, mark.left - letter.right);
+        return gap >= 0 && gap * 2 < Height(mark) && std::abs(letter.top - mark.top) <= same &&
+               std::abs(letter.bottom - mark.bottom) <= same;
+    });
+}
+
 /// Slanted stamps, ticks and signatures on free paper, which would become some letters or other.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
     constexpr std::size_t most = 12;  // more are printed in several colours
@@ -116,6 +129,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         const VObj::CRect mark = straight.placement.FromPicture(place);
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
+            !IsPrintedInLine(mark, shapes) &&
             (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark))) {
             illegible.push_back(mark);
         }
@@ -166,17 +180,22 @@ void CLayoutFinder::FindRules(CThings& things, const VObj::CRect& part) const {
         return;
     }
     const int32_t shortest = straight.resolution / 2;
-    const int32_t thickest = straight.resolution / 15;  // shadows and the edges of pages are thicker
+    const int32_t thick = straight.resolution / 15;
     const auto isEdge = [&](const VObj::CRect& line) {
         return std::ranges::any_of(
-            solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thickest, thickest), line); });
+            solids, [&](const CSolid& solid) { return CoversMost(Widened(solid.place, thick, thick), line); });
     };
     // Printers leave the edges of the paper free: what looks like a line there is a shadow of the paper.
     const int32_t margin = straight.resolution / 6;
     const VObj::CRect printed = Widened(BoundsOf(straight.pix.binary.get()), -margin, -margin);
+    // Shadows, the strokes of large letters and dark grounds are thick too, but no long bar on free paper.
+    const auto isLine = [&](const VObj::CRect& line) {
+        const auto [thickness, length] = std::minmax({Width(line), Height(line)});
+        return thickness < thick ||
+               (thickness * 8 < straight.resolution && thickness * 20 < length && printed.IncludesRect(line));
+    };
     const auto add = [&](const VObj::CRect& line) {
-        if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) &&
-            std::min(Width(line), Height(line)) < thickest) {
+        if (part.IncludesRect(line) && !Common(printed, line).IsEmpty() && !isEdge(line) && isLine(line)) {
             things.Add({line, CPageItem::EKind::Rule}, maker.MakeSeparator(line));
         }
     };

@@ -216,11 +216,14 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             (isWhole ? pictures : others).push_back(found);
         }
     }
-    // Bars may be too thin to be pictures by themselves.
+    // Bars may be too thin to be pictures by themselves. Thick strokes of letters are alike too, but none is as long.
     std::ranges::copy_if(bars, std::back_inserter(pictures), [&](const VObj::CRect& bar) {
-        constexpr std::ptrdiff_t fewest = 3;
-        return std::ranges::count_if(
-                   bars, [&](const VObj::CRect& other) { return AreBarsAlike(bar, other, resolution); }) >= fewest;
+        constexpr std::size_t fewest = 3;
+        VObj::CArray<VObj::CRect> alike = bars;
+        std::erase_if(alike, [&](const VObj::CRect& other) { return !AreBarsAlike(bar, other, resolution); });
+        return alike.size() >= fewest && std::ranges::any_of(alike, [&](const VObj::CRect& other) {
+                   return std::max(Width(other), Height(other)) > resolution / 2;
+               });
     });
     const VObj::CArray<VObj::CRect> found = pictures;
     std::ranges::copy_if(FindDrawnPictures(page, shapes, others), std::back_inserter(pictures),
