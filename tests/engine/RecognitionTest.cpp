@@ -1088,6 +1088,12 @@ TEST(Recognition, KeepsChartsWhole) {
         }
         page.Fill({250, 580, 254, 1204}, 0);
         page.Fill({250, 1200, 1400, 1204}, 0);
+        if (hasBars) {  // with a legend
+            page.Fill({1470, 700, 1500, 730}, 110);
+            page.Write("Men", 1520, 728);
+            page.Fill({1470, 780, 1500, 810}, 180);
+            page.Write("All", 1520, 808);
+        }
         page.Write("How many people came", 150, 1380);
         CWork work(page);
         work.Analyze();
@@ -1110,6 +1116,19 @@ TEST(Recognition, KeepsChartsWithThinBars) {
     ASSERT_TRUE(picture);
     EXPECT_GE(picture->region->GetBoundingRect().bottom, 650);
     EXPECT_EQ(work.layout->root->children.size(), 2u);
+}
+
+TEST(Recognition, KeepsThickBarsAndTouchingLettersOfTitles) {
+    Tests::CDrawnPage page({1700, 800});
+    page.Fill({150, 160, 1550, 184}, 90);
+    page.Write("St Mary and her friends", 150, 300);
+    page.Fill({160, 285, 195, 289}, 0);
+    page.Color({140, 240, 900, 320}, Kavari::CBlockColor::FromChannels(110, 50, 140));
+    page.Write(Story, 150, 450);
+    CWork work(page);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<ISeparatorBlock>());
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
 }
 
 TEST(Recognition, KeepsTablesOnTintedGround) {

@@ -91,6 +91,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             });
             add({mark, CSolid::EKind::Picture});
         }
+        CompleteCharts(part);
     }
     if (!params.page.suppressCheckmarks) {
         for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {

@@ -98,8 +98,10 @@ private:
     CPieces FindRecognizerLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
 
     // Charts (BarCharts.cpp).
+    void CompleteCharts(const VObj::CRect& part);
     void JoinBars();
-    void AddChart(VObj::CRect chart);
+    VObj::CRect WithLabels(VObj::CRect chart) const;
+    VObj::CRect WithLegend(const VObj::CRect& chart) const;
 };
 
 }  // namespace Recognition

@@ -201,7 +201,6 @@ void CLayoutFinder::DivideSeen(const VObj::CRect& searched, const Image::IRegion
     AddDivided(divided, things);
     std::ranges::for_each(formulas, [this](const VObj::CRect& formula) { AddLine(formula, false); });
     AddSeenTurnedTexts(turnedLines);
-    JoinBars();
     AddScribbles();
     if (!params.page.suppressTextOnPictures) {
         AddTextsOnPictures();
