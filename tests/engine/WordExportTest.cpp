@@ -809,6 +809,39 @@ TEST(WordExport, TextsFromTheRightBeginThere) {
     EXPECT_EQ(odt.FindAll("style:paragraph-properties").back()->Get("fo:text-align"), "right");
 }
 
+TEST(WordExport, StylesHaveTheOrderOfTheTextAndTheColorsOfHeadings) {
+    const auto document = MakeChapters();
+    auto& page = document->AddPage();
+    const auto add = [&](int32_t id, const char16_t* text, int32_t style, Kavari::CBlockColor color) {
+        page.AddParagraph(id, {{text, 100, 100 * id}}, [&](TextLayout::CParagraph& paragraph) {
+            TextLayout::CCharParams looks = paragraph.params.At(0);
+            looks.style = Tests::IdOf(style);
+            looks.textColor = color;
+            paragraph.params = {};
+            paragraph.params.Append(paragraph.GetLength(), looks);
+        });
+    };
+    for (const int32_t id : {50, 51, 52}) {
+        TextLayout::CParagraphStyle style;
+        style.id = Tests::IdOf(id);
+        style.name = u"Own " + VObj::UnicodeStr(id);
+        style.role = id == 50 ? TextLayout::EStyleRole::Heading : TextLayout::EStyleRole::Text;
+        style.level = 2;
+        document->global->GetStyles()->AddParagraphStyle(style);
+    }
+    constexpr auto blue = Kavari::CBlockColor::FromChannels(0, 0, 200);
+    add(1, u"Blue", 50, blue);
+    add(2, u"later id", 52, Kavari::NoColor);
+    add(3, u"Also blue", 50, blue);
+    add(4, u"earlier id", 51, Kavari::NoColor);
+    add(5, u"Plain", 50, Kavari::NoColor);
+    auto docx = Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document);
+    EXPECT_THAT(docx["word/styles.xml"],
+                testing::ContainsRegex("'Heading2'>[^I]*<w:color w:val='0000C8'/>.*Own 52.*Own 51"));
+    EXPECT_THAT(docx["word/document.xml"], testing::Not(HasSubstr("0000C8")));
+    EXPECT_THAT(docx["word/document.xml"], testing::ContainsRegex("<w:color w:val='auto'/>.{0,90}>Plain<"));
+}
+
 TEST(WordExport, HeadingsBelowAColumnBelongToTheTextBelow) {
     const auto document = MakeChapters();
     auto& page = document->AddPage();

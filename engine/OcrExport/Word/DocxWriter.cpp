@@ -81,8 +81,9 @@ std::string MakeRunProperties(const TextLayout::CCharParams& params, bool isRigh
     add(params.isItalic != style.isItalic, params.isItalic ? "<w:i/><w:iCs/>" : "<w:i w:val='0'/><w:iCs w:val='0'/>");
     add(params.isSmallCapitals, "<w:smallCaps/>");
     add(params.isStruckOut, "<w:strike/>");
-    if (params.textColor != Kavari::NoColor) {
-        properties += Markup("<w:color w:val='", MakeColor(params.textColor), "'/>");
+    if (params.textColor != style.textColor) {
+        properties += Markup("<w:color w:val='",
+                             params.textColor != Kavari::NoColor ? MakeColor(params.textColor) : "auto", "'/>");
     }
     if (params.spacing != 0) {
         properties += Markup("<w:spacing w:val='", params.spacing, "'/>");
@@ -349,6 +350,7 @@ void CDocxWriter::AddParagraph(const CParagraph& paragraph, const CParagraphLook
         return;
     }
     BeginNext();
+    TakeHeadingColor(paragraph, looks);
     tail += "<w:p><w:pPr>" + MakeStyle(looks);
     if (looks.place) {
         tail += MakeFrame(*looks.place);
@@ -449,7 +451,16 @@ std::string CDocxWriter::MakeStyle(const CParagraphLooks& looks) {
     return Markup("<w:pStyle w:val='Style", GetStyleNumber(looks.style), "'/>");
 }
 
-/// The face, size and weight of the style that `MakeStyle` names.
+/// Nearly white letters need the ground that they stand on, which a style doesn't give.
+void CDocxWriter::TakeHeadingColor(const CParagraph& paragraph, const CParagraphLooks& looks) {
+    if (looks.headingLevel > 0 && !paragraph.runs.empty()) {
+        constexpr uint8_t nearlyWhite = 50;
+        const Kavari::CBlockColor color = GetLooks(paragraph.runs.front()).textColor;
+        headingColors.try_emplace(looks.headingLevel, color.Darkness() < nearlyWhite ? Kavari::NoColor : color);
+    }
+}
+
+/// The face, size, weight and colour of the style that `MakeStyle` names.
 TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const {
     using TextLayout::ECharParam;
     using TextLayout::EStyleRole;
@@ -470,6 +481,8 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
     if (style) {
         found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
         found.fontName = Fonts::GetOfficeFont(found.fontName, allowedFonts);
+        const auto color = headingColors.find(headingLevel);
+        found.textColor = color != headingColors.end() ? color->second : Kavari::NoColor;
     }
     return found;
 }
@@ -604,9 +617,10 @@ std::string CDocxWriter::MakeStyleSheet() {
                         "'/><w:basedOn w:val='Normal'/><w:pPr><w:keepNext/><w:outlineLvl w:val='", level - 1,
                         "'/></w:pPr>", makeLooks(level, {}), "</w:style>");
     }
-    for (const auto& [id, number] : GetNamedStyles()) {
-        sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='Style", number, "'><w:name w:val='",
-                        GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks(0, id), "</w:style>");
+    for (const VObj::CGuid& id : GetNamedStyles()) {
+        sheet += Markup("<w:style w:type='paragraph' w:customStyle='1' w:styleId='Style", GetStyleNumber(id),
+                        "'><w:name w:val='", GetStyleName(id), "'/><w:basedOn w:val='Normal'/>", makeLooks(0, id),
+                        "</w:style>");
     }
     return sheet;
 }

@@ -52,6 +52,8 @@ private:
     /// Those of the open section; 0 before there are any.
     int32_t lastHeader = 0;
     int32_t lastFooter = 0;
+    /// Those of the first heading of each level, which the level's style has.
+    std::map<int32_t, Kavari::CBlockColor> headingColors;
     std::string notes;
     int32_t noteCount = 0;
     int32_t changeCount = 0;
@@ -68,6 +70,7 @@ private:
                            std::string_view pages, int32_t distance, int32_t room = 0);
     std::string MakeNumbering() const;
     std::string MakeStyle(const CParagraphLooks& looks);
+    void TakeHeadingColor(const CParagraph& paragraph, const CParagraphLooks& looks);
     TextLayout::CCharParams GetStyleLooks(int32_t headingLevel, const VObj::CGuid& id) const;
     std::string MakeStyleSheet();
     void BeginNext();

@@ -600,9 +600,9 @@ std::string COdtWriter::MakeStyleSheet() {
                    "' style:family='paragraph' style:parent-style-name='Standard' style:default-outline-level='", level,
                    "' style:class='text'><style:paragraph-properties fo:keep-with-next='always'/></style:style>");
     }
-    for (const auto& [id, number] : GetNamedStyles()) {
-        sheet += Markup("<style:style style:name='Style", number, "' style:display-name='", GetStyleName(id),
-                        "' style:family='paragraph' style:parent-style-name='Standard'/>");
+    for (const VObj::CGuid& id : GetNamedStyles()) {
+        sheet += Markup("<style:style style:name='Style", GetStyleNumber(id), "' style:display-name='",
+                        GetStyleName(id), "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
     sheet += Markup("<text:notes-configuration text:note-class='footnote' style:num-suffix=' ' text:start-value='",
                     GetNoteCount().first - 1, "' text:start-numbering-at='",

@@ -427,7 +427,7 @@ std::string CRtfWriter::MakeLists() const {
     return known.empty() ? "" : Markup("{\\*\\listtable", tables, "}\n{\\*\\listoverridetable", overrides, "}\n");
 }
 
-std::string CRtfWriter::MakeHead() const {
+std::string CRtfWriter::MakeHead() {
     std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0";
     const VObj::COptional<CLocale> locale = FindLocale();
     head += locale ? Markup("\\deflang", locale->id) : "";
@@ -453,10 +453,10 @@ std::string CRtfWriter::MakeHead() const {
     for (int32_t level = 1; level <= LastRtfHeading; ++level) {
         head += Markup("{\\s", level, "\\sbasedon0\\outlinelevel", level - 1, " heading ", level, ";}");
     }
-    for (const auto& [id, number] : GetNamedStyles()) {
+    for (const VObj::CGuid& id : GetNamedStyles()) {
         VObj::CUnicodeString name = GetStyleName(id);
         std::erase(name, u';');
-        head += Markup("{\\s", LastRtfHeading + number, "\\sbasedon0 ", MakeRtfText(name), ";}");
+        head += Markup("{\\s", LastRtfHeading + GetStyleNumber(id), "\\sbasedon0 ", MakeRtfText(name), ";}");
     }
     head += "}\n" + MakeLists() + "{\\info";
     const Export::CDocumentInformation& information = GetParams().information;

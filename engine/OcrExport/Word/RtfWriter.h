@@ -62,7 +62,7 @@ private:
     std::string MakeFrameLines(const VObj::COptional<CFrame>& frame, std::string_view word);
     int32_t GetFont(const VObj::CUnicodeString& name);
     int32_t GetColor(Kavari::CBlockColor color);
-    std::string MakeHead() const;
+    std::string MakeHead();
 };
 
 }  // namespace OcrExport

@@ -115,12 +115,17 @@ void CWordWriter::Finish() {
 }
 
 int32_t CWordWriter::GetStyleNumber(const VObj::CGuid& id) {
-    return namedStyles.try_emplace(id, static_cast<int32_t>(namedStyles.size()) + 1).first->second;
+    const auto known = std::ranges::find(namedStyles, id);
+    const auto number = static_cast<int32_t>(known - namedStyles.begin()) + 1;
+    if (known == namedStyles.end()) {
+        namedStyles.push_back(id);
+    }
+    return number;
 }
 
-VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) const {
+VObj::CUnicodeString CWordWriter::GetStyleName(const VObj::CGuid& id) {
     VObj::CUnicodeString name = tools.GetStyleName(id);
-    return name.empty() ? u"Style" + VObj::UnicodeStr(namedStyles.at(id)) : name;
+    return name.empty() ? u"Style" + VObj::UnicodeStr(GetStyleNumber(id)) : name;
 }
 
 TextLayout::CCharParams CWordWriter::GetLooks(const CRun& run) const {

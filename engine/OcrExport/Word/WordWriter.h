@@ -158,9 +158,10 @@ protected:
     const CWriterTools& GetTools() const noexcept { return tools; }
     /// That of a named style of the document, from 1: it is one of the file's from now on.
     int32_t GetStyleNumber(const VObj::CGuid& id);
-    const std::map<VObj::CGuid, int32_t>& GetNamedStyles() const noexcept { return namedStyles; }
+    /// In the order of their numbers.
+    const VObj::CArray<VObj::CGuid>& GetNamedStyles() const noexcept { return namedStyles; }
     /// What users call it.
-    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id) const;
+    VObj::CUnicodeString GetStyleName(const VObj::CGuid& id);
     /// Without a font and a size where those are left to the program.
     TextLayout::CCharParams GetLooks(const CRun& run) const;
     /// That of most of the text so far.
@@ -207,7 +208,7 @@ private:
     CNoteCount noteCount;
     int32_t lastNote = 0;
     CTextFitter fitter;
-    std::map<VObj::CGuid, int32_t> namedStyles;
+    VObj::CArray<VObj::CGuid> namedStyles;
     VObj::COptional<CSectionLooks> section;
     /// Begins with what comes next: titles that have come up, which pages from there on will have.
     VObj::COptional<CSectionLooks> nextSection;
