@@ -11,14 +11,20 @@ namespace Fonts {
 /// The kind of face that a font has, as its name tells.
 inline TextLayout::EFace FindFaceOf(VObj::CUnicodeStringView fontName) {
     using TextLayout::EFace;
-    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier", u"mono", u"consol",    u"typewriter",
-                                                       u"menlo",   u"cmtt", u"nimbus mon"};
+    constexpr VObj::CUnicodeStringView monospaced[] = {u"courier",    u"mono",          u"consol",
+                                                       u"typewriter", u"menlo",         u"cmtt",
+                                                       u"nimbus mon", u"letter gothic", u"lettergothic"};
     constexpr VObj::CUnicodeStringView sans[] = {
-        u"sans",      u"arial",   u"helvetica", u"calibri", u"verdana", u"tahoma",  u"gothic",
-        u"segoe",     u"roboto",  u"frutiger",  u"futura",  u"univers", u"simhei",  u"cordia",
-        u"trebuchet", u"candara", u"corbel",    u"cmss",    u"myriad",  u"aptos",   u"nimbus san",
-        u"lato",      u"carlito", u"inter",     u"poppins", u"nunito",  u"ubuntu",  u"montserrat",
-        u"raleway",   u"rubik",   u"oswald",    u"barlow",  u"avenir",  u"franklin"};
+        u"sans",      u"arial",      u"helvetica",   u"calibri",  u"verdana",       u"tahoma",    u"gothic",
+        u"segoe",     u"roboto",     u"frutiger",    u"futura",   u"univers",       u"simhei",    u"cordia",
+        u"trebuchet", u"candara",    u"corbel",      u"cmss",     u"myriad",        u"aptos",     u"nimbus san",
+        u"lato",      u"carlito",    u"inter",       u"poppins",  u"nunito",        u"ubuntu",    u"montserrat",
+        u"raleway",   u"rubik",      u"oswald",      u"barlow",   u"avenir",        u"franklin",  u"akzidenz",
+        u"andika",    u"archivo",    u"bahnschrift", u"biolinum", u"cabin",         u"cantarell", u"comic",
+        u"dosis",     u"eurostile",  u"figtree",     u"geneva",   u"gotham",        u"grotes",    u"heebo",
+        u"impact",    u"interstate", u"karla",       u"lexend",   u"lucida grande", u"manrope",   u"meiryo",
+        u"mulish",    u"optima",     u"outfit",      u"overpass", u"oxygen",        u"proxima",   u"quicksand",
+        u"signika",   u"titillium",  u"tw cen",      u"urbanist", u"varela",        u"yahei"};
     const auto isIn = [fontName](VObj::CUnicodeStringView part) {
         for (std::size_t i = 0; i + part.size() <= fontName.size(); ++i) {
             if (VObj::EqualsNoCase(fontName.substr(i, part.size()), part)) {
