@@ -95,6 +95,21 @@ bool IsReadable(QPDFObjectHandle font) {
     return ordering.isString() && ordering.getStringValue() != "Identity";
 }
 
+/// Without a name for all fonts but those whose letters are drawings.
+CDrawnFont DescribeDrawn(QPDFObjectHandle font, double size) {
+    const bool isDrawn = font.isDictionary() && font.getKey("/Subtype").isNameAndEquals("/Type3");
+    QPDFObjectHandle facts = isDrawn ? font.getKey("/FontDescriptor") : QPDFObjectHandle::newNull();
+    if (!facts.isDictionary() || !facts.getKey("/FontName").isName()) {
+        return {};
+    }
+    constexpr double semiBold = 600;
+    constexpr int64_t italic = 64;
+    QPDFObjectHandle weight = facts.getKey("/FontWeight");
+    QPDFObjectHandle flags = facts.getKey("/Flags");
+    return {facts.getKey("/FontName").getName().substr(1), weight.isNumber() && weight.getNumericValue() >= semiBold,
+            flags.isInteger() && (flags.getIntValue() & italic) != 0, size};
+}
+
 /// Whether what is painted in this state hides what lies below.
 bool HidesGround(QPDFObjectHandle state) {
     if (!state.isDictionary()) {
@@ -118,6 +133,7 @@ struct CState {
     bool isOpaque = true;
     bool isClipped = false;
     bool isReadable = true;
+    CDrawnFont drawnFont;
     bool isAreaWhite = false;
     bool isLineWhite = false;
     double lineWidth = 1;
@@ -500,7 +516,9 @@ private:
         } else if (name == "Tr") {
             scope.state.textMode = static_cast<int32_t>(std::clamp(operands[0], 0.0, 7.0));
         } else if (name == "Tf") {
-            scope.state.isReadable = IsReadable(FindResource(scope.resources, "/Font", operands.name));
+            QPDFObjectHandle font = FindResource(scope.resources, "/Font", operands.name);
+            scope.state.isReadable = IsReadable(font);
+            scope.state.drawnFont = DescribeDrawn(font, operands[0]);
         } else if (IsOneOf(name, {"Tj", "TJ", "'", "\""})) {
             if (name == "'" || name == "\"") {
                 BeginLine(scope);
@@ -545,7 +563,21 @@ private:
         result.textDirections[direction] += length;
         if (!isHidden && !scope.textGoesOn) {
             result.textBegins.push_back(GetShownPlace(matrix.e, matrix.f));
+            result.textFonts.push_back(NoteDrawnFont(state.drawnFont, std::hypot(matrix.c, matrix.d)));
         }
+    }
+
+    int32_t NoteDrawnFont(CDrawnFont font, double scale) {
+        if (font.name.empty()) {
+            return -1;
+        }
+        font.size *= scale;
+        const auto known = std::ranges::find(result.drawnFonts, font);
+        const auto index = static_cast<int32_t>(known - result.drawnFonts.begin());
+        if (known == result.drawnFonts.end()) {
+            result.drawnFonts.push_back(std::move(font));
+        }
+        return index;
     }
 
     /// From the upper left corner of the page as it is shown.

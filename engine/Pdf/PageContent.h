@@ -35,6 +35,17 @@ struct CTickBox {
     bool isTicked = false;
 };
 
+/// One whose letters are drawings, as browsers write most of the newer ones. The page reader sees nothing of it.
+struct CDrawnFont {
+    std::string name;
+    bool isBold = false;
+    bool isItalic = false;
+    /// In points.
+    double size = 0;
+
+    friend bool operator==(const CDrawnFont&, const CDrawnFont&) = default;
+};
+
 struct CPageContent {
     // Lengths of strings, not numbers of characters.
     std::size_t visibleText = 0;
@@ -55,6 +66,9 @@ struct CPageContent {
     /// Where texts begin that one sees, in the order in which the file writes them: points from the upper left corner
     /// of the page as it is shown.
     std::vector<std::array<float, 2>> textBegins;
+    std::vector<CDrawnFont> drawnFonts;
+    /// An index into these for each of the texts; -1 for all other fonts.
+    std::vector<int32_t> textFonts;
     std::vector<CTickBox> tickBoxes;
 };
 

@@ -64,16 +64,19 @@ void FindTexts(const std::vector<std::array<float, 2>>& begins, const VObj::CArr
 
 }  // namespace
 
-void OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<CLetter>& letters) {
+VObj::CArray<std::size_t> OrderWords(const std::vector<std::array<float, 2>>& begins, VObj::CArray<CLetter>& letters) {
     VObj::CArray<CWord> words = FindWords(letters);
     FindTexts(begins, letters, words);
     std::ranges::stable_sort(words, {}, &CWord::text);
     VObj::CArray<CLetter> ordered;
+    VObj::CArray<std::size_t> texts;
     for (const CWord& word : words) {
         ordered.insert(ordered.end(), letters.begin() + static_cast<std::ptrdiff_t>(word.begin),
                        letters.begin() + static_cast<std::ptrdiff_t>(word.end));
+        texts.resize(ordered.size(), word.text);
     }
     letters = std::move(ordered);
+    return texts;
 }
 
 void AddSigns(VObj::CArray<CLetter> signs, VObj::CArray<CLetter>& letters) {

@@ -817,7 +817,7 @@ TEST_F(DigitalPages, HaveNoTextThatNobodySees) {
               Story);
 }
 
-TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
+TEST_F(DigitalPages, KnowTheFontsOfLettersThatAreDrawings) {
     const auto stream = [](const std::string& bytes) {
         return "<< /Length " + std::to_string(bytes.size()) + " >>\nstream\n" + bytes + "\nendstream";
     };
@@ -825,16 +825,19 @@ TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
         std::string letters;  // what "A", "B" and so on show
         std::string widths;
         VObj::CUnicodeString font;
+        std::string facts;  // that the file tells of it
     };
     for (const CCase& each :
-         {CCase{"<56FE>", "1", u""}, CCase{"<0020> <006E> <0061> <0074>", ".25 .5 .44 .28", u"Times New Roman"},
-          CCase{"<0020> <006E> <0061> <0074>", ".28 .56 .56 .28", u"Arial"}}) {
+         {CCase{"<56FE>", "1", u"", ""}, CCase{"<0020> <006E> <0061> <0074>", ".25 .5 .44 .28", u"Times New Roman", ""},
+          CCase{"<0020> <006E> <0061> <0074>", ".28 .56 .56 .28", u"Arial", ""},
+          CCase{"<0020> <006E> <0061> <0074>", ".25 .5 .44 .28", u"LinBiolinumOB",
+                "/FontDescriptor << /FontName /ABCDEF+LinBiolinumOB /FontWeight 700 /Flags 68 >>"}}) {
         const auto picture = Open(Tests::MakePdf(
             {{.content = "BT /F 12 Tf 60 200 Td (" + std::string(each.font.empty() ? "AAAA" : "BCDBCD") + ") Tj ET",
               .entries = Page,
               .font = "/Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /CharProcs << /g 4 0 R >> "
                       "/Encoding << /Differences [65 /g /g /g /g] >> /FirstChar 65 /LastChar 68 /Widths [" +
-                      each.widths + "] /ToUnicode 5 0 R"}},
+                      each.widths + "] /ToUnicode 5 0 R " + each.facts}},
             {},
             {"null", stream("1 0 d0 .1 0 .8 .8 re f"),
              stream("/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange <00> <FF> "
@@ -844,8 +847,11 @@ TEST_F(DigitalPages, KnowTheSizeOfLettersThatAreDrawings) {
         ASSERT_TRUE(layer);
         const AuxInfo::CPdfText& text = layer->GetText();
         ASSERT_GE(text.letters.size(), 4u);
-        EXPECT_NEAR(text.fonts.at(0).size, 240, 2);
-        EXPECT_EQ(text.fonts.at(0).name, each.font);
+        const AuxInfo::CPdfFont& font = text.fonts.at(static_cast<std::size_t>(text.letters[0].font));
+        EXPECT_NEAR(font.size, 240, 2);
+        EXPECT_EQ(font.name, each.font);
+        EXPECT_EQ(font.isBold, !each.facts.empty());
+        EXPECT_EQ(font.isItalic, !each.facts.empty());
         const VObj::CRect& place = text.letters[0].place;
         EXPECT_LT(place.bottom - place.top, (each.font.empty() ? 3 : 6) * (place.right - place.left) / 2);
     }
