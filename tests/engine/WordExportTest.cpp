@@ -417,6 +417,7 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
         page.AddParagraph(number, {{u"text", 200, 300 + 40 * number}}, [&](TextLayout::CParagraph& paragraph) {
             TextLayout::CCharParams looks = paragraph.params.At(0);
             looks.fontName = name;
+            looks.size = 200;
             paragraph.params = {};
             paragraph.params.Append(paragraph.GetLength(), looks);
         });
@@ -428,6 +429,11 @@ TEST(WordExport, FontsThatOfficesLackBecomeTheNearestOnes) {
         fonts.push_back(font->Get("w:ascii"));
     }
     EXPECT_THAT(fonts, ElementsAre("Times New Roman", "Arial", "Courier New", "Calibri", "Georgia"));
+    std::vector<std::string> sizes;
+    for (const auto& size : docx.FindAll("w:sz")) {
+        sizes.push_back(size->Get("w:val"));
+    }
+    EXPECT_THAT(sizes, ElementsAre("20", "20", "20", "21", "20"));
 }
 
 TEST(WordExport, TextsStandInTheirCellsAsOnThePage) {

@@ -151,7 +151,7 @@ CCharParams CLooks::GetShown(const CCharParams& params, VObj::CUnicodeStringView
     }
     const bool isChosen = params.byHand.Has(ECharParam::FontName) || params.byHand.Has(ECharParam::Style);
     if (!isChosen && !HasOtherScript(letters)) {
-        shown.fontName = Fonts::GetOfficeFont(shown.fontName, rules.allowedFonts);
+        Fonts::UseOfficeFont(shown, rules.allowedFonts);
     }
     if (!rules.keepsColors) {
         shown.textColor = shown.backgroundColor = Kavari::NoColor;

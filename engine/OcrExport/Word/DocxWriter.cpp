@@ -480,7 +480,7 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
     }
     if (style) {
         found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
-        found.fontName = Fonts::GetOfficeFont(found.fontName, allowedFonts);
+        Fonts::UseOfficeFont(found, allowedFonts);
         const auto color = headingColors.find(headingLevel);
         found.textColor = color != headingColors.end() ? color->second : Kavari::NoColor;
     }
