@@ -719,6 +719,16 @@ TEST(Recognition, TellsTheWordIFromBars) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("TCP/IP"));
 }
 
+TEST(Recognition, TellsTheUnitAndTheNameFromAnI) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Ask lan for 20  I", 150, 700);  // such strokes look the same in many fonts
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Ask Ian for 20 l"));
+}
+
 TEST(Recognition, FindsTheWordIBetweenOthers) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

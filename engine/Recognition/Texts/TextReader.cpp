@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
 
@@ -104,6 +105,20 @@ static float MeasureBlank(const CReadPlace& place) {
                : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
 }
 
+/// No text ends with an "I" behind a number: "20 l" does.
+static void RestoreLitre(TextLayout::CRecognizedText& text) {
+    const std::size_t count = text.words.size();
+    const auto end = static_cast<std::size_t>(text.words.empty() ? 0 : text.words.back().begin);
+    if (count > 1 && text.words[count - 2].begin >= text.lines.back().begin && end + 1 == text.text.size() &&
+        text.text.back() == u'I') {
+        const VObj::CUnicodeStringView before = VObj::CUnicodeStringView(text.text).substr(0, end);
+        const std::size_t last = before.find_last_not_of(u' ');
+        if (last != before.npos && IsFigure(before[last])) {
+            text.text.back() = u'l';
+        }
+    }
+}
+
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
@@ -122,6 +137,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             AddLeader(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
+    RestoreLitre(text);
 }
 
 void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const {

@@ -452,8 +452,11 @@ void CCorrection::RestoreStems() {
             letter.text = u"l";
         }
         const bool isWord = i == 0 && word.arePlaced && letters.size() > 1 && IsBlankLost(word, 1);
+        // "lan" is no word of its own, but a frequent name.
+        const bool isIan = letters.size() > 2 && next == u'a' && letters[2].text == u"n" &&
+                           (letters.size() == 3 || TextLayout::IsMark(letters[3].text[0]));
         if (letter.text == u"l" && i == 0 &&
-            (isWord || (consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)))) {
+            (isWord || isIan || (consonants.find(next) != consonants.npos && IsInDoubt(letter, u"I", 50)))) {
             letter.text = u"I";
         }
         last = letter.text.back();
