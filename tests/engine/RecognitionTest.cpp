@@ -1870,6 +1870,31 @@ TEST(Recognition, ReadsAccentsOfShortTextsInAnyOfTheLanguages) {
     EXPECT_EQ(work.GetText(), "St\u00FCck");
 }
 
+TEST(Recognition, NamesKeepAccentsInTextsOfAnotherLanguage) {
+    struct CCase {
+        const char* text;
+        VObj::CArray<VObj::CRect> accent;
+    };
+    const CCase cases[] = {
+        {"St\u00FCck", {{246, 126, 250, 130}, {255, 126, 259, 130}}},
+        {"St\u00FAck", {{250, 130, 254, 133}, {252, 127, 256, 130}, {254, 124, 258, 127}}},
+        {"St\u00F9ck", {{254, 130, 258, 133}, {252, 127, 256, 130}, {250, 124, 254, 127}}},
+        {"St\u00FBck", {{247, 128, 251, 132}, {250, 125, 256, 128}, {255, 128, 259, 132}}},
+        {"Stuck", {}},
+    };
+    for (const CCase& each : cases) {
+        Tests::CDrawnPage page({500, 300});
+        page.Write("Stuck", 200, 160);
+        for (const VObj::CRect& part : each.accent) {
+            page.Fill(part, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), each.text);
+    }
+}
+
 TEST(Recognition, TellsWhenALanguageIsWrong) {
     constexpr const char* german =
         "Die alte Uhr an der Wand war seit langem stehen\n"

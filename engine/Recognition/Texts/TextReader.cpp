@@ -151,7 +151,7 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         }
         word.look = MeasureLook(pixels.get());
     }
-    CorrectWord(word, ink, signs.boxes, params.languages);
+    CorrectWord(word, ink, signs.boxes);
     if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word, ink)) {
         text.AddWord(GetLanguage(place));
         text.words.back().look = word.look;

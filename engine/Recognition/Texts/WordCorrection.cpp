@@ -85,8 +85,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
 
 class CCorrection {
 public:
-    CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage,
-                const VObj::CArray<Kavari::CRecognitionLanguage>& wantedLanguages);
+    CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage);
 
     void Run();
 
@@ -95,7 +94,6 @@ private:
     VObj::CArray<CReadLetter>& letters;
     PIX* const ink;
     const VObj::CArray<CTickBox>& boxes;
-    const VObj::CArray<Kavari::CRecognitionLanguage>& languages;
     /// What the word's ink is made of, from left to right.
     VObj::CArray<VObj::CRect> shapes;
 
@@ -108,7 +106,6 @@ private:
     void JoinDoubles();
     void AddLostMarks();
     void PlaceLetters();
-    bool IsInAlphabets(char16_t letter) const;
     void RestoreMinus();
     void RestoreBoxes();
     void RestoreFives();
@@ -122,13 +119,11 @@ private:
     void RestoreRing();
 };
 
-CCorrection::CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage,
-                         const VObj::CArray<Kavari::CRecognitionLanguage>& wantedLanguages)
+CCorrection::CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage)
     : word(readWord),
       letters(readWord.letters),
       ink(pageInk),
       boxes(boxesOfPage),
-      languages(wantedLanguages),
       shapes(FindLetterShapes(pageInk, readWord.rect)) {}
 
 void CCorrection::Run() {
@@ -202,7 +197,7 @@ void CCorrection::JoinPercentSign() {
 /// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
 void CCorrection::JoinUmlauts() {
     for (std::size_t i = 1; i < letters.size(); ++i) {
-        if (letters[i - 1].text != u"i" || letters[i].text != u"i" || !IsInAlphabets(u'\u00FC')) {
+        if (letters[i - 1].text != u"i" || letters[i].text != u"i") {
             continue;
         }
         const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
@@ -274,13 +269,7 @@ void CCorrection::PlaceLetters() {
     }
 }
 
-bool CCorrection::IsInAlphabets(char16_t letter) const {
-    return std::ranges::any_of(languages, [=](const Kavari::CRecognitionLanguage& language) {
-        return language.alphabet.find(letter) != VObj::CUnicodeString::npos;
-    });
-}
-
-/// Words that the engine takes for those of a language without accents lose them. Words as "Café" keep them in all.
+/// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
 void CCorrection::RestoreAccents() {
     for (CReadLetter& letter : letters) {
         const char16_t read = letter.text[0];
@@ -289,7 +278,7 @@ void CCorrection::RestoreAccents() {
                                    (read != u'i' || Width(letter.found.rect) * 2 > Height(letter.found.rect));
         const CPix pixels = mayHaveAccent ? Cut(ink, letter.found.rect) : nullptr;
         const char16_t accented = pixels != nullptr ? AddAccent(read, pixels.get()) : read;
-        if (accented != read && (accented == u'\u00E9' || IsInAlphabets(accented))) {
+        if (accented != read) {
             letter.text = accented;
         }
     }
@@ -473,9 +462,8 @@ void CCorrection::RestoreRing() {
 
 }  // namespace
 
-void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
-                 const VObj::CArray<Kavari::CRecognitionLanguage>& languages) {
-    CCorrection(word, ink, boxes, languages).Run();
+void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes) {
+    CCorrection(word, ink, boxes).Run();
 }
 
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink) {

@@ -39,8 +39,7 @@ struct CReadWord {
 
 /// Restores what the engine gets wrong again and again, as the letters' shapes and places tell: it loses letters, reads
 /// them twice, and takes them for others. The word stands on the page whose ink and whose boxes to tick are given.
-void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes,
-                 const VObj::CArray<Kavari::CRecognitionLanguage>& languages);
+void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes);
 
 /// The stroke before a corrected word that the engine left out: "so I filled" is "so filled" then.
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink);
