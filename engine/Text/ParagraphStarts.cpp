@@ -181,6 +181,19 @@ private:
             distance = distances[i] < 1.1 * distances[i - often] ? distances[i] : 0;
         }
         distance = distance == 0 && !distances.empty() ? distances.front() : distance;
+        const double inSentences = FindDistanceInSentences();
+        distance = inSentences > height ? std::min(distance, inSentences) : distance;
+    }
+    /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do. 0 if
+    /// there are none.
+    double FindDistanceInSentences() const {
+        VObj::CArray<double> distances;
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            if (lines[i - 1].isProse && lines[i].beginsSmall && !LooksDifferent(lines[i - 1], lines[i])) {
+                distances.push_back(lines[i].baseline - lines[i - 1].baseline);
+            }
+        }
+        return distances.empty() ? 0 : MedianOf(std::move(distances));
     }
 
     /// Passages that look alike and stand close together are set in one way.
@@ -291,11 +304,12 @@ private:
     }
     /// None of an address's short lines goes on in the next one, though some begin with a small letter, as that of a
     /// mailbox does. One that had room for the next word proves it, or a number in each. Narrow columns have short
-    /// lines too, but most of their sentences go on.
+    /// lines too, but most of their sentences go on, and hardly any had room.
     bool AreApart(std::span<const CLine> passage) const {
         const auto hasNumber = [](const CLine& line) { return line.hasDigit || line.hasAddress; };
         return passage.size() > 1 && HaveFewWords(passage) &&
-               CountInSentences(passage) <= std::max<std::ptrdiff_t>(1, std::ssize(passage) / 4) &&
+               (CountInSentences(passage) <= std::max<std::ptrdiff_t>(1, std::ssize(passage) / 4) ||
+                CountEnds(passage) * 2 >= std::ssize(passage)) &&
                (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber));
     }
 
