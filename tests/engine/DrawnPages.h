@@ -35,6 +35,12 @@ public:
             begin = end + 1;
         }
     }
+    /// In letters that are larger by 40 %.
+    void WriteHeading(const VObj::CString& text, int x, int y) {
+        L_BMF* large = bmfCreate(nullptr, 14);
+        pixSetTextline(pix, large, text.c_str(), 0, x, y, nullptr, nullptr);
+        bmfDestroy(&large);
+    }
     /// A line that ends at a place, as numbers below each other do.
     void WriteBefore(const VObj::CString& text, int right, int y) {
         l_int32 width = 0;

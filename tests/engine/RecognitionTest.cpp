@@ -584,6 +584,37 @@ TEST(Recognition, ReadsListsInColumnsWhoseItemsHaveSeveralLines) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(all));
 }
 
+TEST(Recognition, ReadsListsBelowHeadingsInColumns) {
+    const VObj::CString left = "Old Peter\nMary and Ann\nJohn from the mill\nthe Millers";
+    const VObj::CString right = "Grandmother\nSarah and Tom\nthe other Peter\nMrs Brown";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    page.WriteHeading("Bread", 150, 350);
+    page.Write(left, 150, 420);
+    page.WriteHeading("Apples", 850, 350);
+    page.Write(right, 850, 420);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::EndsWith("Bread\n" + left + "\nApples\n" + right));
+}
+
+TEST(Recognition, ReadsShortArticlesInColumns) {
+    const VObj::CString left =
+        "Clock\nThe old clock on the wall stopped\nlong ago and nobody in the village\nmends it.\n"
+        "Bread\nJohn from the mill has more of it\nthan all of us can eat in a whole\nweek.";
+    const VObj::CString right =
+        "River\nIt has rained for many days, and\nnow the river is as high as the\nbridge.\n"
+        "Apples\nThe trees behind the church are\nfull, and the children may take\nsome.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(left, 150, 350);
+    page.Write(right, 850, 350);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\n" + right);
+}
+
 TEST(Recognition, ReadsLinesBesideLargeInitials) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 215, 240, 232}, 0);  // a T over two lines

@@ -36,26 +36,49 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     return lines;
 }
 
-/// Columns of a page hold long lines, and hardly anything else.
+/// Whether a line ends because the first word of the one below it had no room: it goes on there.
+bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
+    constexpr double narrowBlank = 0.2;
+    const CPiece& word = next.words.empty() ? next : next.words.front();
+    const double step = next.baseline - line.baseline;
+    return step > 0.5 * line.size && step < MostStep * line.size && std::abs(next.size - line.size) < 0.2 * line.size &&
+           AreFlush(line.rect.left, next.rect.left, line.size) &&
+           line.rect.right + Width(word.rect) + narrowBlank * line.size > end;
+}
+
+/// Columns of a page hold long lines, what these go on with, and hardly anything else.
 bool IsRunningText(const CPieces& parts) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr int32_t longLine = 20;
     constexpr double widestBlank = 1.5;
-    std::ptrdiff_t lineCount = 0;
-    std::ptrdiff_t longCount = 0;
+    CPieces lines;
     for (const CRow& row : FindRowsOfTexts(parts)) {
-        int32_t letterCount = 0;
         for (const CPiece& part : row) {
-            const CPiece* const next = &part == &row.back() ? nullptr : &part + 1;
-            letterCount += part.letterCount;
-            if (next == nullptr || RoomBetween(part, *next) > widestBlank) {
-                ++lineCount;
-                longCount += letterCount >= longLine ? 1 : 0;
-                letterCount = 0;
+            if (&part == &row.front() || RoomBetween(*(&part - 1), part) > widestBlank) {
+                lines.push_back(part);
+            } else {
+                Join(lines.back(), part);
             }
         }
     }
-    return longCount >= fewest && longCount * 5 >= lineCount * 3;
+    VObj::CArray<int32_t> ends;  // of the columns
+    for (const CPiece& line : lines) {
+        ends.push_back(line.rect.right);
+        for (const CPiece& other : lines) {
+            const bool isOver = other.rect.left < line.rect.right && other.rect.right > line.rect.left;
+            ends.back() = isOver ? std::max(ends.back(), other.rect.right) : ends.back();
+        }
+    }
+    const auto isLong = [](const CPiece& line) { return line.letterCount >= longLine; };
+    const auto isRest = [&](const CPiece& line) {
+        return std::ranges::any_of(lines, [&](const CPiece& other) {
+            return isLong(other) && IsBroken(other, line, ends[static_cast<std::size_t>(&other - lines.data())]);
+        });
+    };
+    const std::ptrdiff_t longCount = std::ranges::count_if(lines, isLong);
+    const std::ptrdiff_t restCount =
+        std::ranges::count_if(lines, [&](const CPiece& line) { return !isLong(line) && isRest(line); });
+    return longCount >= fewest && (longCount + restCount) * 5 >= std::ssize(lines) * 3;
 }
 
 /// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
@@ -239,6 +262,24 @@ bool HoldsWords(const CWrittenCell& text) {
     return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
 }
 
+/// Headings are larger than the text below them by this at least.
+constexpr double Larger = 1.1;
+
+bool IsLargerThanMost(const CPiece& part, const CPieces& column) {
+    VObj::CArray<double> sizes;
+    std::ranges::transform(column, std::back_inserter(sizes), &CPiece::size);
+    return part.size > Larger * TextLayout::MedianOf(std::move(sizes));
+}
+
+/// Whether it is a list of words below its heading. The heads of most tables are as large as their cells, and others
+/// have more than two columns.
+bool IsTitledList(const CPieces& column) {
+    constexpr std::size_t fewest = 4;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
+    return rows.size() >= fewest && rows.size() == column.size() && IsLargerThanMost(rows.front().front(), column) &&
+           HoldsWords({column, {}});
+}
+
 /// Whether it begins with a heading, as the names of a company and of what it sends are.
 bool HasTitle(const CWrittenCell& text) {
     return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
@@ -354,19 +395,37 @@ CPieces InRows(const CPieces& words) {
     return inRows;
 }
 
+/// No column ends with a heading: it stands above what follows both.
+void MoveLastHeading(CColumns& columns) {
+    const auto endOf = [](const CPieces& column) {
+        return std::ranges::max_element(column, {}, [](const CPiece& part) { return part.rect.bottom; });
+    };
+    CPieces& longer =
+        endOf(columns.left)->rect.bottom > endOf(columns.right)->rect.bottom ? columns.left : columns.right;
+    const CPieces& shorter = &longer == &columns.left ? columns.right : columns.left;
+    const auto heading = endOf(longer);
+    if (!columns.below.empty() && heading->rect.top > endOf(shorter)->rect.bottom &&
+        IsLargerThanMost(*heading, longer)) {
+        columns.below.insert(columns.below.begin(), *heading);
+        longer.erase(heading);
+    }
+}
+
 /// How far the words of a line stand apart is only told by those of its own column.
 void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
-               (IsIndex(columns.left) && IsIndex(columns.right)) || (IsList(columns.left) && IsList(columns.right));
+               (IsIndex(columns.left) && IsIndex(columns.right)) || (IsList(columns.left) && IsList(columns.right)) ||
+               (IsTitledList(columns.left) && IsTitledList(columns.right));
     };
     const CPieces parts = JoinWords(InRows(own));
-    const VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
+    VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
     if (!columns) {
         AddRows(parts, isRunning, words);
         return;
     }
+    MoveLastHeading(*columns);
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
         const bool isIndex = isBeside && IsIndex(*column);
