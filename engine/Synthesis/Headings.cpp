@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace Synthesis {
 
@@ -29,6 +30,7 @@ CHeadings::CHeadings(const CDocumentFacts& documentFacts, const CLetterClasses& 
         const CLetterClass& usual = FindUsualOn(page);
         FindCandidates(page, usual, isPossible, isCandidate);
     }
+    AddBelowHeadings(isPossible, isCandidate);
     JoinCases(isCandidate);
     for (const CPageFacts& page : facts.pages) {
         CountUses(page, FindUsualOn(page), isPossible, isCandidate);
@@ -54,6 +56,27 @@ void CHeadings::FindCandidates(const CPageFacts& page, const CLetterClass& usual
     DropRows(page, isCandidate);
     for (std::size_t i = page.beginParagraph; i < page.endParagraph; ++i) {
         isCandidate[i] |= isSetApart[i];
+    }
+}
+
+/// Right below another heading, no white sets a line apart: its letters tell, if they are not the usual ones and others
+/// in them are set apart.
+void CHeadings::AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate) {
+    std::set<int32_t> setApart;
+    for (std::size_t i = 0; i < isSetApart.size(); ++i) {
+        if (isSetApart[i] != 0) {
+            setApart.insert(classes.GetClassOf(i));
+        }
+    }
+    for (const CPageFacts& page : facts.pages) {
+        const CLetterClass& usual = FindUsualOn(page);
+        for (std::size_t i = page.beginParagraph + 1; i < page.endParagraph; ++i) {
+            if (isPossible[i] != 0 && isCandidate[i] == 0 && isCandidate[i - 1] != 0 && classes.Find(i) != &usual &&
+                setApart.contains(classes.GetClassOf(i)) && facts.paragraphs[i].lines.size() == 1 &&
+                IsAboveText(page, i) && ReadsLikeHeading(i, usual)) {
+                isSetApart[i] = isCandidate[i] = 1;
+            }
+        }
     }
 }
 
@@ -197,9 +220,7 @@ bool CHeadings::ReadsLikeHeading(std::size_t index, const CLetterClass& usual) c
 /// Stronger than the usual letters.
 bool CHeadings::LooksLikeHeading(std::size_t index, const CLetterClass& usual) const {
     const CLetterClass* const own = classes.Find(index);
-    return own != nullptr &&
-           (IsLarge(*own, usual) ||
-            (own->isBold && !usual.isBold && own->size > 0.9 * usual.size && own->face != EFace::Monospaced)) &&
+    return own != nullptr && (IsLarge(*own, usual) || (own->isBold && !usual.isBold && own->size > 0.9 * usual.size)) &&
            ReadsLikeHeading(index, usual);
 }
 
@@ -356,12 +377,13 @@ bool CHeadings::Outranks(std::size_t one, std::size_t other) const {
            (isOtherLook && own.size > its.size - nearly && uses[one].first < uses[other].first);
 }
 
-/// As in a table of contents: a heading belongs to the last one that outranks it. Title pages say nothing of that, nor
-/// does the number of a chapter above its title.
+/// As in a table of contents: a heading belongs to the last one that outranks it. Pages with little else, such as title
+/// pages, say nothing of that unless there are no others, nor does the number of a chapter above its title.
 void CHeadings::FindDepths(const std::vector<char>& isHeading) {
+    const bool isAnyText = std::ranges::any_of(hasText, [](char each) { return each != 0; });
     VObj::CArray<std::size_t> above;
     for (std::size_t i = 0; i < isHeading.size(); ++i) {
-        if (isHeading[i] == 0 || !hasText[static_cast<std::size_t>(facts.paragraphs[i].page)]) {
+        if (isHeading[i] == 0 || (isAnyText && !hasText[static_cast<std::size_t>(facts.paragraphs[i].page)])) {
             continue;
         }
         const std::size_t own = GetUse(i);

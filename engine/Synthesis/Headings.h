@@ -57,6 +57,7 @@ private:
     const CLetterClass& FindUsualOn(const CPageFacts& page) const;
     void FindCandidates(const CPageFacts& page, const CLetterClass& usual, std::vector<char>& isPossible,
                         std::vector<char>& isCandidate);
+    void AddBelowHeadings(const std::vector<char>& isPossible, std::vector<char>& isCandidate);
     void JoinCases(const std::vector<char>& isCandidate);
     void CountUses(const CPageFacts& page, const CLetterClass& usual, const std::vector<char>& isPossible,
                    const std::vector<char>& isCandidate);

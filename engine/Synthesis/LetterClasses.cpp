@@ -142,7 +142,8 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double kno
     constexpr int32_t fewLetters = 12;
     const double size = knownSize != 0 ? knownSize : letters.GetSize(face);
     int32_t nearest = -1;
-    double least = letters.count < fewLetters && knownSize == 0 ? 0.12 : 0.07;
+    const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
+    double least = isUnsure ? 0.12 : 0.07;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
         const double distance = std::abs(size / known.size - 1);

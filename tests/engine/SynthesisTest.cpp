@@ -149,6 +149,49 @@ TEST_F(Synthesis, GivesHeadingsOfOnePageTheirLevels) {
     EXPECT_EQ(StyleAt(Paragraph(2, 2)).level, 2);
 }
 
+TEST_F(Synthesis, GivesHeadingsOfFormsTheirLevels) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Application for a place in the club", {.size = 16, .isBold = true});
+    for (int block = 2; block <= 6; block += 2) {
+        page.AddBlock(block, u"Parents", {.size = 13, .isBold = true});
+        page.AddBlock(block + 1, u"Name, street and telephone.", {.size = 10});
+    }
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 1)).level, 1);
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).level, 2);
+}
+
+TEST_F(Synthesis, FindsHeadingsOfFilesRightBelowOthers) {
+    Tests::CComposedPage& page = document->AddPage();
+    double top = 60;
+    auto add = [&, block = 0](VObj::CUnicodeStringView words, double size, double above) mutable {
+        top += above;
+        page.MoveTo(top);
+        page.AddBlock(++block, words, {.size = size});
+        top += 1.2 * size * static_cast<double>(std::ranges::count(words, u'\n') + 1);
+        const auto text = Tests::FindText(*page.texts, block);
+        CParagraph paragraph = *text->GetParagraphs().at(0);
+        CCharParams font;
+        font.fontName = u"Times New Roman";
+        font.size = static_cast<int32_t>(20 * size);
+        paragraph.params = {};
+        paragraph.params.Append(paragraph.GetLength(), font);
+        text->SetParagraphs({std::make_shared<const CParagraph>(std::move(paragraph))});
+        text->SetHasFileFonts(true);
+    };
+    for (const char16_t* const day : {u"Monday", u"Tuesday"}) {
+        add(day, 14, 12);
+        add(u"Morning", 12, 0);
+        add(Body, 11, 0);
+        add(u"Afternoon", 12, 10);
+        add(Body, 11, 0);
+    }
+    Run();
+    for (const int block : {2, 4, 7, 9}) {
+        EXPECT_EQ(StyleAt(Paragraph(1, block)).level, 2) << block;
+    }
+}
+
 TEST_F(Synthesis, GivesHeadingsNumberedAlikeOneLevel) {
     Tests::CComposedPage& page = document->AddPage();
     const struct {
