@@ -1823,6 +1823,44 @@ TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
     work.Recognize();
     const VObj::CString row = " / Evening|12.50|7.25";
     EXPECT_EQ(Describe(work), "Prices from the first of April; Ticket|Adult|Child" + row + row + row);
+    // The head has no lines of its own.
+    const auto table = work.Find<ITableBlock>();
+    EXPECT_LT(table->GetRowLineKind(0, 0), 0);
+    EXPECT_LT(table->GetColumnLineKind(1, 0), 0);
+    EXPECT_GE(table->GetRowLineKind(1, 0), 0);
+    EXPECT_GE(table->GetColumnLineKind(1, 1), 0);
+}
+
+/// A line may part the head from all else, and others the columns, but none the rows. The last one may be shorter.
+TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
+    const char* const rows[][4] = {{"Subject", "Effort", "Result", "Remarks"},
+                                   {"English", "good", "fair", "Reads more than anybody"},
+                                   {"History", "fair", "good", "Writes too little"},
+                                   {"Biology", "good", "good", "Excellent work"},
+                                   {"French", "poor", "", ""}};
+    for (const bool hasLines : {true, false}) {
+        Tests::CDrawnPage page({1500, 800});
+        const int places[] = {150, 450, 650, 850, 1398};
+        int y = 200;
+        for (const auto& row : rows) {
+            for (std::size_t i = 0; i < 4; ++i) {
+                page.Write(row[i], places[i] + 20, y);
+            }
+            y += 80;
+        }
+        for (const int line : {145, 225, 550}) {
+            page.Fill({150, line, 1402, line + 3}, hasLines ? 0 : 255);
+        }
+        for (const int x : places) {
+            page.Fill({x, 145, x + 3, 550}, hasLines ? 0 : 255);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work),
+                  "Subject|Effort|Result|Remarks / English|good|fair|Reads more than anybody / "
+                  "History|fair|good|Writes too little / Biology|good|good|Excellent work / French|poor||");
+    }
 }
 
 TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {

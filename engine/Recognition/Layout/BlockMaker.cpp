@@ -102,6 +102,8 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
     MergeSpans(table, grid);
     if (!grid.hasLines) {
         MarkUnseenLines(table, grid.isToSign);
+    } else if (grid.isHeadOpen) {
+        HideLinesAbove(table, grid.rows[1]);
     }
     for (const DocumentProcessing::CTableCell& cell : table.GetCells()) {
         auto& text = dynamic_cast<ITextBlock&>(*cell.content);
@@ -109,6 +111,27 @@ void CBlockMaker::SetGrid(ITableBlock& table, const CTableGrid& grid) const {
         if (params.tables.detectCellsOrientation) {
             const int32_t quarters = FindCellQuarters(placement.FromPicture(table.GetCellRect(cell)));
             text.graphic.turn = ToTurn(placement.GetQuarters() + quarters);
+        }
+    }
+}
+
+/// The names of columns above a table's first line have no lines round them.
+void CBlockMaker::HideLinesAbove(ITableBlock& table, int32_t first) const {
+    constexpr int32_t unseen = -1;
+    const auto isAbove = [&](const VObj::CRect& line) {
+        const VObj::CRect rect = straight.placement.FromPicture(line);
+        return (rect.top + rect.bottom) / 2 < first - straight.resolution / 50;
+    };
+    for (int32_t row = 0; row <= table.GetRowCount(); ++row) {
+        for (int32_t column = 0; column <= table.GetColumnCount(); ++column) {
+            const int32_t x = table.GetColumnLine(column);
+            const int32_t y = table.GetRowLine(row);
+            if (column < table.GetColumnCount() && isAbove({x, y, table.GetColumnLine(column + 1), y})) {
+                table.SetRowLineKind(row, column, unseen);
+            }
+            if (row < table.GetRowCount() && isAbove({x, y, x, table.GetRowLine(row + 1)})) {
+                table.SetColumnLineKind(column, row, unseen);
+            }
         }
     }
 }

@@ -147,6 +147,9 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
         VObj::CArray<VObj::CRect> letters = shapes;
         std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(above, letter); });
         AddHeadAbove(FindSeenWords(std::move(letters), straight.resolution), grid);
+        letters = shapes;
+        std::erase_if(letters, [&](const VObj::CRect& letter) { return !CoversMost(table, letter); });
+        AddRowsBetweenLines(FindSeenWords(std::move(letters), straight.resolution), grid);
     }
     return tables;
 }

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/TableHeads.h"
 
+#include "Recognition/Layout/WritingOrder.h"
 #include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
@@ -40,8 +41,36 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid) {
         ++column;
     }
     grid.rows.insert(grid.rows.begin(), head.top - 2);
+    grid.isHeadOpen = true;
     for (VObj::CRect& span : grid.spans) {
         span = Moved(span, 0, 1);
+    }
+}
+
+void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid) {
+    constexpr std::size_t fewest = 3;  // less are texts beside each other
+    for (std::size_t row = grid.rows.size() - 1; row > 0; --row) {
+        const VObj::CRect place{grid.columns.front(), grid.rows[row - 1], grid.columns.back(), grid.rows[row]};
+        const auto index = static_cast<int32_t>(row) - 1;
+        const auto isOver = [&](const VObj::CRect& span) { return span.top <= index && span.bottom > index; };
+        if (2 * Height(place) < Height(grid.GetRect()) || grid.columns.size() <= fewest ||
+            std::ranges::any_of(grid.spans, isOver)) {
+            continue;
+        }
+        CPieces own = words;
+        std::erase_if(own, [&](const CPiece& word) { return !CoversMost(place, word.rect); });
+        PutInWritingOrder(own);
+        const VObj::CArray<CTableGrid> written = TakeWrittenTables(own, false);
+        if (!own.empty() || written.size() != 1 || written[0].columns.size() != grid.columns.size() ||
+            written[0].rows.size() <= fewest) {
+            continue;
+        }
+        grid.hasLines = false;  // but some, which are looked for
+        const VObj::CArray<int32_t>& rows = written[0].rows;
+        grid.rows.insert(grid.rows.begin() + static_cast<std::ptrdiff_t>(row), rows.begin() + 1, rows.end() - 1);
+        for (VObj::CRect& span : grid.spans) {
+            span = span.top > index ? Moved(span, 0, static_cast<int32_t>(rows.size()) - 2) : span;
+        }
     }
 }
 

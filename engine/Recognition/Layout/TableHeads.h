@@ -4,8 +4,12 @@
 
 namespace Recognition {
 
-/// Adds the names of a table's columns that stand above its first line, as many a drawn table has them. The words may be
-/// all of the page.
+/// Adds the names of a table's columns that stand above its first line, as many a drawn table has them. The words may
+/// be all of the page.
 void AddHeadAbove(const CPieces& words, CTableGrid& grid);
+
+/// Divides a scanned table that has lines round it and between its columns, but none between its rows, as texts that
+/// stand in rows do. The words are those inside it.
+void AddRowsBetweenLines(const CPieces& words, CTableGrid& grid);
 
 }  // namespace Recognition

@@ -14,6 +14,8 @@ struct CTableGrid {
     VObj::CArray<VObj::CRect> spans;
     /// Whether the page shows any.
     bool hasLines = true;
+    /// Whether its first row stands above the lines that are drawn.
+    bool isHeadOpen = false;
     /// Whether it has names below lines to sign, which are no lines of its own.
     bool isToSign = false;
 

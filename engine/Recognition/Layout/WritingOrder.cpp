@@ -179,9 +179,9 @@ bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
            }) > 1;
 }
 
-/// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows, or has
-/// nothing in the first column.
-bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
+/// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
+/// they do to the row before, or has nothing in the first column.
+bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* before, const CRow* next) {
     const CWrittenCell* const first = FindCell(row, line.front());
     if (line.size() >= row.cells.size() || !std::ranges::all_of(line, [&](const CPiece& part) {
             return FindCell(row, part) != nullptr && !IsBelowSeveral(part, row);
@@ -190,7 +190,10 @@ bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* next) {
     }
     const double size = line.front().size;
     const double step = line.front().baseline - first->lines.back().baseline;
-    return next == nullptr || next->front().baseline - line.front().baseline > step + 0.15 * size ||
+    const double apart = step + 0.15 * size;
+    const bool isRow = before != nullptr && before->size() > 1 &&
+                       row.cells.front().lines.front().baseline - before->front().baseline < apart;
+    return (!isRow && (next == nullptr || next->front().baseline - line.front().baseline > apart)) ||
            (line.size() == 1 && first != &row.cells.front());
 }
 
@@ -364,15 +367,17 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
     VObj::CArray<CRow> lines = FindLines(parts);
     JoinLoneLines(lines);
     CWrittenRow row;
+    const CRow* before = nullptr;  // the line above the row
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const CRow& line = lines[i];
         const CRow* const next = i + 1 == lines.size() ? nullptr : &lines[i + 1];
-        if (!row.cells.empty() && GoesOn(row, line, next)) {
+        if (!row.cells.empty() && GoesOn(row, line, before, next)) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
         }
         AddWords(row, isRunning, words);
         row.cells.clear();
+        before = i == 0 ? nullptr : &lines[i - 1];
         std::size_t count = 0;
         for (const bool hasValues : {false, true}) {
             count = count > 0 ? count : FindTextsBeside(std::span(lines).subspan(i), hasValues, row);
