@@ -94,7 +94,8 @@ int32_t FindClass(const CLeader& own, std::span<const CLeader> others, const CLe
     int32_t letterCount = 0;
     for (const CLeader& other : others) {
         ++allCounts[other.letterClass];
-        if (AreAlike(own, other, classes)) {
+        // Letters so tiny that no size is left of them are not even like themselves.
+        if (&other == &own || AreAlike(own, other, classes)) {
             ++counts[other.letterClass];
             boldness += other.boldness * other.letterCount;
             letterCount += other.letterCount;

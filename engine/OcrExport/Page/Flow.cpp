@@ -213,7 +213,7 @@ void CFlow::AddPage(const CPage& ownPage) {
             continue;
         }
         if (!IsInFlow(block) && !isAboveTable) {
-            open&& GoesOnBehind(page, i) ? HandOutBelow() : Finish();
+            open.has_value() && GoesOnBehind(page, i) ? HandOutBelow() : Finish();
         }
         if (block.content != EContent::Text) {
             TakeOther(page, i);
