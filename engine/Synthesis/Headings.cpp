@@ -1,6 +1,6 @@
 #include "Synthesis/Headings.h"
 
-#include "Synthesis/Leaders.h"
+#include "Synthesis/LinesAboveTexts.h"
 
 #include <TextLayout/Letters.h>
 

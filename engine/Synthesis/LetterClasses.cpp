@@ -1,6 +1,6 @@
 #include "Synthesis/LetterClasses.h"
 
-#include "Synthesis/Leaders.h"
+#include "Synthesis/LinesAboveTexts.h"
 
 #include <cmath>
 #include <numeric>
@@ -26,7 +26,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         classOf[i] = Join(facts.paragraphs[i].letters, faces[i], sizes[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
-    AlignLeaders(facts, *this, classOf);
+    AlignLinesAboveTexts(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
     }

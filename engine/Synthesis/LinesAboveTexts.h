@@ -9,6 +9,6 @@ bool IsInCapitals(VObj::CUnicodeStringView text);
 
 /// Lines that lead to texts in the same way, as the headings of one level do, were set alike, whatever a scan makes of
 /// their few letters: those that differ take the class of most others.
-void AlignLeaders(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf);
+void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf);
 
 }  // namespace Synthesis

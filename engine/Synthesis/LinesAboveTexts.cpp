@@ -1,4 +1,4 @@
-#include "Synthesis/Leaders.h"
+#include "Synthesis/LinesAboveTexts.h"
 
 #include <TextLayout/Letters.h>
 
@@ -10,7 +10,7 @@ namespace Synthesis {
 namespace {
 
 /// A line with a text below it.
-struct CLeader {
+struct CLineAboveText {
     std::size_t paragraph = 0;
     int32_t letterClass = 0;
     int32_t letterCount = 0;
@@ -58,24 +58,24 @@ bool LeadsToText(const CDocumentFacts& facts, std::size_t index) {
     return below > 0.5 * size && below < 2.5 * size && (above < 0 || above > below - 0.2 * size);
 }
 
-VObj::CArray<CLeader> FindLeaders(const CDocumentFacts& facts, const CLetterClasses& classes) {
-    VObj::CArray<CLeader> leaders;
+VObj::CArray<CLineAboveText> FindLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes) {
+    VObj::CArray<CLineAboveText> lines;
     for (std::size_t i = 0; i < facts.paragraphs.size(); ++i) {
         const CParagraphFacts& own = facts.paragraphs[i];
         if (const CLetterClass* const letters = classes.Find(i); letters != nullptr && LeadsToText(facts, i)) {
-            leaders.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
-                               classes.GetBoldness(own.letters.weight, own.GetSize()),
-                               own.GetLeft() - facts.TextOf(own).left, IsInCapitals(own.beginning),
-                               FindSeries(own.beginning)});
+            lines.push_back({i, classes.GetClassOf(i), own.letters.count, own.letters.GetSize(letters->face),
+                             classes.GetBoldness(own.letters.weight, own.GetSize()),
+                             own.GetLeft() - facts.TextOf(own).left, IsInCapitals(own.beginning),
+                             FindSeries(own.beginning)});
         }
     }
-    return leaders;
+    return lines;
 }
 
 /// Lines of one row may be measured more differently than others.
-bool AreAlike(const CLeader& one, const CLeader& other, const CLetterClasses& classes) {
+bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLetterClasses& classes) {
     const bool areInRow = !one.series.empty();
-    const auto isItalic = [&](const CLeader& each) {
+    const auto isItalic = [&](const CLineAboveText& each) {
         return classes.Get()[static_cast<std::size_t>(each.letterClass)].isItalic;
     };
     return one.series == other.series && one.isInCapitals == other.isInCapitals &&
@@ -86,13 +86,13 @@ bool AreAlike(const CLeader& one, const CLeader& other, const CLetterClasses& cl
 
 /// The class of a line, as those like it have it. One that others have too is kept, unless the numbers say that the
 /// lines belong together, or all of them are bold on average.
-int32_t FindClass(const CLeader& own, std::span<const CLeader> others, const CLetterClasses& classes) {
+int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> others, const CLetterClasses& classes) {
     constexpr double faintlyBold = 1.06;
     std::map<int32_t, int32_t> counts;
     std::map<int32_t, int32_t> allCounts;
     double boldness = 0;
     int32_t letterCount = 0;
-    for (const CLeader& other : others) {
+    for (const CLineAboveText& other : others) {
         ++allCounts[other.letterClass];
         // Letters so tiny that no size is left of them are not even like themselves.
         if (&other == &own || AreAlike(own, other, classes)) {
@@ -121,13 +121,13 @@ bool IsInCapitals(VObj::CUnicodeStringView text) {
            std::ranges::count_if(text, TextLayout::IsLetter) > 1;
 }
 
-void AlignLeaders(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {
+void AlignLinesAboveTexts(const CDocumentFacts& facts, const CLetterClasses& classes, VObj::CArray<int32_t>& classOf) {
     constexpr std::size_t near = 40;  // enough for any heading to have others like it
-    const VObj::CArray<CLeader> leaders = FindLeaders(facts, classes);
-    for (std::size_t i = 0; i < leaders.size(); ++i) {
+    const VObj::CArray<CLineAboveText> lines = FindLinesAboveTexts(facts, classes);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
         const std::size_t begin = i - std::min(i, near);
-        const std::size_t end = std::min(leaders.size(), i + near);
-        classOf[leaders[i].paragraph] = FindClass(leaders[i], std::span(leaders).subspan(begin, end - begin), classes);
+        const std::size_t end = std::min(lines.size(), i + near);
+        classOf[lines[i].paragraph] = FindClass(lines[i], std::span(lines).subspan(begin, end - begin), classes);
     }
 }
 
