@@ -146,6 +146,12 @@ CPix CutPicture(const PIX* picture, const VObj::CRect& part, double scale) {
     return Checked(pixScaleToSize(cut.get(), scaled(box.w), scaled(box.h)));
 }
 
+/// Of a part that lies outside, a dot is left.
+static CPix CutInside(const PIX* picture, const VObj::CRect& part, double scale) {
+    const VObj::CRect inside = ClipTo(picture, part);
+    return CutPicture(picture, inside.IsEmpty() ? VObj::CRect{0, 0, 1, 1} : inside, scale);
+}
+
 static CPackedPicture PackCut(PIX* cut, EColorType color, const Export::CPictureParams& params) {
     switch (color) {
         case EColorType::BlackAndWhite:
@@ -159,8 +165,7 @@ static CPackedPicture PackCut(PIX* cut, EColorType color, const Export::CPicture
 
 CPackedPicture PackPicture(const PIX* picture, const VObj::CRect& part, double scale,
                            const Export::CPictureParams& params) {
-    const VObj::CRect inside = ClipTo(picture, part);
-    const CPix cut = CutPicture(picture, inside.IsEmpty() ? VObj::CRect{0, 0, 1, 1} : inside, scale);
+    const CPix cut = CutInside(picture, part, scale);
     return PackCut(cut.get(), Image::GetPixels(picture).type, params);
 }
 
@@ -171,9 +176,9 @@ CPackedPicture PackPicture(const CPage& page, const VObj::CRect& part, const Exp
         isBlackAndWhite ? 1
                         : ChooseResolution(params.resolution, page.resolution) / static_cast<double>(page.resolution);
     const Image::CPixView whole(image->GetPixels());
-    const VObj::CRect inside = ClipTo(whole, part);
-    const CPix cut = CutPicture(whole, inside.IsEmpty() ? VObj::CRect{0, 0, 1, 1} : inside, scale);
-    if (inside != ClipTo(whole, {0, 0, INT32_MAX, INT32_MAX})) {
+    const CPix cut = CutInside(whole, part, scale);
+    const VObj::CSize size = Image::GetPixels(whole).size;
+    if (ClipTo(whole, part) != VObj::CRect{0, 0, size.width, size.height}) {
         WhitenPaper(cut.get(), whole);
     }
     return PackCut(cut.get(), image->GetColorType(), params);
