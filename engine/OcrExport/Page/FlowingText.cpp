@@ -1,6 +1,7 @@
 #include "OcrExport/Page/FlowingText.h"
 
 #include "OcrExport/Page/Addresses.h"
+#include "OcrExport/Page/OfficeFonts.h"
 
 #include <TextLayout/Letters.h>
 
@@ -151,7 +152,7 @@ CCharParams CLooks::GetShown(const CCharParams& params, VObj::CUnicodeStringView
     }
     const bool isChosen = params.byHand.Has(ECharParam::FontName) || params.byHand.Has(ECharParam::Style);
     if (!isChosen && !HasOtherScript(letters)) {
-        Fonts::UseOfficeFont(shown, rules.allowedFonts);
+        UseOfficeFont(shown, rules.allowedFonts);
     }
     if (!rules.keepsColors) {
         shown.textColor = shown.backgroundColor = Kavari::NoColor;

@@ -2,6 +2,7 @@
 
 #include "OcrExport/Page/Directions.h"
 #include "OcrExport/Page/Languages.h"
+#include "OcrExport/Page/OfficeFonts.h"
 
 namespace OcrExport {
 
@@ -480,7 +481,7 @@ TextLayout::CCharParams CDocxWriter::GetStyleLooks(int32_t headingLevel, const V
     }
     if (style) {
         found.Take(style->params, {ECharParam::FontName, ECharParam::Size, ECharParam::Bold, ECharParam::Italic});
-        Fonts::UseOfficeFont(found, allowedFonts);
+        UseOfficeFont(found, allowedFonts);
         const auto color = headingColors.find(headingLevel);
         found.textColor = color != headingColors.end() ? color->second : Kavari::NoColor;
     }
