@@ -1,19 +1,13 @@
 #include "OcrExport/Page/Flow.h"
 
 #include "OcrExport/Page/Columns.h"
-#include "OcrExport/Page/Tables.h"
 
-#include <TextLayout/Letters.h>
-
+#include <functional>
 #include <map>
 
 namespace OcrExport {
 
 namespace {
-
-bool IsInFlow(const CBlock& block) {
-    return block.content == EContent::Text && !block.isRunningTitle && !block.isAside;
-}
 
 /// Whether nothing but notes and running titles follows on the page, from this block on.
 bool IsBelowFlow(const CPage& page, std::size_t index) {
@@ -29,8 +23,8 @@ bool IsAtEnd(const CPage& page, std::size_t index) {
 }
 
 bool GoesOnBehind(const CPage& page, std::size_t index) {
-    const auto next =
-        std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.blocks.end(), IsInFlow);
+    const auto next = std::find_if(page.blocks.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.blocks.end(),
+                                   std::mem_fn(&CBlock::IsInFlow));
     return next != page.blocks.end() && !next->paragraphs.empty() && next->paragraphs.front().format.goesOn;
 }
 
@@ -83,7 +77,7 @@ void JoinBlocks(CPage& page) {
         return !words.empty() && words.back().begin == words.back().end;
     };
     const auto goesOn = [&](const CBlock& above, const CBlock& below) {
-        return IsInFlow(above) && IsInFlow(below) && !above.paragraphs.empty() && !below.paragraphs.empty() &&
+        return above.IsInFlow() && below.IsInFlow() && !above.paragraphs.empty() && !below.paragraphs.empty() &&
                below.paragraphs.front().format.goesOn && !endsInBlank(above.paragraphs.back()) &&
                below.rect.left >= above.rect.left - tolerated && below.rect.right <= above.rect.right + tolerated &&
                std::abs(below.rect.top - above.rect.bottom) <= tolerated;
@@ -103,87 +97,20 @@ void JoinBlocks(CPage& page) {
     page.blocks = std::move(joined);
 }
 
-/// Whether one text was cut between two paragraphs: in the middle of a sentence, where the next word had no room
-/// before the text's edge.
-static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
-    using TextLayout::EStyleRole;
-    if (end.role != EStyleRole::Text || next.role != EStyleRole::Text || next.format.listLevel.value_or(-1) >= 0 ||
-        end.runs.empty() || next.runs.empty() || next.lines.front().words.empty()) {
-        return false;
-    }
-    const TextLayout::CCharParams& looks = end.runs.back().params;
-    const TextLayout::CCharParams& nextLooks = next.runs.front().params;
-    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
-    const VObj::CUnicodeString text = end.GetText();
-    const VObj::CUnicodeString nextText = next.GetText();
-    if (text.empty() || nextText.empty() || ends.find(text.back()) != ends.npos ||
-        !TextLayout::IsSmallLetter(nextText.front()) || looks.isBold != nextLooks.isBold ||
-        std::abs(looks.size - nextLooks.size) > looks.size / 15) {
-        return false;
-    }
-    const VObj::CRect& word = next.lines.front().words.front().rect;
-    const VObj::CRect& last = end.lines.back().rect;
-    return last.right + word.right - word.left + (last.bottom - last.top) / 2 > right;
-}
-
-void CPageTurn::Mark(CPage& page) {
-    CParagraph* first = nullptr;
-    CParagraph* last = nullptr;
-    bool hasBegun = false;
-    int32_t right = 0;
-    for (CBlock& block : page.blocks) {
-        if (block.content == EContent::Table) {
-            hasBegun = true;
-            last = nullptr;
-        } else if (IsInFlow(block) && !block.paragraphs.empty()) {
-            first = hasBegun ? first : &block.paragraphs.front();
-            hasBegun = true;
-            last = &block.paragraphs.back();
-            right = std::max(right, block.rect.right);
-        }
-    }
-    if (end && first != nullptr && page.number == lastPage + 1 && IsCut(*end, endRight, *first)) {
-        first->format.goesOn = true;
-    }
-    lastPage = page.number;
-    end = std::nullopt;
-    if (last != nullptr) {
-        const VObj::CUnicodeString text = last->GetText();
-        last->breaksWord = last->breaksWord ||
-                           (text.size() > 1 && text.back() == u'-' && TextLayout::IsSmallLetter(text[text.size() - 2]));
-        // Short paragraphs don't tell where their column ends.
-        constexpr std::size_t tellingCount = 3;
-        const auto getRight = [](const CLine& line) { return line.rect.right; };
-        endRight = last->lines.size() < tellingCount ? right : getRight(std::ranges::max(last->lines, {}, getRight));
-        end = *last;
-    }
-}
-
 /// Answers the table that has become a part of the open one; null for none.
 const CBlock* CFlow::GoOnWithTable(const CPage& page) {
     const auto first =
         std::ranges::find_if(page.blocks, [](const CBlock& block) { return !block.isRunningTitle && !block.isAside; });
-    if (!openTable || first == page.blocks.end() || !CanWait(*first) || openTable->page.resolution != page.resolution) {
-        return nullptr;
-    }
-    const VObj::COptional<int32_t> repeated = FindRepeatedRows(openTable->table, *first);
-    if (!repeated) {
-        return nullptr;
-    }
-    AddRows(openTable->table, *first, *repeated);
-    return &*first;
+    return openTable && first != page.blocks.end() && openTable->TakeRows(page, *first) ? &*first : nullptr;
 }
 
 void CFlow::TakeOther(const CPage& page, std::size_t index) {
     const CBlock& block = page.blocks[index];
-    if (!joinsPages || !CanWait(block) || !IsAtEnd(page, index)) {
+    if (joinsPages && COpenTable::CanWait(block) && IsAtEnd(page, index)) {
+        openTable.emplace(page, block);
+    } else {
         receiver.TakeOther(page, block);
-        return;
     }
-    CPage withoutPicture = page;
-    withoutPicture.blocks.clear();
-    withoutPicture.picture = nullptr;
-    openTable = COpenTable{std::move(withoutPicture), block};
 }
 
 void CFlow::AddPage(const CPage& ownPage) {
@@ -212,14 +139,14 @@ void CFlow::AddPage(const CPage& ownPage) {
                                    [&](const CParagraph& paragraph) { return std::pair(paragraph, place); });
             continue;
         }
-        if (!IsInFlow(block) && !isAboveTable) {
+        if (!block.IsInFlow() && !isAboveTable) {
             open.has_value() && GoesOnBehind(page, i) ? HandOutBelow() : Finish();
         }
         if (block.content != EContent::Text) {
             TakeOther(page, i);
         }
         for (const CParagraph& paragraph : block.paragraphs) {
-            if (!IsInFlow(block)) {
+            if (!block.IsInFlow()) {
                 receiver.TakeParagraph(paragraph, place);
             } else if (open && paragraph.format.goesOn) {
                 HandOutBelow();
@@ -236,7 +163,7 @@ void CFlow::AddPage(const CPage& ownPage) {
 void CFlow::Finish() {
     if (openTable) {
         const COpenTable whole = *std::exchange(openTable, std::nullopt);
-        receiver.TakeOther(whole.page, whole.table);
+        receiver.TakeOther(whole.GetPage(), whole.Get());
     }
     if (open) {
         receiver.TakeParagraph(*std::exchange(open, std::nullopt), openPlace);

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "OcrExport/Page/PageModel.h"
+#include "OcrExport/Page/OpenTable.h"
+#include "OcrExport/Page/PageTurn.h"
 
 /// All pages as one text, for the formats that have no places.
 namespace OcrExport {
@@ -20,19 +21,6 @@ public:
 
 protected:
     ~IFlowReceiver() = default;
-};
-
-/// Marks texts that go on overleaf. Documents say so only if synthesis was asked for it, and not once pages were moved.
-class CPageTurn {
-public:
-    /// Pages come in their order.
-    void Mark(CPage& page);
-
-private:
-    int32_t lastPage = 0;
-    /// The last paragraph of its text.
-    VObj::COptional<CParagraph> end;
-    int32_t endRight = 0;
 };
 
 /// Two blocks that stand close below each other become one where a paragraph goes on from the first to the second.
@@ -55,11 +43,6 @@ private:
     VObj::COptional<CParagraph> open;
     CFlowPlace openPlace;
     CPageTurn pageTurn;
-    /// At the end of the last page, which the next one may go on with.
-    struct COpenTable {
-        CPage page;
-        CBlock table;
-    };
     VObj::COptional<COpenTable> openTable;
     int32_t lastPage = 0;
     /// Notes and running titles at the end of a page, as long as the next one may go on with its text.

@@ -136,6 +136,8 @@ struct CBlock {
     /// From top to bottom and from left to right.
     VObj::CArray<CTableCell> cells;
 
+    /// Whether it is a part of the page's main text.
+    bool IsInFlow() const { return content == EContent::Text && !isRunningTitle && !isAside; }
     /// Whether it is a text whose lines run upwards or downwards.
     bool IsSideways() const {
         using DocumentProcessing::ETurn;

@@ -29,14 +29,6 @@ private:
     std::map<std::pair<int32_t, TextLayout::EAlignment>, VObj::CArray<int32_t>> edges;
 };
 
-/// How many of its first rows a table has in common with the one at the end of the page before, which goes on with it;
-/// nothing for another table.
-VObj::COptional<int32_t> FindRepeatedRows(const CBlock& above, const CBlock& table);
-/// Whether a table can be written when the picture of its page is gone.
-bool CanWait(const CBlock& table);
-/// Puts the rows from that one on below the others.
-void AddRows(CBlock& above, const CBlock& table, int32_t firstRow);
-
 /// How far a paragraph begins from the edge, where its lines begin, in twentieths of a point.
 int32_t FindIndent(const CPage& page, const CParagraph& paragraph, int32_t left, int32_t right);
 

@@ -84,7 +84,7 @@ static int32_t FindBottom(const CPage& page) {
 /// The last thing on a page, which the next one may go on with; null if it is something else.
 const CBlock* CWordWriter::FindLastTable(const CBand& last) {
     const VObj::CArray<const CBlock*>& blocks = last.columns.front().blocks;
-    return last.columns.size() == 1 && !blocks.empty() && CanWait(*blocks.back()) ? blocks.back() : nullptr;
+    return last.columns.size() == 1 && !blocks.empty() && COpenTable::CanWait(*blocks.back()) ? blocks.back() : nullptr;
 }
 
 /// Whether the next page may belong to the section that this one ends with. The sections above it have to leave the
@@ -150,12 +150,11 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
 /// A table at the end of a page and one at the beginning of the next are one, if they have the same columns. Answers
 /// where that ends.
 VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CColumn& column) {
-    if (!waitingTable || column.blocks.empty() || !CanWait(*column.blocks.front()) ||
-        waitingTable->page.resolution != page.resolution) {
+    if (!waitingTable || column.blocks.empty()) {
         return std::nullopt;
     }
     const CBlock& table = *column.blocks.front();
-    const VObj::COptional<int32_t> repeated = FindRepeatedRows(waitingTable->table, table);
+    const VObj::COptional<int32_t> repeated = waitingTable->table.TakeRows(page, table);
     if (!repeated) {
         return std::nullopt;
     }
@@ -164,7 +163,6 @@ VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CC
     for (std::size_t i = static_cast<std::size_t>(*repeated) + 1; i < table.rows.size(); ++i) {
         looks.heights.push_back(std::max(page.ToTwips(table.rows[i] - table.rows[i - 1]), 1));
     }
-    AddRows(waitingTable->table, table, *repeated);
     column.blocks.erase(column.blocks.begin());
     return page.ToTwips(table.rect.bottom);
 }
@@ -172,8 +170,8 @@ VObj::COptional<int32_t> CWordWriter::GoOnWithTable(const CPage& page, CBand::CC
 void CWordWriter::FinishTable() {
     if (waitingTable) {
         CWaitingTable whole = *std::exchange(waitingTable, std::nullopt);
-        whole.looks.textEdges = CTextEdges(whole.table);
-        AddTable(whole.page, whole.table, whole.looks);
+        whole.looks.textEdges = CTextEdges(whole.table.Get());
+        AddTable(whole.table.GetPage(), whole.table.Get(), whole.looks);
     }
 }
 

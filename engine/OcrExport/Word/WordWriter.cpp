@@ -410,10 +410,7 @@ void CWordWriter::AddNonText(const CPage& page, const CBlock& block, int32_t wid
             CTableLooks looks = GetLooks(page, block, position);
             std::ranges::transform(looks.widths, looks.widths.begin(), scaled);
             if (&block == lastTable) {
-                CPage withoutPicture = page;
-                withoutPicture.blocks.clear();
-                withoutPicture.picture = nullptr;
-                waitingTable = CWaitingTable{std::move(withoutPicture), block, std::move(looks)};
+                waitingTable = CWaitingTable{{page, block}, std::move(looks)};
             } else {
                 AddTable(page, block, looks);
             }

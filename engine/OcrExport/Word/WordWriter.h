@@ -234,8 +234,7 @@ private:
     /// The last thing on its page, which the next page may go on with.
     const CBlock* lastTable = nullptr;
     struct CWaitingTable {
-        CPage page;
-        CBlock table;
+        COpenTable table;
         CTableLooks looks;
     };
     VObj::COptional<CWaitingTable> waitingTable;

@@ -1,0 +1,63 @@
+#include "OcrExport/Page/PageTurn.h"
+
+#include <TextLayout/Letters.h>
+
+namespace OcrExport {
+
+/// Whether one text was cut between two paragraphs: in the middle of a sentence, where the next word had no room
+/// before the text's edge.
+static bool IsCut(const CParagraph& end, int32_t right, const CParagraph& next) {
+    using TextLayout::EStyleRole;
+    if (end.role != EStyleRole::Text || next.role != EStyleRole::Text || next.format.listLevel.value_or(-1) >= 0 ||
+        end.runs.empty() || next.runs.empty() || next.lines.front().words.empty()) {
+        return false;
+    }
+    const TextLayout::CCharParams& looks = end.runs.back().params;
+    const TextLayout::CCharParams& nextLooks = next.runs.front().params;
+    constexpr VObj::CUnicodeStringView ends = u".!?:;\u201D\u00BB\"";
+    const VObj::CUnicodeString text = end.GetText();
+    const VObj::CUnicodeString nextText = next.GetText();
+    if (text.empty() || nextText.empty() || ends.find(text.back()) != ends.npos ||
+        !TextLayout::IsSmallLetter(nextText.front()) || looks.isBold != nextLooks.isBold ||
+        std::abs(looks.size - nextLooks.size) > looks.size / 15) {
+        return false;
+    }
+    const VObj::CRect& word = next.lines.front().words.front().rect;
+    const VObj::CRect& last = end.lines.back().rect;
+    return last.right + word.right - word.left + (last.bottom - last.top) / 2 > right;
+}
+
+void CPageTurn::Mark(CPage& page) {
+    CParagraph* first = nullptr;
+    CParagraph* last = nullptr;
+    bool hasBegun = false;
+    int32_t right = 0;
+    for (CBlock& block : page.blocks) {
+        if (block.content == EContent::Table) {
+            hasBegun = true;
+            last = nullptr;
+        } else if (block.IsInFlow() && !block.paragraphs.empty()) {
+            first = hasBegun ? first : &block.paragraphs.front();
+            hasBegun = true;
+            last = &block.paragraphs.back();
+            right = std::max(right, block.rect.right);
+        }
+    }
+    if (end && first != nullptr && page.number == lastPage + 1 && IsCut(*end, endRight, *first)) {
+        first->format.goesOn = true;
+    }
+    lastPage = page.number;
+    end = std::nullopt;
+    if (last != nullptr) {
+        const VObj::CUnicodeString text = last->GetText();
+        last->breaksWord = last->breaksWord ||
+                           (text.size() > 1 && text.back() == u'-' && TextLayout::IsSmallLetter(text[text.size() - 2]));
+        // Short paragraphs don't tell where their column ends.
+        constexpr std::size_t tellingCount = 3;
+        const auto getRight = [](const CLine& line) { return line.rect.right; };
+        endRight = last->lines.size() < tellingCount ? right : getRight(std::ranges::max(last->lines, {}, getRight));
+        end = *last;
+    }
+}
+
+}  // namespace OcrExport

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "OcrExport/Page/PageModel.h"
+
+namespace OcrExport {
+
+/// Marks texts that go on overleaf. Documents say so only if synthesis was asked for it, and not once pages were moved.
+class CPageTurn {
+public:
+    /// Pages come in their order.
+    void Mark(CPage& page);
+
+private:
+    int32_t lastPage = 0;
+    /// The last paragraph of its text.
+    VObj::COptional<CParagraph> end;
+    int32_t endRight = 0;
+};
+
+}  // namespace OcrExport
