@@ -166,12 +166,19 @@ void CDocxWriter::BeginSection(const CSectionLooks& looks) {
     leftMargin = looks.margins.left;
 }
 
+std::string CDocxWriter::MakeNoteNumbering() const {
+    const CNoteNumbering& numbering = GetNoteNumbering();
+    return numbering.isByPage    ? "<w:footnotePr><w:numRestart w:val='eachPage'/></w:footnotePr>"
+           : numbering.first > 1 ? Markup("<w:footnotePr><w:numStart w:val='", numbering.first, "'/></w:footnotePr>")
+                                 : "";
+}
+
 /// Only titles can differ on the first page. Where its text begins higher or lower, blank room below the titles of the
 /// others, or its own, makes up for it.
 std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
     const CRect& margins = looks.margins;
-    const CSectionLooks::COverleaf first{margins.top, looks.header, looks.footer};
-    const CSectionLooks::COverleaf others = looks.overleaf.value_or(first);
+    const CSectionLooks::CPageLooks first = looks.GetFirstPage();
+    const CSectionLooks::CPageLooks others = looks.GetOtherPages();
     constexpr int32_t nearly = 60;
     const bool isDifferent = std::abs(first.top - others.top) > nearly || !AreAlike(first.header, others.header) ||
                              !AreAlike(first.footer, others.footer);
@@ -188,20 +195,15 @@ std::string CDocxWriter::MakeSection(const CSectionLooks& looks) {
         allTitles = MakeTitles(looks, first.header, true, "first", above, first.top - top);
         allTitles += MakeTitles(looks, first.footer, false, "first", below);
     }
-    const CSectionLooks::COverleaf& usual = isDifferent ? others : first;
+    const CSectionLooks::CPageLooks& usual = isDifferent ? others : first;
     allTitles += MakeTitles(looks, usual.header, true, "default", above, isDifferent ? others.top - top : 0);
     allTitles += MakeTitles(looks, usual.footer, false, "default", below);
-    const CNoteCount& noteCount = GetNoteCount();
-    const std::string notesBegin = noteCount.isByPage    ? "<w:numRestart w:val='eachPage'/>"
-                                   : noteCount.first > 1 ? Markup("<w:numStart w:val='", noteCount.first, "'/>")
-                                                         : "";
     std::string written = Markup(
-        "<w:sectPr>", allTitles, notesBegin.empty() ? "" : Markup("<w:footnotePr>", notesBegin, "</w:footnotePr>"),
-        "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous", "'/><w:pgSz w:w='", looks.paper.width,
-        "' w:h='", looks.paper.height, "'", looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "",
-        "/><w:pgMar w:top='", top, "' w:right='", margins.right, "' w:bottom='", margins.bottom, "' w:left='",
-        margins.left, "' w:header='", above, "' w:footer='", below, "' w:gutter='0'/>",
-        MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
+        "<w:sectPr>", allTitles, MakeNoteNumbering(), "<w:type w:val='", looks.beginsPage ? "nextPage" : "continuous",
+        "'/><w:pgSz w:w='", looks.paper.width, "' w:h='", looks.paper.height, "'",
+        looks.paper.width > looks.paper.height ? " w:orient='landscape'" : "", "/><w:pgMar w:top='", top, "' w:right='",
+        margins.right, "' w:bottom='", margins.bottom, "' w:left='", margins.left, "' w:header='", above,
+        "' w:footer='", below, "' w:gutter='0'/>", MakeFrameLines(looks.frame, "pgBorders", " w:offsetFrom='text'"));
     const int32_t number = std::max(looks.header.pageNumber, looks.footer.pageNumber);
     if (number >= 0 && looks.beginsPage) {
         written += Markup("<w:pgNumType w:start='", number, "'/>");
@@ -429,7 +431,7 @@ std::string CDocxWriter::MakeNote(const CRun& mark) {
             AddParagraph(paragraph, GetNoteLooks(paragraph));
         }
     });
-    const std::string sign = IsCounted(note) ? "" : Markup("<w:t>", VObj::CUnicodeStringView(note.mark), "</w:t>");
+    const std::string sign = IsNumbered(note) ? "" : Markup("<w:t>", VObj::CUnicodeStringView(note.mark), "</w:t>");
     const std::size_t first = content.find("</w:pPr>");
     if (first != content.npos) {
         const CParagraph& beginning = note.paragraphs.front();

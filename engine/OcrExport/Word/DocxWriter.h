@@ -65,6 +65,7 @@ private:
     std::string MakeNote(const CRun& mark);
     /// What `add` writes, outside the flow.
     std::string WriteApart(const std::function<void()>& add);
+    std::string MakeNoteNumbering() const;
     std::string MakeSection(const CSectionLooks& looks);
     std::string MakeTitles(const CSectionLooks& looks, const CRunningTitles& running, bool isAbove,
                            std::string_view pages, int32_t distance, int32_t room = 0);

@@ -251,11 +251,7 @@ void COdtWriter::CloseSection() {
     if (const auto& looks = GetSection(); looks && looks->canGrow) {
         CPageStyle style = MakePageStyle(*looks);
         if (looks->overleaf) {
-            CSectionLooks others = *looks;
-            others.margins.top = looks->overleaf->top;
-            others.header = looks->overleaf->header;
-            others.footer = looks->overleaf->footer;
-            const CPageStyle otherStyle = MakePageStyle(others);
+            const CPageStyle otherStyle = MakePageStyle(looks->GetOverleaf());
             style.next = otherStyle != style ? AddPageStyle(otherStyle) : 0;
         }
         pageStyles[static_cast<std::size_t>(pageStyle) - 1] = std::move(style);
@@ -401,7 +397,7 @@ std::string COdtWriter::MakeNote(const CNote& note) {
     const VObj::CUnicodeStringView mark = note.mark;
     ++noteCount;
     return Markup("<text:note text:id='note", noteCount, "' text:note-class='footnote'><text:note-citation",
-                  IsCounted(note) ? "" : Markup(" text:label='", mark, "'"), ">", mark,
+                  IsNumbered(note) ? "" : Markup(" text:label='", mark, "'"), ">", mark,
                   "</text:note-citation><text:note-body>", content, "</text:note-body></text:note>");
 }
 
@@ -605,8 +601,8 @@ std::string COdtWriter::MakeStyleSheet() {
                         GetStyleName(id), "' style:family='paragraph' style:parent-style-name='Standard'/>");
     }
     sheet += Markup("<text:notes-configuration text:note-class='footnote' style:num-suffix=' ' text:start-value='",
-                    GetNoteCount().first - 1, "' text:start-numbering-at='",
-                    GetNoteCount().isByPage ? "page" : "document", "'/></office:styles><office:automatic-styles>");
+                    GetNoteNumbering().first - 1, "' text:start-numbering-at='",
+                    GetNoteNumbering().isByPage ? "page" : "document", "'/></office:styles><office:automatic-styles>");
     for (std::size_t i = 0; i < pageStyles.size(); ++i) {
         sheet +=
             Markup("<style:page-layout style:name='Layout", i + 1, "'>", pageStyles[i].layout, "</style:page-layout>");

@@ -127,8 +127,8 @@ void CRtfWriter::WriteOut(std::size_t length) {
 
 std::string CRtfWriter::MakeSection(const CSectionLooks& looks) {
     const CRect& margins = looks.margins;
-    const CSectionLooks::COverleaf first{margins.top, looks.header, looks.footer};
-    const CSectionLooks::COverleaf others = looks.overleaf.value_or(first);
+    const CSectionLooks::CPageLooks first = looks.GetFirstPage();
+    const CSectionLooks::CPageLooks others = looks.GetOtherPages();
     const bool isDifferent = !AreAlike(first.header, others.header) || !AreAlike(first.footer, others.footer);
     const auto getDistance = [](const CRunningTitles& own, const CRunningTitles& other) {
         return own.lines.empty() ? other.distance : own.distance;
@@ -289,7 +289,7 @@ std::string CRtfWriter::MakeNote(const CRun& mark) {
     const CNote& note = *mark.note;
     const auto raise = [&](const CRun& run) {
         return Markup("{", MakeLooks(GetLooks(run)), "\\super",
-                      IsCounted(note) ? "\\chftn" : Markup(" ", MakeRtfText(note.mark)), "}");
+                      IsNumbered(note) ? "\\chftn" : Markup(" ", MakeRtfText(note.mark)), "}");
     };
     std::string outer = std::exchange(text, {});
     const bool wasInTable = std::exchange(isInTable, false);
@@ -468,9 +468,9 @@ std::string CRtfWriter::MakeHead() {
     add("author", information.author);
     add("keywords", information.keywords);
     head += MakeRtfDate("creatim", information.creationDate) + MakeRtfDate("revtim", information.modificationDate);
-    const CNoteCount& noteCount = GetNoteCount();
+    const CNoteNumbering& numbering = GetNoteNumbering();
     return head + "}\n\\ftnbj" +
-           (noteCount.isByPage ? "\\ftnrstpg" : Markup("\\ftnrstcont\\ftnstart", noteCount.first)) + "\\widowctrl\n" +
+           (numbering.isByPage ? "\\ftnrstpg" : Markup("\\ftnrstcont\\ftnstart", numbering.first)) + "\\widowctrl\n" +
            (Has(Kavari::TRtfExportOptions::WordsAutoHyphenation) ? "\\hyphauto1\n" : "");
 }
 

@@ -159,15 +159,21 @@ CSectionLooks CWordWriter::MakePageLooks(const CPage& wholePage, const CRect& fr
     return looks;
 }
 
+/// Where the lowest note ends; 0 without any.
+static int32_t FindNotesBottom(const CPage& page) {
+    int32_t bottom = 0;
+    for (const CBlock& block : page.blocks) {
+        bottom = std::max(bottom, block.isAside ? page.ToTwips(block.rect.bottom) : 0);
+    }
+    return bottom;
+}
+
 /// Each band of the page is a section of its own. Where blocks stand as no columns do, all keep their places.
 void CWordWriter::AddColumns(const CPage& writtenPage) {
     CPage wholePage = writtenPage;
     const CRect frame = PrepareForColumns(wholePage);
     CPage page = WithoutTitles(wholePage);
-    int32_t notesBottom = 0;
-    for (const CBlock& block : page.blocks) {
-        notesBottom = std::max(notesBottom, block.isAside ? page.ToTwips(block.rect.bottom) : 0);
-    }
+    const int32_t notesBottom = FindNotesBottom(page);
     TakeNotes(page);
     JoinBlocks(page);
     pageTurn.Mark(page);
@@ -193,23 +199,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
     CSectionLooks looks = MakePageLooks(wholePage, frame, bands.front());
     const int32_t pageTop = looks.margins.top;
-    const bool canRunOn = frame.IsEmpty() && std::ranges::none_of(writtenPage.blocks, &CBlock::IsSideways);
-    int32_t bottom = looks.margins.top;
-    if (canRunOn && BelongsToSection(page, bands.front(), looks)) {
-        bottom = TurnPage(page, bands.front(), looks);
-        AddBand(page, bands.front(), bottom);
-        looks = GetOverleafLooks();
-        looks.canGrow = bands.size() == 1;
-        if (!looks.canGrow) {
-            FinishTable();
-        }
-        bands.erase(bands.begin());
-    } else {
-        FinishTable();
-        pageEnd = std::nullopt;
-        looks.canGrow = canRunOn && CanRunOn(page, bands, looks);
-        lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
-    }
+    const bool isAlone = !frame.IsEmpty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
+    int32_t bottom = GoOnWithSection(page, isAlone, bands, looks);
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {

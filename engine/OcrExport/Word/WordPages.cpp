@@ -121,8 +121,7 @@ bool CWordWriter::BelongsToSection(const CPage& page, const CBand& first, const 
 /// lines to it. Only one that ended before needs a break. Answers where the text begins, with the room above it.
 int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks) {
     CBand::CColumn& column = first.columns.front();
-    section->overleaf =
-        section->overleaf.value_or(CSectionLooks::COverleaf{looks.margins.top, looks.header, looks.footer});
+    section->overleaf = section->overleaf.value_or(looks.GetFirstPage());
     ++countedPage;
     const CParagraph* const paragraph = !column.blocks.empty() && !column.blocks.front()->paragraphs.empty()
                                             ? &column.blocks.front()->paragraphs.front()
@@ -145,6 +144,29 @@ int32_t CWordWriter::TurnPage(const CPage& page, CBand& first, const CSectionLoo
     }
     AddBreak(isFull ? EBreak::FullPage : EBreak::Page);
     return isFull ? looks.margins.top - gap : top;
+}
+
+/// Writes what the page goes on with in the open section, if it does. `looks` are then those of the bands that are
+/// left, and otherwise tell whether the next page may go on. A page that stands alone has things that no other one can
+/// share. Answers where the text ends so far.
+int32_t CWordWriter::GoOnWithSection(const CPage& page, bool isAlone, VObj::CArray<CBand>& bands,
+                                     CSectionLooks& looks) {
+    if (isAlone || !BelongsToSection(page, bands.front(), looks)) {
+        FinishTable();
+        pageEnd = std::nullopt;
+        looks.canGrow = !isAlone && CanRunOn(page, bands, looks);
+        lastTable = looks.canGrow ? FindLastTable(bands.back()) : nullptr;
+        return looks.margins.top;
+    }
+    int32_t bottom = TurnPage(page, bands.front(), looks);
+    AddBand(page, bands.front(), bottom);
+    bands.erase(bands.begin());
+    looks = GetLastPageLooks();
+    looks.canGrow = bands.empty();
+    if (!looks.canGrow) {
+        FinishTable();
+    }
+    return bottom;
 }
 
 /// A table at the end of a page and one at the beginning of the next are one, if they have the same columns. Answers
@@ -176,13 +198,9 @@ void CWordWriter::FinishTable() {
 }
 
 /// For what else stands on the last page of the open section.
-CSectionLooks CWordWriter::GetOverleafLooks() const {
-    CSectionLooks looks = *section;
-    looks.margins.top = section->overleaf->top;
-    looks.header = section->overleaf->header;
-    looks.footer = section->overleaf->footer;
+CSectionLooks CWordWriter::GetLastPageLooks() const {
+    CSectionLooks looks = section->GetOverleaf();
     looks.header.pageNumber = looks.footer.pageNumber = -1;
-    looks.overleaf = std::nullopt;
     looks.beginsPage = false;
     return looks;
 }

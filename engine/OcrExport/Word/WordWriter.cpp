@@ -182,19 +182,19 @@ void CWordWriter::TakeNotes(CPage& page) {
     ForEachText(page.blocks, [&](const CBlock& block) {
         for (const CParagraph& paragraph : block.paragraphs) {
             for (const CRun& run : paragraph.runs) {
-                if (run.note != nullptr && IsCounted(*run.note)) {
-                    const VObj::CUnicodeString& mark = run.note->mark;
-                    const int32_t number =
-                        std::accumulate(mark.begin(), mark.end(), 0,
-                                        [](int32_t all, char16_t digit) { return 10 * all + digit - u'0'; });
-                    noteCount.first = lastNote == 0 ? number : noteCount.first;
-                    noteCount.isByPage = noteCount.isByPage || (isFirst && lastNote > 0 && number == 1);
-                    lastNote = number;
-                    isFirst = false;
+                if (run.note != nullptr && IsNumbered(*run.note)) {
+                    TakeNumber(*run.note, std::exchange(isFirst, false));
                 }
             }
         }
     });
+}
+
+void CWordWriter::TakeNumber(const CNote& note, bool isFirstOfPage) {
+    const int32_t number = VObj::Value<int32_t>(note.mark).value_or(0);
+    noteNumbering.first = lastNote == 0 ? number : noteNumbering.first;
+    noteNumbering.isByPage = noteNumbering.isByPage || (isFirstOfPage && lastNote > 0 && number == 1);
+    lastNote = number;
 }
 
 // Text that flows

@@ -51,15 +51,29 @@ struct CSectionLooks {
     CRunningTitles header = {};
     CRunningTitles footer = {};
     VObj::COptional<CFrame> frame = std::nullopt;
-    /// What the pages behind the first one have in its place, if there are any.
-    struct COverleaf {
+    /// What pages of one section can have in different ways.
+    struct CPageLooks {
         int32_t top = 0;
         CRunningTitles header = {};
         CRunningTitles footer = {};
     };
-    VObj::COptional<COverleaf> overleaf = std::nullopt;
+    /// Those of the pages behind the first one, if there are any.
+    VObj::COptional<CPageLooks> overleaf = std::nullopt;
     /// Whether more pages may become known while it is open.
     bool canGrow = false;
+
+    CPageLooks GetFirstPage() const { return {margins.top, header, footer}; }
+    CPageLooks GetOtherPages() const { return overleaf.value_or(GetFirstPage()); }
+    /// For a section that begins with the pages behind the first one.
+    CSectionLooks GetOverleaf() const {
+        CSectionLooks looks = *this;
+        const CPageLooks others = GetOtherPages();
+        looks.margins.top = others.top;
+        looks.header = others.header;
+        looks.footer = others.footer;
+        looks.overleaf = std::nullopt;
+        return looks;
+    }
 };
 
 /// Where on its page something stands; nothing in the flow of the text.
@@ -124,8 +138,8 @@ struct CTableLooks : CPosition {
     }
 };
 
-/// Programs count the notes themselves.
-struct CNoteCount {
+/// How programs are to number the notes, which they do themselves.
+struct CNoteNumbering {
     /// The document's first one.
     int32_t first = 1;
     /// Each page begins anew.
@@ -169,9 +183,9 @@ protected:
     /// The first item of each list, which says how it is numbered.
     const VObj::CArray<CListItem>& GetLists() const noexcept { return lists.GetLists(); }
     /// As far as the pages are known.
-    const CNoteCount& GetNoteCount() const noexcept { return noteCount; }
-    /// Or else it is told by a sign, which programs have to be given.
-    static bool IsCounted(const CNote& note) { return note.mark[0] >= u'0' && note.mark[0] <= u'9'; }
+    const CNoteNumbering& GetNoteNumbering() const noexcept { return noteNumbering; }
+    /// Whether a number tells it, and no sign, which programs have to be given.
+    static bool IsNumbered(const CNote& note) { return note.mark[0] >= u'0' && note.mark[0] <= u'9'; }
     /// Notes have nothing but their style.
     CParagraphLooks GetNoteLooks(const CParagraph& paragraph) const;
     bool Has(Kavari::TRtfExportOptions attribute) const { return params.attributes.Has(attribute); }
@@ -205,7 +219,7 @@ private:
     /// Where the text of the first item of each list begins.
     std::map<int32_t, int32_t> itemIndents;
     CLanguageFinder languages;
-    CNoteCount noteCount;
+    CNoteNumbering noteNumbering;
     int32_t lastNote = 0;
     CTextFitter fitter;
     VObj::CArray<VObj::CGuid> namedStyles;
@@ -259,6 +273,7 @@ private:
     static Kavari::CBlockColor GetGroundOfDoubts(const Params& params);
 
     void TakeNotes(CPage& page);
+    void TakeNumber(const CNote& note, bool isFirstOfPage);
     void AddFlowingPage(const CPage& page);
     void AddColumns(const CPage& page);
     VObj::CRect PrepareForColumns(CPage& page) const;
@@ -266,11 +281,12 @@ private:
     void KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands);
     bool BelongsToSection(const CPage& page, const CBand& first, const CSectionLooks& looks) const;
     bool CanRunOn(const CPage& page, const VObj::CArray<CBand>& bands, CSectionLooks& looks) const;
+    int32_t GoOnWithSection(const CPage& page, bool isAlone, VObj::CArray<CBand>& bands, CSectionLooks& looks);
     int32_t TurnPage(const CPage& page, CBand& first, const CSectionLooks& looks);
     VObj::COptional<int32_t> GoOnWithTable(const CPage& page, CBand::CColumn& column);
     void FinishTable();
     static const CBlock* FindLastTable(const CBand& last);
-    CSectionLooks GetOverleafLooks() const;
+    CSectionLooks GetLastPageLooks() const;
     int32_t& GetGap(const CParagraph& paragraph);
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
     void EndPage(const CPage& page, int32_t bottom, int32_t top);
