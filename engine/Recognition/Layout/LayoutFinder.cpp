@@ -104,8 +104,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
 /// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes.
 bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
     const auto isInside = [&](const VObj::CRect& shape) { return mark.IncludesRect(shape); };
-    return std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars) &&
-           !reader.HasSureWord({mark});
+    return std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars);
 }
 
 /// Whether letters as tall go on beside a mark at its height, as only print does.
@@ -131,7 +130,7 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
         const auto isOver = [&](const CSolid& solid) { return CoversMost(solid.place, mark); };
         if (std::min(Width(mark), Height(mark)) > straight.resolution / 8 && std::ranges::none_of(solids, isOver) &&
             !IsPrintedInLine(mark, shapes) &&
-            (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark))) {
+            (reader.MeasureReading(mark, 0) < LegibleConfidence || AreStrokes(mark)) && !reader.HasSureWord({mark})) {
             illegible.push_back(mark);
         }
     }
