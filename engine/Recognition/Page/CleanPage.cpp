@@ -152,14 +152,33 @@ void RemoveThinLine(VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
     }
 }
 
-/// Whether what is light in a dark area looks like a line of letters, and not like a picture or a shadow.
+/// Whether nearly all shapes stand in lines one below the other, as in a banner, where these differ in size. Those of
+/// pictures lie anywhere.
+bool StandInLines(const VObj::CArray<VObj::CRect>& shapes, int32_t resolution) {
+    constexpr int32_t shortestLine = 3;
+    VObj::CArray<CShapeRow> lines = FindRows(shapes);
+    std::erase_if(lines, [](const CShapeRow& line) { return line.count < shortestLine; });
+    std::ptrdiff_t inLines = 0;
+    int32_t bottom = 0;
+    for (const CShapeRow& line : lines) {  // from top to bottom
+        if (line.rect.top < bottom || Height(line.rect) < LeastLetterHeight(resolution) ||
+            Height(line.rect) > resolution / 2) {
+            return false;
+        }
+        bottom = line.rect.bottom;
+        inLines += line.count;
+    }
+    return inLines * 5 >= std::ssize(shapes) * 4 && !lines.empty();
+}
+
+/// Whether what is light in a dark area looks like lines of letters, and not like a picture or a shadow.
 bool AreLetters(PIX* letters, int32_t resolution) {
     VObj::CArray<VObj::CRect> shapes = FindShapes(letters);
     RemoveThinLine(shapes, resolution);
     const int32_t height = MeasureLetters(shapes);
     const std::ptrdiff_t alike = CountAlike(shapes, height);
     return height >= LeastLetterHeight(resolution) && height <= resolution / 2 && alike >= 3 &&
-           alike * 2 >= std::ssize(shapes);
+           (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
 void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
