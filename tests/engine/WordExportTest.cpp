@@ -155,6 +155,17 @@ TEST(WordExport, LongColumnsComeWholeBeforeShorterOnes) {
     EXPECT_LT(docx.find("It is long"), docx.find("The second"));
 }
 
+TEST(WordExport, TitlesBesideALogoStayAboveColumns) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"Logo", 200, 300}});
+    page.AddParagraph(2, {{u"A title that reaches over both of the columns below", 500, 300}});
+    page.AddParagraph(3, {{u"The first column", 200, 500}, {u"is as wide as it can be", 200, 550}});
+    page.AddParagraph(4, {{u"The second column", 1000, 500}, {u"is as wide as the first", 1000, 550}});
+    const std::string docx = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+    EXPECT_LT(docx.find("A title"), docx.find("The first"));
+}
+
 TEST(WordExport, ParagraphsThatTheEndOfAColumnCutsStayWhole) {
     for (const bool hasLineBelow : {false, true}) {
         const auto document = VObj::Make<CExportedDocument>();

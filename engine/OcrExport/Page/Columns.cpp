@@ -50,11 +50,23 @@ bool Continues(const CBand::CColumn& above, const CBand::CColumn& below) {
     return above.left < below.right && below.left < above.right;
 }
 
+/// Whether columns stay beside each other when those below go on with them. A title beside a logo may reach over
+/// several columns of text.
+bool StayApart(const CBand& above, const CBand& below, int32_t tolerated) {
+    for (std::size_t i = 1; i < above.columns.size(); ++i) {
+        if (above.columns[i].left < below.columns[i - 1].right - tolerated ||
+            below.columns[i].left < above.columns[i - 1].right - tolerated) {
+            return false;
+        }
+    }
+    return true;
+}
+
 /// The place of the column that the first one below goes on with; nothing when the lower band is one of its own. All
 /// columns may go on, or a single one that is longer than the others: the text below stands close to it, and no other
 /// column is read before that text.
-VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close) {
-    if (std::ranges::equal(above.columns, below.columns, Continues)) {
+VObj::COptional<std::size_t> FindContinued(const CBand& above, const CBand& below, int32_t close, int32_t tolerated) {
+    if (std::ranges::equal(above.columns, below.columns, Continues) && StayApart(above, below, tolerated)) {
         return 0;
     }
     const CBand::CColumn& first = below.columns.front();
@@ -199,7 +211,7 @@ VObj::CArray<CBand> FindBands(const CPage& page) {
             band.columns.push_back({GetLeft(*std::ranges::min_element(column, {}, GetLeft)),
                                     GetRight(*std::ranges::max_element(column, {}, GetRight)), std::move(column)});
         }
-        const auto continued = bands.empty() ? std::nullopt : FindContinued(bands.back(), band, close);
+        const auto continued = bands.empty() ? std::nullopt : FindContinued(bands.back(), band, close, tolerated);
         if (continued) {
             Append(bands.back(), band, *continued);
         } else {
