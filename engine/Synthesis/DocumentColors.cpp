@@ -74,6 +74,28 @@ void RemoveGround(CWordColors& colors) {
     colors = {isLost ? NoColor : colors.ink, NoColor};
 }
 
+/// Thin strokes look paler on a scan: what is nearly of the colour that most letters of a paragraph have is of it.
+void JoinShades(VObj::CArray<CColoredWord>& words) {
+    constexpr int32_t shade = 48;
+    const auto inkOf = [](const CColoredWord& word) { return word.colors.ink; };
+    if (std::ranges::adjacent_find(words, std::ranges::not_equal_to(), inkOf) == words.end()) {
+        return;
+    }
+    const auto countLetters = [&](const CColoredWord& word) {
+        int32_t count = 0;
+        for (const CColoredWord& other : words) {
+            count += inkOf(word) != NoColor && inkOf(other) == inkOf(word) ? other.end - other.begin : 0;
+        }
+        return count;
+    };
+    const CBlockColor usual = inkOf(*std::ranges::max_element(words, {}, countLetters));
+    for (CColoredWord& word : words) {
+        if (usual != NoColor && inkOf(word) != NoColor && TextLayout::GetDistance(inkOf(word), usual) <= shade) {
+            word.colors.ink = usual;
+        }
+    }
+}
+
 /// What stands between two words looks as both do.
 TextLayout::TRuns<CWordColors> Spread(const VObj::CArray<CColoredWord>& words, int32_t length) {
     TextLayout::TRuns<CWordColors> runs;
@@ -147,6 +169,9 @@ TextLayout::TRuns<CWordColors> CDocumentColors::Find(const TextLayout::CParagrap
     });
     if (!isMeasured) {
         return {};
+    }
+    if (!isDrawn) {
+        JoinShades(words);
     }
     const auto groundOf = [](const CColoredWord& word) { return word.colors.ground; };
     const bool haveOneGround = std::ranges::adjacent_find(words, std::ranges::not_equal_to(), groundOf) == words.end();

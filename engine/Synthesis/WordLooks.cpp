@@ -55,6 +55,20 @@ VObj::CRect RectAt(const TextLayout::CParagraph& paragraph, int32_t index) {
     return place.text != nullptr ? place.text->chars[static_cast<std::size_t>(place.position)].rect : VObj::CRect();
 }
 
+/// Whether a real blank parts a number from the word before it: marks of notes and powers stand close to theirs.
+bool IsApart(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t index, double height) {
+    const auto at = [&](int32_t i) { return paragraph.text[static_cast<std::size_t>(i)]; };
+    while (index > begin && at(index - 1) >= u'0' && at(index - 1) <= u'9') {
+        --index;
+    }
+    if (index < begin + 2 || at(index - 1) != u' ') {
+        return false;
+    }
+    const VObj::CRect before = RectAt(paragraph, index - 2);
+    const VObj::CRect rect = RectAt(paragraph, index);
+    return !before.IsEmpty() && !rect.IsEmpty() && rect.left - before.right > 0.4 * height;
+}
+
 /// Against half of the line, digits too: a row of numbers may have nothing else but what a pen left beside it. Lowered
 /// ones belong to a letter; the old forms of some digits reach as low, but are taller.
 void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, int32_t end,
@@ -90,7 +104,9 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
         }
         const bool isOfLetter = i > begin && !RectAt(paragraph, i - 1).IsEmpty() &&
                                 (!isDigit(i - 1) || levels[static_cast<std::size_t>(i) - 1] == ELevel::Lowered);
-        if (bottom - rect.bottom > 0.3 * height) {
+        // Notes may follow each other in a line, each behind its mark.
+        const bool hasNotes = levels[static_cast<std::size_t>(begin)] == ELevel::Raised;
+        if (bottom - rect.bottom > 0.3 * height && (hasNotes || !IsApart(paragraph, begin, i, height))) {
             level = ELevel::Raised;
         } else if (isOfLetter && rect.bottom - bottom > 0.15 * height) {
             level = ELevel::Lowered;

@@ -19,6 +19,8 @@ struct CSetting {
     double left = 72;
     double right = 520;
     TextLayout::CWordColors colors = {};
+    /// Of slanted words, where they have others.
+    TextLayout::CWordColors slantedColors = {};
     bool hasSerifs = true;
     /// Of the letters, against usual ones.
     double width = 1;
@@ -160,7 +162,9 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
             const double stroke = weight * 0.668 * setting.size;
             recognized.words.back().look = {Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
-                                            setting.colors};
+                                            isItalic && setting.slantedColors != TextLayout::CWordColors()
+                                                ? setting.slantedColors
+                                                : setting.colors};
         }
         x += advance;
     }

@@ -603,10 +603,13 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
 }
 
-TEST_F(Synthesis, RaisesNoRowsOfNumbers) {
-    document->AddPage().AddBlock(1, u"^762 28 445^ JB");  // beside a table somebody has signed
+TEST_F(Synthesis, RaisesOnlyNumbersThatAreMarks) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"^762 28 445^ JB");          // beside a table somebody has signed
+    page.AddBlock(2, u"We open on ^7^ November");  // only a part of the digit was found
     Run();
     EXPECT_FALSE(Paragraph(1, 1).params.At(0).isSuperscript);
+    EXPECT_FALSE(Paragraph(1, 2).params.At(11).isSuperscript);
 }
 
 TEST_F(Synthesis, LowersNumbersAndJoinsWordsOfBlocksWhereItMay) {
@@ -955,6 +958,22 @@ TEST_F(Synthesis, GivesTextsTheColorsThatReadersSee) {
     for (int i = 0; i < std::ssize(cases); ++i) {
         EXPECT_EQ(ColorsOf(paramsOf(i + 2).At(0)), cases[i].withoutGrounds) << i;
     }
+}
+
+TEST_F(Synthesis, GivesWordsOfOneInkOneColor) {
+    constexpr auto color = Kavari::CBlockColor::FromChannels;
+    constexpr Kavari::CBlockColor paper = Kavari::WhiteColor;
+    const CWordColors purple{color(102, 38, 142), paper};
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"How _we_ worked it out", {.colors = purple, .slantedColors = {color(138, 73, 170), paper}});
+    page.AddBlock(2, u"How _red_ words stay red", {.colors = purple, .slantedColors = {color(200, 30, 30), paper}});
+    Run();
+    const auto colorsDiffer = [&](int block) {
+        const auto letters = VObj::As<IText>(page.texts->FindElement(IdOf(block)))->GetParagraphs()[0]->params;
+        return letters.At(0).textColor != letters.At(4).textColor;
+    };
+    EXPECT_FALSE(colorsDiffer(1));
+    EXPECT_TRUE(colorsDiffer(2));
 }
 
 TEST_F(Synthesis, TellsDarkGrayFromBlackInk) {
