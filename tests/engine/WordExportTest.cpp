@@ -66,6 +66,20 @@ TEST(WordExport, BlankPagesStayPages) {
     EXPECT_THAT(Write(EFormat::Odt, params(), *document)["content.xml"], HasSubstr("master-page-name='Page2'"));
 }
 
+TEST(WordExport, MarginsAreThoseOfTheOwnPaper) {
+    const auto document = VObj::Make<CExportedDocument>();
+    document->AddPage();  // blank
+    document->AddPage().AddParagraph(1, {{u"a line that is longer than any on the next page", 200, 200}});
+    document->AddPage({1200, 1600}).AddParagraph(1, {{u"a short line", 400, 200}});
+    const auto params = MakeWordParams(Word::Columns);
+    const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+    std::vector<std::string> margins;
+    for (const CXmlElement* const margin : docx.FindAll("w:pgMar")) {
+        margins.push_back(margin->Get("w:left"));
+    }
+    EXPECT_THAT(margins, ElementsAre("0", "960", "1920"));
+}
+
 TEST(WordExport, WhatBeginsAPageStandsBehindItsBreak) {
     const auto document = VObj::Make<CExportedDocument>();
     document->AddPage().AddParagraph(1, {{u"above", 200, 200}});

@@ -192,8 +192,8 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
         bands = {{0, page.size.height, {{0, page.size.width, {}}}}};
     } else {
         WidenColumns(wholePage, bands);
+        KeepEdges(page, wholePage, bands);
     }
-    KeepEdges(page, wholePage, bands);
     if (!frame.IsEmpty()) {
         KeepNear(page, frame, bands);
     }

@@ -20,7 +20,7 @@ static void MovePage(CPage& page, int32_t x) {
 }
 
 /// Scans of one paper lie a little more to the left or to the right, but their texts have the same edges. Those of a
-/// sheet's two sides are often some millimetres apart.
+/// sheet's two sides are often some millimetres apart. Another paper has edges of its own.
 void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& bands) {
     constexpr int32_t mostBetweenSides = 300;
     constexpr int32_t tolerated = 90;
@@ -29,6 +29,11 @@ void CWordWriter::KeepEdges(CPage& page, CPage& wholePage, VObj::CArray<CBand>& 
     };
     int32_t left = page.ToTwips(bands.front().columns.front().left);
     int32_t right = page.ToTwips(bands.front().columns.back().right);
+    if (std::abs(page.paper.width - lastWidth) > mostBetweenSides) {
+        lastLeft = left;
+        lastRight = right;
+    }
+    lastWidth = page.paper.width;
     const int32_t shift = lastLeft - left;
     if (std::abs(shift) > tolerated && std::abs(shift) <= mostBetweenSides &&
         std::abs(right + shift - lastRight) <= 2 * tolerated) {

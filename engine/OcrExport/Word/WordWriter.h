@@ -233,6 +233,7 @@ private:
     CRunningTitles lastFooter;
     int32_t lastLeft = 0;
     int32_t lastRight = 0;
+    int32_t lastWidth = 0;  // of the paper
     /// Of the open section, where the next page may belong to it.
     struct CPageEnd {
         int32_t page = 0;
