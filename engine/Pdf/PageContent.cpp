@@ -311,6 +311,8 @@ private:
     /// Parts that may be switched off.
     bool hasLayers = false;
     CPageContent result;
+    /// Where those of the result stand there. Hostile files have one for each text.
+    std::map<CDrawnFont, int32_t> drawnFonts;
     CShownStreams* streams = nullptr;
     std::optional<std::vector<CDrawnShape>>* shapes = nullptr;
     /// Texts that a picture may still hide, once for each time they are shown.
@@ -567,17 +569,17 @@ private:
         }
     }
 
+    /// Returns its index among all; -1 if it isn't drawn.
     int32_t NoteDrawnFont(CDrawnFont font, double scale) {
         if (font.name.empty()) {
             return -1;
         }
         font.size *= scale;
-        const auto known = std::ranges::find(result.drawnFonts, font);
-        const auto index = static_cast<int32_t>(known - result.drawnFonts.begin());
-        if (known == result.drawnFonts.end()) {
+        const auto [known, isNew] = drawnFonts.try_emplace(font, static_cast<int32_t>(result.drawnFonts.size()));
+        if (isNew) {
             result.drawnFonts.push_back(std::move(font));
         }
-        return index;
+        return known->second;
     }
 
     /// From the upper left corner of the page as it is shown.

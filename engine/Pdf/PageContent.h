@@ -7,8 +7,10 @@
 #include <VObj/Files/MemoryFile.h>
 
 #include <array>
+#include <compare>
 #include <map>
 #include <optional>
+#include <string>
 #include <vector>
 
 /// What a page consists of, told from its operators; nothing is drawn for it.
@@ -43,7 +45,7 @@ struct CDrawnFont {
     /// In points.
     double size = 0;
 
-    friend bool operator==(const CDrawnFont&, const CDrawnFont&) = default;
+    friend auto operator<=>(const CDrawnFont&, const CDrawnFont&) = default;
 };
 
 struct CPageContent {
