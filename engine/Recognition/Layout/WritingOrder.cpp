@@ -61,6 +61,11 @@ bool IsRunningText(const CPieces& parts) {
             }
         }
     }
+    const auto isLong = [](const CPiece& line) { return line.letterCount >= longLine; };
+    const std::ptrdiff_t longCount = std::ranges::count_if(lines, isLong);
+    if (longCount < fewest) {
+        return false;
+    }
     VObj::CArray<int32_t> ends;  // of the columns
     for (const CPiece& line : lines) {
         ends.push_back(line.rect.right);
@@ -69,16 +74,14 @@ bool IsRunningText(const CPieces& parts) {
             ends.back() = isOver ? std::max(ends.back(), other.rect.right) : ends.back();
         }
     }
-    const auto isLong = [](const CPiece& line) { return line.letterCount >= longLine; };
     const auto isRest = [&](const CPiece& line) {
         return std::ranges::any_of(lines, [&](const CPiece& other) {
             return isLong(other) && IsBroken(other, line, ends[static_cast<std::size_t>(&other - lines.data())]);
         });
     };
-    const std::ptrdiff_t longCount = std::ranges::count_if(lines, isLong);
     const std::ptrdiff_t restCount =
         std::ranges::count_if(lines, [&](const CPiece& line) { return !isLong(line) && isRest(line); });
-    return longCount >= fewest && (longCount + restCount) * 5 >= std::ssize(lines) * 3;
+    return (longCount + restCount) * 5 >= std::ssize(lines) * 3;
 }
 
 /// Whether the lines of two long columns have nothing to do with each other. Those of a table's rows stand at one
@@ -222,7 +225,11 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
 /// Whether a line goes on with two texts side by side, or begins one of them. Adds it then. One may have names and
 /// their values, as what a letter refers to.
 bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
-    CWrittenRow all = texts;
+    CWrittenRow all;  // with their last lines only, as the texts may be long
+    for (const CWrittenCell& text : texts.cells) {
+        all.cells.push_back({{text.lines.back()}, text.rect});
+    }
+    VObj::CArray<std::size_t> textOfPart;
     for (const CPiece& part : line) {
         if (IsBelowSeveral(part, all)) {
             return false;
@@ -232,6 +239,7 @@ bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
         });
         const bool isNew = text == all.cells.end();
         if (isNew && all.cells.size() < 2) {
+            textOfPart.push_back(all.cells.size());
             all.cells.emplace_back().Add(part);
             continue;
         }
@@ -246,9 +254,13 @@ bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
         if (part.baseline - text->lines.back().baseline > MostStep * size) {
             return false;
         }
+        textOfPart.push_back(static_cast<std::size_t>(text - all.cells.begin()));
         text->Add(part);
     }
-    texts = std::move(all);
+    texts.cells.resize(all.cells.size());
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        texts.cells[textOfPart[i]].Add(line[i]);
+    }
     return true;
 }
 
@@ -316,6 +328,8 @@ bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
 /// Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
     constexpr std::size_t mostAbove = 4;  // the other text
+    constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
+    lines = lines.first(std::min(lines.size(), most));
     texts.cells.clear();
     std::size_t count = 0;
     bool hasOdd = false;
