@@ -40,7 +40,11 @@ void AddHeadAbove(const CPieces& words, CTableGrid& grid) {
         head = Joined(head, name.rect);
         ++column;
     }
-    grid.rows.insert(grid.rows.begin(), head.top - 2);
+    const int32_t top = std::max(head.top - 2, 0);
+    if (top >= grid.rows.front()) {
+        return;  // low signs on the table's edge
+    }
+    grid.rows.insert(grid.rows.begin(), top);
     grid.isHeadOpen = true;
     for (VObj::CRect& span : grid.spans) {
         span = Moved(span, 0, 1);
