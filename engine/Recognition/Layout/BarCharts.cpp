@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 /// What belongs to charts, though it isn't drawn in one piece: all that stands close around them and is no line of the
@@ -93,6 +94,17 @@ VObj::CRect CLayoutFinder::WithLabels(VObj::CRect chart) const {
         return !Widened(room, farthest, 0).IncludesRect(part) || Width(part) > 2 * farthest;
     });
     parts.insert(parts.end(), lines.begin(), lines.end());
+    VObj::CArray<VObj::CRect> names;  // what was read, and isn't read again when the chart has grown
+    const auto isNumber = [&](const VObj::CRect& part) {
+        if (std::ranges::find(names, part) != names.end()) {
+            return false;
+        }
+        const bool isOfDigits = IsMostlyOfDigits(reader.Read({part}).text);
+        if (!isOfDigits) {
+            names.push_back(part);
+        }
+        return isOfDigits;
+    };
     const auto isPart = [&](const VObj::CRect& part) {
         const bool isClose = !Common(Widened(chart, close, close), part).IsEmpty();
         if (std::ranges::find(lines, part) != lines.end() || CoversMost(chart, part)) {
@@ -103,12 +115,14 @@ VObj::CRect CLayoutFinder::WithLabels(VObj::CRect chart) const {
             return true;
         }
         return part.top < chart.bottom && (isClose || isOfAxis) && Width(part) < farthest &&
-               (Height(part) > 2 * Width(part) || IsMostlyOfDigits(reader.Read({part}).text));
+               (Height(part) > 2 * Width(part) || isNumber(part));
     };
-    for (auto part = std::ranges::find_if(parts, isPart); part != parts.end();
-         part = std::ranges::find_if(parts, isPart)) {
-        chart = Joined(chart, *part);
-        parts.erase(part);
+    for (auto part = std::ranges::find_if(parts, isPart); part != parts.end();) {
+        const VObj::CRect whole = Joined(chart, *part);
+        const bool hasGrown = whole != chart;
+        const auto next = parts.erase(part);
+        chart = whole;
+        part = std::find_if(hasGrown ? parts.begin() : next, parts.end(), isPart);
     }
     return chart;
 }
@@ -128,16 +142,21 @@ VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
         const auto [smaller, larger] = std::minmax({Width(key), Height(key)});
         return larger > resolution / 4 || larger > 2 * smaller || !Common(chart, key).IsEmpty();
     });
-    const auto measure = [&](const VObj::CRect& key) {
+    if (keys.size() < 2) {
+        return chart;
+    }
+    VObj::CArray<l_float32> levels;  // of the keys
+    std::ranges::transform(keys, std::back_inserter(levels), [&](const VObj::CRect& key) {
         l_float32 level = 0;
         const CPix inside = Cut(gray, Widened(key, -Width(key) / 4, -Height(key) / 4));
         return inside && pixGetAverageMasked(inside.get(), nullptr, 0, 0, 1, L_MEAN_ABSVAL, &level) == 0 ? level : 0;
-    };
+    });
+    const auto levelOf = [&](const VObj::CRect& key) { return levels[static_cast<std::size_t>(&key - keys.data())]; };
     const auto hasSibling = [&](const VObj::CRect& key) {
         return std::ranges::any_of(keys, [&](const VObj::CRect& other) {
             return std::abs(Width(key) - Width(other)) < same && std::abs(Height(key) - Height(other)) < same &&
                    (std::abs(key.left - other.left) < same || std::abs(key.top - other.top) < same) &&
-                   std::abs(measure(key) - measure(other)) > 5;
+                   std::abs(levelOf(key) - levelOf(other)) > 5;
         });
     };
     VObj::CArray<VObj::CRect> letters = shapes;
