@@ -39,19 +39,26 @@ VObj::CArray<CShapeRow> FindRows(VObj::CArray<VObj::CRect> shapes) {
         VObj::CRect last;
     };
     VObj::CArray<CRow> rows;
+    VObj::CArray<std::size_t> open;  // those that may go on
     std::ranges::sort(shapes, {}, &VObj::CRect::left);
     for (const VObj::CRect& shape : shapes) {
-        const auto goesOn = [&](const CRow& each) {
+        std::erase_if(open, [&](std::size_t row) {  // only shapes too large for it reach so far
+            return shape.left - rows[row].last.right >= 5 * Height(rows[row].last);
+        });
+        const auto goesOn = [&](std::size_t row) {
+            const CRow& each = rows[row];
             const int32_t smaller = std::min(Height(each.last), Height(shape));
             const int32_t larger = std::max(Height(each.last), Height(shape));
             return smaller * 5 > larger * 2 && Height(Common(each.last, shape)) * 3 > smaller * 2 &&
                    shape.left - each.last.right < 2 * larger;
         };
-        const auto row = std::ranges::find_if(rows, goesOn);
-        if (row == rows.end()) {
+        const auto found = std::ranges::find_if(open, goesOn);
+        if (found == open.end()) {
+            open.push_back(rows.size());
             rows.push_back({{shape, 1}, shape});
         } else {
-            *row = {{Joined(row->row.rect, shape), row->row.count + 1}, shape};
+            CRow& row = rows[*found];
+            row = {{Joined(row.row.rect, shape), row.row.count + 1}, shape};
         }
     }
     VObj::CArray<CShapeRow> found;
