@@ -70,25 +70,27 @@ void CLayoutFinder::JoinBars() {
     }
 }
 
+/// The rows of all shapes that may be letters.
+static VObj::CArray<VObj::CRect> FindTexts(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+    std::erase_if(shapes, [=](const VObj::CRect& shape) {
+        const int32_t larger = std::max(Width(shape), Height(shape));
+        return larger > resolution / 4 || larger < LeastLetterHeight(resolution);
+    });
+    VObj::CArray<VObj::CRect> texts;
+    std::ranges::transform(FindRows(std::move(shapes)), std::back_inserter(texts), &CShapeRow::rect);
+    return texts;
+}
+
+/// The chart with its axes, and with the numbers and names around it.
 VObj::CRect CLayoutFinder::WithLabels(VObj::CRect chart) const {
     const int32_t close = straight.resolution / 5;
     const int32_t farthest = straight.resolution * 3 / 4;
     const VObj::CRect room = Widened(chart, farthest, farthest);
-    VObj::CArray<VObj::CRect> letters;
-    VObj::CArray<VObj::CRect> lines;
-    for (const VObj::CRect& shape : shapes) {
-        const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
-        if (larger > straight.resolution / 4) {
-            lines.push_back(shape);
-        } else if (larger >= LeastLetterHeight(straight.resolution)) {
-            letters.push_back(shape);
-        }
-    }
-    VObj::CArray<VObj::CRect> texts;
-    for (const CShapeRow& row : FindRows(std::move(letters))) {
-        texts.push_back(row.rect);
-    }
-    std::erase_if(lines, [&](const VObj::CRect& line) { return !room.IncludesRect(line); });
+    const VObj::CArray<VObj::CRect> texts = FindTexts(shapes, straight.resolution);
+    VObj::CArray<VObj::CRect> lines = shapes;
+    std::erase_if(lines, [&](const VObj::CRect& line) {
+        return std::max(Width(line), Height(line)) <= straight.resolution / 4 || !room.IncludesRect(line);
+    });
     VObj::CArray<VObj::CRect> parts = texts;
     std::erase_if(parts, [&](const VObj::CRect& part) {
         return !Widened(room, farthest, 0).IncludesRect(part) || Width(part) > 2 * farthest;
@@ -127,12 +129,10 @@ VObj::CRect CLayoutFinder::WithLabels(VObj::CRect chart) const {
     return chart;
 }
 
-/// The squares that tell the colours of a chart, with what they mean. Unlike the marks of a list they differ.
-VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
-    const int32_t resolution = straight.resolution;
+/// The squares that tell the colours of a chart. Unlike the marks of a list they differ.
+static VObj::CArray<VObj::CRect> FindKeys(PIX* gray, const VObj::CRect& chart, int32_t resolution) {
     const int32_t least = std::max(resolution / 16, 2);
     const int32_t same = resolution / 50;
-    PIX* const gray = straight.pix.gray.get();
     const VObj::CRect room = Common(Widened(chart, resolution, resolution / 3), BoundsOf(gray));
     const CPix around = Cut(gray, room);
     const CPix tinted = Checked(pixThresholdToBinary(around.get(), MeasurePaper(gray) * 9 / 10));
@@ -142,9 +142,6 @@ VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
         const auto [smaller, larger] = std::minmax({Width(key), Height(key)});
         return larger > resolution / 4 || larger > 2 * smaller || !Common(chart, key).IsEmpty();
     });
-    if (keys.size() < 2) {
-        return chart;
-    }
     VObj::CArray<l_float32> levels;  // of the keys
     std::ranges::transform(keys, std::back_inserter(levels), [&](const VObj::CRect& key) {
         l_float32 level = 0;
@@ -152,13 +149,24 @@ VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
         return inside && pixGetAverageMasked(inside.get(), nullptr, 0, 0, 1, L_MEAN_ABSVAL, &level) == 0 ? level : 0;
     });
     const auto levelOf = [&](const VObj::CRect& key) { return levels[static_cast<std::size_t>(&key - keys.data())]; };
-    const auto hasSibling = [&](const VObj::CRect& key) {
+    VObj::CArray<VObj::CRect> found;
+    std::ranges::copy_if(keys, std::back_inserter(found), [&](const VObj::CRect& key) {
         return std::ranges::any_of(keys, [&](const VObj::CRect& other) {
             return std::abs(Width(key) - Width(other)) < same && std::abs(Height(key) - Height(other)) < same &&
                    (std::abs(key.left - other.left) < same || std::abs(key.top - other.top) < same) &&
                    std::abs(levelOf(key) - levelOf(other)) > 5;
         });
-    };
+    });
+    return found;
+}
+
+/// The chart with the squares that tell its colours, and with what they mean.
+VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
+    const int32_t resolution = straight.resolution;
+    const VObj::CArray<VObj::CRect> keys = FindKeys(straight.pix.gray.get(), chart, resolution);
+    if (keys.empty()) {
+        return chart;
+    }
     VObj::CArray<VObj::CRect> letters = shapes;
     std::erase_if(letters, [&](const VObj::CRect& letter) {
         return Height(letter) < LeastLetterHeight(resolution) || Height(letter) > resolution / 4 ||
@@ -172,7 +180,7 @@ VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
                    Width(row.rect) < 2 * resolution;
         };
         const auto name = std::ranges::find_if(rows, isName);
-        if (name != rows.end() && hasSibling(key)) {
+        if (name != rows.end()) {
             legend = Joined(legend.IsEmpty() ? key : legend, Joined(key, name->rect));
         }
     }

@@ -115,8 +115,9 @@ bool StandApart(const CColumns& columns) {
 
 /// Whether a line is a word of an index with the number of a page, as far as one sees.
 bool IsEntry(const CPiece& line) {
+    constexpr int32_t shortestWord = 3;
     constexpr int32_t longestNumber = 3;
-    return line.words.size() > 1 && line.words.front().letterCount >= longestNumber &&
+    return line.words.size() > 1 && line.words.front().letterCount >= shortestWord &&
            line.words.back().letterCount <= longestNumber;
 }
 
