@@ -4,17 +4,18 @@
 #include "Recognition/Layout/WrittenTables.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Recognition {
 
 /// The parts of the line that stands as close above a table as texts stand to the lines of their cells.
 static CPieces FindLineAbove(const CPieces& words, const VObj::CRect& table) {
     constexpr double closest = 0.9;
-    CPieces near = words;
-    std::erase_if(near, [&](const CPiece& word) {
+    CPieces near;
+    std::ranges::copy_if(words, std::back_inserter(near), [&](const CPiece& word) {
         const double room = table.top - word.baseline;
-        return !IsText(word) || room < -SameLine * word.size || room > (closest + MostStep) * word.size ||
-               word.rect.right <= table.left || word.rect.left >= table.right;
+        return IsText(word) && room >= -SameLine * word.size && room <= (closest + MostStep) * word.size &&
+               word.rect.right > table.left && word.rect.left < table.right;
     });
     const VObj::CArray<CRow> rows = FindRowsOfTexts(near);
     return rows.empty() || table.top - rows.back().front().baseline > closest * rows.back().front().size
