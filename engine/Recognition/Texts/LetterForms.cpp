@@ -34,8 +34,9 @@ bool IsOne(PIX* letter) {
     const CExtent top = GetExtent(letter, 0, 45);
     const CExtent foot = GetExtent(letter, 90, 100);
     const int32_t width = stem.right - stem.left + 1;
-    return width > 0 && width * 3 < pixGetHeight(letter) && (stem.left - top.left) * 2 >= std::max(width, 4) &&
-           (top.right - stem.right) * 4 <= std::max(width, 4) && (stem.left - foot.left) <= foot.right - stem.right + 1;
+    return width > 0 && top.right >= 0 && width * 3 < pixGetHeight(letter) &&
+           (stem.left - top.left) * 2 >= std::max(width, 4) && (top.right - stem.right) * 4 <= std::max(width, 4) &&
+           (stem.left - foot.left) <= foot.right - stem.right + 1;
 }
 
 /// Below its middle, a "2" turns to the left and a "3" to the right.
