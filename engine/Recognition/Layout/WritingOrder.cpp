@@ -1,6 +1,7 @@
 #include "Recognition/Layout/WritingOrder.h"
 
 #include "Recognition/Layout/Columns.h"
+#include "Recognition/Layout/TextsBeside.h"
 #include "Recognition/Layout/WrittenTables.h"
 #include "Text/LineLooks.h"
 
@@ -176,13 +177,6 @@ CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     return cell != row.cells.end() ? &*cell : nullptr;
 }
 
-/// A line that lies below several texts side by side goes on with none of them.
-bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
-    return std::ranges::count_if(texts.cells, [&](const CWrittenCell& text) {
-               return line.rect.left < text.rect.right && line.rect.right > text.rect.left;
-           }) > 1;
-}
-
 /// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
 /// they do to the row before, or has nothing in the first column.
 bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* before, const CRow* next) {
@@ -223,61 +217,6 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
     }
 }
 
-/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then. One may have names and
-/// their values, as what a letter refers to.
-bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
-    CWrittenRow all;  // with their last lines only, as the texts may be long
-    for (const CWrittenCell& text : texts.cells) {
-        all.cells.push_back({{text.lines.back()}, text.rect});
-    }
-    VObj::CArray<std::size_t> textOfPart;
-    for (const CPiece& part : line) {
-        if (IsBelowSeveral(part, all)) {
-            return false;
-        }
-        auto text = std::ranges::find_if(all.cells, [&](const CWrittenCell& each) {
-            return part.rect.left < each.rect.right && part.rect.right > each.rect.left;
-        });
-        const bool isNew = text == all.cells.end();
-        if (isNew && all.cells.size() < 2) {
-            textOfPart.push_back(all.cells.size());
-            all.cells.emplace_back().Add(part);
-            continue;
-        }
-        if (isNew) {
-            text = all.cells.end() - 1;
-            if (!hasValues || part.rect.left < text->rect.right || !AreOnOneLine(text->lines.back(), part)) {
-                return false;
-            }
-        }
-        // Headings of both may stand further from what follows.
-        const double size = texts.cells.size() == 2 ? std::max(part.size, text->lines.back().size) : part.size;
-        if (part.baseline - text->lines.back().baseline > MostStep * size) {
-            return false;
-        }
-        textOfPart.push_back(static_cast<std::size_t>(text - all.cells.begin()));
-        text->Add(part);
-    }
-    texts.cells.resize(all.cells.size());
-    for (std::size_t i = 0; i < line.size(); ++i) {
-        texts.cells[textOfPart[i]].Add(line[i]);
-    }
-    return true;
-}
-
-/// Whether it has several lines, and mostly several words in each.
-bool HoldsWords(const CWrittenCell& text) {
-    constexpr std::size_t shortLine = 8;
-    const std::size_t count = FindRowsOfTexts(text.lines).size();
-    std::size_t letterCount = 0;
-    std::size_t wordCount = 0;
-    for (const CPiece& line : text.lines) {
-        letterCount += static_cast<std::size_t>(line.letterCount);
-        wordCount += std::max<std::size_t>(line.words.size(), 1);
-    }
-    return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
-}
-
 /// Headings are larger than the text below them by this at least.
 constexpr double Larger = 1.1;
 
@@ -294,57 +233,6 @@ bool IsTitledList(const CPieces& column) {
     const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
     return rows.size() >= fewest && rows.size() == column.size() && IsLargerThanMost(rows.front().front(), column) &&
            HoldsWords({column, {}});
-}
-
-/// Whether it begins with a heading, as the names of a company and of what it sends are.
-bool HasTitle(const CWrittenCell& text) {
-    return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
-}
-
-/// Whether each line of one text stands a little lower beside those of the other than the line above it does. Those of
-/// a table's rows don't.
-bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
-    constexpr std::size_t fewest = 3;
-    const VObj::CArray<CRow> lines = FindRowsOfTexts(one.lines);
-    const VObj::CArray<CRow> others = FindRowsOfTexts(other.lines);
-    const std::size_t count = std::min(lines.size(), others.size());
-    if (count < fewest) {
-        return false;
-    }
-    const double size = lines.front().front().size;
-    double least = std::numeric_limits<double>::max();
-    double most = std::numeric_limits<double>::lowest();
-    for (std::size_t i = 1; i < count; ++i) {
-        const double drift = (GetStep(others[i - 1], others[i]) - GetStep(lines[i - 1], lines[i])) / size;
-        least = std::min(least, drift);
-        most = std::max(most, drift);
-    }
-    const double all = (GetStep(others[0], others[count - 1]) - GetStep(lines[0], lines[count - 1])) / size;
-    constexpr double pixel = 0.05;
-    return (all > 0 ? least > -pixel : most < pixel) && most - least < 2 * SameLine && std::abs(all) > 1.5 * SameLine;
-}
-
-/// Two texts side by side that have nothing to do with each other, as an address and what a letter refers to. Their
-/// lines stand close together, and don't begin or end at one height, as the rows of a table do, or both have headings.
-/// Answers how many lines of the page they take; 0 if there are none.
-std::size_t FindTextsBeside(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
-    constexpr std::size_t mostAbove = 4;  // the other text
-    constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
-    lines = lines.first(std::min(lines.size(), most));
-    texts.cells.clear();
-    std::size_t count = 0;
-    bool hasOdd = false;
-    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) &&
-           AddLine(lines[count], hasValues, texts)) {
-        hasOdd = hasOdd || lines[count].size() == 1;
-        ++count;
-    }
-    std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
-    return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
-                   ((!hasValues && (hasOdd || std::ranges::all_of(texts.cells, HasTitle))) ||
-                    DriftApart(texts.cells[0], texts.cells[1]))
-               ? count
-               : 0;
 }
 
 /// Whether most gaps of a line go on in another one, as those between the columns of a table do.
@@ -393,11 +281,7 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
         AddWords(row, isRunning, words);
         row.cells.clear();
         before = i == 0 ? nullptr : &lines[i - 1];
-        std::size_t count = 0;
-        for (const bool hasValues : {false, true}) {
-            count = count > 0 ? count : FindTextsBeside(std::span(lines).subspan(i), hasValues, row);
-        }
-        if (count > 0) {
+        if (const std::size_t count = FindTextsBeside(std::span(lines).subspan(i), row); count > 0) {
             i += count - 1;
             continue;
         }

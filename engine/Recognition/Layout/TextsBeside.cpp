@@ -1,0 +1,127 @@
+#include "Recognition/Layout/TextsBeside.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace Recognition {
+
+bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts) {
+    return std::ranges::count_if(texts.cells, [&](const CWrittenCell& text) {
+               return line.rect.left < text.rect.right && line.rect.right > text.rect.left;
+           }) > 1;
+}
+
+bool HoldsWords(const CWrittenCell& text) {
+    constexpr std::size_t shortLine = 8;
+    const std::size_t count = FindRowsOfTexts(text.lines).size();
+    std::size_t letterCount = 0;
+    std::size_t wordCount = 0;
+    for (const CPiece& line : text.lines) {
+        letterCount += static_cast<std::size_t>(line.letterCount);
+        wordCount += std::max<std::size_t>(line.words.size(), 1);
+    }
+    return count > 1 && letterCount >= shortLine * count && wordCount * 2 >= count * 3;
+}
+
+namespace {
+
+/// Whether a line goes on with two texts side by side, or begins one of them. Adds it then. One may have names and
+/// their values, as what a letter refers to.
+bool AddLine(const CRow& line, bool hasValues, CWrittenRow& texts) {
+    CWrittenRow all;  // with their last lines only, as the texts may be long
+    for (const CWrittenCell& text : texts.cells) {
+        all.cells.push_back({{text.lines.back()}, text.rect});
+    }
+    VObj::CArray<std::size_t> textOfPart;
+    for (const CPiece& part : line) {
+        if (IsBelowSeveral(part, all)) {
+            return false;
+        }
+        auto text = std::ranges::find_if(all.cells, [&](const CWrittenCell& each) {
+            return part.rect.left < each.rect.right && part.rect.right > each.rect.left;
+        });
+        const bool isNew = text == all.cells.end();
+        if (isNew && all.cells.size() < 2) {
+            textOfPart.push_back(all.cells.size());
+            all.cells.emplace_back().Add(part);
+            continue;
+        }
+        if (isNew) {
+            text = all.cells.end() - 1;
+            if (!hasValues || part.rect.left < text->rect.right || !AreOnOneLine(text->lines.back(), part)) {
+                return false;
+            }
+        }
+        // Headings of both may stand further from what follows.
+        const double size = texts.cells.size() == 2 ? std::max(part.size, text->lines.back().size) : part.size;
+        if (part.baseline - text->lines.back().baseline > MostStep * size) {
+            return false;
+        }
+        textOfPart.push_back(static_cast<std::size_t>(text - all.cells.begin()));
+        text->Add(part);
+    }
+    texts.cells.resize(all.cells.size());
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        texts.cells[textOfPart[i]].Add(line[i]);
+    }
+    return true;
+}
+
+/// Whether it begins with a heading, as the names of a company and of what it sends are.
+bool HasTitle(const CWrittenCell& text) {
+    return text.lines.size() > 1 && text.lines[0].size > 1.4 * text.lines[1].size;
+}
+
+/// Whether each line of one text stands a little lower beside those of the other than the line above it does. Those of
+/// a table's rows don't.
+bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
+    constexpr std::size_t fewest = 3;
+    const VObj::CArray<CRow> lines = FindRowsOfTexts(one.lines);
+    const VObj::CArray<CRow> others = FindRowsOfTexts(other.lines);
+    const std::size_t count = std::min(lines.size(), others.size());
+    if (count < fewest) {
+        return false;
+    }
+    const double size = lines.front().front().size;
+    double least = std::numeric_limits<double>::max();
+    double most = std::numeric_limits<double>::lowest();
+    for (std::size_t i = 1; i < count; ++i) {
+        const double drift = (GetStep(others[i - 1], others[i]) - GetStep(lines[i - 1], lines[i])) / size;
+        least = std::min(least, drift);
+        most = std::max(most, drift);
+    }
+    const double all = (GetStep(others[0], others[count - 1]) - GetStep(lines[0], lines[count - 1])) / size;
+    constexpr double pixel = 0.05;
+    return (all > 0 ? least > -pixel : most < pixel) && most - least < 2 * SameLine && std::abs(all) > 1.5 * SameLine;
+}
+
+/// One of them may have values behind its names.
+std::size_t FindTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
+    constexpr std::size_t mostAbove = 4;  // the other text
+    constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
+    lines = lines.first(std::min(lines.size(), most));
+    texts.cells.clear();
+    std::size_t count = 0;
+    bool hasOdd = false;
+    while (count < lines.size() && (texts.cells.size() == 2 || count < mostAbove) &&
+           AddLine(lines[count], hasValues, texts)) {
+        hasOdd = hasOdd || lines[count].size() == 1;
+        ++count;
+    }
+    std::ranges::sort(texts.cells, {}, [](const CWrittenCell& text) { return text.rect.left; });
+    return texts.cells.size() == 2 && std::ranges::all_of(texts.cells, HoldsWords) &&
+                   ((!hasValues && (hasOdd || std::ranges::all_of(texts.cells, HasTitle))) ||
+                    DriftApart(texts.cells[0], texts.cells[1]))
+               ? count
+               : 0;
+}
+
+}  // namespace
+
+std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
+    const std::size_t count = FindTexts(lines, false, texts);
+    return count > 0 ? count : FindTexts(lines, true, texts);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Recognition/Layout/WrittenTables.h"
+
+#include <span>
+
+namespace Recognition {
+
+/// Whether a line lies below several texts side by side: it goes on with none of them.
+bool IsBelowSeveral(const CPiece& line, const CWrittenRow& texts);
+
+/// Whether a text has several lines, and mostly several words in each.
+bool HoldsWords(const CWrittenCell& text);
+
+/// Finds two texts side by side that have nothing to do with each other, as an address and what a letter refers to.
+/// They begin with the first line. Their lines stand close together, and don't begin or end at one height, as the rows
+/// of a table do, or both have headings. Answers how many lines of the page they take; 0 if there are none.
+std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
+
+}  // namespace Recognition
