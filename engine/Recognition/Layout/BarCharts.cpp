@@ -71,7 +71,7 @@ void CLayoutFinder::JoinBars() {
 }
 
 /// The rows of all shapes that may be letters.
-static VObj::CArray<VObj::CRect> FindTexts(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
+static VObj::CArray<VObj::CRect> FindLettersInRows(VObj::CArray<VObj::CRect> shapes, int32_t resolution) {
     std::erase_if(shapes, [=](const VObj::CRect& shape) {
         const int32_t larger = std::max(Width(shape), Height(shape));
         return larger > resolution / 4 || larger < LeastLetterHeight(resolution);
@@ -86,7 +86,7 @@ VObj::CRect CLayoutFinder::WithLabels(VObj::CRect chart) const {
     const int32_t close = straight.resolution / 5;
     const int32_t farthest = straight.resolution * 3 / 4;
     const VObj::CRect room = Widened(chart, farthest, farthest);
-    const VObj::CArray<VObj::CRect> texts = FindTexts(shapes, straight.resolution);
+    const VObj::CArray<VObj::CRect> texts = FindLettersInRows(shapes, straight.resolution);
     VObj::CArray<VObj::CRect> lines = shapes;
     std::erase_if(lines, [&](const VObj::CRect& line) {
         return std::max(Width(line), Height(line)) <= straight.resolution / 4 || !room.IncludesRect(line);

@@ -97,7 +97,7 @@ bool DriftApart(const CWrittenCell& one, const CWrittenCell& other) {
 }
 
 /// One of them may have values behind its names.
-std::size_t FindTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
+std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& texts) {
     constexpr std::size_t mostAbove = 4;  // the other text
     constexpr std::size_t most = 500;     // more are no page's, and are looked at again from each line on
     lines = lines.first(std::min(lines.size(), most));
@@ -120,8 +120,8 @@ std::size_t FindTexts(std::span<const CRow> lines, bool hasValues, CWrittenRow& 
 }  // namespace
 
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
-    const std::size_t count = FindTexts(lines, false, texts);
-    return count > 0 ? count : FindTexts(lines, true, texts);
+    const std::size_t count = FindTwoTexts(lines, false, texts);
+    return count > 0 ? count : FindTwoTexts(lines, true, texts);
 }
 
 }  // namespace Recognition
