@@ -10,6 +10,7 @@
 #include "Recognition/Texts/RaisedFigures.h"
 #include "Recognition/Texts/TextComparison.h"
 #include "Recognition/Texts/TextReader.h"
+#include "Recognition/Texts/Underlines.h"
 #include "Recognition/Texts/WordColors.h"
 
 #include <TextLayout/ITextVariantsStorage.h>
@@ -460,6 +461,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
         for (const CJob& job : own) {
             CRecognizedText text = *job.text;
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
+            FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             text.room = job.isCell ? VObj::CRect() : FindRoom(group, pageData.GetImageSize().width);
             text.knownWords.clear();

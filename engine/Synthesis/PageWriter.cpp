@@ -69,6 +69,19 @@ std::vector<ELevel> FindLevels(const CParagraph& paragraph, const CTextFacts& te
     return levels;
 }
 
+/// Which characters are underlined: words, and the blanks between two of them.
+std::vector<char> FindUnderlined(const CParagraph& paragraph) {
+    std::vector<char> isUnderlined(paragraph.text.size());
+    int32_t before = -1;
+    ForEachWord(paragraph, [&](const auto&, const CRecognizedWord& word, int32_t begin, int32_t end) {
+        if (word.look.isUnderlined) {
+            std::fill(isUnderlined.begin() + (before >= 0 ? before : begin), isUnderlined.begin() + end, true);
+        }
+        before = word.look.isUnderlined ? end : -1;
+    });
+    return isUnderlined;
+}
+
 }  // namespace
 
 void CPageWriter::Write(std::size_t index, IPageData& data) {
@@ -189,6 +202,8 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
     const std::vector<ELevel> levels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
                                            ? FindLevels(old, text)
                                            : std::vector<ELevel>(old.text.size());
+    const std::vector<char> underlined =
+        looks.Wants(TFontFormatting::UnderlineStrikeout) ? FindUnderlined(old) : std::vector<char>(old.text.size());
     TRuns<CCharParams> letters;
     for (const auto& run : old.params.GetRuns()) {
         for (int32_t begin = run.begin, end = begin; begin < run.end; begin = end) {
@@ -213,6 +228,10 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
             end = static_cast<int32_t>(std::find_if(levels.begin() + begin, levels.begin() + end,
                                                     [=](ELevel other) { return other != level; }) -
                                        levels.begin());
+            found.isUnderlined = underlined[static_cast<std::size_t>(begin)];
+            end = static_cast<int32_t>(
+                std::find(underlined.begin() + begin, underlined.begin() + end, !found.isUnderlined) -
+                underlined.begin());
             if (letterColors.GetLength() > 0) {
                 const auto& seen = letterColors.GetRun(begin);
                 found.textColor = seen.value.ink;

@@ -123,6 +123,9 @@ void SerializeWords(VObj::CArchive& archive, CRecognizedText& text, int32_t form
         if (form >= 2) {
             SerializeColors(archive, word.look.colors, colorsBefore);
         }
+        if (form >= 3) {
+            archive.Serialize(word.look.isUnderlined);
+        }
         before = word.end;
     }
 }

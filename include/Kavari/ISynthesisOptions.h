@@ -15,8 +15,8 @@ public:
     KAVARI_OPTION(int32_t, PagePoolSize);
     /// `RoughExtraction` and `NlpNormalExtraction` are the same as `NormalExtraction`.
     KAVARI_OPTION(TParagraphExtractionMode, ParagraphExtractionMode);
-    /// Underlined and struck-out letters, small capitals, initials, and stretched or spaced letters are never found, so
-    /// what is chosen for them has no effect.
+    /// `DetectUnderlineStrikeout` finds underlined words. Struck-out letters, small capitals, initials, and stretched
+    /// or spaced letters are never found, so what is chosen for them has no effect.
     KAVARI_OPTION(VObj::CEnumSet<TFontFormattingDetectionMode>, FontFormattingDetectionMode);
     KAVARI_OPTION(TMonospaceDetectionMode, MonospaceDetectionMode);
     /// What the following ones leave open depends on the page's picture: in black and white, texts get no colours; in

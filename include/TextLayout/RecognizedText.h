@@ -16,7 +16,8 @@ namespace TextLayout {
 ///
 ///     0  without the looks of words, what somebody formatted by hand, and what synthesis finds out
 ///     1  without the colours of words
-constexpr int32_t CurrentTextForm = 2;
+///     2  without what is underlined
+constexpr int32_t CurrentTextForm = 3;
 
 struct CRecognizedChar {
     /// Empty for blanks and line ends.
@@ -37,13 +38,15 @@ struct CWordColors {
     friend auto operator<=>(const CWordColors&, const CWordColors&) = default;
 };
 
-/// What a word's pixels tell of its font, all 0 when nobody has measured them, and of its colours.
+/// What a word's pixels tell of its font, all 0 when nobody has measured them, of its colours, and whether a
+/// line underlines it.
 struct CWordLook {
     /// The width of its strokes, in thousandths of the word's height.
     int32_t stem = 0;
     /// In degrees.
     int32_t slant = 0;
     CWordColors colors = {};
+    bool isUnderlined = false;
 
     friend auto operator<=>(const CWordLook&, const CWordLook&) = default;
 };

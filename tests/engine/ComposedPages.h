@@ -42,8 +42,8 @@ public:
     /// Begins a block; paragraphs go into it. Its number is its id.
     void BeginBlock(int number);
     /// Lines that end with a "\n" are stretched to the right edge. Words between stars are bold,
-    /// those between underscores slanted, and what stands between "^" is small and raised, between "~" small and
-    /// lowered.
+    /// those between underscores slanted, and those between "`" underlined. What stands between "^" is small and
+    /// raised, between "~" small and lowered.
     void AddParagraph(VObj::CUnicodeStringView text, const CSetting& setting = {});
     /// Puts the block's text into the storage.
     void EndBlock();
@@ -99,7 +99,7 @@ inline void CComposedPage::AddParagraph(VObj::CUnicodeStringView text, const CSe
 }
 
 inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting& setting, bool isStretched) {
-    constexpr VObj::CUnicodeStringView marks = u"*_^~";
+    constexpr VObj::CUnicodeStringView marks = u"*_^~`";
     double width = 0;
     for (const char16_t letter : line) {
         width += marks.find(letter) == marks.npos ? WidthOf(letter) * setting.width * setting.size : 0;
@@ -116,12 +116,14 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
     bool isItalic = false;
     bool isRaised = false;
     bool isLowered = false;
+    bool isUnderlined = false;
     bool isInWord = false;
     for (const char16_t letter : line) {
         isBold ^= letter == u'*';
         isItalic ^= letter == u'_';
         isRaised ^= letter == u'^';
         isLowered ^= letter == u'~';
+        isUnderlined ^= letter == u'`';
         if (marks.find(letter) != marks.npos) {
             continue;
         }
@@ -161,10 +163,10 @@ inline void CComposedPage::AddLine(VObj::CUnicodeStringView line, const CSetting
             // Those of some bold faces without serifs are hardly wider.
             const double weight = !isBold ? 0.13 : setting.hasSerifs ? 0.2 : 0.165;
             const double stroke = weight * 0.668 * setting.size;
-            recognized.words.back().look = {Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
-                                            isItalic && setting.slantedColors != TextLayout::CWordColors()
-                                                ? setting.slantedColors
-                                                : setting.colors};
+            recognized.words.back().look = {
+                Pixels(1000 * stroke) / (wordBottom - wordTop), isItalic ? 14 : 0,
+                isItalic && setting.slantedColors != TextLayout::CWordColors() ? setting.slantedColors : setting.colors,
+                isUnderlined};
         }
         x += advance;
     }

@@ -463,6 +463,35 @@ TEST(Recognition, TellsWhatWordsLookLike) {
     EXPECT_GT(italic.slant, 8);
 }
 
+TEST(Recognition, TellsUnderlinedWords) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 250);
+    const auto read = [&] {
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), Story);
+        return work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+    };
+    const auto plain = read();
+    const auto drawBelow = [&](VObj::CUnicodeStringView words, int32_t wider) {
+        const std::size_t begin = plain->text.find(words);
+        const VObj::CRect& first = plain->chars[begin].rect;
+        const VObj::CRect& last = plain->chars[begin + words.size() - 1].rect;
+        page.Fill({first.left - wider, first.bottom + 5, last.right + wider, first.bottom + 8}, 0);
+    };
+    drawBelow(u"clock on the wall", 0);
+    drawBelow(u"the shadow of the church tower in the square.", 60);  // as a letterhead has it
+    const auto text = read();
+    VObj::CUnicodeString underlined;
+    for (const TextLayout::CRecognizedWord& word : text->words) {
+        const auto begin = static_cast<std::size_t>(word.begin);
+        underlined +=
+            word.look.isUnderlined ? text->text.substr(begin, static_cast<std::size_t>(word.end) - begin) + u" " : u"";
+    }
+    EXPECT_EQ(underlined, u"clock on the wall ");
+}
+
 TEST(Recognition, TellsTheColorsOfWords) {
     constexpr Kavari::CBlockColor red{0x2010C0};
     Tests::CDrawnPage page({1500, 1000});

@@ -603,6 +603,22 @@ TEST_F(Synthesis, FindsBoldAndItalicWords) {
     EXPECT_FALSE(plain.params.At(static_cast<int32_t>(plain.text.find(u"faster"))).isItalic);
 }
 
+TEST_F(Synthesis, UnderlinesWordsAndWhatIsBetween) {
+    document->AddPage().AddBlock(1, u"Bring `your own` gloves");
+    const auto findUnderlined = [&] {
+        Run();
+        const CParagraph paragraph = Paragraph(1, 1);
+        VObj::CUnicodeString found;
+        for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+            found += paragraph.params.At(i).isUnderlined ? paragraph.text.substr(static_cast<std::size_t>(i), 1) : u"";
+        }
+        return found;
+    };
+    EXPECT_EQ(findUnderlined(), u"your own");
+    params.fontFormatting.Remove(TFontFormatting::UnderlineStrikeout);
+    EXPECT_EQ(findUnderlined(), u"");
+}
+
 TEST_F(Synthesis, RaisesOnlyNumbersThatAreMarks) {
     Tests::CComposedPage& page = document->AddPage();
     page.AddBlock(1, u"^762 28 445^ JB");          // beside a table somebody has signed
