@@ -12,6 +12,52 @@ namespace Image {
 
 namespace {
 
+VObj::CPtr<IImageInfo> Describe(const CEncodedHeader& header) {
+    VObj::CMap<VObj::CUnicodeString, int32_t> metadata;
+    if (header.exifOrientation > 1) {
+        metadata.emplace(u"exifOrientation", header.exifOrientation);
+    }
+    return MakeInfo(header.size, header.horizontalResolution, header.verticalResolution, std::move(metadata));
+}
+
+/// The pixels are read later, perhaps never all of them. A small picture tells whether the file is whole.
+CSharedPacked KeepJpeg(const CEncodedHeader& header, VObj::CBytes bytes, const VObj::CUnicodeString& name,
+                       bool& isDamaged) {
+    constexpr int32_t enough = 400;
+    const int32_t longest = std::max(header.size.width, header.size.height);
+    int32_t reduction = 8;
+    while (reduction > 1 && longest / reduction < enough) {
+        reduction /= 2;
+    }
+    constexpr int32_t quality = 75;
+    const CPix small = DecodeJpegReduced(bytes, reduction, name, &isDamaged);
+    VObj::CBytes thumbnail = MakeThumbnail(small.get());
+    if (thumbnail.empty() && reduction > 1) {
+        thumbnail = Encode(small.get(), EFileFormat::Jpeg, quality);
+    }
+    return std::make_shared<CPackedPixels>(
+        CPackedPixels{header.format, header.type, std::move(bytes), std::move(thumbnail), name});
+}
+
+VObj::CPtr<IImage> MakePage(const CEncodedHeader& header, VObj::CBytes bytes, const VObj::CUnicodeString& name) {
+    const VObj::CPtr<IImageInfo> info = Describe(header);
+    bool isDamaged = false;
+    VObj::CPtr<IImage> image;
+    if (header.canStay) {
+        image = VObj::Make<CImage>(info, KeepJpeg(header, std::move(bytes), name, isDamaged), header.type);
+    } else {
+        CPix pix = Decode(bytes, name, &isDamaged);
+        if (GetSize(pix.get()) != info->GetSize()) {
+            VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, name);
+        }
+        image = VObj::Make<CImage>(info, std::move(pix));
+    }
+    if (isDamaged) {
+        VObj::Warning(VObj::CCheckException(VObj::ERR_IMAGE_PARTLY_DAMAGED, name, {}, {}));
+    }
+    return image;
+}
+
 /// A picture that is a file, or a part of one. Its pixels are read when they are asked for.
 class CSinglePageFile final : public IImageFile {
 public:
@@ -26,31 +72,11 @@ public:
 
     VObj::CPtr<IImageInfo> GetPageInfo(int32_t page) override {
         VObj::Verify(page == 0);
-        VObj::CMap<VObj::CUnicodeString, int32_t> metadata;
-        if (header.exifOrientation > 1) {
-            metadata.emplace(u"exifOrientation", header.exifOrientation);
-        }
-        return MakeInfo(header.size, header.horizontalResolution, header.verticalResolution, std::move(metadata));
+        return Describe(header);
     }
-
     VObj::CPtr<IImage> GetPageImage(int32_t page) override {
-        const VObj::CPtr<IImageInfo> info = GetPageInfo(page);
-        VObj::CBytes bytes = Read(part.size);
-        bool isDamaged = false;
-        VObj::CPtr<IImage> image;
-        if (header.canStay) {
-            image = VObj::Make<CImage>(info, KeepJpeg(std::move(bytes), isDamaged), header.type);
-        } else {
-            CPix pix = Decode(bytes, GetPath(), &isDamaged);
-            if (GetSize(pix.get()) != info->GetSize()) {
-                VObj::GenerateCheck(VObj::ERR_IMAGE_NOT_READABLE, GetPath());
-            }
-            image = VObj::Make<CImage>(info, std::move(pix));
-        }
-        if (isDamaged) {
-            VObj::Warning(VObj::CCheckException(VObj::ERR_IMAGE_PARTLY_DAMAGED, GetPath(), {}, {}));
-        }
-        return image;
+        VObj::Verify(page == 0);
+        return MakePage(header, Read(part.size), GetPath());
     }
 
 private:
@@ -82,24 +108,6 @@ private:
             }
         }
         return ReadHeader(Read(part.size), GetPath());
-    }
-
-    /// The pixels are read later, perhaps never all of them. A small picture tells whether the file is whole.
-    CSharedPacked KeepJpeg(VObj::CBytes bytes, bool& isDamaged) const {
-        constexpr int32_t enough = 400;
-        const int32_t longest = std::max(header.size.width, header.size.height);
-        int32_t reduction = 8;
-        while (reduction > 1 && longest / reduction < enough) {
-            reduction /= 2;
-        }
-        constexpr int32_t quality = 75;
-        const CPix small = DecodeJpegReduced(bytes, reduction, GetPath(), &isDamaged);
-        VObj::CBytes thumbnail = MakeThumbnail(small.get());
-        if (thumbnail.empty() && reduction > 1) {
-            thumbnail = Encode(small.get(), EFileFormat::Jpeg, quality);
-        }
-        return std::make_shared<CPackedPixels>(
-            CPackedPixels{header.format, header.type, std::move(bytes), std::move(thumbnail), GetPath()});
     }
 };
 
@@ -307,8 +315,8 @@ VObj::CPtr<IImage> ReadImage(VObj::CBytes bytes, VObj::CUnicodeStringView name) 
     if (IsTiff(bytes)) {
         return MakeImage(DecodeTiff(bytes, name));
     }
-    const auto file = std::make_shared<VObj::CMemoryFile>(std::move(bytes), VObj::CUnicodeString(name));
-    return VObj::Make<CSinglePageFile>(file)->GetPageImage(0);
+    const CEncodedHeader header = ReadHeader(bytes, name);
+    return MakePage(header, std::move(bytes), VObj::CUnicodeString(name));
 }
 
 VObj::CPtr<IImageFileWriter> OpenImageFileWriter(EFileFormat format, VObj::CUnicodeStringView path) {
