@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 namespace Image {
 
@@ -61,9 +62,6 @@ Kavari::CBlockColor GetBorderColor(const PIX* pix, const VObj::CRect& area) {
     if (rect.IsEmpty()) {
         return Kavari::WhiteColor;
     }
-    const CPix border = Convert(Cut(pix, rect, Kavari::WhiteColor).pix.get(), EColorType::Color);
-    const VObj::CSize size = GetSize(border.get());
-    const CPixels pixels = GetPixels(border.get());
     // Paper is never of one colour: neighbouring ones are counted together, and their mean is the answer.
     struct CSum {
         uint32_t count = 0;
@@ -72,21 +70,25 @@ Kavari::CBlockColor GetBorderColor(const PIX* pix, const VObj::CRect& area) {
         uint64_t blue = 0;
     };
     std::map<uint32_t, CSum> sums;
-    const auto add = [&](int32_t x, int32_t y) {
-        const uint32_t pixel = pixels.Row(y)[x];
-        CSum& sum = sums[pixel & 0xF0F0F000];
-        ++sum.count;
-        sum.red += pixel >> 24;
-        sum.green += pixel >> 16 & 0xFF;
-        sum.blue += pixel >> 8 & 0xFF;
-    };
-    for (int32_t x = 0; x < size.width; ++x) {
-        add(x, 0);
-        add(x, size.height - 1);
-    }
-    for (int32_t y = 1; y + 1 < size.height; ++y) {
-        add(0, y);
-        add(size.width - 1, y);
+    const VObj::CRect edges[] = {{rect.left, rect.top, rect.right, rect.top + 1},
+                                 {rect.left, rect.bottom - 1, rect.right, rect.bottom},
+                                 {rect.left, rect.top + 1, rect.left + 1, rect.bottom - 1},
+                                 {rect.right - 1, rect.top + 1, rect.right, rect.bottom - 1}};
+    for (const VObj::CRect& edge : edges) {
+        if (edge.IsEmpty()) {
+            continue;
+        }
+        const CPix line = Convert(Cut(pix, edge, Kavari::WhiteColor).pix.get(), EColorType::Color);
+        const CPixels pixels = GetPixels(line.get());
+        for (int32_t y = 0; y < pixels.size.height; ++y) {
+            for (const uint32_t pixel : std::span(pixels.Row(y), static_cast<std::size_t>(pixels.size.width))) {
+                CSum& sum = sums[pixel & 0xF0F0F000];
+                ++sum.count;
+                sum.red += pixel >> 24;
+                sum.green += pixel >> 16 & 0xFF;
+                sum.blue += pixel >> 8 & 0xFF;
+            }
+        }
     }
     const CSum& most = std::ranges::max_element(sums, {}, [](const auto& entry) { return entry.second.count; })->second;
     const auto mean = [&](uint64_t sum) { return static_cast<uint8_t>((sum + most.count / 2) / most.count); };

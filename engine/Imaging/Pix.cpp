@@ -122,11 +122,12 @@ CPix Convert(const PIX* pix, EColorType type) {
     }
     const CPix gray = view.Own(pixConvertTo8(view, 0));
     constexpr int32_t halfWindow = 25;
+    constexpr int32_t tile = 300;  // larger ones take much memory at once, smaller ones overlap too much
     const VObj::CSize size = GetSize(pix);
     PIX* binary = nullptr;
     if (std::min(size.width, size.height) > 3 * halfWindow) {
-        pixSauvolaBinarizeTiled(gray.get(), halfWindow, 0.35f, std::max(1, size.width / 1000),
-                                std::max(1, size.height / 1000), nullptr, &binary);
+        pixSauvolaBinarizeTiled(gray.get(), halfWindow, 0.35f, std::max(1, size.width / tile),
+                                std::max(1, size.height / tile), nullptr, &binary);
         // An area without a lighter place in sight would come out white.
         constexpr int32_t surelyBlack = 64;
         const CPix dark = Checked(pixThresholdToBinary(gray.get(), surelyBlack));

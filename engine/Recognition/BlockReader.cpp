@@ -460,9 +460,9 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
         }
         for (const CJob& job : own) {
             CRecognizedText text = *job.text;
+            const TextLayout::CReadings readings = std::exchange(text.readings, {});
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
-            const TextLayout::CReadings readings = std::exchange(text.readings, {});
             text.room = job.isCell ? VObj::CRect() : FindRoom(group, pageData.GetImageSize().width);
             text.knownWords.clear();
             if (job.fonts.empty()) {

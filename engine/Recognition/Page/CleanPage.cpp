@@ -16,29 +16,54 @@ namespace {
 /// What large areas are looked for on: the page made that many times smaller.
 constexpr int32_t SmallScale = 8;
 
+/// How many places there are of each contrast, which is between the levels within two pixels.
+struct CContrasts {
+    std::array<int64_t, 256> count{};
+    /// Of their lowest and highest levels.
+    std::array<int64_t, 256> sum{};
+};
+
+/// In plain rows of bytes, which are compared many at a time: every page goes through this twice.
+CContrasts CountContrasts(PIX* gray) {
+    constexpr int32_t reach = 2;
+    const CPix bytes = Checked(pixEndianByteSwapNew(gray));
+    const auto width = static_cast<std::size_t>(pixGetWidth(gray));
+    const int32_t height = pixGetHeight(gray);
+    CContrasts contrasts;
+    for (int32_t y = 0; y < height; ++y) {
+        VObj::CBytes low(width + 2 * reach, 255);
+        VObj::CBytes high(width + 2 * reach, 0);
+        for (int32_t row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row) {
+            const auto* const levels = reinterpret_cast<const uint8_t*>(GetRow(bytes.get(), row));
+            for (std::size_t x = 0; x < width; ++x) {
+                low[x + reach] = std::min(low[x + reach], levels[x]);
+                high[x + reach] = std::max(high[x + reach], levels[x]);
+            }
+        }
+        for (const std::size_t step : {1, 2, 1}) {  // two, four, and then five places beside each other
+            for (std::size_t x = 0; x + step < low.size(); ++x) {
+                low[x] = std::min(low[x], low[x + step]);
+                high[x] = std::max(high[x], high[x + step]);
+            }
+        }
+        for (std::size_t x = 0; x < width; ++x) {
+            const auto contrast = static_cast<std::size_t>(high[x] - low[x]);
+            ++contrasts.count[contrast];
+            contrasts.sum[contrast] += low[x] + high[x];
+        }
+    }
+    return contrasts;
+}
+
 /// The level between ink and ground, told by the strongest edges only. So it does not matter how much text there is,
 /// and stains, letters that show through and the paper's grain stay on the side of the ground.
 int32_t FindInkLevel(PIX* gray) {
     const float scale = pixGetWidth(gray) > 1500 ? 0.5f : 1.0f;
     const CPix sample = Checked(pixScaleBySampling(gray, scale, scale));
-    const CPix low = Checked(pixErodeGray(sample.get(), 5, 5));
-    const CPix high = Checked(pixDilateGray(sample.get(), 5, 5));
-    const int32_t width = pixGetWidth(sample.get());
-    const int32_t height = pixGetHeight(sample.get());
-    std::array<int64_t, 256> count{};  // of places with that contrast
-    std::array<int64_t, 256> sum{};    // of their lowest and highest levels
-    for (int32_t y = 0; y < height; ++y) {
-        const l_uint32* const lowLine = GetRow(low.get(), y);
-        const l_uint32* const highLine = GetRow(high.get(), y);
-        for (int32_t x = 0; x < width; ++x) {
-            const int32_t from = GET_DATA_BYTE(lowLine, x);
-            const int32_t to = GET_DATA_BYTE(highLine, x);
-            ++count[static_cast<std::size_t>(to - from)];
-            sum[static_cast<std::size_t>(to - from)] += from + to;
-        }
-    }
+    const auto [count, sum] = CountContrasts(sample.get());
     std::size_t strongest = 255;
-    for (int64_t rest = int64_t{width} * height / 200; strongest > 1 && rest > count[strongest]; --strongest) {
+    for (int64_t rest = int64_t{pixGetWidth(sample.get())} * pixGetHeight(sample.get()) / 200;
+         strongest > 1 && rest > count[strongest]; --strongest) {
         rest -= count[strongest];
     }
     int64_t places = 0;
