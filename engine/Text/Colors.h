@@ -39,7 +39,7 @@ public:
     }
 
 private:
-    using CLevels = std::array<int64_t, 256>;
+    using CLevels = std::array<int32_t, 256>;
     std::array<CLevels, 3> levels{};
     int64_t all = 0;
 
