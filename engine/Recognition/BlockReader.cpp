@@ -196,10 +196,12 @@ void CBlockReader::FinishTexts() {
             texts.push_back(&*job.text);
         }
     }
-    const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
-    CompareLetters(texts, ink.get());
-    RestoreRaisedFigures(texts, ink.get());
-    RestoreNumbersOfTables();
+    if (!texts.empty()) {  // else all were taken from the file, or stand otherwise than the page
+        const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
+        CompareLetters(texts, ink.get());
+        RestoreRaisedFigures(texts, ink.get());
+        RestoreNumbersOfTables();
+    }
     for (CRecognizedText* const text : texts) {
         MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
     }

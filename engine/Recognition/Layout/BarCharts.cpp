@@ -1,6 +1,7 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/SmallShapes.h"
 
 #include <algorithm>
 #include <iterator>
@@ -11,9 +12,9 @@
 namespace Recognition {
 
 static bool IsMostlyOfDigits(VObj::CUnicodeStringView text) {
-    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
     const auto isSign = [](char16_t unit) { return unit > u' '; };
-    return std::ranges::count_if(text, isDigit) * 2 >= std::max<std::ptrdiff_t>(std::ranges::count_if(text, isSign), 1);
+    return std::ranges::count_if(text, IsFigure) * 2 >=
+           std::max<std::ptrdiff_t>(std::ranges::count_if(text, isSign), 1);
 }
 
 static int32_t SumUp(const VObj::CArray<VObj::CRect>& texts, int32_t (*measure)(const VObj::CRect&)) {

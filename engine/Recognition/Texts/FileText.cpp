@@ -1,6 +1,7 @@
 #include "Recognition/Texts/FileText.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -351,8 +352,7 @@ VObj::CArray<CPageItem> CFileText::GetItemsBeside(const VObj::CArray<CPageItem>&
             const bool isReference = text.front() == u'[' && text.back() == u']';
             const bool isTickBox = text == u"\u2610" || text == u"\u2611" || text == u"\u2612";
             word.beginsItem = isReference || isTickBox || TextLayout::GetMarkerLength(text + u" ") > 0;
-            word.digitCount = static_cast<int32_t>(
-                std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; }));
+            word.digitCount = static_cast<int32_t>(std::ranges::count_if(text, IsFigure));
             word.isLeader = text.find_first_not_of(u".\u2026") == VObj::CUnicodeString::npos;
             const bool isCurrency =
                 text.size() == 1 &&

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/NumberColumns.h"
 
+#include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
 #include <algorithm>
@@ -9,10 +10,6 @@ namespace Recognition {
 namespace {
 
 using TextLayout::CRecognizedText;
-
-bool IsDigit(char16_t letter) {
-    return letter >= u'0' && letter <= u'9';
-}
 
 /// Where the cell begins with a number that has ones, or seems to have letters in their place; that may stand behind a
 /// letter, as in "A1". Empty if it doesn't.
@@ -29,7 +26,7 @@ VObj::CArray<std::size_t> FindOnes(const CRecognizedText& cell) {
         const char16_t letter = cell.text[i];
         if (stems.find(letter) != stems.npos || (begin + 1 == end && lone.find(letter) != lone.npos)) {
             ones.push_back(i);
-        } else if (!IsDigit(letter) && (i > begin || letter < u'A' || letter > u'Z')) {
+        } else if (!IsFigure(letter) && (i > begin || letter < u'A' || letter > u'Z')) {
             return {};
         }
     }
@@ -41,7 +38,7 @@ VObj::CUnicodeString GetForm(VObj::CUnicodeStringView text) {
     VObj::CUnicodeString form;
     bool isNew = true;
     for (const char16_t letter : text) {
-        const char16_t kind = IsDigit(letter) ? u'0' : u'a';
+        const char16_t kind = IsFigure(letter) ? u'0' : u'a';
         if (letter > u' ' && !TextLayout::IsMark(letter)) {
             if (form.empty() || form.back() != kind || (isNew && kind == u'a')) {
                 form += kind;
