@@ -48,6 +48,9 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     if (words.contains(first + second)) {
         return true;
     }
+    if (first.size() == 1) {  // nobody breaks a word behind its first letter, but there are e-mails
+        return false;
+    }
     const bool areWords = std::min(first.size(), second.size()) >= 4 && words.contains(first) && words.contains(second);
     return !words.contains(first + u'-' + second) && !areWords;
 }

@@ -25,11 +25,11 @@ double FindLineSpacing(const CParagraphFacts& paragraph) {
     return std::max(TextLayout::MedianOf(std::move(distances)), 0.0);
 }
 
-/// Whether all lines but the last end at one edge.
-bool AreFull(const CParagraphFacts& paragraph) {
+/// Of all lines but the last, how many end at one edge.
+std::ptrdiff_t CountFull(const CParagraphFacts& paragraph) {
     const double edge = paragraph.GetRight() - 0.3 * paragraph.GetSize();
-    return std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1,
-                       [&](const CLineFacts& line) { return line.right > edge; });
+    return std::count_if(paragraph.lines.begin(), paragraph.lines.end() - 1,
+                         [&](const CLineFacts& line) { return line.right > edge; });
 }
 
 double GetEdge(const CParagraphFacts& paragraph, EAlignment edge) {
@@ -53,8 +53,7 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
     : facts(documentFacts), page(formattedPage) {
     int64_t balance = 0;
     for (const CParagraphFacts& paragraph : facts.Of(page)) {
-        const std::ptrdiff_t count = std::ssize(paragraph.lines) - 1;
-        balance += count == 1 ? TellStretched(paragraph, FindColumn(paragraph)) : AreFull(paragraph) ? count : -count;
+        balance += TellStretched(paragraph);
     }
     isStretched = balance > 1;  // one line may end there by chance
     std::map<CTableColumn, VObj::CArray<std::size_t>> columns;
@@ -68,12 +67,21 @@ CPageFormats::CPageFormats(const CDocumentFacts& documentFacts, const CPageFacts
     }
 }
 
-/// The longer one of two lines ends where both do, so only others can tell: 1 if it ends with them, -1 if a little
-/// before them, and 0 if nothing can be said.
-int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph, const CColumn& column) const {
+/// How much the lines speak for being stretched, or against it if negative. One in ten others ends at the edge by
+/// chance, but hardly a stretched one ends before it. The longer one of two lines ends where both do, so only the
+/// column tells.
+int32_t CPageFormats::TellStretched(const CParagraphFacts& paragraph) const {
+    constexpr int32_t against = 3;
+    if (paragraph.lines.size() != 2) {
+        const auto full = static_cast<int32_t>(CountFull(paragraph));
+        return full - against * (static_cast<int32_t>(paragraph.lines.size()) - 1 - full);
+    }
+    const CColumn column = FindColumn(paragraph);
     const double room = column.right - paragraph.lines.front().right;
     const bool isInFlow = facts.TextOf(paragraph).place == ETextPlace::Flow;
-    return !isInFlow || room > 0.25 * (column.right - column.left) ? 0 : room < 0.5 * paragraph.GetSize() ? 1 : -1;
+    return !isInFlow || room > 0.25 * (column.right - column.left) ? 0
+           : std::abs(room) < 0.5 * paragraph.GetSize()            ? 1
+                                                                   : -against;
 }
 
 /// The longer paragraphs above and below tell it. What spans several columns lies between the edges of all.
@@ -210,8 +218,8 @@ void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& 
     const double em = paragraph.GetSize();
     const auto& lines = paragraph.lines;
     // Some lines end below each other by chance, and of two lines the longer one always ends where both do.
-    const bool isJustified = isStretched && AreFull(paragraph) &&
-                             (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph, column) > 0));
+    const bool isJustified = isStretched && CountFull(paragraph) + 1 == std::ssize(lines) &&
+                             (lines.size() > 2 || (lines.size() == 2 && TellStretched(paragraph) > 0));
     format.justification = isJustified ? EJustification::LastLineLeft : EJustification::None;
     double left = lines.front().left;
     if (lines.size() > 1) {

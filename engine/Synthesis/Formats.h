@@ -36,7 +36,7 @@ private:
     /// Whether most lines of its paragraphs end at one edge.
     bool isStretched = false;
 
-    int32_t TellStretched(const CParagraphFacts& paragraph, const CColumn& column) const;
+    int32_t TellStretched(const CParagraphFacts& paragraph) const;
     CColumn FindColumn(const CParagraphFacts& paragraph) const;
     CColumn FindMargins(const CParagraphFacts& paragraph, const CColumn& known) const;
     double FindSpaceBefore(std::size_t index, double lineSpacing) const;

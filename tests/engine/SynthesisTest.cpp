@@ -380,16 +380,21 @@ TEST_F(Synthesis, StretchesNoShortLines) {
 }
 
 TEST_F(Synthesis, LinesMayEndBelowEachOtherByChance) {
-    Tests::CComposedPage& page = document->AddPage();
-    page.BeginBlock(1);
-    page.AddParagraph(u"These are three lines that end\nat the same place, and nobody\nmeant them to.", {.right = 510});
-    for (const double right : {470, 490, 450}) {
-        page.AddParagraph(u"Most others of the page end where\ntheir words do.", {.right = right});
+    for (const std::array<double, 3>& rights : {std::array<double, 3>{470, 490, 450}, {511, 512, 530}}) {
+        Tests::CComposedPage& page = document->AddPage();
+        page.BeginBlock(1);
+        page.AddParagraph(u"These are three lines that end\nat the same place, and nobody\nmeant them to.",
+                          {.right = 510});
+        for (const double right : rights) {
+            page.AddParagraph(u"Most others of the page end where\ntheir words do.", {.right = right});
+        }
+        page.EndBlock();
     }
-    page.EndBlock();
     Run();
-    for (std::size_t i = 0; i < 4; ++i) {
-        EXPECT_EQ(Paragraph(1, 1, i).format.justification, EJustification::None) << i;
+    for (const int32_t page : {1, 2}) {
+        for (std::size_t i = 0; i < 4; ++i) {
+            EXPECT_EQ(Paragraph(page, 1, i).format.justification, EJustification::None) << page << ", " << i;
+        }
     }
 }
 
@@ -774,11 +779,13 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
         u"You have to compile what is type-unstable before it can com-\npile on machines whose loader is "
         u"type-\nunstable.");
     page.AddParagraph(u"Nobody will ever know the reason why it is so hard to under-\nstand.");
+    page.AddParagraph(u"They wrote all that in a hundred and twenty-four very long e-\nmails.");
     page.EndBlock();
     Run();
     EXPECT_NE(Paragraph(1, 1).text.find(u"com\u00AC\npile"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1).text.find(u"type-\nunstable"), VObj::CUnicodeString::npos);
     EXPECT_NE(Paragraph(1, 1, 1).text.find(u"under\u00AC\nstand"), VObj::CUnicodeString::npos);
+    EXPECT_NE(Paragraph(1, 1, 2).text.find(u"e-\nmails"), VObj::CUnicodeString::npos);
     const auto stored = GetStored();
     Run();
     EXPECT_EQ(GetStored(), stored);
