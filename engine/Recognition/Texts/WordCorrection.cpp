@@ -46,26 +46,6 @@ bool IsInDoubt(const CReadLetter& letter, VObj::CUnicodeStringView reading, uint
     });
 }
 
-/// How far a letter stands from the one before. Where letters touch, a word has fewer shapes than letters, but the room
-/// between these still lies where the letters around it say.
-int32_t GetRoomBefore(const CReadWord& word, std::size_t letter) {
-    const VObj::CRect& own = word.letters[letter].found.rect;
-    const VObj::CRect& last = word.letters[letter - 1].found.rect;
-    if (word.arePlaced) {
-        return own.left - last.right;
-    }
-    int32_t room = 0;
-    for (std::size_t i = 1; i < word.shapes.size(); ++i) {
-        const int32_t begin = word.shapes[i - 1].right;
-        const int32_t end = word.shapes[i].left;
-        const int32_t middle = (begin + end) / 2;
-        if (middle > MiddleOf(last).x && middle < MiddleOf(own).x) {
-            room = std::max(room, end - begin);
-        }
-    }
-    return room;
-}
-
 /// Whether the engine lost a blank before a letter, as in "Afinished", "I am" and "20 %". Such a gap is about as wide
 /// as the other blanks of the line, and much wider than others between the word's letters.
 bool IsBlankLost(const CReadWord& word, std::size_t next) {
@@ -80,7 +60,8 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
         TextLayout::IsWithoutBlanks(behind)) {
         return false;
     }
-    const int32_t gap = GetRoomBefore(word, next);
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const int32_t gap = getGap(next);
     const bool isIf = next == 2 && letters[0].text == u"I" && before == u'f';  // it leans over, and no word begins so
     const float leastShare = isIf                                   ? 0.5f
                              : IsFigure(behind) && IsFigure(before) ? 1.3f
@@ -96,7 +77,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     VObj::CArray<int32_t> others;
     for (std::size_t i = 1; i < letters.size(); ++i) {
         if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
-            others.push_back(GetRoomBefore(word, i));
+            others.push_back(getGap(i));
         }
     }
     const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
@@ -115,7 +96,8 @@ private:
     VObj::CArray<CReadLetter>& letters;
     PIX* const ink;
     const VObj::CArray<CTickBox>& boxes;
-    VObj::CArray<VObj::CRect>& shapes;
+    /// What the word's ink is made of, from left to right.
+    VObj::CArray<VObj::CRect> shapes;
 
     void FindLetterBeside();
     void DropLineInGap();
@@ -140,9 +122,11 @@ private:
 };
 
 CCorrection::CCorrection(CReadWord& readWord, PIX* pageInk, const VObj::CArray<CTickBox>& boxesOfPage)
-    : word(readWord), letters(readWord.letters), ink(pageInk), boxes(boxesOfPage), shapes(readWord.shapes) {
-    shapes = FindLetterShapes(ink, word.rect);
-}
+    : word(readWord),
+      letters(readWord.letters),
+      ink(pageInk),
+      boxes(boxesOfPage),
+      shapes(FindLetterShapes(pageInk, readWord.rect)) {}
 
 void CCorrection::Run() {
     FindLetterBeside();
@@ -510,7 +494,8 @@ VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink) {
 }
 
 bool IsCutBefore(const CReadWord& word, std::size_t letter) {
-    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
+    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) ||
+           (word.arePlaced && IsBlankLost(word, letter));
 }
 
 bool IsBox(const CReadLetter& letter) {

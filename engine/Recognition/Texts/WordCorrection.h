@@ -19,8 +19,6 @@ struct CReadLetter {
 struct CReadWord {
     /// There is at least one.
     VObj::CArray<CReadLetter> letters;
-    /// What its ink is made of, from left to right.
-    VObj::CArray<VObj::CRect> shapes;
     VObj::CRect rect;
     TextLayout::CWordLook look;
     /// Whether the engine's dictionaries have it.
