@@ -125,7 +125,8 @@ std::vector<CPathReader::CSeen> CPathReader::Paint(const CPaint& paint) const {
 CPathReader::CSeen CPathReader::Describe(const CPart& part, const CPaint& paint) {
     using enum CDrawnShape::EKind;
     constexpr double thickestLine = 2.5;
-    const double edge = paint.isStroked ? paint.lineWidth / 2 : 0;
+    constexpr double thinnestLine = 0.2;  // the width 0 stands for it
+    const double edge = paint.isStroked ? std::max(paint.lineWidth, thinnestLine) / 2 : 0;
     const CBox place{part.left.place - edge, part.bottom.place - edge, part.right.place + edge, part.top.place + edge};
     const double width = part.right.place - part.left.place;
     const double height = part.top.place - part.bottom.place;
@@ -141,7 +142,7 @@ CPathReader::CSeen CPathReader::Describe(const CPart& part, const CPaint& paint)
     if (isBox || isThickLine) {
         return {paint.isWhite ? Ground : paint.isFilled || isThickLine ? Area : Outline, place};
     }
-    return {part.isSlanted || paint.isFilled ? Drawing : Line, place};
+    return {Drawing, place};  // also a line with bends, as those between the boxes of a chart
 }
 
 }  // namespace PdfService

@@ -26,7 +26,7 @@ inline CPlace Joined(const CPlace& one, const CPlace& other) {
 struct CDrawnShape {
     enum class EKind {
         Picture,  ///< Made of pixels.
-        Drawing,  ///< Has curves or slanted lines: a part of a chart, an arrow, a logo.
+        Drawing,  ///< Has curves, slanted lines or bends: a part of a chart, an arrow, a logo.
         Area,     ///< A coloured box: a bar of a chart, but also the ground of a text or a cell.
         Line,     ///< Level or upright: an axis, but also a rule or an edge of a table.
         Outline,  ///< That of a box.

@@ -611,7 +611,7 @@ protected:
 TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
     const VObj::CString bars = "0 G .9 .95 1 rg 110 60 20 70 re f 150 60 20 90 re f 190 60 20 40 re f 0 g ";
     const VObj::CString labels = Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8) +
-                                 Write("20", 88, 126, 8) + Write("Visitors of the museum", 100, 160, 10);
+                                 Write("20", 88, 126, 8) + Write("Visitors of the museum", 112, 160, 10);
     const VObj::CString axes = "100 60 m 100 155 l 100 60 m 230 60 l S ";
     VObj::CString strokes;
     for (int i = 0; i < 200; ++i) {
@@ -624,12 +624,37 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
     for (int i = 0; i < 30; ++i) {
         code += std::to_string(100 + 4 * i) + " 60 " + (i % 3 == 0 ? "3" : "1") + " 40 re f ";
     }
+    VObj::CString keys;
+    for (int i = 0; i < 9; ++i) {
+        const int x = 100 + i % 3 * 40;
+        const int y = 50 + i / 3 * 30;
+        keys +=
+            std::to_string(x) + " " + std::to_string(y) + " 30 20 re S " + Write(std::to_string(i + 1), x + 12, y + 6);
+    }
     const struct {
         const char* name;
         VObj::CString drawn;
         VObj::CRect place;
         VObj::CString entries = {};
     } cases[] = {
+        {"keys", keys, {100, 170, 210, 250}},
+        {"a shelf",
+         ".5 w 100 60 120 5 re 100 90 120 5 re 100 120 120 5 re 110 50 5 90 re 200 50 5 90 re S ",
+         {100, 160, 220, 250}},
+        {"a room with a door", "100 40 160 100 re S 100 90 m 160 90 l 190 90 m 260 90 l S ", {100, 160, 260, 260}},
+        {"years on a line",
+         "80 80 m 380 80 l 100 76 m 100 84 l 220 76 m 220 84 l 340 76 m 340 84 l S " + Write("1998", 88, 88) +
+             Write("2004", 208, 88) + Write("2011", 328, 88),
+         {80, 202, 380, 225}},
+        {"bars below each other, with their names",
+         ".9 .5 .1 rg 120 60 100 12 re f 120 80 60 12 re f 120 100 140 12 re f 0 g " + Write("Tea", 97, 62, 10) +
+             Write("Milk", 97, 82, 10) + Write("Juice", 91, 102, 10),
+         {91, 188, 260, 240}},
+        {"a curve on a grid of the thinnest lines, and its name",
+         "0 w 100 60 m 260 60 l 100 80 m 260 80 l 100 100 m 260 100 l 100 120 m 260 120 l S 1 w 100 56 m 180 90 l 260 "
+         "70 l S .2 .4 .8 rg 275 88 6 6 re f 0 g " +
+             Write("Rain", 286, 88, 8),
+         {100, 180, 303, 244}},
         {"a chart on a white ground", "1 g 80 40 170 140 re f 0 g " + bars + axes + labels, {88, 130, 230, 254}},
         {"a clipped chart", "q 80 40 170 140 re W n " + bars + axes + labels + " Q", {88, 130, 230, 254}},
         {"a chart behind a clip without a path", "W n " + bars + axes + labels, {88, 130, 230, 254}},
@@ -709,6 +734,22 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
         ASSERT_EQ(pictures.size(), 1u);
         EXPECT_GT(pictures.front().top, 145);
     }
+}
+
+TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
+    const VObj::CString drawing = " m 160 140 l 220 100 l S ";
+    const VObj::CString table =
+        "60 92 m 360 92 l 60 72 m 360 72 l 60 52 m 360 52 l 60 92 m 60 52 l 200 92 m 200 52 l 360 92 m 360 52 l S " +
+        Write("Part", 70, 78) + Write("Number of pieces", 210, 78) + Write("Board", 70, 58) + Write("Four", 210, 58);
+    Read({.content = Write(Story, 60, 280) + "100 100" + drawing + table, .entries = Page});
+    const auto count = [&](EBlockKind kind) {
+        return std::ranges::count(layout->root->children, kind, [](const auto& block) { return block->GetKind(); });
+    };
+    EXPECT_EQ(count(EBlockKind::RasterPicture), 1);
+    EXPECT_EQ(count(EBlockKind::Table), 1);
+
+    const VObj::CString signs = "100 100 m 120 140 l 140 100 l h S 100 52 m 120 92 l 140 52 l h S ";
+    EXPECT_EQ(FindPictures(signs).size(), 2u);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {

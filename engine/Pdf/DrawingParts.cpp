@@ -1,0 +1,237 @@
+#include "Pdf/DrawingParts.h"
+
+#include <cmath>
+#include <functional>
+#include <utility>
+
+namespace PdfService {
+
+namespace {
+
+class CPartFinder {
+public:
+    CPartFinder(std::vector<CDrawing>& pageDrawings, CDrawnPage drawnPage)
+        : drawings(pageDrawings), page(std::move(drawnPage)) {}
+
+    void Find() {
+        AddGrids();
+        JoinParts();
+        FindLegends();
+        AddLabels();
+    }
+
+private:
+    std::vector<CDrawing>& drawings;
+    CDrawnPage page;
+    std::vector<CPageTexts::CText> legends;
+
+    bool ReachesTable(const CPlace& drawing, const CPlace& more);
+    bool AreOne(const CDrawing& one, const CDrawing& other);
+    std::vector<CPlace> FindGrid(const CPlace& drawing);
+    void AddGrids();
+    void JoinParts();
+    void JoinDrawings();
+    void FindLegends();
+    bool IsLegend(const CPlace& legend, const CPlace& drawing);
+    bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
+    void AddLabels();
+};
+
+/// Whether a drawing would get into a table beside it if it took this, too.
+bool CPartFinder::ReachesTable(const CPlace& drawing, const CPlace& more) {
+    page.effort.Add(page.tables.size());
+    return std::ranges::any_of(page.tables, [&, whole = Widened(Joined(drawing, more), -1)](const CPlace& table) {
+        return Touch(table, whole) && !Touch(table, Widened(drawing, -1));
+    });
+}
+
+/// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
+/// larger a drawing is, the further its parts lie apart.
+bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
+    const auto side = [](const CDrawing& drawing) { return std::min(Width(drawing.place), Height(drawing.place)); };
+    const double room = RoomBetween(one.place, other.place);
+    const bool isOver = room == 0 && !(one.isRaster && other.isRaster);
+    const double larger = std::max(side(one), side(other));
+    const double near = std::min(3 * PartGap, larger < FlatDrawing ? larger : larger / 4);
+    const bool areInColumn = !IsFlat(one.place) && !IsFlat(other.place) &&
+                             std::abs(one.place.left - other.place.left) < 1 &&
+                             std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
+    const bool isNear =
+        room < near && !areInColumn && !one.isRaster && !other.isRaster && !one.isFramed && !other.isFramed;
+    const auto& [part, drawing] = std::minmax(
+        one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
+    return (isOver || isNear) && !ReachesTable(drawing, part) &&
+           !page.texts.HaveLongLines(Joined(one.place, other.place));
+}
+
+/// Also boxes with a label at most.
+void CPartFinder::JoinParts() {
+    JoinDrawings();
+    for (std::size_t count = 0; count != page.boxes.size();) {
+        count = page.boxes.size();
+        page.effort.Add(page.boxes.size() * drawings.size());
+        std::erase_if(page.boxes, [&](const CPlace& box) {
+            const auto drawing = std::ranges::find_if(
+                drawings, [&](const CDrawing& each) { return Area(box) < Area(each.place) && AreOne(each, {box}); });
+            if (drawing != drawings.end()) {
+                drawing->place = Joined(drawing->place, box);
+            }
+            return drawing != drawings.end();
+        });
+    }
+    JoinDrawings();
+}
+
+void CPartFinder::JoinDrawings() {
+    constexpr std::size_t most = 1000;
+    for (std::size_t count = 0; count != drawings.size() && drawings.size() < most;) {
+        count = drawings.size();
+        page.effort.Add(count * count);
+        for (std::size_t i = 0; i < drawings.size(); ++i) {
+            CDrawing& whole = drawings[i];
+            const auto others = drawings.begin() + static_cast<std::ptrdiff_t>(i) + 1;
+            const auto parts = std::remove_if(others, drawings.end(), [&](const CDrawing& other) {
+                const bool isPart = AreOne(whole, other);
+                if (isPart) {
+                    whole = {Joined(whole.place, other.place), whole.isRaster || other.isRaster,
+                             whole.isFramed || other.isFramed};
+                }
+                return isPart;
+            });
+            drawings.erase(parts, drawings.end());
+        }
+    }
+}
+
+/// Small marks with a name on their right. Bullets of lists are smaller.
+void CPartFinder::FindLegends() {
+    constexpr double smallest = 4.5;
+    constexpr double largest = 30;
+    page.effort.Add(page.shapes.size() * page.texts.GetLines().size());
+    for (const CDrawnShape& shape : page.shapes) {
+        const double size = std::max(Width(shape.place), Height(shape.place));
+        if (size < smallest || size > largest || shape.kind == CDrawnShape::EKind::Outline) {
+            continue;
+        }
+        const auto name = std::ranges::find_if(page.texts.GetLines(), [&](const CPlace& line) {
+            const double room = line.left - shape.place.right;
+            return room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
+                   line.top < shape.place.bottom && shape.place.top < line.bottom &&
+                   Width(line) < CPageTexts::LongestLabel * Height(line);
+        });
+        if (name != page.texts.GetLines().end()) {
+            legends.push_back({Joined(shape.place, *name)});
+        }
+    }
+}
+
+/// Names of what is drawn stand beside it or below each other within its height, or in a row within its width.
+bool CPartFinder::IsLegend(const CPlace& legend, const CPlace& drawing) {
+    constexpr double furthest = 45;
+    const CPlace whole = Joined(legend, drawing);
+    return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
+           (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
+           !ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
+}
+
+/// A short text belongs to what it stands closest to: the drawing, or a text behind it. One that begins where the
+/// drawing does is its heading, or tells what it shows.
+bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
+    constexpr double longest = 13;  // times the height of a line
+    const CPlace& place = text.place;
+    const double room = RoomBetween(place, drawing);
+    const bool isHeading = (place.bottom < core.top + 1 || place.top > core.bottom - 1) &&
+                           std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4;
+    page.effort.Add(page.texts.GetTexts().size());
+    return text.lineCount <= CPageTexts::MostLines && room < 0.8 * text.lineHeight &&
+           Width(place) < longest * text.lineHeight &&
+           4 * text.lineHeight < std::max(Width(drawing), Height(drawing)) && !Holds(drawing, place) &&
+           !ReachesTable(drawing, place) && !isHeading &&
+           std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
+               return RoomBetween(place, other.place) < room &&
+                      RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
+           });
+}
+
+/// A small sign has none, and a line with marks on it has several: dates, or parts of a way.
+void CPartFinder::AddLabels() {
+    constexpr std::size_t fewest = 3;
+    for (CDrawing& drawing : drawings) {
+        const CPlace core = drawing.place;
+        bool isChanged = !drawing.isRaster && !drawing.isFramed;
+        while (std::exchange(isChanged, false)) {
+            std::vector<CPageTexts::CText> labels;
+            std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
+                                 [&](const CPageTexts::CText& text) { return IsLabel(text, drawing.place, core); });
+            const auto isBeside = [&](const CPageTexts::CText& label) {
+                return label.place.top < core.bottom && core.top < label.place.bottom;
+            };
+            if (std::ranges::any_of(labels, isBeside)) {
+                std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
+            }
+            const double side = std::min(Width(drawing.place), Height(drawing.place));
+            const bool hasSeveral = labels.size() >= fewest;
+            std::erase_if(labels,
+                          [&](const CPageTexts::CText& label) { return !hasSeveral && 4 * label.lineHeight >= side; });
+            std::ranges::copy_if(legends, std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
+                return IsLegend(legend.place, drawing.place);
+            });
+            for (const CPageTexts::CText& label : labels) {
+                drawing.place = Joined(drawing.place, label.place);
+                isChanged = true;
+            }
+        }
+    }
+}
+
+/// Level lines as long as each other.
+std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing) {
+    constexpr std::ptrdiff_t fewest = 3;
+    std::vector<CPlace> across;
+    page.effort.Add(page.shapes.size());
+    for (const CDrawnShape& line : page.shapes) {
+        if (line.kind == CDrawnShape::EKind::Line && line.place.left < drawing.left + 1 &&
+            line.place.right > drawing.right - 1 && Width(line.place) < 1.5 * Width(drawing)) {
+            across.push_back(line.place);
+        }
+    }
+    page.effort.Add(across.size() * across.size());
+    std::vector<CPlace> grid;
+    std::ranges::copy_if(across, std::back_inserter(grid), [&](const CPlace& line) {
+        return std::ranges::count_if(across, [&](const CPlace& other) {
+                   return std::abs(line.left - other.left) < 1 && std::abs(line.right - other.right) < 1;
+               }) >= fewest;
+    });
+    return grid;
+}
+
+/// A grid belongs to what is drawn across some of its lines. There are also rules below headings.
+void CPartFinder::AddGrids() {
+    constexpr double widest = 45;             // between two lines
+    constexpr std::ptrdiff_t fewestRows = 3;  // of a table
+    for (CDrawing& drawing : drawings) {
+        const std::vector<CPlace> grid = FindGrid(drawing.place);
+        const auto isCrossed = [&](const CPlace& line) { return Touch(line, drawing.place); };
+        CPlace whole = drawing.place;
+        for (bool isChanged = !drawing.isRaster && std::ranges::count_if(grid, isCrossed) > 1;
+             std::exchange(isChanged, false);) {
+            for (const CPlace& line : grid) {
+                if (!Holds(whole, line) && RoomBetween(whole, line) < widest) {
+                    whole = Joined(whole, line);
+                    isChanged = true;
+                }
+            }
+        }
+        if (page.texts.AreLabels(whole) && page.texts.CountRows(whole) < fewestRows) {
+            drawing.place = whole;
+        }
+    }
+}
+
+}  // namespace
+
+void AddParts(std::vector<CDrawing>& drawings, CDrawnPage page) {
+    CPartFinder(drawings, std::move(page)).Find();
+}
+
+}  // namespace PdfService

@@ -1,0 +1,257 @@
+#include "Pdf/DrawingSigns.h"
+
+#include <cmath>
+#include <functional>
+#include <map>
+#include <numeric>
+#include <tuple>
+#include <utility>
+
+namespace PdfService {
+
+namespace {
+
+using EKind = CDrawnShape::EKind;
+
+constexpr double Exact = 1.5;
+
+bool IsLevel(const CPlace& line) {
+    return Width(line) > Height(line);
+}
+bool IsThin(const CPlace& place) {
+    return std::min(Width(place), Height(place)) < 3;
+}
+
+/// How many rows these stand in, or columns; none when some of them touch, or nearly do.
+std::size_t CountRows(std::vector<CPlace> boxes, double CPlace::*top, double CPlace::*left, double CPlace::*right) {
+    std::ranges::sort(boxes, {}, [&](const CPlace& box) { return std::pair(std::round(box.*top), box.*left); });
+    std::size_t rows = 1;
+    for (std::size_t i = 1; i < boxes.size(); ++i) {
+        const CPlace& last = boxes[i - 1];
+        if (std::round(boxes[i].*top) != std::round(last.*top)) {
+            ++rows;
+        } else if (boxes[i].*left < last.*right + std::min(Width(last), Height(last)) / 5) {
+            return 0;
+        }
+    }
+    return rows;
+}
+
+/// Upright bars with one foot.
+std::vector<CPlace> FindUprightBars(std::vector<CPlace> bars) {
+    constexpr std::ptrdiff_t fewest = 3;
+    std::vector<CPlace> found;
+    std::ranges::sort(bars, {}, [](const CPlace& bar) { return std::pair(std::round(bar.bottom), bar.left); });
+    for (auto begin = bars.begin(), end = begin; begin != bars.end(); begin = end) {
+        CPlace whole = *begin;
+        double lowest = Height(whole);
+        for (end = begin + 1; end != bars.end(); ++end) {
+            const CPlace& last = *(end - 1);
+            if (std::abs(end->bottom - last.bottom) > 1 || std::abs(Width(*end) - Width(last)) > 1 ||
+                end->left < last.right - 1 || end->left > last.right + 3 * Width(last)) {
+                break;
+            }
+            whole = Joined(whole, *end);
+            lowest = std::min(lowest, Height(*end));
+        }
+        if (end - begin >= fewest && lowest < 0.95 * Height(whole)) {
+            found.push_back(whole);
+        }
+    }
+    return found;
+}
+
+/// Whether most have a neighbour on their right. Boxes to tick stand further apart.
+bool StandClose(const std::vector<CPlace>& boxes) {
+    constexpr std::size_t most = 1000;
+    const auto hasNeighbour = [&](const CPlace& box) {
+        return std::ranges::any_of(boxes, [&](const CPlace& other) {
+            const double room = other.left - box.right;
+            return room > 0 && 4 * room < 3 * Width(box) && std::abs(other.top - box.top) * 2 < Height(box);
+        });
+    };
+    return boxes.size() < most && std::ranges::count_if(boxes, hasNeighbour) * 2 > std::ssize(boxes);
+}
+
+/// Whether some line, or edges of boxes in one line, leads from the left side to the right one.
+bool HaveThroughLine(const std::vector<CDrawnShape>& shapes, const CPlace& whole) {
+    std::vector<CPlace> edges;
+    for (const CDrawnShape& shape : shapes) {
+        const CPlace& place = shape.place;
+        if (shape.kind != EKind::Drawing) {
+            edges.push_back({place.left, place.top, place.right, place.top});
+            edges.push_back({place.left, place.bottom, place.right, place.bottom});
+        }
+    }
+    std::ranges::sort(edges, {}, [](const CPlace& edge) { return edge.top; });
+    for (auto begin = edges.begin(); begin != edges.end();) {
+        const auto end =
+            std::find_if(begin, edges.end(), [&](const CPlace& edge) { return edge.top > begin->top + Exact; });
+        std::sort(begin, end, [](const CPlace& one, const CPlace& other) { return one.left < other.left; });
+        double reached = whole.left;
+        for (; begin != end; ++begin) {
+            if (begin->left < reached + 2 * Exact) {
+                reached = std::max(reached, begin->right);
+            }
+        }
+        if (reached > whole.right - 2 * Exact) {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Whether lines end inside, where nothing else is.
+bool EndInTheOpen(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort) {
+    constexpr std::ptrdiff_t fewest = 2;
+    constexpr double dashes = 4;  // between two of one line
+    constexpr std::size_t most = 1000;
+    const CPlace inner = Widened(whole, -2 * Exact);
+    const auto isOpen = [&](const CDrawnShape& line, double x, double y) {
+        const bool isInside =
+            IsLevel(line.place) ? inner.left < x && x < inner.right : inner.top < y && y < inner.bottom;
+        const CPlace end{x, y, x, y};
+        return isInside && std::ranges::none_of(shapes, [&](const CDrawnShape& other) {
+                   return &other != &line && Touch(Widened(other.place, dashes), end) &&
+                          (other.kind != EKind::Outline || !Holds(Widened(other.place, -dashes), end));
+               });
+    };
+    if (shapes.size() > most) {
+        return false;
+    }
+    effort.Add(shapes.size() * shapes.size());
+    std::ptrdiff_t count = 0;
+    for (const CDrawnShape& line : shapes) {
+        const auto& [left, top, right, bottom] = line.place;
+        if (line.kind == EKind::Line && IsThin(line.place)) {
+            const double x = (left + right) / 2;
+            const double y = (top + bottom) / 2;
+            count += IsLevel(line.place) ? isOpen(line, left, y) + isOpen(line, right, y)
+                                         : isOpen(line, x, top) + isOpen(line, x, bottom);
+        }
+    }
+    return count >= fewest;
+}
+
+/// Whether there are boxes too thin for a line of text, as boards and pipes are.
+bool HaveBoards(const std::vector<CDrawnShape>& shapes) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr double thickest = 8;
+    return std::ranges::count_if(shapes, [](const CDrawnShape& shape) {
+               const auto [shorter, longer] = std::minmax({Width(shape.place), Height(shape.place)});
+               return shape.kind == EKind::Outline && shorter < thickest && longer > 4 * shorter;
+           }) >= fewest;
+}
+
+}  // namespace
+
+void JoinDashes(std::vector<CDrawnShape>& shapes) {
+    constexpr double longest = 12;
+    constexpr double widestGap = 4;
+    const auto isDash = [](const CDrawnShape& shape) {
+        return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest;
+    };
+    const auto dashes = std::partition(shapes.begin(), shapes.end(), std::not_fn(isDash));
+    std::sort(dashes, shapes.end(), [](const CDrawnShape& one, const CDrawnShape& other) {
+        const auto asTuple = [](const CPlace& place) {
+            const bool isLevel = IsLevel(place);
+            return std::tuple(isLevel, std::round(4 * (isLevel ? place.top : place.left)),
+                              isLevel ? place.left : place.top);
+        };
+        return asTuple(one.place) < asTuple(other.place);
+    });
+    auto last = dashes;
+    for (auto dash = dashes; dash != shapes.end(); ++dash) {
+        const CPlace joined = Joined(last->place, dash->place);
+        const bool goesOn = IsLevel(last->place) == IsLevel(dash->place) && IsThin(joined) &&
+                            RoomBetween(last->place, dash->place) < widestGap;
+        if (goesOn) {
+            last->place = joined;
+        } else {
+            *++last = *dash;
+        }
+    }
+    if (last != shapes.end()) {
+        shapes.erase(last + 1, shapes.end());
+    }
+}
+
+bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort) {
+    constexpr std::size_t fewest = 3;
+    return shapes.size() >= fewest &&
+           (!HaveThroughLine(shapes, whole) || HaveBoards(shapes) || EndInTheOpen(shapes, whole, effort));
+}
+
+bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort) {
+    constexpr std::ptrdiff_t fewest = 3;
+    constexpr double shortest = 2;  // dots lead from a name to its price
+    constexpr double longest = 11;
+    std::erase_if(shapes, [](const CDrawnShape& shape) {
+        const double length = std::max(Width(shape.place), Height(shape.place));
+        return shape.kind != EKind::Line || length <= shortest || length >= longest;
+    });
+    effort.Add(shapes.size() * shapes.size());
+    return std::ranges::any_of(shapes, [&](const CDrawnShape& shape) {
+        const CPlace& mark = shape.place;
+        const bool isLevel = Width(mark) > Height(mark);
+        const auto begin = isLevel ? &CPlace::left : &CPlace::top;
+        const auto end = isLevel ? &CPlace::right : &CPlace::bottom;
+        const auto isInRow = [&](const CPlace& other) {
+            return std::abs(other.*begin - mark.*begin) < 1 && std::abs(other.*end - mark.*end) < 1 &&
+                   RoomBetween(mark, other) > mark.*end - mark.*begin;
+        };
+        return std::ranges::count_if(shapes, isInRow, &CDrawnShape::place) >= fewest - 1;
+    });
+}
+
+bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole) {
+    constexpr double largest = 44;
+    constexpr double edge = 4;
+    return std::max(Width(whole), Height(whole)) < largest &&
+           std::ranges::any_of(shapes, [inner = Widened(whole, -edge)](const CDrawnShape& shape) {
+               return shape.kind == EKind::Line && HoldsMiddle(inner, shape.place);
+           });
+}
+
+std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars) {
+    std::vector<CPlace> found = FindUprightBars(bars);
+    std::vector<CPlace> turned;
+    std::ranges::transform(bars, std::back_inserter(turned), [](const CPlace& bar) {
+        return CPlace{bar.top, -bar.right, bar.bottom, -bar.left};
+    });
+    std::ranges::transform(FindUprightBars(std::move(turned)), std::back_inserter(found), [](const CPlace& chart) {
+        return CPlace{-chart.bottom, chart.left, -chart.top, chart.right};
+    });
+    return found;
+}
+
+std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
+    constexpr std::size_t fewestRows = 3;
+    constexpr double smallest = 7;
+    std::map<std::pair<double, double>, std::vector<CPlace>> sizes;
+    for (const CDrawnShape& shape : shapes) {
+        const CPlace& place = shape.place;
+        if (IsBox(shape) && std::min(Width(place), Height(place)) > smallest) {
+            std::vector<CPlace>& alike = sizes[{std::round(Width(place) + 0.1), std::round(Height(place) + 0.1)}];
+            if (alike.empty() || RoomBetween(alike.back(), place) > 0) {  // a ground and its frame are one
+                alike.push_back(place);
+            }
+        }
+    }
+    std::vector<CPlace> found;
+    for (const auto& [size, boxes] : sizes) {
+        if (boxes.size() < fewestRows * fewestRows ||
+            CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) < fewestRows ||
+            CountRows(boxes, &CPlace::left, &CPlace::top, &CPlace::bottom) < fewestRows) {
+            continue;
+        }
+        const CPlace whole = std::accumulate(boxes.begin(), boxes.end(), boxes.front(), Joined);
+        const auto inside = std::ranges::count_if(words, [&](const CPlace& word) { return HoldsMiddle(whole, word); });
+        if (StandClose(boxes) && inside <= std::ssize(boxes) * 3 / 2) {
+            found.push_back(whole);
+        }
+    }
+    return found;
+}
+
+}  // namespace PdfService

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Pdf/Places.h"
+
+/// What tells a drawing made of nothing but level and upright lines and boxes from the lines, frames and grounds of
+/// texts and tables.
+namespace PdfService {
+
+/// Makes one line of the dashes of each.
+void JoinDashes(std::vector<CDrawnShape>& shapes);
+
+/// Whether shapes that touch are drawn so that no table could be: its lines run through from side to side, and end
+/// where they meet others.
+bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort);
+
+/// Whether some of these are the marks of a scale: short lines in a row, apart from each other. A frame may have two at
+/// its corners.
+bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort);
+
+/// Whether lines cross inside a place that is too small for a table, as in a logo. Boxes to tick have nothing inside.
+bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole);
+
+/// Where bars of different lengths, as thick as each other, stand side by side on one level, or begin below each other.
+std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars);
+
+/// Where boxes of one size stand apart from each other in rows and columns, as seats, desks and keys do, and the cells
+/// of a table don't. They may hold a word each.
+std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words);
+
+}  // namespace PdfService

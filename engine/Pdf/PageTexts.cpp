@@ -1,0 +1,99 @@
+#include "Pdf/PageTexts.h"
+
+#include <cmath>
+
+namespace PdfService {
+
+namespace {
+
+/// Words beside each other.
+std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
+    std::ranges::sort(words, {}, [](const CPlace& word) { return word.left; });
+    std::vector<CPlace> lines;
+    for (const CPlace& word : words) {
+        const auto line = std::ranges::find_if(lines, [&](const CPlace& each) {
+            const double common = std::min(each.bottom, word.bottom) - std::max(each.top, word.top);
+            const double height = std::min(Height(each), Height(word));
+            return common * 2 > height && word.left - each.right < height;
+        });
+        effort.Add(static_cast<std::size_t>(line - lines.begin()));
+        if (line != lines.end()) {
+            *line = Joined(*line, word);
+        } else {
+            lines.push_back(word);
+        }
+    }
+    return lines;
+}
+
+using CText = CPageTexts::CText;
+
+std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
+    std::ranges::sort(lines, {}, [](const CPlace& line) { return line.top; });
+    std::vector<CText> texts;
+    for (const CPlace& line : lines) {
+        const double height = Height(line);
+        const auto text = std::ranges::find_if(texts, [&](const CText& each) {
+            return line.top - each.place.bottom < height / 2 && line.top > each.place.bottom - height / 2 &&
+                   line.left < each.place.right && each.place.left < line.right &&
+                   std::abs(height - each.lineHeight) < 0.3 * height;
+        });
+        effort.Add(static_cast<std::size_t>(text - texts.begin()));
+        if (text != texts.end()) {
+            *text = {Joined(text->place, line), height, text->lineCount + 1};
+        } else {
+            texts.push_back({line, height});
+        }
+    }
+    return texts;
+}
+
+}  // namespace
+
+CPageTexts::CPageTexts(const std::vector<CPlace>& pageWords, CEffort& pageEffort)
+    : words(pageWords), effort(pageEffort), lines(FindLines(words, effort)), texts(FindTexts(lines, effort)) {}
+
+std::vector<CPlace> CPageTexts::GetWords(const CPlace& place) const {
+    std::vector<CPlace> inside;
+    effort.Add(words.size());
+    std::ranges::copy_if(words, std::back_inserter(inside),
+                         [&](const CPlace& word) { return HoldsMiddle(place, word); });
+    return inside;
+}
+
+bool CPageTexts::HaveLongLines(const CPlace& place) const {
+    std::vector<CPlace> inside = FindLines(GetWords(place), effort);
+    std::erase_if(inside, [](const CPlace& line) { return Width(line) < LongestLabel * Height(line); });
+    effort.Add(inside.size() * inside.size());
+    return std::ranges::any_of(inside, [&](const CPlace& line) {
+        return std::ranges::any_of(inside, [&](const CPlace& next) {
+            return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
+                   line.left < next.right && std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
+        });
+    });
+}
+
+bool CPageTexts::AreLabels(const CPlace& place) const {
+    effort.Add(texts.size());
+    return std::ranges::none_of(texts, [&](const CText& text) {
+        return HoldsMiddle(place, text.place) &&
+               (text.lineCount > MostLines || Width(text.place) > LongestLabel * text.lineHeight);
+    });
+}
+
+std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
+    const std::vector<CPlace> side = FindLines(GetWords(place), effort);
+    effort.Add(side.size() * side.size());
+    return std::ranges::count_if(side, [&](const CPlace& text) {
+        const auto hasNeighbour = [&](auto isOnSide) {
+            return std::ranges::any_of(side, [&](const CPlace& other) {
+                const double shift = std::abs(other.top - text.top) + std::abs(other.bottom - text.bottom);
+                return 2 * shift < Height(text) && isOnSide(other);
+            });
+        };
+        return hasNeighbour([&](const CPlace& other) { return other.left > text.right; }) &&
+               !hasNeighbour([&](const CPlace& other) { return other.right < text.left; });
+    });
+}
+
+}  // namespace PdfService

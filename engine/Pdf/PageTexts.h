@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Pdf/Places.h"
+
+namespace PdfService {
+
+/// The texts of a page, and which of them could be labels of a drawing: short ones, of a few lines.
+class CPageTexts {
+public:
+    /// Both must live as long as this does.
+    CPageTexts(const std::vector<CPlace>& pageWords, CEffort& pageEffort);
+
+    /// Lines of one size below each other.
+    struct CText {
+        CPlace place;
+        double lineHeight = 0;
+        int32_t lineCount = 1;
+    };
+    const std::vector<CPlace>& GetWords() const { return words; }
+    const std::vector<CPlace>& GetLines() const { return lines; }
+    const std::vector<CText>& GetTexts() const { return texts; }
+
+    std::vector<CPlace> GetWords(const CPlace& place) const;
+    /// Whether two long lines stand below each other there. Labels are shorter, or stand alone.
+    bool HaveLongLines(const CPlace& place) const;
+    bool AreLabels(const CPlace& place) const;
+    /// How often several texts stand side by side.
+    std::ptrdiff_t CountRows(const CPlace& place) const;
+
+    static constexpr int32_t MostLines = 3;     ///< Of a label.
+    static constexpr double LongestLabel = 14;  ///< Times the height of a line.
+
+private:
+    const std::vector<CPlace>& words;
+    CEffort& effort;
+    const std::vector<CPlace> lines;
+    const std::vector<CText> texts;
+};
+
+}  // namespace PdfService
