@@ -143,8 +143,8 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
     const bool isHeading = (place.bottom < core.top + 1 || place.top > core.bottom - 1) &&
                            std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4;
     page.effort.Add(page.texts.GetTexts().size());
-    return text.lineCount <= CPageTexts::MostLines && room < 0.8 * text.lineHeight &&
-           Width(place) < longest * text.lineHeight &&
+    return (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
+           room < 0.8 * text.lineHeight && Width(place) < longest * text.lineHeight &&
            4 * text.lineHeight < std::max(Width(drawing), Height(drawing)) && !Holds(drawing, place) &&
            !ReachesTable(drawing, place) && !isHeading &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {

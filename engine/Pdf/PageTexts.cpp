@@ -77,7 +77,8 @@ bool CPageTexts::AreLabels(const CPlace& place) const {
     effort.Add(texts.size());
     return std::ranges::none_of(texts, [&](const CText& text) {
         return HoldsMiddle(place, text.place) &&
-               (text.lineCount > MostLines || Width(text.place) > LongestLabel * text.lineHeight);
+               ((text.lineCount > MostLines && Width(text.place) > NarrowLabel * text.lineHeight) ||
+                Width(text.place) > LongestLabel * text.lineHeight);
     });
 }
 

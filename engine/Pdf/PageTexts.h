@@ -28,6 +28,7 @@ public:
     std::ptrdiff_t CountRows(const CPlace& place) const;
 
     static constexpr int32_t MostLines = 3;     ///< Of a label.
+    static constexpr double NarrowLabel = 4;    ///< Times the height of a line; the numbers of a scale have more lines.
     static constexpr double LongestLabel = 14;  ///< Times the height of a line.
 
 private:

@@ -650,11 +650,11 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          ".9 .5 .1 rg 120 60 100 12 re f 120 80 60 12 re f 120 100 140 12 re f 0 g " + Write("Tea", 97, 62, 10) +
              Write("Milk", 97, 82, 10) + Write("Juice", 91, 102, 10),
          {91, 188, 260, 240}},
-        {"a curve on a grid of the thinnest lines, and its name",
+        {"a curve on a grid of the thinnest lines, with its name and a scale",
          "0 w 100 60 m 260 60 l 100 80 m 260 80 l 100 100 m 260 100 l 100 120 m 260 120 l S 1 w 100 56 m 180 90 l 260 "
          "70 l S .2 .4 .8 rg 275 88 6 6 re f 0 g " +
-             Write("Rain", 286, 88, 8),
-         {100, 180, 303, 244}},
+             Write("Rain", 286, 88, 8) + Write("30\n20\n10\n00", 88, 96, 8),
+         {88, 180, 303, 244}},
         {"a chart on a white ground", "1 g 80 40 170 140 re f 0 g " + bars + axes + labels, {88, 130, 230, 254}},
         {"a clipped chart", "q 80 40 170 140 re W n " + bars + axes + labels + " Q", {88, 130, 230, 254}},
         {"a chart behind a clip without a path", "W n " + bars + axes + labels, {88, 130, 230, 254}},
