@@ -1978,6 +1978,7 @@ TEST(Recognition, NamesKeepAccentsInTextsOfAnotherLanguage) {
         {"St\u00FAck", {{250, 130, 254, 133}, {252, 127, 256, 130}, {254, 124, 258, 127}}},
         {"St\u00F9ck", {{254, 130, 258, 133}, {252, 127, 256, 130}, {250, 124, 254, 127}}},
         {"St\u00FBck", {{247, 128, 251, 132}, {250, 125, 256, 128}, {255, 128, 259, 132}}},
+        {"Stu\u00E7k", {{272, 158, 276, 163}, {274, 163, 279, 167}, {270, 167, 276, 170}}},
         {"Stuck", {}},
     };
     for (const CCase& each : cases) {
@@ -1990,6 +1991,30 @@ TEST(Recognition, NamesKeepAccentsInTextsOfAnotherLanguage) {
         work.Analyze();
         work.Recognize();
         EXPECT_EQ(work.GetText(), each.text);
+    }
+}
+
+TEST(Recognition, ReadsFractions) {
+    const VObj::CArray<VObj::CRect> two = {
+        {325, 145, 333, 148}, {331, 147, 334, 152}, {328, 151, 332, 154}, {325, 153, 329, 158}, {324, 157, 334, 160}};
+    const VObj::CArray<VObj::CRect> four = {
+        {330, 144, 333, 160}, {327, 146, 331, 149}, {325, 148, 328, 155}, {324, 153, 336, 156}};
+    for (const auto& [text, lower] : {std::pair("Add \u00BD cup", two), std::pair("Add \u00BC cup", four)}) {
+        Tests::CDrawnPage page({600, 300});
+        page.Write("Add", 200, 160);
+        page.Write("cup", 362, 160);
+        page.Fill({309, 128, 312, 144}, 0);
+        page.Fill({306, 130, 310, 133}, 0);
+        for (int32_t step = 0; step < 16; ++step) {
+            page.Fill({310 + step, 158 - 2 * step, 313 + step, 160 - 2 * step}, 0);
+        }
+        for (const VObj::CRect& part : lower) {
+            page.Fill(part, 0);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(work.GetText(), text);
     }
 }
 

@@ -8,26 +8,6 @@ namespace Recognition {
 
 namespace {
 
-/// The columns between which some rows of a letter are black; the rows are given in hundredths of its height.
-struct CExtent {
-    int32_t left = INT32_MAX;
-    int32_t right = -1;
-};
-CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom) {
-    CExtent extent;
-    const l_int32 width = pixGetWidth(letter);
-    const l_int32 height = pixGetHeight(letter);
-    for (l_int32 y = height * top / 100; y < height * bottom / 100; ++y) {
-        const l_uint32* const row = GetRow(letter, y);
-        for (l_int32 x = 0; x < width; ++x) {
-            if (GET_DATA_BIT(row, x) != 0) {
-                extent = {std::min(extent.left, x), std::max(extent.right, x)};
-            }
-        }
-    }
-    return extent;
-}
-
 /// A stem with a flag at its upper left only; a bracket has one below, too.
 bool IsOne(PIX* letter) {
     const CExtent stem = GetExtent(letter, 50, 75);
@@ -71,76 +51,21 @@ char16_t FindApostrophe(char16_t read, PIX* letter) {
     return shift >= 2 ? u'\u2019' : shift <= 0 ? u'\'' : read;
 }
 
-/// A letter without an accent, then with an acute, a grave, a circumflex and two dots.
-constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4", u"e\u00E9\u00E8\u00EA\u00EB",
-                                                 u"o\u00F3\u00F2\u00F4\u00F6", u"u\u00FA\u00F9\u00FB\u00FC",
-                                                 u"A\u00C1\u00C0\u00C2\u00C4", u"E\u00C9\u00C8\u00CA\u00CB",
-                                                 u"O\u00D3\u00D2\u00D4\u00D6", u"U\u00DA\u00D9\u00DB\u00DC"};
-constexpr std::size_t NoAccent = 0;
-constexpr std::size_t Acute = 1;
-constexpr std::size_t Grave = 2;
-constexpr std::size_t Circumflex = 3;
-constexpr std::size_t TwoDots = 4;
-
-const VObj::CUnicodeStringView* FindAccented(char16_t letter) {
-    const auto found =
-        std::ranges::find_if(Accented, [=](VObj::CUnicodeStringView each) { return each.find(letter) != each.npos; });
-    return found != std::end(Accented) ? found : nullptr;
-}
-
-/// An acute leans to the right, a grave to the left. A single row of pixels tells nothing.
-std::size_t FindSlope(PIX* letter, const VObj::CRect& mark) {
-    if (Height(mark) < 2) {
-        return NoAccent;
-    }
-    const CPix pixels = Checked(Cut(letter, mark).release());
-    const CExtent top = GetExtent(pixels.get(), 0, 50);
-    const CExtent bottom = GetExtent(pixels.get(), 50, 100);
-    const int32_t lean = top.left + top.right - bottom.left - bottom.right;  // twice
-    return lean * 3 > Width(mark) ? Acute : -lean * 3 > Width(mark) ? Grave : Circumflex;
-}
-
-std::size_t FindAccent(PIX* letter) {
-    VObj::CArray<VObj::CRect> shapes = FindShapes(letter);
-    const auto body = std::ranges::max_element(shapes, {}, Area);
-    if (body == shapes.end()) {
-        return NoAccent;
-    }
-    const VObj::CRect own = *body;
-    std::erase_if(shapes, [&](const VObj::CRect& shape) {
-        return shape == own || Height(shape) * 10 < Height(own) || Width(shape) * 10 < Width(own);
-    });
-    const bool areAbove = std::ranges::all_of(
-        shapes, [&](const VObj::CRect& shape) { return shape.bottom <= own.top && Height(shape) * 2 < Height(own); });
-    if (!areAbove || shapes.empty() || shapes.size() > 2) {
-        return NoAccent;
-    }
-    if (shapes.size() == 1) {
-        return FindSlope(letter, shapes[0]);
-    }
-    const int32_t common = std::min(shapes[0].bottom, shapes[1].bottom) - std::max(shapes[0].top, shapes[1].top);
-    const bool areDots = common * 3 > std::max(Height(shapes[0]), Height(shapes[1])) * 2 &&
-                         std::max(Width(shapes[0]), Width(shapes[1])) * 2 < Width(own);
-    return areDots ? TwoDots : NoAccent;
-}
-
 }  // namespace
 
-bool MayHaveAccent(char16_t read) {
-    return read == u'i' || FindAccented(read) != nullptr;
-}
-
-char16_t AddAccent(char16_t read, PIX* letter) {
-    if (!MayHaveAccent(read)) {
-        return read;
+CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom) {
+    CExtent extent;
+    const l_int32 width = pixGetWidth(letter);
+    const l_int32 height = pixGetHeight(letter);
+    for (l_int32 y = height * top / 100; y < height * bottom / 100; ++y) {
+        const l_uint32* const row = GetRow(letter, y);
+        for (l_int32 x = 0; x < width; ++x) {
+            if (GET_DATA_BIT(row, x) != 0) {
+                extent = {std::min(extent.left, x), std::max(extent.right, x)};
+            }
+        }
     }
-    const std::size_t accent = FindAccent(letter);
-    if (read == u'i') {
-        return accent == TwoDots ? u'\u00FC' : read;
-    }
-    const VObj::CUnicodeStringView all = *FindAccented(read);
-    const bool isPlain = read == all[NoAccent];
-    return accent != NoAccent && (isPlain || (read == all[Acute] && accent == Grave)) ? all[accent] : read;
+    return extent;
 }
 
 int32_t CountHoles(PIX* letter) {
@@ -158,6 +83,7 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
             return alone == EAlone::Line && IsOne(letter) ? u'1' : read;
         case u'{':
         case u'!':
+        case u')':
         case u'|':
         case u']':
             return IsOne(letter) ? u'1' : read;
@@ -182,6 +108,35 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         default:
             return read;
     }
+}
+
+/// A stroke from the lower left to the upper right, with a small figure on each side. Those of "%" are rings.
+char16_t FindFraction(PIX* shape) {
+    const int32_t height = pixGetHeight(shape);
+    VObj::CArray<VObj::CRect> parts = FindShapes(shape);
+    std::erase_if(parts, [](const VObj::CRect& part) { return Area(part) <= 3; });
+    std::ranges::sort(parts, {}, [](const VObj::CRect& part) { return MiddleOf(part).x; });
+    if (parts.size() != 3 || Height(parts[1]) * 10 < height * 8 || Width(parts[1]) * 3 < height ||
+        parts[0].bottom * 3 > height * 2 || parts[2].top * 3 < height ||
+        std::min(Height(parts[0]), Height(parts[2])) * 3 < height) {
+        return 0;
+    }
+    const CPix upper = Checked(Cut(shape, parts[0]).release());
+    const CPix lower = Checked(Cut(shape, parts[2]).release());
+    if (CountHoles(upper.get()) > 0 || GetBlackShare(upper.get()) > 0.7f) {
+        return 0;
+    }
+    // A "1" is thin in its middle, where a ring is widest. A "2" stands on a wide foot, and a "4" on a stem at its
+    // right.
+    const CExtent stem = GetExtent(upper.get(), 40, 60);
+    const CExtent foot = GetExtent(lower.get(), 85, 100);
+    if ((stem.right - stem.left + 1) * 4 > Width(parts[0]) * 3) {
+        return 0;
+    }
+    if ((foot.right - foot.left + 1) * 4 > Width(parts[2]) * 3) {
+        return CountHoles(lower.get()) == 0 ? u'\u00BD' : u'\0';
+    }
+    return (foot.left + foot.right + 1) * 5 > Width(parts[2]) * 6 ? u'\u00BC' : u'\0';
 }
 
 }  // namespace Recognition

@@ -7,6 +7,13 @@ namespace Recognition {
 /// How certain a letter is that the engine didn't read, but that is seen.
 constexpr uint8_t SeenConfidence = 95;
 
+/// The columns between which some rows of a letter are black; the rows are given in hundredths of its height.
+struct CExtent {
+    int32_t left = INT32_MAX;
+    int32_t right = -1;
+};
+CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom);
+
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 
@@ -17,10 +24,7 @@ enum class EAlone { Nothing, Word, Line };
 /// same line. Only what makes up its line may be a "1" that was taken for a letter.
 char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlone alone);
 
-/// The letters whose accents tell them apart from others.
-bool MayHaveAccent(char16_t read);
-
-/// The letter with the accent that stands above it; the same one if there is none. An "i" may be a "\u00FC".
-char16_t AddAccent(char16_t read, PIX* letter);
+/// The fraction that a shape shows, as "\u00BD"; 0 if there is none.
+char16_t FindFraction(PIX* shape);
 
 }  // namespace Recognition

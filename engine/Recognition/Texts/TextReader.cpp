@@ -113,7 +113,7 @@ static void RestoreLitre(TextLayout::CRecognizedText& text) {
         text.text.back() == u'I') {
         const VObj::CUnicodeStringView before = VObj::CUnicodeStringView(text.text).substr(0, end);
         const std::size_t last = before.find_last_not_of(u' ');
-        if (last != before.npos && IsFigure(before[last])) {
+        if (last != before.npos && (IsFigure(before[last]) || before[last] == u'\u00BC' || before[last] == u'\u00BD')) {
             text.text.back() = u'l';
         }
     }

@@ -1,6 +1,7 @@
 #include "Recognition/Texts/WordCorrection.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Accents.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordLook.h"
@@ -107,6 +108,7 @@ private:
     void AddLostInitial();
     void JoinDoubles();
     void AddLostMarks();
+    void RestoreFractions();
     void PlaceLetters();
     void RestoreMinus();
     void RestoreBoxes();
@@ -114,7 +116,9 @@ private:
     void RestoreDots();
     void RestoreForms();
     void RestoreAccents();
+    void RestoreCedillas();
     void RestoreFigures();
+    void RestoreStruckLetter();
     void RestoreZeros();
     void RestoreDashes();
     void RestoreStems();
@@ -137,6 +141,7 @@ void CCorrection::Run() {
     AddLostInitial();
     JoinDoubles();
     AddLostMarks();
+    RestoreFractions();
     PlaceLetters();
     RestoreMinus();
     RestoreBoxes();
@@ -145,7 +150,9 @@ void CCorrection::Run() {
     if (word.arePlaced) {
         RestoreForms();
         RestoreAccents();
+        RestoreCedillas();
         RestoreFigures();
+        RestoreStruckLetter();
         RestoreZeros();
         RestoreDashes();
     }
@@ -205,7 +212,7 @@ void CCorrection::JoinUmlauts() {
         const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
         const auto isUmlaut = [&](const VObj::CRect& shape) {
             const CPix pixels = CoversMost(both, shape) ? Cut(ink, shape) : nullptr;
-            return pixels != nullptr && AddAccent(u'i', pixels.get()) == u'\u00FC';
+            return pixels != nullptr && AddAccent(u'i', pixels.get(), false) == u'\u00FC';
         };
         if (std::ranges::any_of(shapes, isUmlaut)) {
             letters[i - 1].text = u"\u00FC";
@@ -257,6 +264,36 @@ void CCorrection::AddLostMarks() {
     }
 }
 
+/// Engines that don't know fractions take "\u00BD" for one or two other letters. Its figures may stand apart from its
+/// stroke, but not beside it.
+void CCorrection::RestoreFractions() {
+    for (std::size_t i = 0; i < shapes.size() && !word.isKnown; ++i) {
+        const VObj::CRect stroke = shapes[i];
+        const std::size_t first = i > 0 && shapes[i - 1].right > stroke.left ? i - 1 : i;
+        const std::size_t last = i + 1 < shapes.size() && shapes[i + 1].left < stroke.right ? i + 1 : i;
+        const VObj::CRect shape = Joined(Joined(shapes[first], stroke), shapes[last]);
+        const bool isSquare = static_cast<float>(Height(shape)) > 1.15f * word.smallLetterHeight &&
+                              Width(shape) * 10 > Height(shape) * 7 && Width(shape) * 10 < Height(shape) * 15;
+        const CPix pixels = isSquare ? Cut(ink, shape) : nullptr;
+        const char16_t fraction = pixels != nullptr ? FindFraction(pixels.get()) : u'\0';
+        const auto isPart = [&](const CReadLetter& letter) {
+            const VObj::CRect& rect = letter.found.rect;
+            const int32_t middle = MiddleOf(shape).x;
+            return (rect.left <= middle && middle < rect.right) ||
+                   (shape.left <= MiddleOf(rect).x && MiddleOf(rect).x < shape.right);
+        };
+        const auto read = std::ranges::find_if(letters, isPart);
+        if (fraction != 0 && read != letters.end()) {
+            *read = {VObj::CUnicodeString(1, fraction), {shape, SeenConfidence, false}, {}};
+            letters.erase(std::remove_if(read + 1, letters.end(), isPart), letters.end());
+            shapes[first] = shape;
+            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(first + 1),
+                         shapes.begin() + static_cast<std::ptrdiff_t>(last + 1));
+            i = first;
+        }
+    }
+}
+
 /// Where a word has as many shapes as letters, the shapes tell the places, from left to right.
 void CCorrection::PlaceLetters() {
     word.arePlaced = shapes.size() == letters.size();
@@ -273,15 +310,31 @@ void CCorrection::PlaceLetters() {
 
 /// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
 void CCorrection::RestoreAccents() {
+    const char16_t initial = letters[0].text[0];
+    const bool isName =
+        !word.isKnown && initial > u'9' && !TextLayout::IsMark(initial) && !TextLayout::IsSmallLetter(initial);
     for (CReadLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
         const char16_t read = letter.text[0];
-        const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * word.smallLetterHeight;
-        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) &&
-                                   (read != u'i' || Width(letter.found.rect) * 2 > Height(letter.found.rect));
-        const CPix pixels = mayHaveAccent ? Cut(ink, letter.found.rect) : nullptr;
-        const char16_t accented = pixels != nullptr ? AddAccent(read, pixels.get()) : read;
-        if (accented != read) {
-            letter.text = accented;
+        const bool isTall = static_cast<float>(Height(rect)) > 1.15f * word.smallLetterHeight;
+        const bool isCertain = word.isKnown && read > u'z';
+        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain;
+        const CPix pixels = mayHaveAccent ? Cut(ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            letter.text = AddAccent(read, pixels.get(), isName);
+        }
+    }
+}
+
+/// A "c" is lower than the letters beside it only where it has a cedilla, as in "Fran\u00E7ois".
+void CCorrection::RestoreCedillas() {
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const int32_t next = letters[i + 1].found.rect.bottom;
+        const int32_t last = i > 0 ? letters[i - 1].found.rect.bottom : next;
+        const int32_t line = std::max({word.baseline, next, last});
+        const bool isLower = static_cast<float>(letters[i].found.rect.bottom - line) > 0.15f * word.smallLetterHeight;
+        if (isLower && (letters[i].text == u"c" || letters[i].text == u"C")) {
+            letters[i].text = letters[i].text == u"c" ? u"\u00E7" : u"\u00C7";
         }
     }
 }
@@ -305,6 +358,22 @@ void CCorrection::RestoreFigures() {
             if (Height(rect) * 4 > Width(rect) * 5 && IsInDoubt(letter, VObj::CUnicodeStringView(&figure, 1), 50)) {
                 letter.text = raised[figure - u'0'];
             }
+        }
+    }
+}
+
+/// The "\u00F8" of "S\u00F8ren" is taken for a "g", but it ends on the line as the next letter does. It has two holes.
+void CCorrection::RestoreStruckLetter() {
+    constexpr VObj::CUnicodeStringView alike = u"go@\u00A2";
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& rect = letters[i].found.rect;
+        const auto tail = static_cast<float>(rect.bottom - letters[i + 1].found.rect.bottom);
+        const bool mayBe = !word.isKnown && alike.find(letters[i].text[0]) != alike.npos &&
+                           TextLayout::IsSmallLetter(letters[i + 1].text[0]) && tail < 0.15f * word.smallLetterHeight &&
+                           static_cast<float>(Height(rect)) < 1.3f * word.smallLetterHeight;
+        const CPix pixels = mayBe ? Cut(ink, rect) : nullptr;
+        if (pixels != nullptr && CountHoles(pixels.get()) == 2) {
+            letters[i].text = u'\u00F8';
         }
     }
 }
