@@ -644,6 +644,27 @@ TEST(Recognition, ReadsShortArticlesInColumns) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+TEST(Recognition, ReadsTextsBesideSmallTables) {
+    const VObj::CString text =
+        "This house was built on the hill by the\nsame family that lives there today. The\n"
+        "kitchen looks over the river, and from\nthe garden one can see the old bridge.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(text, 150, 350);
+    int y = 365;
+    for (const auto& [room, length] : {std::pair{"Kitchen", "Five"}, {"Garden", "Twelve"}, {"Stairs", "Seven"}}) {
+        page.Write(room, 950, y);
+        page.Write(length, 1200, y);
+        y += 85;
+    }
+    const VObj::CString below = "The mill and the church stand in the middle of it, beside the school";
+    page.WriteHeading("The village", 150, 660);
+    page.Write(below, 150, 740);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetRows(), text + "\nKitchen Five\nGarden Twelve\nStairs Seven\nThe village\n" + below);
+}
+
 TEST(Recognition, ReadsLinesBesideLargeInitials) {
     Tests::CDrawnPage page({1500, 1000});
     page.Fill({150, 215, 240, 232}, 0);  // a T over two lines

@@ -1,5 +1,7 @@
 #include "Recognition/Layout/TextsBeside.h"
 
+#include "Text/LineLooks.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -117,7 +119,50 @@ std::size_t FindTwoTexts(std::span<const CRow> lines, bool hasValues, CWrittenRo
                : 0;
 }
 
+/// The lines of a column, put together where one follows a long one closely.
+VObj::CArray<CPieces> FindParagraphs(const CPieces& column) {
+    constexpr int32_t longLine = 20;
+    VObj::CArray<CPieces> paragraphs;
+    for (const CRow& row : FindRowsOfTexts(column)) {
+        const CPiece* const last = paragraphs.empty() ? nullptr : &paragraphs.back().back();
+        if (last == nullptr || row.front().baseline - last->baseline > MostStep * row.front().size ||
+            !AreFlush(last->rect.left, row.front().rect.left, row.front().size) || last->letterCount < longLine) {
+            paragraphs.emplace_back();
+        }
+        paragraphs.back().push_back(row.front());
+        std::for_each(row.begin() + 1, row.end(), [&](const CPiece& part) { Join(paragraphs.back().back(), part); });
+    }
+    return paragraphs;
+}
+
 }  // namespace
+
+bool StandsBesideRows(const CPieces& text, const CPieces& table) {
+    constexpr std::size_t fewestLines = 3;  // an address has short ones
+    constexpr std::size_t fewestRows = 2;
+    constexpr double near = 2 * SameLine;
+    VObj::CArray<CRow> rows = FindRowsOfTexts(table);
+    std::erase_if(rows, [](const CRow& row) { return row.size() == 1; });
+    return std::ranges::any_of(FindParagraphs(text), [&](const CPieces& lines) {
+        const double size = lines.front().size;
+        VObj::CArray<double> offsets;  // from the nearest line
+        for (const CRow& row : rows) {
+            const double baseline = row.front().baseline;
+            if (baseline > lines.front().baseline - near * size && baseline < lines.back().baseline + near * size) {
+                const CPiece& line = *std::ranges::min_element(
+                    lines, {}, [&](const CPiece& each) { return std::abs(each.baseline - baseline); });
+                offsets.push_back((baseline - line.baseline) / size);
+            }
+        }
+        if (lines.size() < fewestLines || offsets.size() < fewestRows) {
+            return false;
+        }
+        const double usual = TextLayout::MedianOf(offsets);
+        const auto isUsual = [&](double offset) { return std::abs(offset - usual) < SameLine; };
+        return std::ranges::any_of(offsets, [=](double offset) { return std::abs(offset) > near; }) &&
+               std::ranges::count_if(offsets, isUsual) * 2 <= std::ssize(offsets);
+    });
+}
 
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
     const std::size_t count = FindTwoTexts(lines, false, texts);

@@ -17,4 +17,8 @@ bool HoldsWords(const CWrittenCell& text);
 /// of a table do, or both have headings. Answers how many lines of the page they take; 0 if there are none.
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 
+/// Whether a column of text has nothing to do with the rows beside it: several stand beside one of its paragraphs, and
+/// at other heights than its lines. The text of a cell has one row beside it.
+bool StandsBesideRows(const CPieces& text, const CPieces& table);
+
 }  // namespace Recognition

@@ -220,10 +220,10 @@ void AddWords(const CWrittenRow& row, bool isRunning, CPieces& words) {
 /// Headings are larger than the text below them by this at least.
 constexpr double Larger = 1.1;
 
-bool IsLargerThanMost(const CPiece& part, const CPieces& column) {
+double FindSizeOfHeadings(const CPieces& column) {
     VObj::CArray<double> sizes;
     std::ranges::transform(column, std::back_inserter(sizes), &CPiece::size);
-    return part.size > Larger * TextLayout::MedianOf(std::move(sizes));
+    return Larger * TextLayout::MedianOf(std::move(sizes));
 }
 
 /// Whether it is a list of words below its heading. The heads of most tables are as large as their cells, and others
@@ -231,8 +231,8 @@ bool IsLargerThanMost(const CPiece& part, const CPieces& column) {
 bool IsTitledList(const CPieces& column) {
     constexpr std::size_t fewest = 4;
     const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
-    return rows.size() >= fewest && rows.size() == column.size() && IsLargerThanMost(rows.front().front(), column) &&
-           HoldsWords({column, {}});
+    return rows.size() >= fewest && rows.size() == column.size() &&
+           rows.front().front().size > FindSizeOfHeadings(column) && HoldsWords({column, {}});
 }
 
 /// Whether most gaps of a line go on in another one, as those between the columns of a table do.
@@ -299,20 +299,23 @@ CPieces InRows(const CPieces& words) {
     return inRows;
 }
 
-/// No column ends with a heading: it stands above what follows both.
-void MoveLastHeading(CColumns& columns) {
+/// A heading below the end of the shorter column begins what follows both.
+void MoveRest(CColumns& columns) {
     const auto endOf = [](const CPieces& column) {
-        return std::ranges::max_element(column, {}, [](const CPiece& part) { return part.rect.bottom; });
+        return std::ranges::max_element(column, {}, [](const CPiece& part) { return part.rect.bottom; })->rect.bottom;
     };
-    CPieces& longer =
-        endOf(columns.left)->rect.bottom > endOf(columns.right)->rect.bottom ? columns.left : columns.right;
-    const CPieces& shorter = &longer == &columns.left ? columns.right : columns.left;
-    const auto heading = endOf(longer);
-    if (!columns.below.empty() && heading->rect.top > endOf(shorter)->rect.bottom &&
-        IsLargerThanMost(*heading, longer)) {
-        columns.below.insert(columns.below.begin(), *heading);
-        longer.erase(heading);
+    CPieces& longer = endOf(columns.left) > endOf(columns.right) ? columns.left : columns.right;
+    const int32_t end = endOf(&longer == &columns.left ? columns.right : columns.left);
+    const double size = FindSizeOfHeadings(longer);
+    const auto heading =
+        std::ranges::find_if(longer, [&](const CPiece& part) { return part.rect.top > end && part.size > size; });
+    if (columns.below.empty() || heading == longer.end()) {
+        return;
     }
+    const int32_t top = heading->rect.top;
+    const auto rest = std::ranges::stable_partition(longer, [&](const CPiece& part) { return part.rect.top < top; });
+    columns.below.insert(columns.below.begin(), rest.begin(), rest.end());
+    longer.erase(rest.begin(), rest.end());
 }
 
 /// How far the words of a line stand apart is only told by those of its own column.
@@ -321,7 +324,8 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || (IsList(columns.left) && IsList(columns.right)) ||
-               (IsTitledList(columns.left) && IsTitledList(columns.right));
+               (IsTitledList(columns.left) && IsTitledList(columns.right)) ||
+               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left);
     };
     const CPieces parts = JoinWords(InRows(own));
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
@@ -329,7 +333,7 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
         AddRows(parts, isRunning, words);
         return;
     }
-    MoveLastHeading(*columns);
+    MoveRest(*columns);
     for (const CPieces* const column : {&columns->above, &columns->left, &columns->right, &columns->below}) {
         const bool isBeside = column == &columns->left || column == &columns->right;
         const bool isIndex = isBeside && IsIndex(*column);
