@@ -61,6 +61,19 @@ TextLayout::CTextTableGrid GetGrid(const ITableBlock& table) {
     return grid;
 }
 
+/// Nobody reads them, but texts end beside them.
+VObj::CArray<VObj::CRect> FindPictures(const VObj::CArray<VObj::CPtr<IBlock>>& blocks) {
+    VObj::CArray<VObj::CRect> pictures;
+    for (const VObj::CPtr<IBlock>& block : blocks) {
+        if (const auto group = VObj::As<DocumentProcessing::IBlockGroup>(block)) {
+            std::ranges::move(FindPictures(group->children), std::back_inserter(pictures));
+        } else if (block->GetKind() == EBlockKind::RasterPicture || block->GetKind() == EBlockKind::VectorPicture) {
+            pictures.push_back(block->region->GetBoundingRect());
+        }
+    }
+    return pictures;
+}
+
 }  // namespace
 
 void CBlockReader::Add(const CBlocks& blocks) {
@@ -421,17 +434,19 @@ VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
 }
 
 /// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
-VObj::CRect CBlockReader::FindRoom(const CGroup& text, int32_t pageWidth) const {
+VObj::CRect CBlockReader::FindRoom(const CGroup& text, const VObj::CArray<VObj::CRect>& pictures,
+                                   int32_t pageWidth) const {
     const VObj::CRect own = FindPlace(text);
     int32_t left = INT32_MIN;
     int32_t right = INT32_MAX;
-    for (const CGroup& group : groups) {
-        const VObj::CRect other = FindPlace(group);
+    const auto endAt = [&](const VObj::CRect& other) {
         if (other.top < own.bottom && own.top < other.bottom) {
             left = other.right <= own.left ? std::max(left, other.right) : left;
             right = other.left >= own.right ? std::min(right, other.left) : right;
         }
-    }
+    };
+    std::ranges::for_each(groups, [&](const CGroup& group) { endAt(FindPlace(group)); });
+    std::ranges::for_each(pictures, endAt);
     const int32_t gutter = page.GetStraight(jobs.front().block->recognizerParams).resolution * 2 / 5;
     VObj::CRect room = own;
     for (const CGroup& group : groups) {
@@ -450,6 +465,7 @@ VObj::CRect CBlockReader::FindRoom(const CGroup& text, int32_t pageWidth) const 
 
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
+    const VObj::CArray<VObj::CRect> pictures = FindPictures(pageData.GetLayout()->root->children);
     for (const CGroup& group : groups) {
         const std::span<const CJob> own(jobs.data() + group.firstJob, jobs.data() + group.endJob);
         if (!std::ranges::all_of(own, [](const CJob& job) { return job.text.has_value(); })) {
@@ -465,7 +481,7 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
-            text.room = job.isCell ? VObj::CRect() : FindRoom(group, pageData.GetImageSize().width);
+            text.room = job.isCell ? VObj::CRect() : FindRoom(group, pictures, pageData.GetImageSize().width);
             text.knownWords.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);

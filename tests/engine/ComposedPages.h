@@ -53,14 +53,11 @@ public:
         EndBlock();
     }
 
-    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return structure; }
     int32_t GetImageResolution() override { return resolution; }
     int32_t GetImageColorType() override { return colorType; }
     VObj::CSize GetImageSize() override { return {Pixels(595), Pixels(842)}; }
 
-    const VObj::CPtr<DocumentProcessing::ILayout> layout =
-        VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
     const VObj::CPtr<TextLayout::IPageStructure> structure =
         VObj::CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
 

@@ -94,7 +94,6 @@ public:
     int32_t GetImageResolution() override { return 300; }
     VObj::CSize GetImageSize() override { return size; }
     VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override { return converter; }
-    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return structure; }
 
     VObj::CSize size;
@@ -103,8 +102,6 @@ public:
     VObj::CPtr<Image::ICoordinatesConverter> converter;
     /// Null: all texts belong to the main flow.
     VObj::CPtr<TextLayout::IPageStructure> structure;
-    VObj::CPtr<DocumentProcessing::ILayout> layout =
-        VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
 };
 
 /// Its pages have the ids from 1 on.

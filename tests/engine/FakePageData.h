@@ -1,6 +1,7 @@
 #pragma once
 
 #include <AuxInfo/IDocumentAuxData.h>
+#include <DocumentProcessing/Blocks.h>
 #include <Image/ICoordinatesConverter.h>
 #include <ImageDocument/IImageDocument.h>
 #include <Kavari/PropertySet.h>
@@ -13,13 +14,15 @@
 
 namespace Tests {
 
-/// A page that has nothing but its texts.
+/// A page that has nothing but its texts and its layout.
 class CFakePageData : public TextLayout::IPageData {
 public:
     const VObj::CPtr<TextLayout::ITextStorage> texts =
         VObj::CreateObject<TextLayout::ITextStorage>(u"Text.TextStorage");
     const VObj::CPtr<TextLayout::ITextVariantsStorage> variants =
         VObj::CreateObject<TextLayout::ITextVariantsStorage>(u"Text.TextVariantsStorageClass");
+    const VObj::CPtr<DocumentProcessing::ILayout> layout =
+        VObj::CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
 
     VObj::CPtr<TextLayout::ITextStorage> GetTextStorage() override { return texts; }
     VObj::CPtr<TextLayout::ITextVariantsStorage> GetTextVariantsStorage() override { return variants; }
@@ -36,7 +39,7 @@ public:
     bool IsPhoto() override { return false; }
     bool IsImageWithText() override { return false; }
     bool IsStretchedTwice() override { return false; }
-    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { VObj::GenerateInternalError(); }
+    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<Kavari::IPropertySet> GetLayoutProperties() override { return nullptr; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return nullptr; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructureForRead() override { return nullptr; }

@@ -128,8 +128,8 @@ public:
     }
 
     CAnalysisParams params;
-    VObj::CPtr<ILayout> layout = VObj::CreateObject<ILayout>(u"DocumentProcessing.Layout");
     VObj::CPtr<Tests::CFakePageData> data = VObj::Make<Tests::CFakePageData>();
+    VObj::CPtr<ILayout> layout = data->layout;
     VObj::CPtr<IProcessingSession> session;
 };
 
@@ -1085,6 +1085,25 @@ TEST(Recognition, FindsTheWholeOfAPictureWithALightSky) {
     const auto picture = work.Find<IRasterPictureBlock>();
     ASSERT_TRUE(picture);
     EXPECT_NEAR(picture->region->GetBoundingRect().top, 600, 8);
+}
+
+TEST(Recognition, KeepsParagraphsBesideAPictureWhole) {
+    Tests::CDrawnPage page({1500, 1200});
+    page.Write(Story, 150, 150);
+    page.Write("The shadow of the\ntower was as long\nas the summer.", 150, 650);
+    page.Fill({620, 600, 1350, 800}, 210);
+    page.Fill({620, 800, 1350, 1000}, 150);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    VObj::CArray<VObj::CString> paragraphs;
+    for (const VObj::CPtr<TextLayout::IPageElement>& element : work.data->texts->GetElements()) {
+        if (const auto text = VObj::As<TextLayout::IText>(element)) {
+            std::ranges::transform(text->GetParagraphs(), std::back_inserter(paragraphs),
+                                   [](const auto& paragraph) { return VObj::ToUtf8(paragraph->text); });
+        }
+    }
+    EXPECT_THAT(paragraphs, testing::Contains("The shadow of the\ntower was as long\nas the summer."));
 }
 
 TEST(Recognition, ReadsSheetsThatLieOnAWoodenTable) {

@@ -19,12 +19,9 @@ using VObj::CreateObject;
 
 class CTextPage final : public Tests::CFakePageData {
 public:
-    const VObj::CPtr<DocumentProcessing::ILayout> layout =
-        CreateObject<DocumentProcessing::ILayout>(u"DocumentProcessing.Layout");
     const VObj::CPtr<TextLayout::IPageStructure> structure =
         CreateObject<TextLayout::IPageStructure>(u"Text::PageStructure");
 
-    VObj::CPtr<DocumentProcessing::ILayout> GetLayout() override { return layout; }
     VObj::CPtr<TextLayout::IPageStructure> GetPageStructure() override { return structure; }
     VObj::CPtr<Image::ICoordinatesConverter> GetCoordinatesConverter() override {
         return CreateObject<Image::ICoordinatesConvertersCreator>(u"Image.CoordinatesConvertersCreator")
