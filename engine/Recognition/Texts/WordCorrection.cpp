@@ -238,15 +238,16 @@ void CCorrection::AddLostInitial() {
 }
 
 /// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
-/// other: a ring is "eo" then, and a small raised figure "7?".
+/// other: a ring is "eo" then, and a small raised figure "7?". A "g" may become "\u00A2g", but no letter follows cents.
 void CCorrection::JoinDoubles() {
     constexpr uint8_t leastDoubt = 50;
     for (std::size_t i = 0; letters.size() == shapes.size() + 1 && i < shapes.size(); ++i) {
         const CReadLetter& first = letters[i];
         const CReadLetter& second = letters[i + 1];
-        if (static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight &&
-            (IsInDoubt(first, second.text, leastDoubt) || IsInDoubt(second, first.text, leastDoubt))) {
-            const bool isFirstBetter = first.found.confidence > second.found.confidence;
+        const bool areCents = first.text == u"\u00A2" && TextLayout::IsLetter(second.text[0]);
+        if (areCents || (static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight &&
+                         (IsInDoubt(first, second.text, leastDoubt) || IsInDoubt(second, first.text, leastDoubt)))) {
+            const bool isFirstBetter = !areCents && first.found.confidence > second.found.confidence;
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
         }
     }
