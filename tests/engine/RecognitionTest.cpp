@@ -1214,6 +1214,35 @@ TEST(Recognition, KeepsChartsWhole) {
     }
 }
 
+TEST(Recognition, TellsDiagramsFromFramedTexts) {
+    Tests::CDrawnPage page({1500, 1300});
+    const auto frame = [&](const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, 255);
+    };
+    page.Write("The grey machine sends your pages to a folder.", 150, 100);
+    frame({150, 300, 450, 400});
+    frame({600, 300, 900, 400});
+    frame({1050, 300, 1350, 400});
+    page.Fill({450, 348, 600, 351}, 0);  // what joins the boxes
+    page.Fill({900, 348, 1050, 351}, 0);
+    page.Write("Scanner", 200, 360);
+    page.Write("Server", 660, 360);
+    page.Write("Folder", 1110, 360);
+    frame({150, 700, 1350, 900});
+    page.Write("Take your pages out again when it beeps.\nPeople forget this all the time.", 180, 780);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const auto isPicture = [](const auto& block) { return block->GetKind() == EBlockKind::RasterPicture; };
+    ASSERT_EQ(std::ranges::count_if(work.layout->root->children, isPicture), 1);
+    const VObj::CRect found = work.Find<IRasterPictureBlock>()->region->GetBoundingRect();
+    EXPECT_TRUE(found.IncludesRect({150, 300, 1350, 400}));
+    EXPECT_LT(found.bottom - found.top, 140);
+    EXPECT_THAT(work.GetText(),
+                testing::AllOf(testing::HasSubstr("People forget this"), testing::Not(testing::HasSubstr("Server"))));
+}
+
 TEST(Recognition, KeepsChartsWithThinBars) {
     Tests::CDrawnPage page({1700, 1000});
     page.Write("How many people came", 150, 150);

@@ -1,119 +1,263 @@
 #include "Recognition/Layout/Drawings.h"
 
-#include "Recognition/Layout/Pictures.h"
-#include "Recognition/Page/Shapes.h"
+#include "Recognition/Layout/DrawnParts.h"
 
 #include <algorithm>
-#include <numeric>
+#include <utility>
 
 namespace Recognition {
 
 namespace {
 
-/// Joins the parts of drawings that lie close to each other.
-void JoinClose(VObj::CArray<VObj::CRect>& parts, int32_t gap) {
-    for (std::size_t count = 0; count != parts.size();) {  // what was joined may have come close to others
-        count = parts.size();
-        for (auto part = parts.begin(); part != parts.end(); ++part) {
-            const VObj::CRect around = Widened(*part, gap, gap);
-            const auto isApart = [&](const VObj::CRect& other) { return Common(other, around).IsEmpty(); };
-            const auto close = std::stable_partition(part + 1, parts.end(), isApart);
-            *part = std::accumulate(close, parts.end(), *part, Joined);
-            parts.erase(close, parts.end());
-        }
-    }
+using CParts = VObj::CArray<CDrawnPart>;
+
+VObj::CRect FrameOf(const CParts& parts) {
+    return std::accumulate(parts.begin(), parts.end(), parts.front().place,
+                           [](const VObj::CRect& frame, const CDrawnPart& part) { return Joined(frame, part.place); });
 }
 
-/// What is too thin for a drawing belongs to the next one that is as tall and stands at the same height.
-void JoinThin(VObj::CArray<VObj::CRect>& parts, int32_t resolution) {
-    const auto isThin = [=](const VObj::CRect& part) {
-        return Width(part) < resolution / 4 && Height(part) > resolution / 2;
-    };
-    for (auto thin = std::ranges::find_if(parts, isThin); thin != parts.end();
-         thin = std::ranges::find_if(parts, isThin)) {
-        const VObj::CRect part = *thin;
-        parts.erase(thin);
-        const auto measure = [&](const VObj::CRect& other) {
-            const bool isBeside =
-                std::max(std::abs(other.top - part.top), std::abs(other.bottom - part.bottom)) < resolution / 30;
-            return isBeside ? std::max(other.left - part.right, part.left - other.right) : INT32_MAX;
-        };
-        const auto next = std::ranges::min_element(parts, {}, measure);
-        if (next != parts.end() && measure(*next) < Height(part)) {
-            *next = Joined(*next, part);
-        }
-    }
+CParts::const_iterator FindLargest(const CParts& parts) {
+    return std::ranges::max_element(parts, {}, [](const CDrawnPart& part) { return Area(part.place); });
 }
 
-/// Whether the lines leave no room for text somewhere, or not all are level or upright. All else is a frame or a table,
-/// whatever was written or ticked there.
-bool IsDrawn(PIX* part, int32_t resolution) {
-    const int32_t largest = resolution / 4;
-    const CPix own = Checked(pixSelectBySize(part, largest, largest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
-    PIX* const ink = own.get();
-    const int32_t shortest = std::max(resolution / 10, 1);
-    const int32_t solid = std::max(resolution / 12, 1);
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink, shortest, 1));
-    const CPix down = Checked(pixOpenCompBrick(nullptr, ink, 1, shortest));
-    pixOr(lines.get(), lines.get(), down.get());
-    if (GetBlackShare(lines.get()) < 0.95f * GetBlackShare(ink)) {
-        return true;
-    }
-    const CPix closed = Checked(pixCloseSafeBrick(nullptr, ink, shortest, shortest));
-    const CPix narrow = Checked(pixOpenBrick(nullptr, closed.get(), solid, solid));
-    return GetBlackShare(narrow.get()) > 0.1f * GetBlackShare(closed.get());
+int32_t RoomBetween(const VObj::CRect& one, const VObj::CRect& other) {
+    return std::max(
+        {one.left - other.right, other.left - one.right, one.top - other.bottom, other.top - one.bottom, 0});
 }
 
-/// Whether a word stands in a drawing or is cut by its frame, as by that of a signature.
-bool MeetsText(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> letters, int32_t resolution) {
-    constexpr int32_t shortestWord = 3;
-    std::erase_if(letters, [&](const VObj::CRect& shape) {
-        return Height(shape) <= LeastLetterHeight(resolution) ||
-               std::max(Width(shape), Height(shape)) >= resolution / 4 || Common(shape, drawing).IsEmpty();
+/// Text runs on over the edges of what shows through the paper, but keeps within those of tinted grounds.
+bool ShowsThrough(const CParts& parts, const VObj::CArray<VObj::CRect>& rows) {
+    return std::ranges::any_of(parts, [&](const CDrawnPart& part) {
+        return part.isArea && std::ranges::any_of(rows, [&](const VObj::CRect& row) {
+                   const VObj::CRect both = Common(part.place, row);
+                   return Height(both) * 2 > Height(row) && Width(both) > Height(row) &&
+                          Width(row) - Width(both) > Height(row);
+               });
     });
-    return std::ranges::any_of(FindRows(std::move(letters)),
-                               [](const CShapeRow& row) { return row.count >= shortestWord; });
+}
+
+bool AreNear(int32_t one, int32_t other, int32_t most) {
+    return std::abs(one - other) <= most;
+}
+
+/// A drawing is what lies close together or within one frame, has something that is drawn, and holds no texts but short
+/// labels.
+class CDrawingFinder {
+public:
+    CDrawingFinder(CParts allParts, VObj::CArray<VObj::CRect> letterRows, const VObj::CRect& wholePage,
+                   int32_t pageResolution)
+        : resolution(pageResolution), page(wholePage), rows(std::move(letterRows)), parts(std::move(allParts)) {}
+
+    VObj::CArray<VObj::CRect> Find();
+
+private:
+    const int32_t resolution;
+    const VObj::CRect page;
+    const VObj::CArray<VObj::CRect> rows;
+    const CParts parts;
+    VObj::CArray<VObj::CRect> drawings;
+
+    VObj::CArray<CParts> Group(const CParts& all) const;
+    void AddDrawings(CParts group);
+    bool IsDrawing(const CParts& group) const;
+    bool HoldsText(const VObj::CRect& place) const;
+    bool IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const;
+    bool RunsAlong(const VObj::CRect& line, const VObj::CRect& drawing) const;
+    bool IsLineOfChart(const VObj::CRect& line, const VObj::CRect& drawing) const;
+    VObj::CRect WithAllBeside(VObj::CRect drawing) const;
+    void AddOthersInRow(const VObj::CRect& drawing);
+    void JoinOverlapping();
+};
+
+VObj::CArray<CParts> CDrawingFinder::Group(const CParts& all) const {
+    const int32_t near = resolution / 12;
+    VObj::CArray<CParts> groups;
+    VObj::CArray<VObj::CRect> places;
+    for (const CDrawnPart& part : all) {
+        CParts group = {part};
+        VObj::CRect place = part.place;
+        const int32_t thickness = std::min(Width(place), Height(place));
+        const bool isBar = part.isArea && part.isDrawn && thickness < resolution / 4;
+        const int32_t reach = isBar ? std::max(near, thickness) : near;
+        for (std::size_t i = groups.size(); i-- > 0;) {
+            if (!Common(Widened(place, reach, reach), places[i]).IsEmpty()) {
+                place = Joined(place, places[i]);
+                std::ranges::move(groups[i], std::back_inserter(group));
+                groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
+                places.erase(places.begin() + static_cast<std::ptrdiff_t>(i));
+                i = groups.size();  // it may have come close to others
+            }
+        }
+        groups.push_back(std::move(group));
+        places.push_back(place);
+    }
+    return groups;
+}
+
+/// Two long lines below each other. Labels are shorter, or stand alone.
+bool CDrawingFinder::HoldsText(const VObj::CRect& place) const {
+    constexpr int32_t longLine = 14;  // times its height
+    VObj::CArray<VObj::CRect> lines = rows;
+    std::erase_if(
+        lines, [&](const VObj::CRect& row) { return Width(row) < longLine * Height(row) || !CoversMost(place, row); });
+    return std::ranges::any_of(lines, [&](const VObj::CRect& line) {
+        return std::ranges::any_of(lines, [&](const VObj::CRect& next) {
+            return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
+                   line.left < next.right && std::abs(Height(next) - Height(line)) * 3 < Height(line);
+        });
+    });
+}
+
+bool CDrawingFinder::IsDrawing(const CParts& group) const {
+    CParts drawn = group;
+    std::erase_if(drawn, [](const CDrawnPart& part) { return !part.isDrawn; });
+    if (drawn.empty()) {
+        return false;
+    }
+    const VObj::CRect whole = FrameOf(group);
+    const VObj::CRect sure = FrameOf(drawn);
+    int64_t written = 0;
+    bool isGroundOfLine = false;
+    for (const VObj::CRect& row : rows) {
+        written += Area(Common(row, whole));
+        isGroundOfLine |= CoversMost(whole, row) && ((3 * Height(row) > Height(whole) && Width(row) > Height(row)) ||
+                                                     (group.size() == 1 && 2 * Width(row) > Width(whole)));
+    }
+    const CDrawnPart& largest = *FindLargest(group);
+    const bool isTable = largest.isTable && !largest.isDrawn && written * 12 > Area(whole);
+    return !isGroundOfLine && !isTable && Area(whole) * 10 < Area(page) * 7 && written * 5 < Area(whole) &&
+           !HoldsText(whole) && (3 * Width(sure) > Width(whole) || 3 * Height(sure) > Height(whole));
+}
+
+/// What is no drawing as a whole may have one inside: without its largest part, which is a frame, a ground or a table.
+void CDrawingFinder::AddDrawings(CParts group) {
+    if (IsDrawing(group)) {
+        const VObj::CRect whole = FrameOf(group);
+        const CDrawnPart& largest = *FindLargest(group);
+        const bool isPhoto = largest.isArea && Area(largest.place) * 10 > Area(whole) * 9;
+        const VObj::CRect drawing = isPhoto ? whole : WithAllBeside(whole);
+        if (std::min(Width(drawing), Height(drawing)) > resolution / 4) {
+            drawings.push_back(drawing);
+        }
+    } else if (group.size() > 1) {
+        group.erase(FindLargest(group));
+        std::ranges::for_each(Group(group), [this](const CParts& inner) { AddDrawings(inner); });
+    }
+}
+
+/// A short text belongs to what it stands closest to: the drawing, or another text.
+bool CDrawingFinder::IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const {
+    constexpr int32_t longest = 14;  // times its height
+    const bool isBeside = row.top >= drawing.top && row.bottom <= drawing.bottom;
+    const int32_t room = RoomBetween(row, drawing);
+    return room < Height(row) * (isBeside ? 2 : 1) && Width(row) < longest * Height(row) &&
+           4 * Height(row) < std::min(Width(drawing), Height(drawing)) &&
+           std::ranges::none_of(rows, [&](const VObj::CRect& other) {
+               return &other != &row && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
+           });
+}
+
+/// Lines that tell a length, or those of a scale, are no longer than the drawing.
+bool CDrawingFinder::RunsAlong(const VObj::CRect& line, const VObj::CRect& drawing) const {
+    const VObj::CRect reach = Widened(drawing, resolution / 12, resolution / 12);
+    return std::min(Width(line), Height(line)) < resolution / 6 && RoomBetween(line, drawing) < resolution / 4 &&
+           ((reach.left < line.left && line.right < reach.right) ||
+            (reach.top < line.top && line.bottom < reach.bottom));
+}
+
+/// They lie below each other, also where they don't meet.
+bool CDrawingFinder::IsLineOfChart(const VObj::CRect& line, const VObj::CRect& drawing) const {
+    const VObj::CRect reach = Widened(drawing, resolution / 12, 0);
+    return reach.left < line.left && line.right < reach.right && 12 * RoomBetween(line, drawing) < Width(line) &&
+           std::ranges::none_of(rows, [&](const VObj::CRect& row) { return CoversMost(line, row); });
+}
+
+VObj::CRect CDrawingFinder::WithAllBeside(VObj::CRect drawing) const {
+    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+        const auto join = [&](const VObj::CRect& place,
+                              bool (CDrawingFinder::*belongs)(const VObj::CRect&, const VObj::CRect&) const) {
+            if (!drawing.IncludesRect(place) && (this->*belongs)(place, drawing)) {
+                drawing = Joined(drawing, place);
+                hasGrown = true;
+            }
+        };
+        for (const VObj::CRect& row : rows) {
+            join(row, &CDrawingFinder::IsLabel);
+        }
+        for (const CDrawnPart& part : parts) {
+            join(part.place, &CDrawingFinder::RunsAlong);
+            if (!part.isArea) {
+                join(part.place, &CDrawingFinder::IsLineOfChart);
+            }
+        }
+    }
+    return drawing;
+}
+
+/// Two may have grown over the same labels.
+void CDrawingFinder::JoinOverlapping() {
+    for (std::size_t i = 0; i < drawings.size(); ++i) {
+        for (std::size_t other = drawings.size(); --other > i;) {
+            if (!Common(drawings[i], drawings[other]).IsEmpty()) {
+                drawings[i] = Joined(drawings[i], drawings[other]);
+                drawings.erase(drawings.begin() + static_cast<std::ptrdiff_t>(other));
+                other = drawings.size();
+            }
+        }
+    }
+}
+
+/// What is as tall as a drawing and stands in a row with it is drawn, too, however plain.
+void CDrawingFinder::AddOthersInRow(const VObj::CRect& drawing) {
+    const int32_t same = resolution / 50;
+    VObj::CRect left;
+    VObj::CRect right;
+    for (const CDrawnPart& part : parts) {
+        const auto isNear = [&](const VObj::CRect& other) { return !Common(part.place, other).IsEmpty(); };
+        if (AreNear(part.place.top, drawing.top, same) && AreNear(part.place.bottom, drawing.bottom, same) &&
+            RoomBetween(part.place, drawing) < 3 * Height(drawing) && std::ranges::none_of(drawings, isNear) &&
+            std::ranges::none_of(rows, isNear)) {
+            VObj::CRect& side = part.place.left < drawing.left ? left : right;
+            side = side.IsEmpty() ? part.place : Joined(side, part.place);
+        }
+    }
+    for (const VObj::CRect& side : {left, right}) {
+        if (!side.IsEmpty()) {
+            drawings.push_back(side);
+        }
+    }
+}
+
+VObj::CArray<VObj::CRect> CDrawingFinder::Find() {
+    std::ranges::for_each(Group(parts), [this](const CParts& group) { AddDrawings(group); });
+    for (const VObj::CRect& drawing : VObj::CArray<VObj::CRect>(drawings)) {
+        if (Height(drawing) > resolution / 2) {
+            AddOthersInRow(drawing);
+        }
+    }
+    JoinOverlapping();
+    return std::move(drawings);
 }
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindDrawnPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                            const VObj::CArray<VObj::CRect>& areas) {
-    constexpr std::size_t most = 200;  // more are a map or a photo
-    const int32_t resolution = page.resolution;
-    PIX* const binary = page.pix.binary.get();
-    VObj::CArray<VObj::CRect> drawings = shapes;
-    std::erase_if(drawings, [&](const VObj::CRect& shape) {
-        const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
-        return larger < resolution / 4 || smaller < resolution / 16 || Area(shape) * 2 > Area(BoundsOf(binary));
+VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       const VObj::CArray<VObj::CRect>& photos, PIX* ground, int32_t scale) {
+    constexpr std::size_t most = 200;  // the largest hold the others
+    VObj::CArray<VObj::CRect> rows = FindLetterRows(shapes, page.resolution);
+    CParts parts = FindDrawnParts(page, shapes, rows, ground, scale);
+    std::ranges::transform(photos, std::back_inserter(parts), [](const VObj::CRect& photo) {
+        return CDrawnPart{photo, true, true};
     });
-    const auto isLetter = [&](const VObj::CRect& shape) {
-        return Height(shape) < resolution && std::ranges::any_of(shapes, [&](const VObj::CRect& other) {
-                   const int32_t gap = std::max(other.left - shape.right, shape.left - other.right);
-                   return gap > -Width(shape) / 4 && gap * 3 < Height(shape) && Height(other) * 2 > Height(shape) &&
-                          Height(other) * 2 < Height(shape) * 3 && Height(Common(shape, other)) * 2 > Height(shape);
-               });
-    };
-    if (drawings.size() > most) {
-        return {};
+    if (ShowsThrough(parts, rows)) {
+        std::ranges::for_each(parts, [](CDrawnPart& part) { part.isDrawn &= !part.isArea; });
     }
-    drawings.insert(drawings.end(), areas.begin(), areas.end());
-    std::erase_if(drawings, isLetter);
-    if (drawings.empty()) {
-        return {};
-    }
-    JoinClose(drawings, resolution / 16);
-    JoinThin(drawings, resolution);
-    const VObj::CArray<VObj::CRect> scribbles = FindScribbles(page, shapes);
-    std::erase_if(drawings, [&](const VObj::CRect& drawing) {
-        const auto isScribble = [&](const VObj::CRect& scribble) {
-            return CoversMost(drawing, scribble) && Area(drawing) * 2 < Area(scribble) * 3;
-        };
-        const auto isInside = [&](const VObj::CRect& area) { return CoversMost(area, drawing); };
-        return std::min(Width(drawing), Height(drawing)) < resolution * 3 / 10 ||
-               (std::ranges::none_of(areas, isInside) &&
-                (MeetsText(drawing, shapes, resolution) || std::ranges::any_of(scribbles, isScribble) ||
-                 !IsDrawn(Cut(binary, drawing).get(), resolution)));
+    std::ranges::stable_sort(parts, std::greater(), [](const CDrawnPart& part) { return Area(part.place); });
+    parts.resize(std::min(parts.size(), most));
+    VObj::CArray<VObj::CRect> drawings =
+        CDrawingFinder(std::move(parts), std::move(rows), BoundsOf(page.pix.gray.get()), page.resolution).Find();
+    std::ranges::copy_if(photos, std::back_inserter(drawings), [&](const VObj::CRect& photo) {
+        return std::ranges::none_of(drawings, [&](const VObj::CRect& drawing) { return CoversMost(drawing, photo); });
     });
     return drawings;
 }

@@ -4,9 +4,9 @@
 
 namespace Recognition {
 
-/// Drawings in lines, logos and signs, among the shapes of a page and those dark areas that are no pictures of
-/// themselves.
-VObj::CArray<VObj::CRect> FindDrawnPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                            const VObj::CArray<VObj::CRect>& areas);
+/// The drawings of a page, each whole with its labels: charts, maps, plans, diagrams, logos. The shapes are those of
+/// the page, and photos may belong to a drawing. The ground is the page without letters, so many times smaller.
+VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       const VObj::CArray<VObj::CRect>& photos, PIX* ground, int32_t scale);
 
 }  // namespace Recognition

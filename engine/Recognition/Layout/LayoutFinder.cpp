@@ -63,24 +63,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             solids.push_back(std::move(solid));
         }
     };
-    const VObj::CArray<CSolid> tablesAndPictures = FindTablesAndPictures();
-    if (!filePictures) {
-        VObj::CArray<VObj::CRect> pictures;
-        for (const CSolid& solid : tablesAndPictures) {
-            if (solid.kind == CSolid::EKind::Picture) {
-                pictures.push_back(solid.place);
-            }
-        }
-        for (const VObj::CRect& chart : FindCharts(straight, shapes)) {  // its lines look like those of a table
-            const auto isWithin = [&](const VObj::CRect& picture) {  // what was drawn, without its numbers and names
-                return CoversMost(picture, chart) && !chart.IncludesRect(picture);
-            };
-            if (std::ranges::none_of(pictures, isWithin) && !IsAmongBars(chart, pictures, straight.resolution)) {
-                add({chart, CSolid::EKind::Picture});
-            }
-        }
-    }
-    std::ranges::for_each(tablesAndPictures, add);
+    std::ranges::for_each(FindTablesAndPictures(), add);
     if (!filePictures) {
         for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
             add({scribble, CSolid::EKind::Scribble});
@@ -91,7 +74,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             });
             add({mark, CSolid::EKind::Picture});
         }
-        CompleteCharts(part);
+        AddLegends(part);
     }
     if (!params.page.suppressCheckmarks) {
         for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {

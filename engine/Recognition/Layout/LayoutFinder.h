@@ -97,10 +97,8 @@ private:
     CPix Cover(const CThings& things, const Image::IRegion* part) const;
     CPieces FindRecognizerLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
 
-    // Charts (BarCharts.cpp).
-    void CompleteCharts(const VObj::CRect& part);
-    void JoinBars();
-    VObj::CRect WithLabels(VObj::CRect chart) const;
+    // Legends.cpp
+    void AddLegends(const VObj::CRect& part);
     VObj::CRect WithLegend(const VObj::CRect& chart) const;
 };
 

@@ -122,25 +122,6 @@ bool ShowsThrough(PIX* binary, const VObj::CRect& area, int32_t resolution) {
     return count >= fewest;
 }
 
-}  // namespace
-
-bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t resolution) {
-    const int32_t same = resolution / 30;
-    const auto areClose = [=](int32_t a, int32_t b) { return std::abs(a - b) < same; };
-    return (areClose(one.bottom, other.bottom) && areClose(Width(one), Width(other))) ||
-           (areClose(one.left, other.left) && areClose(Height(one), Height(other)));
-}
-
-bool IsAmongBars(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> pictures, int32_t resolution) {
-    constexpr std::size_t fewest = 3;
-    std::erase_if(pictures, [&](const VObj::CRect& picture) { return Common(picture, drawing).IsEmpty(); });
-    return pictures.size() >= fewest && !drawing.IncludesRect(FrameOf(pictures)) &&
-           std::ranges::all_of(pictures,
-                               [&](const VObj::CRect& bar) { return AreBarsAlike(bar, pictures.front(), resolution); });
-}
-
-namespace {
-
 /// What is darker than the paper, in the scale of the ground.
 struct CDarkAreas {
     /// Nothing in them is thinner.
@@ -193,42 +174,19 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return {};
     }
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
-    PIX* const solid = areas.solid.get();
-    VObj::CArray<VObj::CRect> pictures;
-    VObj::CArray<VObj::CRect> others;
-    VObj::CArray<VObj::CRect> bars;
-    for (const VObj::CRect& shape : FindShapes(solid)) {
+    VObj::CArray<VObj::CRect> photos;
+    for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
         // What reaches around the whole page is a photo, or the table that a sheet lies on: its words tell.
         const bool isAround = Widened(place, resolution / 10, resolution / 10).IncludesRect(BoundsOf(gray));
-        if (isAround) {
-            continue;
-        }
-        const bool isWhole = IsPicture(page, ground, areas, shape, place);
-        const bool isEmpty = !isWhole && HasEdge(solid, ground, shape) && CountTextLetters(page, ground, place) == 0;
-        const bool isPart =
-            isEmpty && std::max(Width(place), Height(place)) < 4 * std::min(Width(place), Height(place));
-        if (isEmpty && GetBlackShare(Cut(solid, shape).get()) > 0.9f) {
-            bars.push_back(place);
-        }
-        const VObj::CRect found = isWhole ? WithLightEdges(gray, paper, place) : place;
-        if ((isWhole || isPart) && !ShowsThrough(page.pix.binary.get(), found, resolution)) {
-            (isWhole ? pictures : others).push_back(found);
+        if (!isAround && IsPicture(page, ground, areas, shape, place)) {
+            const VObj::CRect found = WithLightEdges(gray, paper, place);
+            if (!ShowsThrough(page.pix.binary.get(), found, resolution)) {
+                photos.push_back(found);
+            }
         }
     }
-    // Bars may be too thin to be pictures by themselves. Thick strokes of letters are alike too, but none is as long.
-    std::ranges::copy_if(bars, std::back_inserter(pictures), [&](const VObj::CRect& bar) {
-        constexpr std::size_t fewest = 3;
-        VObj::CArray<VObj::CRect> alike = bars;
-        std::erase_if(alike, [&](const VObj::CRect& other) { return !AreBarsAlike(bar, other, resolution); });
-        return alike.size() >= fewest && std::ranges::any_of(alike, [&](const VObj::CRect& other) {
-                   return std::max(Width(other), Height(other)) > resolution / 2;
-               });
-    });
-    const VObj::CArray<VObj::CRect> found = pictures;
-    std::ranges::copy_if(FindDrawnPictures(page, shapes, others), std::back_inserter(pictures),
-                         [&](const VObj::CRect& drawing) { return !IsAmongBars(drawing, found, resolution); });
-    return pictures;
+    return FindDrawings(page, shapes, photos, ground.levels.get(), CGround::Scale);
 }
 
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
@@ -244,160 +202,6 @@ bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
     const CPix ink = Cut(page.pix.binary.get(), picture);
     return Height(picture) < page.resolution * 4 / 5 && GetBlackShare(ink.get()) > 0.1f &&
            GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) == 0;
-}
-
-namespace {
-
-/// Whether there are an upright line on the left, a level one at the bottom, and a curve between them. Whatever has
-/// lines and letters only is a table.
-bool HasCurveBetweenAxes(PIX* ink, int32_t resolution) {
-    const int32_t width = pixGetWidth(ink);
-    const int32_t height = pixGetHeight(ink);
-    const CPix lines = Checked(pixOpenCompBrick(nullptr, ink, width / 2, 1));
-    const CPix down = Checked(pixOpenCompBrick(nullptr, ink, 1, height / 2));
-    if (GetBlackShare(Cut(lines.get(), {0, height * 2 / 3, width, height}).get()) == 0 ||
-        GetBlackShare(Cut(down.get(), {0, 0, width / 3, height}).get()) == 0) {
-        return false;
-    }
-    pixOr(lines.get(), lines.get(), down.get());
-    pixDilateBrick(lines.get(), lines.get(), 5, 5);
-    const CPix rest = Checked(pixSubtract(nullptr, ink, lines.get()));
-    int32_t length = 0;  // of its parts between the lines that it crosses
-    for (const VObj::CRect& shape : FindShapes(rest.get())) {
-        const bool isStroke = Width(shape) > resolution / 5 && Height(shape) > resolution / 50 &&
-                              GetBlackShare(Cut(rest.get(), shape).get()) < 0.5f;
-        length += isStroke ? Width(shape) : 0;
-    }
-    return length * 2 > width;
-}
-
-/// A curve without axes, as office programs draw it, with the names that stand apart below it and the numbers on its
-/// left; empty if there are none.
-VObj::CRect FindAroundCurve(PIX* binary, const VObj::CRect& curve, const VObj::CArray<VObj::CRect>& letters,
-                            int32_t resolution) {
-    constexpr std::ptrdiff_t fewest = 4;
-    if (Height(curve) > Width(curve) || GetBlackShare(Cut(binary, curve).get()) > 0.1f) {
-        return {};
-    }
-    const VObj::CRect room{curve.left - resolution / 3, curve.bottom, curve.right + resolution / 3,
-                           curve.bottom + resolution * 3 / 2};
-    VObj::CArray<VObj::CRect> names;
-    VObj::CArray<VObj::CRect> numbers;
-    for (const CShapeRow& row : FindRows(letters)) {
-        if (!Common(room, row.rect).IsEmpty()) {
-            names.push_back(row.rect);
-        } else if (row.rect.left > curve.right && row.rect.left < curve.right + resolution / 4 &&
-                   Width(row.rect) < resolution * 3 / 4 && row.rect.bottom > curve.top && row.rect.top < curve.bottom) {
-            numbers.push_back(row.rect);
-        } else if (row.rect.right < curve.left && row.rect.right > curve.left - resolution / 2 &&
-                   Width(row.rect) < resolution * 3 / 4 && row.rect.bottom > curve.top - resolution / 2 &&
-                   row.rect.top < room.bottom) {
-            numbers.push_back(row.rect);
-        }
-    }
-    // The names of several curves stand at their ends.
-    const auto first = std::ranges::find_if(names, [&](const VObj::CRect& name) {
-        return std::ranges::count_if(names, [&](const VObj::CRect& other) {
-                   return other.top < name.bottom && name.top < other.bottom;
-               }) >= fewest;
-    });
-    if (first == names.end()) {
-        return {};
-    }
-    const VObj::CRect line = *first;
-    std::erase_if(names, [&](const VObj::CRect& name) { return name.top > line.bottom || name.bottom < line.top; });
-    VObj::CRect whole = FrameOf(names);
-    if (Width(whole) * 4 < Width(curve) * 3 || !room.IncludesRect(whole)) {
-        return {};
-    }
-    whole = Joined(whole, curve);
-    for (const VObj::CRect& number : numbers) {
-        whole = number.top < whole.bottom ? Joined(whole, number) : whole;
-    }
-    return whole;
-}
-
-/// Curves fall into parts where a pale line goes through them, and there may be one above the other.
-void AddPart(const VObj::CRect& part, VObj::CArray<VObj::CRect>& curves, int32_t resolution) {
-    const VObj::CRect around = Widened(part, resolution / 10, resolution / 4);
-    const auto isBeside = [&](const VObj::CRect& curve) { return !Common(curve, around).IsEmpty(); };
-    const auto own = std::ranges::find_if(curves, isBeside);
-    if (own != curves.end()) {
-        *own = Joined(*own, part);
-    } else {
-        curves.push_back(part);
-    }
-}
-
-/// With the numbers and names beside its axes. Those below stand apart from each other, unlike the words of a text.
-VObj::CRect WithLabels(const VObj::CRect& chart, const VObj::CArray<VObj::CRect>& letters, int32_t resolution) {
-    const int32_t close = resolution / 5;
-    const VObj::CRect below{chart.left - close, chart.bottom - 1, chart.right + close, chart.bottom + close};
-    const VObj::CRect beside{chart.left - close, chart.top - close, chart.left, chart.bottom + close};
-    VObj::CRect whole = chart;
-    int32_t inked = 0;
-    for (const VObj::CRect& letter : letters) {
-        inked += below.IncludesRect(letter) ? Width(letter) : 0;
-    }
-    for (const VObj::CRect& letter : letters) {
-        if (inked * 2 < Width(chart) && below.IncludesRect(letter)) {
-            whole = Joined(whole, letter);
-        }
-    }
-    for (const CShapeRow& row : FindRows(letters)) {
-        const VObj::CPoint end{row.rect.right - 1, (row.rect.top + row.rect.bottom) / 2};
-        if (Width(row.rect) < resolution * 3 / 4 && beside.IncludesRect({end.x, end.y, end.x + 1, end.y + 1})) {
-            whole = Joined(whole, row.rect);
-        }
-    }
-    return whole;
-}
-
-}  // namespace
-
-VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
-    constexpr int64_t mostLetters = 8;  // of a square inch; a text has ten times as many
-    const int32_t resolution = page.resolution;
-    PIX* const binary = page.pix.binary.get();
-    VObj::CArray<VObj::CRect> drawings = shapes;
-    std::erase_if(drawings, [&](const VObj::CRect& shape) {
-        return Width(shape) < resolution / 2 || Height(shape) < resolution / 8 ||
-               GetBlackShare(Cut(binary, shape).get()) > 0.2f;
-    });
-    if (drawings.empty()) {
-        return {};
-    }
-    VObj::CArray<VObj::CRect> letters = shapes;
-    std::erase_if(letters, [&](const VObj::CRect& letter) {
-        return Height(letter) < LeastLetterHeight(resolution) ||
-               std::max(Width(letter), Height(letter)) > resolution / 4;
-    });
-    const auto holdsText = [&](const VObj::CRect& place) {
-        const auto isInside = [&](const VObj::CRect& letter) { return place.IncludesRect(letter); };
-        return std::ranges::count_if(letters, isInside) * resolution * resolution >= mostLetters * Area(place);
-    };
-    VObj::CArray<VObj::CRect> charts;
-    VObj::CArray<VObj::CRect> curves;
-    for (const VObj::CRect& drawing : drawings) {
-        if (holdsText(drawing)) {
-            continue;
-        }
-        if (std::min(Width(drawing), Height(drawing) * 3 / 2) >= resolution &&
-            HasCurveBetweenAxes(Cut(binary, drawing).get(), resolution)) {
-            charts.push_back(WithLabels(drawing, letters, resolution));
-        } else {
-            AddPart(drawing, curves, resolution);
-        }
-    }
-    for (const VObj::CRect& curve : curves) {
-        const VObj::CRect chart = Width(curve) > resolution && !holdsText(curve)
-                                      ? FindAroundCurve(binary, curve, letters, resolution)
-                                      : VObj::CRect();
-        if (!chart.IsEmpty()) {
-            charts.push_back(chart);
-        }
-    }
-    return charts;
 }
 
 VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {

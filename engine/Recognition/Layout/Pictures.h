@@ -8,16 +8,9 @@ namespace Recognition {
 /// some. So are drawings, logos and signs, among the shapes of the page.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 
-/// Whether two areas may be bars of one chart: these begin on one line and are equally thick.
-bool AreBarsAlike(const VObj::CRect& one, const VObj::CRect& other, int32_t resolution);
-/// Whether something drawn lies between the bars of a chart, whose lines and edges belong to it.
-bool IsAmongBars(const VObj::CRect& drawing, VObj::CArray<VObj::CRect> pictures, int32_t resolution);
-
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
 
-/// Curves with their axes and what these say, among the shapes of a page.
-VObj::CArray<VObj::CRect> FindCharts(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);
 
