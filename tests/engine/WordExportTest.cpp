@@ -823,6 +823,22 @@ TEST(WordExport, SidewaysTextsAreNoColumns) {
                 HasSubstr("vert='vert270'"));
 }
 
+TEST(WordExport, TextsAtTheRightEndWhereTheOthersDo) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    const auto alignRight = [](TextLayout::CParagraph& paragraph) {
+        paragraph.format.alignment = TextLayout::EAlignment::Right;
+    };
+    page.AddParagraph(1, {{u"the whole width of this page has letters of one line", 100, 100}});
+    page.AddParagraph(2, {{u"Net pay", 550, 200}}, alignRight);
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    const auto twips = [&](const char* element, const char* name) {
+        return std::stoi(docx.FindAll(element).back()->Get(name));
+    };
+    EXPECT_EQ(twips("w:pgSz", "w:w") - twips("w:pgMar", "w:right") - twips("w:ind", "w:right"), 620 * 1440 / 300);
+}
+
 TEST(WordExport, TextsFromTheRightBeginThere) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

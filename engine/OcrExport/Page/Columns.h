@@ -10,6 +10,8 @@ struct CBand {
         int32_t left = 0;
         int32_t right = 0;
         VObj::CArray<const CBlock*> blocks;
+        /// How far its right edge may be from that of its letters, so that other fonts have room.
+        int32_t spare = 0;
     };
     int32_t top = 0;
     int32_t bottom = 0;

@@ -87,6 +87,14 @@ static int32_t GetLowestMargin(const CPage& page) {
     return std::clamp((page.paper.height - page.ToTwips(lowest)) / 2, 0, usual);
 }
 
+static bool IsAtRight(const CBand::CColumn& column) {
+    return std::ranges::all_of(column.blocks, [](const CBlock* block) {
+        return block->content == EContent::Text && std::ranges::all_of(block->paragraphs, [](const CParagraph& each) {
+                   return each.format.alignment == TextLayout::EAlignment::Right;
+               });
+    });
+}
+
 /// The outer columns of all bands reach to the edges of the page's text, and each a little further than its letters: a
 /// font that is a little wider than the page's must not break the lines.
 static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
@@ -97,15 +105,21 @@ static void WidenColumns(const CPage& wholePage, VObj::CArray<CBand>& bands) {
         left = std::min(left, block.rect.left);
         right = std::max(right, block.rect.right);
     }
-    right += (right - left) / part + wholePage.resolution / 25;
+    const int32_t spare = (right - left) / part + wholePage.resolution / 25;
     for (CBand& band : bands) {
         band.columns.front().left = left;
-        band.columns.back().right = right;
+        band.columns.back().right = right + spare;
+        band.columns.back().spare = spare;
         for (std::size_t i = 1; i < band.columns.size(); ++i) {
             CBand::CColumn& column = band.columns[i - 1];
-            const int32_t gap = band.columns[i].left - column.right;
-            column.right +=
-                std::max(std::min((column.right - column.left) / part + wholePage.resolution / 12, gap / 3), 0);
+            CBand::CColumn& next = band.columns[i];
+            const int32_t gap = next.left - column.right;
+            const auto widen = [&](const CBand::CColumn& each) {
+                return std::max(std::min((each.right - each.left) / part + wholePage.resolution / 12, gap / 3), 0);
+            };
+            column.spare = widen(column);
+            column.right += column.spare;
+            next.left -= IsAtRight(next) ? widen(next) : 0;
         }
     }
 }
@@ -414,7 +428,7 @@ void FitIndents(const CLineRoom& room, const CParagraph& paragraph, const CRect&
                           : paragraph.lines.size() > 1 && end > width / 10 ? end - width / 50
                                                                            : 0;
     } else if (looks.alignment == EAlignment::Right) {
-        looks.endIndent = end > width / 5 ? end : 0;
+        looks.endIndent = end > width / 5 ? end : room.isRightToLeft ? 0 : room.page.ToTwips(room.column.spare);
     } else if (std::abs(start - end) > width / 25) {
         looks.indent = std::max(start - end, 0);
         looks.endIndent = std::max(end - start, 0);
@@ -457,7 +471,7 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     looks.lineShare = lineShare;
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
-    if (looks.alignment == TextLayout::EAlignment::Center) {
+    if (looks.alignment != TextLayout::EAlignment::Left) {
         // The indent that puts a text where it stands leaves just the room that it had in its own font.
         const int32_t spare = std::max(room.GetWidth() - fitter.FindWidth(paragraph) * 21 / 20, 0);
         looks.indent = std::min(looks.indent, spare);
