@@ -1,5 +1,6 @@
 #include "Text/ParagraphStarts.h"
 
+#include "Text/Colors.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -59,6 +60,8 @@ private:
         int32_t firstWordWidth = 0;
         double size = 0;
         double weight = 0;
+        /// That of most letters, as far as it was measured.
+        VObj::COptional<Kavari::CBlockColor> ink;
         /// Ends with a hyphen.
         bool isBroken = false;
         bool isItem = false;
@@ -122,6 +125,7 @@ private:
         line.size = areLettersFull ? std::max(look.GetHeights().small, look.GetHeights().tall) / 1.15
                                    : look.GetHeights().GetSize(face);
         line.weight = look.GetWeight();
+        line.ink = FindInk(found);
         const VObj::CUnicodeStringView letters = VObj::CUnicodeStringView(text.text).substr(
             static_cast<std::size_t>(found.begin), static_cast<std::size_t>(found.end - found.begin));
         if (!letters.empty()) {
@@ -155,6 +159,17 @@ private:
             line.firstWordWidth = text.chars[static_cast<std::size_t>(last)].rect.right - line.left;
         }
         return line;
+    }
+
+    VObj::COptional<Kavari::CBlockColor> FindInk(const CRecognizedLine& line) const {
+        CColorCounts inks;
+        auto word = std::ranges::lower_bound(text.words, line.begin, {}, &CRecognizedWord::begin);
+        for (; word != text.words.end() && word->begin < line.end; ++word) {
+            if (word->look.colors.ink != Kavari::NoColor) {
+                inks.Add(word->look.colors.ink, word->end - word->begin);
+            }
+        }
+        return inks.GetCount() > 0 ? VObj::COptional<Kavari::CBlockColor>(inks.Get()) : std::nullopt;
     }
 
     static VObj::COptional<int32_t> ReadNumber(VObj::CUnicodeStringView letters) {
@@ -385,7 +400,15 @@ private:
         };
         return IsInSentence(above, line) ? differ(above.size, line.size, text.fonts.empty() ? 1.4 : 1.2)
                                          : differ(above.size, line.size, text.fonts.empty() ? 1.2 : 1.07) ||
-                                               differ(above.weight, line.weight, 1.35);
+                                               differ(above.weight, line.weight, 1.35) || IsOtherInk(above, line);
+    }
+    /// Black and a colour: thin strokes of one ink look paler, but none of a scan has such a tint.
+    static bool IsOtherInk(const CLine& above, const CLine& line) {
+        constexpr int32_t colored = 80;
+        constexpr int32_t black = 30;
+        const auto [least, most] =
+            std::minmax({above.ink ? GetTint(*above.ink) : 0, line.ink ? GetTint(*line.ink) : 0});
+        return above.ink && line.ink && least < black && most > colored;
     }
     /// Than usual, as those of headings are.
     bool HasLargeLetters(const CLine& line) const { return SmallPart * line.size > 1.2 * height; }

@@ -271,6 +271,20 @@ TEST(TextParagraphs, AreThoseThatOneSees) {
     }
 }
 
+TEST(TextParagraphs, BeginWithAnotherColor) {
+    CRecognizedText text = Tests::Printed(
+        {{u"For members who have done the whole evening course", 0, 990, 0}, {u"First firing", 0, 240, 60}});
+    const auto storage = Tests::MakeTextStorage();
+    for (const bool isColored : {false, true}) {
+        for (CRecognizedWord& word : text.words) {
+            const bool isHeading = isColored && word.begin >= text.lines[1].begin;
+            word.look.colors.ink = Kavari::CBlockColor::FromChannels(isHeading ? 170 : 30, isHeading ? 60 : 30, 25);
+        }
+        storage->SetRecognizedText(IdOf(1), text, TParagraphExtraction::Normal);
+        EXPECT_EQ(Tests::FindText(*storage, 1)->GetParagraphs().size(), isColored ? 2u : 1u);
+    }
+}
+
 TEST(TextParagraphs, MayRunToTheLeft) {
     CRecognizedText text = Tests::Printed({{u"כל בני האדם נולדו בני חורין ושווים בערכם ובזכויותיהם", 40, 1000, 0},
                                            {u"כולם חוננו בתבונה ובמצפון לפיכך חובה עליהם לנהוג איש", 0, 1000, 50},
