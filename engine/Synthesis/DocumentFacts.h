@@ -145,8 +145,8 @@ struct CDocumentFacts {
     VObj::CArray<CTextFacts> texts;
     /// In reading order.
     VObj::CArray<CParagraphFacts> paragraphs;
-    /// The fonts of those faces whose letters are much wider than usual, or null.
-    std::array<const CWideFont*, 3> wideFonts{};
+    /// The fonts of those faces whose letters are much wider or narrower than usual, or null.
+    std::array<const COtherFont*, 3> otherFonts{};
     CDocumentWords words;
     /// Those that somebody has given letters, and those that letters have from earlier runs.
     std::set<VObj::CGuid> stylesByHand;

@@ -80,10 +80,18 @@ VObj::CUnicodeString CFontChoice::Choose(EScript script, EFace face) const {
                                 : VObj::CUnicodeString(wanted);
 }
 
-const CWideFont* CFontChoice::FindWideFont(EFace face) const {
-    static constexpr CWideFont wideFonts[] = {{u"Bookman Old Style", 1.24, 0.94}, {u"Verdana", 1.135, 0.97}};
-    const auto place = static_cast<std::size_t>(face);
-    return place < std::size(wideFonts) && IsAllowed(wideFonts[place].name) ? &wideFonts[place] : nullptr;
+/// What is wider still has room between its letters, and what is narrower still can be condensed.
+const COtherFont* CFontChoice::FindOtherFont(EFace face, double width) const {
+    static constexpr std::pair<EFace, COtherFont> fonts[] = {{EFace::Serif, {u"Bookman Old Style", 1.24, 0.94}},
+                                                             {EFace::Sans, {u"Verdana", 1.135, 0.97}},
+                                                             {EFace::Sans, {u"Arial Narrow", 0.82, 1}}};
+    const auto* const found = std::ranges::find_if(fonts, [&](const auto& each) {
+        const double own = each.second.width * each.second.size;
+        const double nearest = (1 + 2 * own) / 3;
+        const bool isAsWide = own > 1 ? width >= nearest && width <= 1.1 * own : width <= nearest && width >= 0.9 * own;
+        return each.first == face && isAsWide && IsAllowed(each.second.name);
+    });
+    return found != std::end(fonts) ? &found->second : nullptr;
 }
 
 }  // namespace Synthesis

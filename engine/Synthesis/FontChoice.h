@@ -13,8 +13,8 @@ enum class EScript { European, Chinese, Japanese, Korean, Hebrew, Thai, Armenian
 /// database.
 EScript FindScript(VObj::CUnicodeStringView text, VObj::CUnicodeStringView language);
 
-/// A usual font with much wider letters than the first choice for its kind of face.
-struct CWideFont {
+/// A usual font with much wider or narrower letters than the first choice for its kind of face.
+struct COtherFont {
     VObj::CUnicodeStringView name;
     /// How wide its small letters are, against those of the first choice.
     double width;
@@ -30,8 +30,9 @@ public:
         : allowed(std::move(allowedNames)) {}
 
     VObj::CUnicodeString Choose(EScript script, TextLayout::EFace face) const;
-    /// Null if there is none that is allowed.
-    const CWideFont* FindWideFont(TextLayout::EFace face) const;
+    /// The one whose letters are about as wide, against those of the first choice; null if that is nearer, or none is
+    /// allowed.
+    const COtherFont* FindOtherFont(TextLayout::EFace face, double width) const;
     bool IsAllowed(VObj::CUnicodeStringView name) const;
 
 private:

@@ -28,9 +28,9 @@ TextLayout::CCharParams CLetterLooks::Get(int32_t letterClass, EScript script) c
     const double size = Wants(TFontFormatting::FontSize) ? own.size : classes.GetBody().size;
     TextLayout::CCharParams look;
     const EFace face = ChooseFace(own.face);
-    const CWideFont* const wide = facts.wideFonts[static_cast<std::size_t>(face)];
-    look.fontName =
-        wide != nullptr && script == EScript::European ? VObj::CUnicodeString(wide->name) : fonts.Choose(script, face);
+    const COtherFont* const other = facts.otherFonts[static_cast<std::size_t>(face)];
+    look.fontName = other != nullptr && script == EScript::European ? VObj::CUnicodeString(other->name)
+                                                                    : fonts.Choose(script, face);
     look.size = static_cast<int32_t>(std::lround(size * 2)) * 10;  // half points
     look.isBold = own.isBold && Wants(TFontFormatting::Bold);
     look.isItalic = own.isItalic && Wants(TFontFormatting::Italic);

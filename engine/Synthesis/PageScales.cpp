@@ -82,35 +82,44 @@ struct CWidths {
     bool AreEnough() const { return units > 50; }  // some lines
 };
 
+/// Whether the widths of a paragraph's letters are known in the usual fonts.
+bool HasKnownWidths(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
+    const CLetterFacts& letters = paragraph.letters;
+    return letters.face && *letters.face != EFace::Monospaced && facts.TextOf(paragraph).place != ETextPlace::Turned;
+}
+
 /// Headings are often bold, and bold letters wider.
 bool TellsWidth(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
-    const CLetterFacts& letters = paragraph.letters;
-    return paragraph.lines.size() > 1 && letters.face && *letters.face != EFace::Monospaced &&
-           facts.TextOf(paragraph).place != ETextPlace::Turned;
+    return paragraph.lines.size() > 1 && HasKnownWidths(facts, paragraph);
+}
+
+/// Papers with little more than tables have hardly a text of several lines, so single ones tell it, too, if they surely
+/// aren't bold.
+bool TellsFont(const CDocumentFacts& facts, const CParagraphFacts& paragraph) {
+    const bool isLight = paragraph.letters.weight > 0 && paragraph.letters.weight <= TextLayout::HeaviestOrdinary;
+    return (paragraph.lines.size() > 1 || isLight) && HasKnownWidths(facts, paragraph);
 }
 
 /// Lines end where they did only in letters as wide as those of the page.
-void FindWideFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
+void FindOtherFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
     for (const EFace face : {EFace::Serif, EFace::Sans}) {
         CWidths widths;
         for (const CParagraphFacts& paragraph : facts.paragraphs) {
-            if (TellsWidth(facts, paragraph) && *paragraph.letters.face == face && paragraph.letters.fileSize == 0) {
+            if (TellsFont(facts, paragraph) && *paragraph.letters.face == face && paragraph.letters.fileSize == 0) {
                 widths.Add(paragraph.letters);
             }
         }
-        const CWideFont* const wide = fonts.FindWideFont(face);
-        const double most = wide != nullptr ? wide->width * wide->size : 0;
-        // What is wider still has room between its letters.
-        if (wide == nullptr || !widths.AreEnough() || widths.seen < widths.expected * (1 + 2 * most) / 3 ||
-            widths.seen > widths.expected * most * 1.1) {
+        const COtherFont* const other =
+            widths.AreEnough() ? fonts.FindOtherFont(face, widths.seen / widths.expected) : nullptr;
+        if (other == nullptr) {
             continue;
         }
-        facts.wideFonts[static_cast<std::size_t>(face)] = wide;
+        facts.otherFonts[static_cast<std::size_t>(face)] = other;
         for (CParagraphFacts& paragraph : facts.paragraphs) {
             if (CLetterFacts& letters = paragraph.letters; letters.face.value_or(face) == face) {
-                letters.heights.small *= wide->size;
-                letters.heights.tall *= wide->size;
-                letters.unitWidths[face == EFace::Serif ? 0 : 1] *= wide->width;
+                letters.heights.small *= other->size;
+                letters.heights.tall *= other->size;
+                letters.unitWidths[face == EFace::Serif ? 0 : 1] *= other->width;
             }
         }
     }
@@ -120,7 +129,7 @@ void FindWideFonts(CDocumentFacts& facts, const CFontChoice& fonts) {
 
 void CorrectSizes(CDocumentFacts& facts, const CFontChoice& fonts) {
     constexpr double largestExcess = 0.07;
-    FindWideFonts(facts, fonts);
+    FindOtherFonts(facts, fonts);
     for (const CPageFacts& page : facts.pages) {
         CWidths widths;
         for (const CParagraphFacts& paragraph : facts.Of(page)) {

@@ -852,13 +852,14 @@ TEST_F(Synthesis, BowsOfLettersAreNoSerifs) {
     EXPECT_EQ(Paragraph(1, 1).params.At(0).fontName, u"Arial");
 }
 
-TEST_F(Synthesis, LettersMuchWiderThanUsualHaveAWideFont) {
+TEST_F(Synthesis, LettersMuchWiderOrNarrowerThanUsualHaveAnotherFont) {
     const struct {
         Tests::CSetting setting;
         const char16_t* font;
     } cases[] = {
         {{.hasSerifs = false, .width = 0.9}, u"Arial"},
         {{.hasSerifs = false, .width = 0.98}, u"Verdana"},
+        {{.hasSerifs = false, .width = 0.72}, u"Arial Narrow"},
         {{.width = 1}, u"Times New Roman"},
         {{.width = 1.1}, u"Bookman Old Style"},
     };
