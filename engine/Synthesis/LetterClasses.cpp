@@ -70,16 +70,20 @@ bool CLetterClasses::IsBold(const CLetterFacts& letters) const {
 
 /// That of each paragraph. A few letters don't tell it: then it is that of most letters beside them, or else in the
 /// document, which are as bold, since headings may have a face of their own. Where those contradict each other, it is
-/// the usual one.
+/// the usual one. Slanted strokes are as wide as if they had serifs, so italic letters don't tell it either.
 VObj::CArray<EFace> CLetterClasses::FindFaces() const {
     constexpr int32_t enough = 8;
     constexpr int32_t enoughOfAll = 3;
     using CVotes = std::array<int32_t, 3>;
+    const auto tellsFace = [](const CLetterFacts& letters) {
+        return letters.face &&
+               (letters.fileSize != 0 || *letters.face == EFace::Monospaced || letters.slant < LeastSlant);
+    };
     std::map<std::pair<int32_t, bool>, CVotes> ofTexts;
     std::array<CVotes, 2> ofAll{};
     for (const CParagraphFacts& paragraph : facts.paragraphs) {
         const CLetterFacts& letters = paragraph.letters;
-        if (letters.face) {
+        if (tellsFace(letters)) {
             const auto face = static_cast<std::size_t>(*letters.face);
             const int32_t count = letters.fileSize != 0 ? letters.count : letters.tellingCount;
             ofTexts[{paragraph.text, IsBold(letters)}][face] += count;
@@ -96,7 +100,7 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
         const CLetterFacts& letters = paragraph.letters;
         const CVotes& beside = ofTexts[{paragraph.text, IsBold(letters)}];
         const CVotes& all = ofAll[IsBold(letters) ? 1 : 0];
-        const bool isSure = letters.face && (letters.fileSize != 0 || letters.tellingCount >= enough);
+        const bool isSure = tellsFace(letters) && (letters.fileSize != 0 || letters.tellingCount >= enough);
         faces.push_back(isSure                                                  ? *letters.face
                         : count(beside) >= enough                               ? findMost(beside)
                         : 2 * std::ranges::max(all) - count(all) >= enoughOfAll ? findMost(all)

@@ -19,10 +19,10 @@ struct CWord {
 };
 
 /// Takes the looks that contradict the fewest letters, where a paragraph that changes its look must have more than two
-/// to say so: short words are measured badly. What is usual needs fewer.
+/// to say so: short words are measured badly. What is usual needs fewer, but a single letter says nothing.
 void Decide(VObj::CArray<CWord>& words, double CWord::*letters, bool CWord::*look, bool isUsual) {
     constexpr double change = 2;
-    constexpr double surprise = 0.5;
+    constexpr double surprise = 1;
     std::array<double, 2> contradicted{isUsual ? surprise : 0, isUsual ? 0 : surprise};  // by how the last word looks
     VObj::CArray<std::array<bool, 2>> before;
     for (const CWord& word : words) {

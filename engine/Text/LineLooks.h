@@ -192,9 +192,10 @@ public:
     double GetWeight() const {
         const CLetterHeights heights{double(MedianOf(smallHeights)), double(MedianOf(tallHeights))};
         const double height = heights.GetTall();
-        return height != 0 && stems.size() >= 4 ? MedianOf(stems) / height : 0;
+        return height != 0 && stems.size() >= 3 ? MedianOf(stems) / height : 0;
     }
-    int32_t GetSlant() const { return MedianOf(slants); }
+    /// Two letters may be anything: the strokes of "W" lean, too.
+    int32_t GetSlant() const { return slants.size() >= 3 ? MedianOf(slants) : 0; }
 
 private:
     int32_t letterCount = 0;

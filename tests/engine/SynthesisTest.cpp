@@ -286,6 +286,18 @@ TEST_F(Synthesis, TakesNoNamesAndTotalsForHeadings) {
     }
 }
 
+TEST_F(Synthesis, ThreeLettersMayBeAHeading) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"How far springs stretch", {.size = 20, .isBold = true});
+    page.AddBlock(2, u"Aim", {.isBold = true});
+    page.AddBlock(3, Body);
+    page.AddBlock(4, u"Method", {.isBold = true});
+    page.AddBlock(5, Body);
+    Run();
+    EXPECT_EQ(StyleAt(Paragraph(1, 2)).role, EStyleRole::Heading);
+    EXPECT_EQ(StyleAt(Paragraph(1, 4)).id, StyleAt(Paragraph(1, 2)).id);
+}
+
 TEST_F(Synthesis, FindsHeadingsByTheWhiteAroundThem) {
     Tests::CComposedPage& page = document->AddPage();
     auto add = [&, block = 0](double top, VObj::CUnicodeStringView text) mutable {
@@ -799,11 +811,11 @@ TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
         Tests::CComposedPage& page = document->AddPage();
         page.AddBlock(1, half, {.right = 280});
         page.MoveTo(100);
-        page.AddBlock(2,
-                      i == 0
-                          ? u"sometimes is that makes him run\nthis on such a warm day in the\nmiddle of a long summer that"
-                          : u"Be that makes him run like\nthis on such a warm day.",
-                      {.left = 310, .right = 518});
+        page.AddBlock(
+            2,
+            i == 0 ? u"sometimes is that makes him run\nthis on such a warm day in the\nmiddle of a long summer that"
+                   : u"Be that makes him run like\nthis on such a warm day.",
+            {.left = 310, .right = 518});
     }
     Run();
     EXPECT_TRUE(Paragraph(1, 2).format.goesOn);
@@ -835,11 +847,14 @@ TEST_F(Synthesis, SetsShortTextsLikeTheOthers) {
         page.AddBlock(3, u"Opening hours in spring", heading);
         page.AddBlock(4, Body, {.hasSerifs = false, .width = 0.9});
         page.AddBlock(5, u"Counter: 6.00 to 14.00", {.hasSerifs = false, .width = 0.9});
+        page.AddBlock(6,
+                      u"_All visitors will still find their little islands_");  // slanted strokes seem to have serifs
         Run();
         const auto fontOf = [&](int block) { return Paragraph(1, block).params.At(0).fontName; };
         EXPECT_EQ(fontOf(1), haveHeadingsSerifs ? u"Times New Roman" : u"Arial");
         EXPECT_TRUE(Paragraph(1, 3).params.At(0).isBold);
         EXPECT_EQ(fontOf(5), u"Arial");
+        EXPECT_EQ(fontOf(6), u"Arial");
         document->pages.clear();
     }
 }
