@@ -26,6 +26,7 @@ CLetterClasses::CLetterClasses(const CDocumentFacts& documentFacts, VObj::CArray
         classOf[i] = Join(facts.paragraphs[i].letters, faces[i], sizes[i]);
         letterCount += facts.paragraphs[i].letters.count;
     }
+    AlignFirstRows();
     AlignLinesAboveTexts(facts, *this, classOf);
     if (!isBodyKnown) {
         FindBody();
@@ -162,6 +163,26 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double kno
     }
     classes[static_cast<std::size_t>(nearest)].letterCount += letters.count;
     return nearest;
+}
+
+/// Signs and the shortest words above a table's columns, such as "No." and "%", are set like the words beside them,
+/// while their own strokes tell nothing.
+void CLetterClasses::AlignFirstRows() {
+    const auto isInRow = [&](std::size_t i) {
+        return facts.TextOf(facts.paragraphs[i]).place == ETextPlace::FirstRow &&
+               facts.paragraphs[i].letters.fileSize == 0;
+    };
+    const auto isMeasured = [&](std::size_t i) { return facts.paragraphs[i].letters.weight > 0; };
+    for (std::size_t begin = 0, end = 0; begin < classOf.size(); begin = std::max(end, begin + 1)) {
+        std::size_t known = classOf.size();
+        for (end = begin; end < classOf.size() && isInRow(end); ++end) {
+            known = known == classOf.size() && isMeasured(end) ? end : known;
+        }
+        for (std::size_t i = begin; i < end && known < end; ++i) {
+            known = isMeasured(i) ? i : known;
+            classOf[i] = classOf[known];
+        }
+    }
 }
 
 /// That of most letters. A few outside of tables say more than many inside.

@@ -61,6 +61,7 @@ private:
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t Join(const CLetterFacts& letters, EFace face, double knownSize);
+    void AlignFirstRows();
     void FindBody();
 };
 

@@ -521,6 +521,42 @@ TEST_F(Synthesis, KnowsTheClausesOfContracts) {
     }
 }
 
+/// All blocks, from left to right and from above to below.
+static void PutIntoTable(Tests::CComposedPage& page, int32_t columnCount) {
+    const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
+    table->region->SetRect({300, 400, 300 + 250 * columnCount, 600});
+    auto& blocks = page.layout->root->children;
+    for (int32_t column = 1; column < columnCount; ++column) {
+        table->AddColumnLine(300 + 250 * column);
+    }
+    const auto rowCount = static_cast<int32_t>(blocks.size()) / columnCount;
+    for (int32_t row = 1; row < rowCount; ++row) {
+        table->AddRowLine(400 + 50 * row);
+    }
+    for (int32_t i = 0; i < rowCount * columnCount; ++i) {
+        table->GetCell(i % columnCount, i / columnCount).content = blocks[static_cast<std::size_t>(i)];
+    }
+    for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
+        cell.content->region->SetRect(table->GetCellRect(cell));
+    }
+    blocks = {table};
+}
+
+TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
+    Tests::CComposedPage& page = document->AddPage();
+    int block = 0;
+    for (const auto* const text : {u"No", u"Treatment", u"\u00A3", u"1", u"Blood test and kidneys", u"96.50"}) {
+        page.AddBlock(++block, text, {.isBold = block <= 3});
+    }
+    PutIntoTable(page, 3);
+    Run();
+    for (const int number : {1, 2, 3}) {
+        EXPECT_EQ(StyleAt(Paragraph(1, number)).role, EStyleRole::TableHeading);
+        EXPECT_TRUE(Paragraph(1, number).params.At(0).isBold);
+    }
+    EXPECT_FALSE(Paragraph(1, 4).params.At(0).isBold);
+}
+
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     Tests::CComposedPage& page = document->AddPage();
     const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};
@@ -530,20 +566,7 @@ TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     // The head begins where the longest one does.
     const int32_t begin = page.texts->GetRecognizedText(IdOf(1))->chars.front().rect.left;
     page.AddBlock(4, u"No.", {.left = begin * 72.0 / page.resolution});
-    const auto table = VObj::CreateObject<DocumentProcessing::ITableBlock>(u"DocumentProcessing.TableBlock");
-    table->region->SetRect({300, 400, 550, 600});
-    auto& blocks = page.layout->root->children;
-    for (int32_t row = 0; row < 4; ++row) {
-        if (row > 0) {
-            table->AddRowLine(400 + 50 * row);
-        }
-        const auto& cell = blocks[static_cast<std::size_t>(row)];
-        table->GetCell(0, row).content = cell;
-    }
-    for (const DocumentProcessing::CTableCell& cell : table->GetCells()) {
-        cell.content->region->SetRect(table->GetCellRect(cell));
-    }
-    blocks = {table};
+    PutIntoTable(page, 1);
     Run();
     for (int number = 1; number <= 3; ++number) {
         EXPECT_EQ(Paragraph(1, number).format.alignment, EAlignment::Right);

@@ -472,8 +472,10 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
     bottom += looks.spaceBefore + looks.lineDistance * static_cast<int32_t>(paragraph.lines.size());
     FitIndents(room, paragraph, measures.rect, looks);
     if (looks.alignment != TextLayout::EAlignment::Left) {
-        // The indent that puts a text where it stands leaves just the room that it had in its own font.
-        const int32_t spare = std::max(room.GetWidth() - fitter.FindWidth(paragraph) * 21 / 20, 0);
+        // The indent that puts a text where it stands leaves just the room that it had in its own font. The lines of
+        // cells need some, too.
+        constexpr int32_t line = 20;
+        const int32_t spare = std::max(room.GetWidth() - fitter.FindWidth(paragraph) * 21 / 20 - line, 0);
         looks.indent = std::min(looks.indent, spare);
         looks.endIndent = std::min(looks.endIndent, spare);
     }
