@@ -6,6 +6,7 @@
 #include "Recognition/PageTips.h"
 #include "Recognition/Texts/AlikeLetters.h"
 #include "Recognition/Texts/FormFields.h"
+#include "Recognition/Texts/LetterCase.h"
 #include "Recognition/Texts/NumberColumns.h"
 #include "Recognition/Texts/RaisedFigures.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -213,7 +214,7 @@ void CBlockReader::FinishTexts() {
         const CPix ink = Checked(pixConvertTo1(straight.pix.normalized.get(), 128));
         CompareLetters(texts, ink.get());
         RestoreRaisedFigures(texts, ink.get());
-        RestoreNumbersOfTables();
+        CompareCells();
     }
     for (CRecognizedText* const text : texts) {
         MapRects(*text, [&](const VObj::CRect& rect) { return straight.placement.ToPicture(rect); });
@@ -225,11 +226,12 @@ void CBlockReader::FinishTexts() {
     }
 }
 
-void CBlockReader::RestoreNumbersOfTables() {
+void CBlockReader::CompareCells() {
     for (const CGroup& group : groups) {
         const auto table = VObj::As<ITableBlock>(group.block);
         VObj::CArray<VObj::CArray<CRecognizedText*>> columns(
             table != nullptr ? static_cast<std::size_t>(table->GetColumnCount()) : 0);
+        VObj::CArray<CRecognizedText*> cells;
         std::size_t next = group.firstJob;
         for (const DocumentProcessing::CTableCell& cell :
              table != nullptr ? table->GetCells() : VObj::CArray<DocumentProcessing::CTableCell>()) {
@@ -237,11 +239,15 @@ void CBlockReader::RestoreNumbersOfTables() {
                 continue;  // it holds no text
             }
             CJob& job = jobs[next++];
-            if (job.text && job.isStraight && Width(cell.place) == 1) {
-                columns[static_cast<std::size_t>(cell.place.left)].push_back(&*job.text);
+            if (job.text && job.isStraight) {
+                cells.push_back(&*job.text);
+                if (Width(cell.place) == 1) {
+                    columns[static_cast<std::size_t>(cell.place.left)].push_back(&*job.text);
+                }
             }
         }
         std::ranges::for_each(columns, RestoreOnes);
+        RestoreCase(cells);
     }
 }
 

@@ -1998,6 +1998,43 @@ TEST(Recognition, ReadsOnesInColumnsOfNumbers) {
     EXPECT_EQ(Describe(work), "Team|Won|Notes / Bell|12|old / Swan|1|I / Plough|7|new");
 }
 
+TEST(Recognition, ReadsCodesAndUnits) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("Hill Farm, SA46 OBX, has 24 m", 700, 700);  // an "O" looks like a zero in many fonts
+    page.Write("of glass", 740, 700);
+    for (const VObj::CRect& part : {VObj::CRect(704, 666, 714, 669),
+                                    {712, 668, 716, 675},
+                                    {708, 674, 714, 678},
+                                    {704, 677, 709, 682},
+                                    {703, 681, 716, 684}}) {
+        page.Fill(part, 0);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("SA46 0BX, has 24 m\u00B2 of glass"));
+}
+
+TEST(Recognition, ReadsTicksInCells) {
+    Tests::CDrawnPage page({1500, 700});
+    int y = 200;
+    for (const char* const name : {"Trap", "Kitchen sink", "Garden door", "Cellar stairs"}) {
+        page.Write(name, 150, y);
+        page.Write(y == 200 ? "Seen" : "x", 600, y);
+        page.Write(y == 200 ? "Done" : "", 1000, y);
+        for (int32_t step = 0; y > 200 && step < 20; ++step) {
+            const int32_t bottom = step < 5 ? y - 6 + step : y - 1 - (step - 5) * 3 / 2;
+            page.Fill({1000 + step, bottom - 6, 1003 + step, bottom}, 0);
+        }
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Trap|Seen|Done / Kitchen sink|x|\u2713 / Garden door|x|\u2713 / Cellar stairs|x|\u2713");
+}
+
 TEST(Recognition, ReadsBlocksOneByOneAsWell) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -19,10 +19,32 @@ bool IsOne(PIX* letter) {
            (stem.left - foot.left) <= foot.right - stem.right + 1;
 }
 
-/// Below its middle, a "2" turns to the left and a "3" to the right.
+/// Below its middle, a "2" turns to the left and a "3" to the right. And only a "2" has a flat foot.
 bool IsThree(PIX* letter) {
     const CExtent lower = GetExtent(letter, 55, 75);
-    return lower.left + lower.right > pixGetWidth(letter);
+    const CPix foot = Cut(letter, {0, pixGetHeight(letter) * 9 / 10, pixGetWidth(letter), pixGetHeight(letter)});
+    return lower.left + lower.right > pixGetWidth(letter) && GetBlackShare(foot.get()) < 0.8f;
+}
+
+/// The arm of a "k" begins lower than its stem, that of a "K" as high.
+bool IsSmallK(PIX* letter) {
+    return GetExtent(letter, 0, 18).right * 5 < pixGetWidth(letter) * 3;
+}
+
+/// Only the sign for ohms stands on two feet, one at each side.
+bool IsOhm(PIX* letter) {
+    const CExtent foot = GetExtent(letter, 92, 100);
+    const l_int32 width = pixGetWidth(letter);
+    return CountHoles(letter) == 0 && foot.left * 8 < width && (width - foot.right) * 8 < width;
+}
+
+/// A short stroke down from half the height, and a long one up to the right.
+bool IsTick(PIX* letter) {
+    const l_int32 width = pixGetWidth(letter);
+    const CExtent top = GetExtent(letter, 0, 30);
+    const CExtent middle = GetExtent(letter, 40, 50);
+    const CExtent end = GetExtent(letter, 90, 100);
+    return top.left * 2 > width && middle.right * 10 < width * 9 && end.left + end.right < width;
 }
 
 /// It has one hole, in its middle, where other letters have a stroke.
@@ -81,8 +103,9 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'I':
         case u'l':
             return alone == EAlone::Line && IsOne(letter) ? u'1' : read;
+        case u'!':  // it has a gap above its point
+            return IsOne(letter) ? u'1' : GetBlackShare(letter) > 0.9f ? u'|' : read;
         case u'{':
-        case u'!':
         case u')':
         case u'|':
         case u']':
@@ -97,6 +120,15 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
                            pixGetWidth(letter) * 3 > pixGetHeight(letter) * 2
                        ? u'\u00B7'
                        : read;
+        case u'K':
+            return IsSmallK(letter) ? u'k' : read;
+        case u'Q':
+            return IsOhm(letter) ? u'\u03A9' : read;
+        case u'v':
+        case u'V':
+        case u'y':
+        case u'Y':
+            return alone != EAlone::Nothing && IsTick(letter) ? u'\u2713' : read;
         case u'u':
             return IsMicro(letter) ? u'\u00B5' : read;
         case u'\'':

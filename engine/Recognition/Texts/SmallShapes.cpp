@@ -13,7 +13,7 @@ namespace {
 char16_t FindMark(const VObj::CRect& before, const VObj::CRect& shape, const VObj::CRect& behind) {
     const int32_t height = std::max(Height(before), Height(behind));
     const int32_t base = std::max(before.bottom, behind.bottom);
-    const bool isApart = shape.left > before.right && behind.left > shape.right;
+    const bool isApart = shape.left >= before.right && behind.left >= shape.right;
     const bool isLow = (base - shape.top) * 3 < height && (base - shape.top) * 10 > height;
     if (!isApart || !isLow || Width(shape) * 10 < height || Width(shape) * 4 > height) {
         return 0;

@@ -119,6 +119,42 @@ static void RestoreLitre(TextLayout::CRecognizedText& text) {
     }
 }
 
+/// Whether a word may be the first half of a British post code, as "LN1".
+static bool IsPostArea(VObj::CUnicodeStringView word) {
+    const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
+    const std::size_t letters = word.size() > 1 && isCapital(word[1]) ? 2 : 1;
+    return word.size() > letters && word.size() <= letters + 2 && isCapital(word[0]) && IsFigure(word[letters]);
+}
+
+/// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
+static void RestorePostCodes(TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
+    const auto toLetter = [&](std::size_t letter) {
+        const bool isZ = std::ranges::any_of(text.readings.ofChars, [&](const TextLayout::CReading& other) {
+            return std::cmp_equal(other.position, letter) && other.text == u"Z" && other.quality >= 50;
+        });
+        return possible.find(text.text[letter]) != possible.npos ? text.text[letter] : isZ ? u'Z' : u'\0';
+    };
+    for (std::size_t i = 1; i < text.words.size(); ++i) {
+        const auto begin = static_cast<std::size_t>(text.words[i].begin);
+        const auto area = static_cast<std::size_t>(text.words[i - 1].begin);
+        const auto areaEnd = static_cast<std::size_t>(text.words[i - 1].end);
+        const int32_t size = text.words[i].end - text.words[i].begin;
+        const bool isHalf = size == 3 || (size == 4 && TextLayout::IsMark(text.text[begin + 3]));
+        if (!isHalf || !IsPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaEnd - area)) ||
+            std::ranges::find(text.knownWords, text.words[i].begin) != text.knownWords.end()) {
+            continue;
+        }
+        const char16_t first = text.text[begin];
+        const char16_t figure = IsFigure(first) ? first : first == u'O' ? u'0' : first == u'I' ? u'1' : u'\0';
+        const char16_t second = toLetter(begin + 1);
+        const char16_t third = toLetter(begin + 2);
+        if (figure != 0 && second != 0 && third != 0) {
+            text.text.replace(begin, 3, VObj::CUnicodeString{figure, second, third});
+        }
+    }
+}
+
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
@@ -138,6 +174,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     RestoreLitre(text);
+    RestorePostCodes(text);
 }
 
 void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const {

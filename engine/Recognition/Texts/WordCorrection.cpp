@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/Accents.h"
+#include "Recognition/Texts/LetterCase.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordLook.h"
@@ -66,9 +67,10 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const bool isIf = next == 2 && letters[0].text == u"I" && before == u'f';  // it leans over, and no word begins so
     const float leastShare = isIf                                   ? 0.5f
                              : IsFigure(behind) && IsFigure(before) ? 1.3f
-                             : before == u'1' || behind == u'1'     ? 1.0f  // it leaves much room
-                             : word.isKnown                         ? 0.85f
-                                                                    : 0.65f;
+                             : behind == u'1' || (before == u'1' && !TextLayout::IsSmallLetter(behind))
+                                 ? 1.0f  // it leaves much room
+                             : word.isKnown ? 0.85f
+                                            : 0.65f;
     if (static_cast<float>(gap) < leastShare * word.blank) {
         return false;
     }
@@ -106,6 +108,7 @@ private:
     void JoinPercentSign();
     void JoinUmlauts();
     void AddLostInitial();
+    void AddLostEnd();
     void JoinDoubles();
     void AddLostMarks();
     void RestoreFractions();
@@ -115,6 +118,7 @@ private:
     void RestoreFives();
     void RestoreDots();
     void RestoreForms();
+    void RestorePowers();
     void RestoreAccents();
     void RestoreCedillas();
     void RestoreFigures();
@@ -122,6 +126,7 @@ private:
     void RestoreZeros();
     void RestoreDashes();
     void RestoreStems();
+    void RestoreDottedStems();
     void RestoreRing();
 };
 
@@ -139,6 +144,7 @@ void CCorrection::Run() {
     JoinPercentSign();
     JoinUmlauts();
     AddLostInitial();
+    AddLostEnd();
     JoinDoubles();
     AddLostMarks();
     RestoreFractions();
@@ -149,6 +155,9 @@ void CCorrection::Run() {
     RestoreDots();
     if (word.arePlaced) {
         RestoreForms();
+        RestorePowers();
+        RestoreDottedStems();
+        RestoreCase(letters);
         RestoreAccents();
         RestoreCedillas();
         RestoreFigures();
@@ -237,6 +246,25 @@ void CCorrection::AddLostInitial() {
     }
 }
 
+/// It does the same with the one behind a word: "on a" is "ona" then.
+void CCorrection::AddLostEnd() {
+    constexpr VObj::CUnicodeStringView narrow = u"1Iil!|";
+    const VObj::CRect& own = letters.back().found.rect;
+    const char16_t last = letters.back().text[0];
+    if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 5 > Height(own) ||
+        TextLayout::IsMark(last) || narrow.find(last) != narrow.npos) {
+        return;
+    }
+    const VObj::CRect behind = {word.rect.right, word.rect.top, word.rect.right + 2 * word.lineHeight,
+                                word.rect.bottom};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(ink, behind);
+    const auto blank = static_cast<int32_t>(word.blank / 2);
+    if (!found.empty() && found.front().left - behind.left > blank &&
+        (found.size() == 1 || found[1].left - found[0].right > blank)) {
+        shapes.push_back(found.front());
+    }
+}
+
 /// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
 /// other: a ring is "eo" then, and a small raised figure "7?". A "g" may become "\u00A2g", but no letter follows cents.
 void CCorrection::JoinDoubles() {
@@ -268,11 +296,15 @@ void CCorrection::AddLostMarks() {
 /// Engines that don't know fractions take "\u00BD" for one or two other letters. Its figures may stand apart from its
 /// stroke, but not beside it.
 void CCorrection::RestoreFractions() {
-    for (std::size_t i = 0; i < shapes.size() && !word.isKnown; ++i) {
+    const bool isShort = letters.size() < 3;  // it may be a word, as "Yr"
+    for (std::size_t i = 0; i < shapes.size() && (isShort || !word.isKnown); ++i) {
         const VObj::CRect stroke = shapes[i];
         const std::size_t first = i > 0 && shapes[i - 1].right > stroke.left ? i - 1 : i;
         const std::size_t last = i + 1 < shapes.size() && shapes[i + 1].left < stroke.right ? i + 1 : i;
-        const VObj::CRect shape = Joined(Joined(shapes[first], stroke), shapes[last]);
+        VObj::CRect shape = Joined(Joined(shapes[first], stroke), shapes[last]);
+        if (shape.right == word.rect.right && last + 1 == shapes.size()) {  // the engine's frame may cut it off
+            shape.right += static_cast<int32_t>(word.blank / 3);
+        }
         const bool isSquare = static_cast<float>(Height(shape)) > 1.15f * word.smallLetterHeight &&
                               Width(shape) * 10 > Height(shape) * 7 && Width(shape) * 10 < Height(shape) * 15;
         const CPix pixels = isSquare ? Cut(ink, shape) : nullptr;
@@ -344,6 +376,9 @@ void CCorrection::RestoreCedillas() {
 /// that begins no word, and a raised figure as in "10\u2079" is higher than the ring of degrees, which is as wide as
 /// high.
 void CCorrection::RestoreFigures() {
+    if (letters.size() > 1 && letters[0].text == u"&" && IsFigure(letters[1].text[0])) {
+        letters[0].text = u"\u00A3";  // no price begins with "&"
+    }
     constexpr VObj::CUnicodeStringView raised = u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
     if (letters[0].text == u"\u0131" && IsInDoubt(letters[0], u"1", 15)) {
         letters[0].text = u"1";
@@ -379,17 +414,29 @@ void CCorrection::RestoreStruckLetter() {
     }
 }
 
-/// In codes, as "DE02" and "0DX", some zeros are taken for an "O". But that is no narrower than other round capitals.
+/// In codes, as "DE02" and "0DX", some zeros are taken for an "O". But that is no narrower than other round capitals,
+/// nor much higher than wide.
 void CCorrection::RestoreZeros() {
     constexpr VObj::CUnicodeStringView round = u"CDGQ";
     const auto isWider = [&](const CReadLetter& letter, const CReadLetter& zero) {
         return round.find(letter.text[0]) != round.npos && Width(zero.found.rect) * 8 < Width(letter.found.rect) * 7;
     };
+    const auto isAsWide = [&](const CReadLetter& letter, const CReadLetter& zero) {
+        return round.find(letter.text[0]) != round.npos && Width(zero.found.rect) >= Width(letter.found.rect);
+    };
     for (CReadLetter& letter : letters) {
         if (letter.text == u"O" && Width(letter.found.rect) * 4 <= Height(letter.found.rect) * 3 &&
             std::ranges::any_of(letters, [&](const CReadLetter& other) { return isWider(other, letter); })) {
             letter.text = u"0";
+        } else if (letter.text == u"0" && IsInDoubt(letter, u"O", 50) &&
+                   std::ranges::any_of(letters, [&](const CReadLetter& other) { return isAsWide(other, letter); })) {
+            letter.text = u"O";  // as in "CO2"
         }
+    }
+    if (letters.size() == 1 && letters[0].text == u"O" &&
+        Width(letters[0].found.rect) * 3 < Height(letters[0].found.rect) * 2 &&
+        static_cast<float>(Height(letters[0].found.rect)) < 1.6f * word.smallLetterHeight) {  // else it has an accent
+        letters[0].text = u"0";
     }
     // Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
@@ -479,6 +526,17 @@ void CCorrection::RestoreForms() {
     }
 }
 
+/// A figure that stands above the line behind an "m" belongs to the unit, as in "m\u00B2".
+void CCorrection::RestorePowers() {
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const int32_t above = letters[i - 1].found.rect.bottom - letters[i].found.rect.bottom;
+        if (letters[i - 1].text == u"m" && (letters[i].text == u"2" || letters[i].text == u"3") &&
+            above * 3 > Height(letters[i].found.rect)) {
+            letters[i].text = letters[i].text == u"2" ? u"\u00B2" : u"\u00B3";
+        }
+    }
+}
+
 /// Dots that lead to a number are read as letters, but no letter is so low.
 void CCorrection::RestoreDots() {
     constexpr std::ptrdiff_t fewest = 3;
@@ -524,6 +582,28 @@ void CCorrection::RestoreStems() {
     }
 }
 
+/// Where the engine is in doubt, the dot tells an "i" from a stem: "ml" is "mi" else, and "If" is "if".
+void CCorrection::RestoreDottedStems() {
+    constexpr uint8_t leastDoubt = 50;
+    for (CReadLetter& letter : letters) {
+        const bool mayBeStem =
+            letter.text == u"i" && (IsInDoubt(letter, u"l", leastDoubt) || IsInDoubt(letter, u"I", leastDoubt));
+        const bool mayBeDotted = letter.text == u"I" && IsInDoubt(letter, u"i", leastDoubt);
+        const CPix pixels = mayBeStem || mayBeDotted ? Cut(ink, letter.found.rect) : nullptr;
+        if (pixels == nullptr) {
+            continue;
+        }
+        const std::size_t parts = FindShapes(pixels.get()).size();
+        if (mayBeStem && parts == 1 && GetBlackShare(pixels.get()) > 0.85f) {
+            const auto other = std::ranges::find_if(
+                letter.others, [](const TextLayout::CReading& each) { return each.text == u"l" || each.text == u"I"; });
+            letter.text = other->text;
+        } else if (mayBeDotted && parts == 2) {
+            letter.text = u"i";
+        }
+    }
+}
+
 /// A small ring at the beginning of a line stands before an item of a list.
 void CCorrection::RestoreRing() {
     if (!word.lastEnd && letters.size() == 1 &&
@@ -541,11 +621,12 @@ void CorrectWord(CReadWord& word, PIX* ink, const VObj::CArray<CTickBox>& boxes)
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word, PIX* ink) {
     const VObj::CRect& next = word.letters[0].found.rect;
     const auto room = static_cast<int32_t>(word.blank / 2);
-    if (!word.lastEnd || next.left - *word.lastEnd <= 3 * room) {
+    const int32_t begin = word.lastEnd.value_or(std::max(next.left - word.lineHeight, 0));
+    if (next.left - begin <= 3 * room) {
         return std::nullopt;
     }
     constexpr float tallest = 1.8f;
-    const VObj::CRect gap = {*word.lastEnd + 1, word.baseline - static_cast<int32_t>(tallest * word.smallLetterHeight),
+    const VObj::CRect gap = {begin + 1, word.baseline - static_cast<int32_t>(tallest * word.smallLetterHeight),
                              next.left - 1, word.baseline + static_cast<int32_t>(word.smallLetterHeight / 2)};
     const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(ink, gap);
     if (shapes.size() != 1) {

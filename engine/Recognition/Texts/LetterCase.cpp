@@ -1,0 +1,86 @@
+#include "Recognition/Texts/LetterCase.h"
+
+#include "Recognition/Texts/SmallShapes.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+constexpr char16_t CaseBit = 0x20;
+
+/// Whether a capital looks like its small letter.
+bool HasTwin(char16_t letter) {
+    constexpr VObj::CUnicodeStringView capitals = u"COSVWXZ";
+    return capitals.find(letter) != capitals.npos;
+}
+
+/// Whether a small letter is neither tall nor reaches below the line.
+bool IsLow(char16_t letter) {
+    constexpr VObj::CUnicodeStringView low = u"acemnorsuvwxz";
+    return low.find(letter) != low.npos;
+}
+
+/// Of figures too, as the highest one of a number is as high in all fonts.
+bool IsAsHighAsCapitals(char16_t letter) {
+    constexpr VObj::CUnicodeStringView small = u"bdfhkl";
+    return IsFigure(letter) || small.find(letter) != small.npos || (letter >= u'A' && letter <= u'Z');
+}
+
+}  // namespace
+
+void RestoreCase(std::span<CReadLetter> word) {
+    int32_t lowest = INT32_MAX;  // others may have accents
+    int32_t highest = 0;
+    int32_t lowestCapital = INT32_MAX;
+    for (const CReadLetter& letter : word) {
+        const char16_t read = letter.text[0];
+        const int32_t height = Height(letter.found.rect);
+        if (IsLow(read)) {
+            lowest = std::min(lowest, height);
+        } else if (IsAsHighAsCapitals(read) && !HasTwin(read)) {
+            highest = std::max(highest, height);
+            lowestCapital = read >= u'A' && read <= u'Z' ? std::min(lowestCapital, height) : lowestCapital;
+        }
+    }
+    const int32_t small = lowest == INT32_MAX ? highest * 3 / 4 : lowest;
+    for (CReadLetter& letter : word) {
+        // In the "s" of "1870s" an engine may see an "8", which is no lower than other figures.
+        const bool isEight = letter.text == u"8" && std::ranges::any_of(letter.others, [](const auto& other) {
+                                 return other.quality > 50 && (other.text == u"S" || other.text == u"s");
+                             });
+        const int32_t height = Height(letter.found.rect);
+        const bool isAsLow = height * 100 <= small * 107 && height * 100 >= small * 88;
+        // Where other capitals are as low, all are small ones.
+        if ((isEight || HasTwin(letter.text[0])) && isAsLow && height * 10 < lowestCapital * 9) {
+            letter.text = isEight ? u's' : static_cast<char16_t>(letter.text[0] | CaseBit);
+        }
+    }
+}
+
+void RestoreCase(const VObj::CArray<TextLayout::CRecognizedText*>& cells) {
+    constexpr std::size_t enough = 10;
+    VObj::CArray<int32_t> low;
+    for (const TextLayout::CRecognizedText* const cell : cells) {
+        for (std::size_t i = 0; cell->text.size() > 1 && i < cell->text.size(); ++i) {
+            if (IsLow(cell->text[i])) {
+                low.push_back(Height(cell->chars[i].rect));
+            }
+        }
+    }
+    if (low.size() < enough) {
+        return;
+    }
+    const int32_t small = TextLayout::MedianOf(std::move(low));
+    for (TextLayout::CRecognizedText* const cell : cells) {
+        if (cell->text.size() == 1 && HasTwin(cell->text[0]) && Height(cell->chars[0].rect) * 100 <= small * 112) {
+            cell->text[0] |= CaseBit;
+        }
+    }
+}
+
+}  // namespace Recognition

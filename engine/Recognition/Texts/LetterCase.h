@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Recognition/Texts/WordCorrection.h"
+
+#include <span>
+
+/// Letters like "x" look the same small and large: only their height tells which they are.
+namespace Recognition {
+
+/// Of a word whose letters stand where their rectangles say.
+void RestoreCase(std::span<CReadLetter> word);
+
+/// Of a table's cells that hold a single letter: the other cells tell how high small ones are.
+void RestoreCase(const VObj::CArray<TextLayout::CRecognizedText*>& cells);
+
+}  // namespace Recognition
