@@ -1,6 +1,7 @@
 #include "Recognition/Layout/Drawings.h"
 
 #include "Recognition/Layout/DrawnParts.h"
+#include "Recognition/Layout/TurnedLines.h"
 
 #include <algorithm>
 #include <utility>
@@ -44,9 +45,13 @@ bool AreNear(int32_t one, int32_t other, int32_t most) {
 /// labels.
 class CDrawingFinder {
 public:
-    CDrawingFinder(CParts allParts, VObj::CArray<VObj::CRect> letterRows, const VObj::CRect& wholePage,
-                   int32_t pageResolution)
-        : resolution(pageResolution), page(wholePage), rows(std::move(letterRows)), parts(std::move(allParts)) {}
+    CDrawingFinder(CParts allParts, VObj::CArray<VObj::CRect> letterRows, VObj::CArray<VObj::CRect> turnedLines,
+                   const VObj::CRect& wholePage, int32_t pageResolution)
+        : resolution(pageResolution),
+          page(wholePage),
+          rows(std::move(letterRows)),
+          turned(std::move(turnedLines)),
+          parts(std::move(allParts)) {}
 
     VObj::CArray<VObj::CRect> Find();
 
@@ -54,6 +59,7 @@ private:
     const int32_t resolution;
     const VObj::CRect page;
     const VObj::CArray<VObj::CRect> rows;
+    const VObj::CArray<VObj::CRect> turned;
     const CParts parts;
     VObj::CArray<VObj::CRect> drawings;
 
@@ -62,6 +68,8 @@ private:
     bool IsDrawing(const CParts& group) const;
     bool HoldsText(const VObj::CRect& place) const;
     bool IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const;
+    bool IsHeading(const VObj::CRect& row, const VObj::CRect& drawing) const;
+    VObj::CRect WithTitlesOfAxes(const VObj::CRect& drawing) const;
     bool RunsAlong(const VObj::CRect& line, const VObj::CRect& drawing) const;
     bool IsLineOfChart(const VObj::CRect& line, const VObj::CRect& drawing) const;
     VObj::CRect WithAllBeside(VObj::CRect drawing) const;
@@ -145,13 +153,22 @@ void CDrawingFinder::AddDrawings(CParts group) {
     }
 }
 
+/// Headings above a drawing begin where texts do.
+bool CDrawingFinder::IsHeading(const VObj::CRect& row, const VObj::CRect& drawing) const {
+    constexpr int32_t longLine = 14;  // times its height
+    return row.bottom < drawing.top + Height(row) / 2 && Width(row) > 3 * Height(row) &&
+           std::ranges::any_of(rows, [&](const VObj::CRect& line) {
+               return Width(line) > longLine * Height(line) && AreNear(line.left, row.left, resolution / 50);
+           });
+}
+
 /// A short text belongs to what it stands closest to: the drawing, or another text.
 bool CDrawingFinder::IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const {
     constexpr int32_t longest = 14;  // times its height
     const bool isBeside = row.top >= drawing.top && row.bottom <= drawing.bottom;
     const int32_t room = RoomBetween(row, drawing);
     return room < Height(row) * (isBeside ? 2 : 1) && Width(row) < longest * Height(row) &&
-           4 * Height(row) < std::min(Width(drawing), Height(drawing)) &&
+           4 * Height(row) < std::min(Width(drawing), Height(drawing)) && !IsHeading(row, drawing) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& other) {
                return &other != &row && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
            });
@@ -170,6 +187,24 @@ bool CDrawingFinder::IsLineOfChart(const VObj::CRect& line, const VObj::CRect& d
     const VObj::CRect reach = Widened(drawing, resolution / 12, 0);
     return reach.left < line.left && line.right < reach.right && 12 * RoomBetween(line, drawing) < Width(line) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& row) { return CoversMost(line, row); });
+}
+
+/// Where the upright axis of a chart has a title, which is turned, the level one has one, too.
+VObj::CRect CDrawingFinder::WithTitlesOfAxes(const VObj::CRect& drawing) const {
+    const auto upright = std::ranges::find_if(turned, [&](const VObj::CRect& line) {
+        return line.right <= drawing.left + Width(line) && drawing.top < line.bottom && line.top < drawing.bottom &&
+               Height(line) < Height(drawing) && RoomBetween(line, drawing) < 3 * Width(line);
+    });
+    if (upright == turned.end()) {
+        return drawing;
+    }
+    const VObj::CRect whole = Joined(drawing, *upright);
+    const auto level = std::ranges::find_if(rows, [&](const VObj::CRect& row) {
+        return row.top >= drawing.bottom && row.top - drawing.bottom < 2 * Height(row) &&
+               2 * Width(row) < Width(drawing) && Height(row) < 2 * Width(*upright) &&
+               AreNear(row.left + row.right, drawing.left + drawing.right, Width(drawing) / 4);
+    });
+    return level == rows.end() ? whole : Joined(whole, *level);
 }
 
 VObj::CRect CDrawingFinder::WithAllBeside(VObj::CRect drawing) const {
@@ -191,7 +226,7 @@ VObj::CRect CDrawingFinder::WithAllBeside(VObj::CRect drawing) const {
             }
         }
     }
-    return drawing;
+    return WithTitlesOfAxes(drawing);
 }
 
 /// Two may have grown over the same labels.
@@ -254,8 +289,13 @@ VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CA
     }
     std::ranges::stable_sort(parts, std::greater(), [](const CDrawnPart& part) { return Area(part.place); });
     parts.resize(std::min(parts.size(), most));
+    VObj::CArray<VObj::CRect> letters = shapes;
+    std::erase_if(
+        letters, [&](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) > page.resolution / 4; });
     VObj::CArray<VObj::CRect> drawings =
-        CDrawingFinder(std::move(parts), std::move(rows), BoundsOf(page.pix.gray.get()), page.resolution).Find();
+        CDrawingFinder(std::move(parts), std::move(rows), TakeTurnedLines(letters, page.resolution),
+                       BoundsOf(page.pix.gray.get()), page.resolution)
+            .Find();
     std::ranges::copy_if(photos, std::back_inserter(drawings), [&](const VObj::CRect& photo) {
         return std::ranges::none_of(drawings, [&](const VObj::CRect& drawing) { return CoversMost(drawing, photo); });
     });
