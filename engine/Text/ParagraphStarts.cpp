@@ -29,8 +29,8 @@ public:
             lines[i].weight = !isBold ? 0 : *isBold ? 2 : 1;
         }
         if (!lines.empty()) {
-            FindHeights();
             edges = GetEdges();
+            FindHeights();
             FindRooms();
             FindWayOfStarting();
             FindWayOfItems();
@@ -199,12 +199,13 @@ private:
         const double inSentences = FindDistanceInSentences();
         distance = inSentences > height ? std::min(distance, inSentences) : distance;
     }
-    /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do. 0 if
-    /// there are none.
+    /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do, also
+    /// with a name or a number that didn't fit any more. 0 if there are none.
     double FindDistanceInSentences() const {
         VObj::CArray<double> distances;
         for (std::size_t i = 1; i < lines.size(); ++i) {
-            if (lines[i - 1].isProse && lines[i].beginsSmall && !LooksDifferent(lines[i - 1], lines[i])) {
+            const bool isFull = edges.right - lines[i - 1].right < lines[i].firstWordWidth;
+            if (lines[i - 1].isProse && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
                 distances.push_back(lines[i].baseline - lines[i - 1].baseline);
             }
         }
