@@ -786,6 +786,14 @@ TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
               "The village clock\n" + Story);
 }
 
+TEST_F(DrawingsOnDigitalPages, HaveTextsThatGoRoundThem) {
+    EXPECT_EQ(Read({.content = "q 150 0 0 90 60 190 cm /I Do Q " + Write(Story, 225, 270) +
+                               Write("All this is long ago.\nYours, Ada", 60, 172),
+                    .entries = Page,
+                    .pictureData = "\x60"}),
+              Story + "\nAll this is long ago.\nYours, Ada");
+}
+
 TEST_F(DrawingsOnDigitalPages, StandInTheCellsOfTables) {
     Read(
         {.content = Write(Story, 60, 280) +

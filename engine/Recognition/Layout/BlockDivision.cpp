@@ -38,6 +38,13 @@ void MoveRest(CPieces& left, CPieces& right, CPieces& below) {
     }
 }
 
+/// Whether a text goes round a picture: nothing else stands beside its lines.
+bool GoesRoundPicture(const CPieces& column, const CPieces& text) {
+    const int32_t end = std::ranges::max(text, {}, [](const CPiece& piece) { return piece.rect.bottom; }).rect.bottom;
+    return std::ranges::any_of(column, [](const CPiece& piece) { return !IsText(piece) && !piece.isRule; }) &&
+           std::ranges::none_of(column, [&](const CPiece& piece) { return IsText(piece) && piece.rect.top < end - 1; });
+}
+
 /// Whether a line in as large letters follows another one right below, as the rest of a title does.
 bool GoesOnInSize(const CPiece& above, const CPiece& line) {
     return std::max(above.size, line.size) < 1.1 * std::min(above.size, line.size) &&
@@ -291,7 +298,8 @@ bool CBlockDivision::DivideAtColumns(const CPieces& pieces, bool asWritten) {
         return false;
     }
     MoveLastLine(above, how.isRightToLeft ? right : left, how.isRightToLeft ? left : right);
-    if (!below.empty() && !left.empty() && !right.empty()) {
+    if (!left.empty() && !right.empty() &&
+        (!below.empty() || GoesRoundPicture(left, right) || GoesRoundPicture(right, left))) {
         MoveRest(left, right, below);
     }
     if (how.isRightToLeft) {
