@@ -1961,6 +1961,55 @@ TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
+TEST(Recognition, ReadsHeadsOverSeveralColumnsOfLinedTables) {
+    Tests::CDrawnPage page({1500, 700});
+    const int places[] = {150, 500, 750, 1000, 1250};
+    for (const int x : places) {
+        page.Fill({x, x == 750 || x == 1000 ? 225 : 145, x + 3, 465}, 0);
+    }
+    for (int y = 145; y <= 465; y += 80) {
+        page.Fill({y == 225 ? 500 : 150, y, y == 225 ? 1003 : 1253, y + 3}, 0);
+    }
+    page.Write("Place", 170, 200);
+    page.Write("In order", 670, 200);
+    page.Write("Result", 1020, 200);
+    page.Write("Seal", 520, 280);
+    page.Write("Hose", 770, 280);
+    for (const int y : {360, 440}) {
+        page.Write("Kitchen", 170, y);
+        page.Write("yes", 520, y);
+        page.Write("yes", 770, y);
+        page.Write("passed", 1020, y);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Place|In order|Result|Seal|Hose / Kitchen|yes|yes|passed / Kitchen|yes|yes|passed");
+}
+
+/// It isn't the curve of a chart, nor is what follows its names.
+TEST(Recognition, KeepsLinedTablesThatHaveLittleInThem) {
+    Tests::CDrawnPage page({2100, 1300});
+    for (int i = 0; i <= 5; ++i) {
+        page.Fill({150, 150 + 100 * i, 1903, 153 + 100 * i}, 0);
+        page.Fill({150 + 350 * i, 150, 153 + 350 * i, 653}, 0);
+    }
+    const char* const places[] = {"Kirkby", "Hutton", "Scarth", "Lythe", "Sandhaven"};
+    VObj::CString table;
+    for (int i = 0; i < 5; ++i) {
+        page.Write(places[i], 170 + 350 * i, 215 + 100 * i);
+        table += (i > 0 ? " / " : "") + VObj::CString(static_cast<std::size_t>(i), '|') + places[i] +
+                 VObj::CString(static_cast<std::size_t>(4 - i), '|');
+    }
+    for (int i = 0; i < 5; ++i) {
+        page.Write("Beds", 170 + 350 * i, 760);
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(Describe(work), testing::StartsWith(table));
+}
+
 TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {
     Tests::CDrawnPage page({1500, 700});
     const char* const rows[][2] = {

@@ -198,22 +198,48 @@ void AddOpenSides(VObj::CArray<int32_t>& lines, const VObj::CInterval& ends, int
     }
 }
 
-/// Some rows have columns of their own: lines that run from one row's edge over another to a third.
-void AddShortLines(CTableGrid& grid, PIX* linesDown, PIX* ink, int32_t nearest) {
-    const auto hasEdge = [&](int32_t top, int32_t bottom) {
-        return std::ranges::any_of(grid.rows, [=](int32_t row) { return row > top && row < bottom; });
+/// Where it is drawn, and from where to where.
+struct CShortLine {
+    int32_t place = 0;
+    VObj::CInterval ends;
+};
+
+/// Adds the lines that run from one edge over another to a third.
+void AddShortLines(VObj::CArray<int32_t>& lines, const VObj::CArray<int32_t>& edges,
+                   const VObj::CArray<CShortLine>& drawn, int32_t nearest) {
+    const auto hasEdge = [&](int32_t begin, int32_t end) {
+        return std::ranges::any_of(edges, [=](int32_t edge) { return edge > begin && edge < end; });
     };
-    for (const VObj::CRect& line : FindShapes(linesDown)) {
-        const int32_t middle = (line.left + line.right) / 2;
-        const bool isNew =
-            std::ranges::none_of(grid.columns, [=](int32_t column) { return std::abs(column - middle) < nearest; });
-        if (isNew && Width(line) < nearest && hasEdge(line.top - nearest, line.top + nearest) &&
-            hasEdge(line.top + nearest, line.bottom - nearest) &&
-            hasEdge(line.bottom - nearest, line.bottom + nearest) && IsEven(ink, line)) {
-            grid.columns.push_back(middle);
+    for (const auto& [place, ends] : drawn) {
+        const bool isNew = std::ranges::none_of(lines, [=](int32_t line) { return std::abs(line - place) < nearest; });
+        if (isNew && hasEdge(ends.begin - nearest, ends.begin + nearest) &&
+            hasEdge(ends.begin + nearest, ends.end - nearest) && hasEdge(ends.end - nearest, ends.end + nearest)) {
+            lines.push_back(place);
         }
     }
-    std::ranges::sort(grid.columns);
+    std::ranges::sort(lines);
+}
+
+/// Some rows have columns of their own.
+void AddShortLinesDown(CTableGrid& grid, PIX* linesDown, PIX* ink, int32_t nearest) {
+    VObj::CArray<CShortLine> lines;
+    for (const VObj::CRect& line : FindShapes(linesDown)) {
+        if (Width(line) < nearest && IsEven(ink, line)) {
+            lines.push_back({(line.left + line.right) / 2, {line.top, line.bottom}});
+        }
+    }
+    AddShortLines(grid.columns, grid.rows, lines, nearest);
+}
+
+/// A head may stand over several columns that have heads of their own.
+void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
+    VObj::CArray<CShortLine> lines;
+    for (const VObj::CRect& line : FindShapes(linesAcross)) {
+        if (Height(line) < nearest) {
+            lines.push_back({(line.top + line.bottom) / 2, {line.left, line.right}});
+        }
+    }
+    AddShortLines(grid.rows, grid.columns, lines, nearest);
 }
 
 CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
@@ -408,7 +434,7 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         const CPix linesAcross = Checked(pixOpenCompBrick(nullptr, drawn.get(), shortestAcross, 1));
         const CPix linesDown = Checked(pixOpenCompBrick(nullptr, drawn.get(), 1, shortest));
         CTableGrid grid{FindLines(linesDown.get(), EWay::Down), FindLines(linesAcross.get(), EWay::Across), {}};
-        AddShortLines(grid, linesDown.get(), Cut(page.binary.get(), place).get(), resolution / 20);
+        AddShortLinesDown(grid, linesDown.get(), Cut(page.binary.get(), place).get(), resolution / 20);
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
         // Less is a frame, a line between columns, the edges of a book.
@@ -417,6 +443,7 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             continue;
         }
+        AddShortLinesAcross(grid, linesAcross.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
         const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
