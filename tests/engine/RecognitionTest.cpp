@@ -1987,6 +1987,23 @@ TEST(Recognition, ReadsHeadsOverSeveralColumnsOfLinedTables) {
     EXPECT_EQ(Describe(work), "Place|In order|Result|Seal|Hose / Kitchen|yes|yes|passed / Kitchen|yes|yes|passed");
 }
 
+TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    for (const char* const number : {"11", "12", "13"}) {
+        page.Write(number, 150, y);
+        page.Write("Muscadet\nDomaine", 300, y);
+        page.Write("Pale, with a smell\nof green apples\nand wet stone", 650, y);
+        page.Write("14", 1250, y);
+        y += 210;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    const VObj::CString row = "|Muscadet Domaine|Pale, with a smell of green apples and wet stone|14";
+    EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
+}
+
 /// It isn't the curve of a chart, nor is what follows its names.
 TEST(Recognition, KeepsLinedTablesThatHaveLittleInThem) {
     Tests::CDrawnPage page({2100, 1300});

@@ -37,6 +37,15 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     return lines;
 }
 
+/// Whether most lines stand further from each other than those of a text do, as the rows of many tables.
+bool AreFarApart(const VObj::CArray<CRow>& lines) {
+    VObj::CArray<double> steps;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        steps.push_back(GetStep(lines[i - 1], lines[i]) / lines[i].front().size);
+    }
+    return !steps.empty() && TextLayout::MedianOf(std::move(steps)) > MostStep;
+}
+
 /// Whether a line ends because the first word of the one below it had no room: it goes on there.
 bool IsBroken(const CPiece& line, const CPiece& next, int32_t end) {
     constexpr double narrowBlank = 0.2;
@@ -52,8 +61,12 @@ bool IsRunningText(const CPieces& parts) {
     constexpr std::ptrdiff_t fewest = 3;
     constexpr int32_t longLine = 20;
     constexpr double widestBlank = 1.5;
+    const VObj::CArray<CRow> rows = FindRowsOfTexts(parts);
+    if (AreFarApart(rows)) {
+        return false;
+    }
     CPieces lines;
-    for (const CRow& row : FindRowsOfTexts(parts)) {
+    for (const CRow& row : rows) {
         for (const CPiece& part : row) {
             if (&part == &row.front() || RoomBetween(*(&part - 1), part) > widestBlank) {
                 lines.push_back(part);
@@ -177,9 +190,22 @@ CWrittenCell* FindCell(CWrittenRow& row, const CPiece& part) {
     return cell != row.cells.end() ? &*cell : nullptr;
 }
 
+/// Whether more room than that follows before the next row. Until then lines have nothing in the first column: they go
+/// on with the cells beside it.
+bool StandsApartFromNext(std::span<const CRow> lines, const CWrittenRow& row, double room) {
+    const int32_t end = row.cells.front().rect.right;
+    std::size_t next = 1;
+    while (next < lines.size() && lines[next].front().rect.left >= end &&
+           GetStep(lines[next - 1], lines[next]) <= room) {
+        ++next;
+    }
+    return next == lines.size() || GetStep(lines[next - 1], lines[next]) > room;
+}
+
 /// Whether a line goes on with some cells of the row above it: it stands closer to them than to what follows and than
 /// they do to the row before, or has nothing in the first column.
-bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* before, const CRow* next) {
+bool GoesOn(CWrittenRow& row, std::span<const CRow> lines, const CRow* before) {
+    const CRow& line = lines.front();
     const CWrittenCell* const first = FindCell(row, line.front());
     if (line.size() >= row.cells.size() || !std::ranges::all_of(line, [&](const CPiece& part) {
             return FindCell(row, part) != nullptr && !IsBelowSeveral(part, row);
@@ -191,8 +217,7 @@ bool GoesOn(CWrittenRow& row, const CRow& line, const CRow* before, const CRow* 
     const double apart = step + 0.15 * size;
     const bool isRow = before != nullptr && before->size() > 1 &&
                        row.cells.front().lines.front().baseline - before->front().baseline < apart;
-    return (!isRow && (next == nullptr || next->front().baseline - line.front().baseline > apart)) ||
-           (line.size() == 1 && first != &row.cells.front());
+    return (!isRow && StandsApartFromNext(lines, row, apart)) || (line.size() == 1 && first != &row.cells.front());
 }
 
 /// Whether a part of a line may be the number of an item.
@@ -273,8 +298,7 @@ void AddRows(const CPieces& parts, bool isRunning, CPieces& words) {
     const CRow* before = nullptr;  // the line above the row
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const CRow& line = lines[i];
-        const CRow* const next = i + 1 == lines.size() ? nullptr : &lines[i + 1];
-        if (!row.cells.empty() && GoesOn(row, line, before, next)) {
+        if (!row.cells.empty() && GoesOn(row, std::span(lines).subspan(i), before)) {
             std::ranges::for_each(line, [&](const CPiece& part) { FindCell(row, part)->Add(part); });
             continue;
         }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 namespace Recognition {
@@ -321,28 +322,62 @@ bool AreTable(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInter
            std::ranges::all_of(columns, [&](const VObj::CInterval& column) { return AreAlignedIn(rows, column); });
 }
 
-CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
-    CTableGrid grid;
-    grid.hasLines = false;
-    VObj::CRect frame = rows.front().GetRect();
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const VObj::CRect rect = rows[i].GetRect();
-        grid.rows.push_back(i == 0 ? frame.top - 2 : (frame.bottom + rect.top) / 2);
-        frame = Joined(frame, rect);
-        for (const CWrittenCell& cell : rows[i].cells) {
-            const auto first = static_cast<int32_t>(FindColumnAt(columns, cell.rect.left));
-            const auto last = static_cast<int32_t>(FindColumnAt(columns, cell.rect.right - 1));
-            if (last > first) {
-                grid.spans.push_back({first, static_cast<int32_t>(i), last + 1, static_cast<int32_t>(i) + 1});
+/// Whether a cell over two columns is one in each: no word stands in the room between them, and those beside it stand
+/// a little further apart than the words of a text do.
+bool IsDivided(const CWrittenCell& cell, const VObj::CInterval& column, const VObj::CInterval& next) {
+    constexpr double closest = 0.35;
+    const auto isBefore = [&](const CPiece& word) { return word.rect.right <= column.end + SameLine * word.size; };
+    const auto isBehind = [&](const CPiece& word) { return word.rect.left >= next.begin - SameLine * word.size; };
+    const auto isClose = [&](const CPiece& word, const CPiece& other) {
+        return isBefore(word) && isBehind(other) && RoomBetween(word, other) < closest;
+    };
+    return std::ranges::all_of(cell.lines, [&](const CPiece& line) {
+        const CPieces words = line.words.empty() ? CPieces{line} : line.words;
+        return std::ranges::all_of(words, [&](const CPiece& word) { return isBefore(word) || isBehind(word); }) &&
+               std::ranges::adjacent_find(words, isClose) == words.end();
+    });
+}
+
+/// Adds those of a row's cells that span several columns. Headings over some may begin in the room before them.
+void AddSpans(const CWrittenRow& row, const VObj::CArray<VObj::CInterval>& columns, int32_t index, CTableGrid& grid) {
+    const auto find = [&](int32_t x) { return std::ranges::upper_bound(grid.columns, x) - grid.columns.begin() - 1; };
+    for (const CWrittenCell& cell : row.cells) {
+        const auto last = static_cast<int32_t>(find(cell.rect.right - 1));
+        auto first = static_cast<int32_t>(find(cell.rect.left));
+        for (int32_t end = first + 1; end <= last + 1; ++end) {
+            const auto next = static_cast<std::size_t>(end);
+            if (end > last || IsDivided(cell, columns[next - 1], columns[next])) {
+                if (end - first > 1) {
+                    grid.spans.push_back({first, index, end, index + 1});
+                }
+                first = end;
             }
         }
     }
-    grid.rows.push_back(frame.bottom + 2);
+}
+
+CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray<VObj::CInterval>& columns) {
+    CTableGrid grid;
+    grid.hasLines = false;
+    const VObj::CRect frame =
+        std::accumulate(rows.begin() + 1, rows.end(), rows.front().GetRect(),
+                        [](const VObj::CRect& rect, const CWrittenRow& row) { return Joined(rect, row.GetRect()); });
     grid.columns.push_back(frame.left - 2);
     for (std::size_t i = 1; i < columns.size(); ++i) {
         grid.columns.push_back((columns[i - 1].end + columns[i].begin) / 2);
     }
     grid.columns.push_back(frame.right + 2);
+    grid.rows.push_back(frame.top - 2);
+    int32_t bottom = rows.front().GetRect().bottom;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const VObj::CRect rect = rows[i].GetRect();
+        if (i > 0) {
+            grid.rows.push_back((bottom + rect.top) / 2);
+        }
+        bottom = std::max(bottom, rect.bottom);
+        AddSpans(rows[i], columns, static_cast<int32_t>(i), grid);
+    }
+    grid.rows.push_back(frame.bottom + 2);
     return grid;
 }
 
