@@ -1961,6 +1961,30 @@ TEST(Recognition, FindsRowsBetweenTheLinesOfTables) {
     }
 }
 
+/// Lines end between them, which those of one table don't.
+TEST(Recognition, TellsTablesSideBySideFromOneTable) {
+    for (const bool areTwo : {true, false}) {
+        Tests::CDrawnPage page({1500, 700});
+        for (int y = 200; y <= 440; y += 80) {
+            page.Write(y == 200 ? "Team" : "Plough", 150, y);
+            page.Write(y == 200 ? "Trainer" : "Helen", 450, y);
+            page.Write(y == 200 ? "Team" : "Old Swan", 850, y);
+            page.Write(y == 200 ? "Trainer" : "Peter", 1150, y);
+            page.Fill({140, y + 25, 1350, y + 28}, 190);
+            page.Fill({areTwo ? 700 : 1350, y + 25, areTwo ? 830 : 1350, y + 28}, 255);
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const VObj::CString left = "Plough|Helen";
+        const VObj::CString right = "Old Swan|Peter";
+        EXPECT_EQ(Describe(work), areTwo ? "Team|Trainer / " + left + " / " + left + " / " + left +
+                                               "; Team|Trainer / " + right + " / " + right + " / " + right
+                                         : "Team|Trainer|Team|Trainer / " + left + "|" + right + " / " + left + "|" +
+                                               right + " / " + left + "|" + right);
+    }
+}
+
 TEST(Recognition, ReadsHeadsOverSeveralColumnsOfLinedTables) {
     Tests::CDrawnPage page({1500, 700});
     const int places[] = {150, 500, 750, 1000, 1250};

@@ -1,6 +1,7 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/TablesBeside.h"
 #include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Layout/WritingOrder.h"
 #include "Recognition/Texts/TextComparison.h"
@@ -85,15 +86,22 @@ VObj::CArray<CDividedBlock> CLayoutFinder::Divide(const CThings& things, const C
     std::ranges::copy(words, std::back_inserter(pieces));
     VObj::CArray<CDividedBlock> divided = DivideIntoBlocks(std::move(pieces), {reader.MayRunToLeft(), CanHaveTables()});
     const int32_t margin = straight.resolution / 30;  // letters that touch the edge of a cell are misread
+    VObj::CArray<CDividedBlock> blocksWithTables;
     for (CDividedBlock& block : divided) {
-        if (block.table) {
-            block.table->columns.front() -= margin;
-            block.table->columns.back() += margin;
-            block.table->rows.front() -= margin;
-            block.table->rows.back() += margin;
+        if (!block.table) {
+            blocksWithTables.push_back(std::move(block));
+            continue;
+        }
+        block.table->columns.front() -= margin;
+        block.table->columns.back() += margin;
+        block.table->rows.front() -= margin;
+        block.table->rows.back() += margin;
+        for (CTableGrid& grid :
+             DivideBesideEachOther(std::move(*block.table), straight.pix.gray.get(), straight.resolution)) {
+            blocksWithTables.push_back({{}, std::move(grid), std::nullopt});
         }
     }
-    return divided;
+    return blocksWithTables;
 }
 
 /// Much in a picture looks like letters, but can't be read.
