@@ -37,13 +37,16 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     return lines;
 }
 
-/// Whether most lines stand further from each other than those of a text do, as the rows of many tables.
+/// Whether most lines stand by themselves, as the rows of many tables. Those of a text have one close above or below.
 bool AreFarApart(const VObj::CArray<CRow>& lines) {
-    VObj::CArray<double> steps;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        steps.push_back(GetStep(lines[i - 1], lines[i]) / lines[i].front().size);
+    const auto isFar = [&](std::size_t i) {
+        return i == 0 || i == lines.size() || GetStep(lines[i - 1], lines[i]) > MostStep * lines[i].front().size;
+    };
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        count += isFar(i) && isFar(i + 1) ? 1 : 0;
     }
-    return !steps.empty() && TextLayout::MedianOf(std::move(steps)) > MostStep;
+    return count * 2 > lines.size();
 }
 
 /// Whether a line ends because the first word of the one below it had no room: it goes on there.
