@@ -644,6 +644,24 @@ TEST(Recognition, ReadsShortArticlesInColumns) {
     EXPECT_EQ(work.GetText(), left + "\n" + right);
 }
 
+/// Most lines of the right column stand further apart than those of a text, and as its rows would.
+TEST(Recognition, ReadsColumnsThatBeginWithListsAndHeadings) {
+    const VObj::CString left =
+        "The old clock on the wall stopped\nlong ago and nobody in the village\nmends it.\n"
+        "Bread\nJohn from the mill has more of it\nthan all of us can eat in a whole\nweek.";
+    const VObj::CString text = "The trees behind the church are\nfull, and the children may take\nsome.";
+    Tests::CDrawnPage page({1500, 1300});
+    page.Write(left, 150, 350);
+    page.Write("The mill opens at seven", 850, 340);
+    page.Write("The school opens at eight", 850, 425);
+    page.Write("Apples", 850, 530);
+    page.Write(text, 850, 620);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), left + "\nThe mill opens at seven\nThe school opens at eight\nApples\n" + text);
+}
+
 TEST(Recognition, ReadsTextsBesideSmallTables) {
     const VObj::CString text =
         "This house was built on the hill by the\nsame family that lives there today. The\n"
