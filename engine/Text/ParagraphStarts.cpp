@@ -106,6 +106,8 @@ private:
     double height = 0;
     /// From one baseline to the next.
     double distance = 0;
+    /// Whether some lines surely belong to one paragraph, and so tell it.
+    bool isDistanceSure = false;
     /// Those that most lines stand between.
     CEdges edges;
     bool isJustified = false;
@@ -197,14 +199,15 @@ private:
         }
         distance = distance == 0 && !distances.empty() ? distances.front() : distance;
         const double inSentences = FindDistanceInSentences();
-        distance = inSentences > height ? std::min(distance, inSentences) : distance;
+        isDistanceSure = inSentences > height;
+        distance = isDistanceSure ? std::min(distance, inSentences) : distance;
     }
     /// Where most paragraphs have one line, only those that go on within a sentence stand as close as lines do, also
     /// with a name or a number that didn't fit any more. 0 if there are none.
     double FindDistanceInSentences() const {
         VObj::CArray<double> distances;
         for (std::size_t i = 1; i < lines.size(); ++i) {
-            const bool isFull = edges.right - lines[i - 1].right < lines[i].firstWordWidth;
+            const bool isFull = !lines[i].isItem && edges.right - lines[i - 1].right < lines[i].firstWordWidth;
             if (lines[i - 1].isProse && (lines[i].beginsSmall || isFull) && !LooksDifferent(lines[i - 1], lines[i])) {
                 distances.push_back(lines[i].baseline - lines[i - 1].baseline);
             }
@@ -362,7 +365,7 @@ private:
         if (number && line.number == *number + 1) {  // notes have no other marks
             return true;
         }
-        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowOnlyLine(above, line) ||
+        if (LooksDifferent(above, line) || IsFarBelow(above, line) || IsFarBelowWhereUnsure(above, line) ||
             IsFurtherRight(above, line) || IsBeside(above, line) || BeginsItem(index)) {
             return true;
         }
@@ -429,9 +432,9 @@ private:
         return distance != 0 && line.baseline - above.baseline >
                                     usual + std::max(0.5 * height, 0.14 * usual) + (line.hasRaised ? 0.5 * height : 0);
     }
-    /// Where there are only two lines, nothing tells what is usual. Few are set so far apart.
-    bool IsFarBelowOnlyLine(const CLine& above, const CLine& line) const {
-        return lines.size() == 2 && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
+    /// Where no sentence goes on in a second line, nothing tells what is usual. Few lines are set so far apart.
+    bool IsFarBelowWhereUnsure(const CLine& above, const CLine& line) const {
+        return !isDistanceSure && above.endsSentence && line.baseline - above.baseline > 1.8 * line.size;
     }
     /// The column had room for the next word.
     bool HadRoom(const CLine& line, const CLine& next) const { return line.room > next.firstWordWidth + height; }
