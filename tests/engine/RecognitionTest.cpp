@@ -2124,6 +2124,20 @@ TEST(Recognition, ReadsCodesAndUnits) {
     EXPECT_THAT(work.GetText(), testing::HasSubstr("SA46 0BX, has 24 m\u00B2 of glass"));
 }
 
+TEST(Recognition, TellsLettersThatLookTheSameAndFindsLostBlanks) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    // So small, the engine reads "Ox", "l am", "12kV" and "5s".
+    page.Write("wax, ox, vex, Sox, Xu, xs, oz, cv, vs. zoo, so, we, was, who", 150, 650);
+    page.Write("12 kV 5 mV 3 cV, I am C. B. Low of 5 s", 150, 730);
+    page.Scale(0.65f);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("ax, ox, vex, Sox"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("12 kV 5 mV 3 cV, I am C. B. Low of 5 s"));
+}
+
 TEST(Recognition, ReadsTicksInCells) {
     Tests::CDrawnPage page({1500, 700});
     int y = 200;

@@ -56,7 +56,8 @@ void RestoreCase(std::span<CReadLetter> word) {
         const int32_t height = Height(letter.found.rect);
         const bool isAsLow = height * 100 <= small * 107 && height * 100 >= small * 88;
         // Where other capitals are as low, all are small ones.
-        if ((isEight || HasTwin(letter.text[0])) && isAsLow && height * 10 < lowestCapital * 9) {
+        const bool hasTwin = letter.text.size() == 1 && HasTwin(letter.text[0]);
+        if ((isEight || hasTwin) && isAsLow && height * 10 < lowestCapital * 9) {
             letter.text = isEight ? u's' : static_cast<char16_t>(letter.text[0] | CaseBit);
         }
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/Texts/WordCorrection.h"
+#include "Recognition/Texts/ReadWord.h"
 
 #include <span>
 

@@ -1,9 +1,12 @@
 #include "Recognition/Texts/TextReader.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/LetterForms.h"
-#include "Recognition/Texts/SmallShapes.h"
+#include "Recognition/Texts/LostBlanks.h"
+#include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
+#include "Recognition/Texts/WordSigns.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -105,56 +108,6 @@ static float MeasureBlank(const CReadPlace& place) {
                : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
 }
 
-/// No text ends with an "I" behind a number: "20 l" does.
-static void RestoreLitre(TextLayout::CRecognizedText& text) {
-    const std::size_t count = text.words.size();
-    const auto end = static_cast<std::size_t>(text.words.empty() ? 0 : text.words.back().begin);
-    if (count > 1 && text.words[count - 2].begin >= text.lines.back().begin && end + 1 == text.text.size() &&
-        text.text.back() == u'I') {
-        const VObj::CUnicodeStringView before = VObj::CUnicodeStringView(text.text).substr(0, end);
-        const std::size_t last = before.find_last_not_of(u' ');
-        if (last != before.npos && (IsFigure(before[last]) || before[last] == u'\u00BC' || before[last] == u'\u00BD')) {
-            text.text.back() = u'l';
-        }
-    }
-}
-
-/// Whether a word may be the first half of a British post code, as "LN1".
-static bool IsPostArea(VObj::CUnicodeStringView word) {
-    const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
-    const std::size_t letters = word.size() > 1 && isCapital(word[1]) ? 2 : 1;
-    return word.size() > letters && word.size() <= letters + 2 && isCapital(word[0]) && IsFigure(word[letters]);
-}
-
-/// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
-static void RestorePostCodes(TextLayout::CRecognizedText& text) {
-    constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
-    const auto toLetter = [&](std::size_t letter) {
-        const bool isZ = std::ranges::any_of(text.readings.ofChars, [&](const TextLayout::CReading& other) {
-            return std::cmp_equal(other.position, letter) && other.text == u"Z" && other.quality >= 50;
-        });
-        return possible.find(text.text[letter]) != possible.npos ? text.text[letter] : isZ ? u'Z' : u'\0';
-    };
-    for (std::size_t i = 1; i < text.words.size(); ++i) {
-        const auto begin = static_cast<std::size_t>(text.words[i].begin);
-        const auto area = static_cast<std::size_t>(text.words[i - 1].begin);
-        const auto areaEnd = static_cast<std::size_t>(text.words[i - 1].end);
-        const int32_t size = text.words[i].end - text.words[i].begin;
-        const bool isHalf = size == 3 || (size == 4 && TextLayout::IsMark(text.text[begin + 3]));
-        if (!isHalf || !IsPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaEnd - area)) ||
-            std::ranges::find(text.knownWords, text.words[i].begin) != text.knownWords.end()) {
-            continue;
-        }
-        const char16_t first = text.text[begin];
-        const char16_t figure = IsFigure(first) ? first : first == u'O' ? u'0' : first == u'I' ? u'1' : u'\0';
-        const char16_t second = toLetter(begin + 1);
-        const char16_t third = toLetter(begin + 2);
-        if (figure != 0 && second != 0 && third != 0) {
-            text.text.replace(begin, 3, VObj::CUnicodeString{figure, second, third});
-        }
-    }
-}
-
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
@@ -173,8 +126,12 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
             AddLeader(place, text);
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
-    RestoreLitre(text);
-    RestorePostCodes(text);
+    RestoreCodes(text);
+}
+
+/// Whether another word begins with a letter, which is not the first one.
+static bool IsCutBefore(const CReadWord& word, std::size_t letter) {
+    return IsBox(word.letters[letter]) || IsBox(word.letters[letter - 1]) || IsBlankLost(word, letter);
 }
 
 void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRecognizedText& text) const {
@@ -188,8 +145,8 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         }
         word.look = MeasureLook(pixels.get());
     }
-    CorrectWord(word, ink, signs.boxes);
-    if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word, ink)) {
+    CorrectWord(word, signs.boxes);
+    if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {
         text.AddWord(GetLanguage(place));
         text.words.back().look = word.look;
         AddLetters(std::span(&*stroke, 1), text);
@@ -293,6 +250,7 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     CReadWord word;
     word.letters = ReadLetters(place);
     word.rect = GetRect(place, RIL_WORD);
+    word.ink = ink;
     word.isKnown = place.WordIsFromDictionary();
     word.isAlone = place.IsAtBeginningOf(RIL_TEXTLINE) && place.IsAtFinalElement(RIL_TEXTLINE, RIL_WORD);
     if (!text.words.empty() && text.words.back().begin >= text.lines.back().begin) {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Recognition/Page/Leaders.h"
-#include "Recognition/Texts/WordCorrection.h"
+#include "Recognition/Texts/ReadWord.h"
+#include "Recognition/Texts/TickBoxes.h"
 
+#include <Recognizer/Params.h>
 #include <tesseract/resultiterator.h>
 
 #include <span>

@@ -1,0 +1,176 @@
+#include "Recognition/Texts/Figures.h"
+
+#include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/SmallShapes.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace Recognition {
+
+namespace {
+
+/// In numbers some fives are taken for nines, and the engine is in doubt. But a nine has a hole.
+void RestoreFives(CReadWord& word) {
+    constexpr uint8_t leastDoubt = 10;
+    for (CReadLetter& letter : word.letters) {
+        const auto five = std::ranges::find(letter.others, u"5", &TextLayout::CReading::text);
+        if (letter.text == u"9" && five != letter.others.end() && five->quality >= leastDoubt) {
+            const CPix pixels = Cut(word.ink, letter.found.rect);
+            if (pixels != nullptr && CountHoles(pixels.get()) == 0) {
+                std::swap(letter.text, five->text);
+            }
+        }
+    }
+}
+
+/// No price begins with "&".
+void RestorePounds(CReadWord& word) {
+    if (word.letters.size() > 1 && word.letters[0].text == u"&" && IsFigure(word.letters[1].text[0])) {
+        word.letters[0].text = u"\u00A3";
+    }
+}
+
+/// An old-style "1" is taken for an "i" without its dot, which begins no word, or for an "I". But no capital is so much
+/// lower than the "k" of "1 kg".
+void RestoreOldOnes(CReadWord& word) {
+    CReadLetter& first = word.letters[0];
+    const bool isLow = word.letters.size() > 1 && TextLayout::IsSmallLetter(word.letters[1].text[0]) &&
+                       Height(word.letters[1].found.rect) * 10 > Height(first.found.rect) * 13;
+    if ((first.text == u"\u0131" && first.MayBe(u"1", 15)) || (first.text == u"I" && isLow)) {
+        first.text = u"1";
+    }
+}
+
+/// A figure that stands above the line behind an "m" belongs to the unit, as in "m\u00B2". Another one, as in
+/// "10\u2079", is taken for the ring of degrees, which is as wide as high.
+void RestoreRaised(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView figures = u"0123456789";
+    constexpr VObj::CUnicodeStringView raised = u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
+    for (std::size_t i = 0; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& rect = letter.found.rect;
+        const bool isPower = i > 0 && word.letters[i - 1].text == u"m" && letter.IsOneOf(u"23") &&
+                             (word.letters[i - 1].found.rect.bottom - rect.bottom) * 3 > Height(rect);
+        const bool isNoRing = letter.text == u"\u00B0" && Height(rect) * 4 > Width(rect) * 5;
+        const auto figure = std::ranges::find_if(figures, [&](char16_t each) {
+            return isPower ? letter.text[0] == each : isNoRing && letter.MayBe(VObj::CUnicodeStringView(&each, 1), 50);
+        });
+        if (figure != figures.end()) {
+            letter.text = raised[static_cast<std::size_t>(figure - figures.begin())];
+        }
+    }
+}
+
+/// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other round
+/// capitals, nor much higher than wide.
+void RestoreZeros(CReadWord& word) {
+    int32_t narrowest = INT32_MAX;
+    int32_t widest = 0;
+    for (const CReadLetter& letter : word.letters) {
+        if (letter.IsOneOf(u"CDGQ")) {
+            narrowest = std::min(narrowest, Width(letter.found.rect));
+            widest = std::max(widest, Width(letter.found.rect));
+        }
+    }
+    for (CReadLetter& letter : word.letters) {
+        const int32_t width = Width(letter.found.rect);
+        const int32_t height = Height(letter.found.rect);
+        const bool isNarrow = word.letters.size() > 1 ? width * 4 <= height * 3 && width * 8 < widest * 7
+                                                      : width * 3 < height * 2 &&
+                                                            static_cast<float>(height) < 1.6f * word.smallLetterHeight;
+        if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
+            letter.text = u"0";
+        } else if (letter.text == u"0" && width >= narrowest && letter.MayBe(u"O", 50)) {
+            letter.text = u"O";
+        }
+    }
+}
+
+/// Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
+void RestoreSmallO(CReadWord& word) {
+    for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& own = letter.found.rect;
+        const VObj::CRect& before = word.letters[i - 1].found.rect;
+        const CReadLetter& next = word.letters[i + 1];
+        if (letter.text == u"0" && letter.MayBe(u"o", 20) && Height(own) * 5 < Height(before) * 4 &&
+            TextLayout::IsSmallLetter(next.text[0]) &&
+            own.left - before.right > 2 * (next.found.rect.left - own.right)) {
+            letter.text = u"o";
+        }
+    }
+}
+
+/// No text ends with an "I" behind a number: "20 l" does.
+void RestoreLitre(TextLayout::CRecognizedText& text) {
+    const std::size_t count = text.words.size();
+    const auto end = static_cast<std::size_t>(text.words.empty() ? 0 : text.words.back().begin);
+    if (count > 1 && text.words[count - 2].begin >= text.lines.back().begin && end + 1 == text.text.size() &&
+        text.text.back() == u'I') {
+        const VObj::CUnicodeStringView before = VObj::CUnicodeStringView(text.text).substr(0, end);
+        const std::size_t last = before.find_last_not_of(u' ');
+        if (last != before.npos && (IsFigure(before[last]) || before[last] == u'\u00BC' || before[last] == u'\u00BD')) {
+            text.text.back() = u'l';
+        }
+    }
+}
+
+/// Whether a word may be the first half of a British post code, as "LN1".
+bool IsPostArea(VObj::CUnicodeStringView word) {
+    const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
+    const std::size_t letters = word.size() > 1 && isCapital(word[1]) ? 2 : 1;
+    return word.size() > letters && word.size() <= letters + 2 && isCapital(word[0]) && IsFigure(word[letters]);
+}
+
+/// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
+void RestorePostCodes(TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
+    const auto toLetter = [&](std::size_t letter) {
+        const bool isZ = std::ranges::any_of(text.readings.ofChars, [&](const TextLayout::CReading& other) {
+            return std::cmp_equal(other.position, letter) && other.text == u"Z" && other.quality >= 50;
+        });
+        return possible.find(text.text[letter]) != possible.npos ? text.text[letter] : isZ ? u'Z' : u'\0';
+    };
+    for (std::size_t i = 1; i < text.words.size(); ++i) {
+        const auto begin = static_cast<std::size_t>(text.words[i].begin);
+        const auto area = static_cast<std::size_t>(text.words[i - 1].begin);
+        const auto areaEnd = static_cast<std::size_t>(text.words[i - 1].end);
+        const int32_t size = text.words[i].end - text.words[i].begin;
+        const bool isHalf = size == 3 || (size == 4 && TextLayout::IsMark(text.text[begin + 3]));
+        if (!isHalf || !IsPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaEnd - area)) ||
+            std::ranges::find(text.knownWords, text.words[i].begin) != text.knownWords.end()) {
+            continue;
+        }
+        const char16_t first = text.text[begin];
+        const char16_t figure = IsFigure(first) ? first : first == u'O' ? u'0' : first == u'I' ? u'1' : u'\0';
+        const char16_t second = toLetter(begin + 1);
+        const char16_t third = toLetter(begin + 2);
+        if (figure != 0 && second != 0 && third != 0) {
+            text.text.replace(begin, 3, VObj::CUnicodeString{figure, second, third});
+        }
+    }
+}
+
+}  // namespace
+
+void RestoreFigures(CReadWord& word) {
+    RestoreFives(word);
+    if (word.arePlaced) {
+        RestorePounds(word);
+        RestoreOldOnes(word);
+        RestoreRaised(word);
+        RestoreZeros(word);
+        RestoreSmallO(word);
+    }
+}
+
+void RestoreCodes(TextLayout::CRecognizedText& text) {
+    RestoreLitre(text);
+    RestorePostCodes(text);
+}
+
+}  // namespace Recognition

@@ -1,0 +1,238 @@
+#include "Recognition/Texts/LetterPlaces.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Accents.h"
+#include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/SmallShapes.h"
+#include "Recognition/Texts/WordLook.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// The engine's frame of a single letter, as "I", may lie in the blank beside it.
+void FindLetterBeside(CReadWord& word) {
+    if (word.letters.size() != 1 || !word.shapes.empty()) {
+        return;
+    }
+    const auto reach = static_cast<int32_t>(word.blank);
+    VObj::CRect around = Widened(word.rect, reach, 0);
+    around.left = std::max(around.left, word.lastEnd.value_or(around.left) + 1);
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, around);
+    if (found.size() == 1 && found.front().left > around.left && found.front().right < around.right) {
+        word.shapes = found;
+    }
+}
+
+/// In a wide gap behind a word the engine may see a line that isn't there.
+void DropLineInGap(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    if (letters.size() > 1 && letters.back().text == u"_" && !shapes.empty() &&
+        Height(shapes.back()) * 2 > Width(shapes.back())) {
+        letters.pop_back();
+    }
+}
+
+/// Beside a bullet the engine may see a letter that isn't there.
+void DropLetterOfBullet(CReadWord& word) {
+    if (word.letters.size() == 2 && word.shapes.size() == 1 && IsBullet(word.look)) {
+        word.letters.pop_back();
+    }
+}
+
+/// The two rings and the stroke of a "%" may stand apart.
+void JoinPercentSign(CReadWord& word) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    constexpr std::size_t mostParts = 3;
+    if (letters.back().text == u"%" && shapes.size() < letters.size() + mostParts) {
+        while (shapes.size() > letters.size()) {
+            const VObj::CRect part = shapes.back();
+            shapes.pop_back();
+            shapes.back() = Joined(shapes.back(), part);
+        }
+    }
+}
+
+/// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
+void JoinUmlauts(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (letters[i - 1].text != u"i" || letters[i].text != u"i") {
+            continue;
+        }
+        const VObj::CRect both = Joined(letters[i - 1].found.rect, letters[i].found.rect);
+        const auto isUmlaut = [&](const VObj::CRect& shape) {
+            const CPix pixels = CoversMost(both, shape) ? Cut(word.ink, shape) : nullptr;
+            return pixels != nullptr && AddAccent(u'i', pixels.get(), false) == u'\u00FC';
+        };
+        if (std::ranges::any_of(word.shapes, isUmlaut)) {
+            letters[i - 1].text = u"\u00FC";
+            letters[i - 1].found.rect = both;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
+/// The engine may read a letter before a word and leave its shape out: "A machine" is "Amachine" then.
+void AddLostInitial(CReadWord& word) {
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    const VObj::CRect& own = word.letters[0].found.rect;
+    const int32_t farthest = own.left - 2 * word.lineHeight;
+    const int32_t end = std::max(word.lastEnd.value_or(farthest), farthest);
+    if (shapes.size() + 1 != word.letters.size() || Width(own) > 2 || end + 1 >= own.left) {
+        return;
+    }
+    const VObj::CRect before = {end + 1, own.top, own.left, own.bottom};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, before);
+    if (found.size() == 1 && found.front().left > before.left) {  // else it is the end of the last letter
+        shapes.insert(shapes.begin(), found.front());
+    }
+}
+
+/// It does the same with the one behind a word: "on a" is "ona" then.
+void AddLostEnd(CReadWord& word) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    constexpr VObj::CUnicodeStringView narrow = u"1Iil!|";
+    const VObj::CRect& own = letters.back().found.rect;
+    const char16_t last = letters.back().text[0];
+    if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 5 > Height(own) ||
+        TextLayout::IsMark(last) || narrow.find(last) != narrow.npos) {
+        return;
+    }
+    const VObj::CRect behind = {word.rect.right, word.rect.top, word.rect.right + 2 * word.lineHeight,
+                                word.rect.bottom};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, behind);
+    const auto blank = static_cast<int32_t>(word.blank / 2);
+    if (!found.empty() && found.front().left - behind.left > blank &&
+        (found.size() == 1 || found[1].left - found[0].right > blank)) {
+        shapes.push_back(found.front());
+    }
+}
+
+/// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
+/// other: a ring is "eo" then, and a small raised figure "7?". A "g" may become "\u00A2g", but no letter follows cents.
+void JoinDoubles(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    constexpr uint8_t leastDoubt = 50;
+    for (std::size_t i = 0; letters.size() == shapes.size() + 1 && i < shapes.size(); ++i) {
+        const CReadLetter& first = letters[i];
+        const CReadLetter& second = letters[i + 1];
+        const bool areCents = first.text == u"\u00A2" && TextLayout::IsLetter(second.text[0]);
+        if (areCents || (static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight &&
+                         (first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt)))) {
+            const bool isFirstBetter = !areCents && first.found.confidence > second.found.confidence;
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
+        }
+    }
+}
+
+/// Points and commas of numbers are so small that the engine leaves them out.
+void AddLostMarks(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (word.shapes.size() <= letters.size()) {
+        return;
+    }
+    VObj::CUnicodeString number;
+    std::ranges::for_each(letters, [&](const CReadLetter& letter) { number += letter.text[0]; });
+    for (const CLostMark& lost : FindLostMarks(number, word.shapes)) {
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
+                       {VObj::CUnicodeString(1, lost.mark), {{}, SeenConfidence, false}, {}});
+    }
+}
+
+/// Engines that don't know fractions take "\u00BD" for one or two other letters. Its figures may stand apart from its
+/// stroke, but not beside it.
+void RestoreFractions(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    const bool isShort = letters.size() < 3;  // it may be a word, as "Yr"
+    for (std::size_t i = 0; i < shapes.size() && (isShort || !word.isKnown); ++i) {
+        const VObj::CRect stroke = shapes[i];
+        const std::size_t first = i > 0 && shapes[i - 1].right > stroke.left ? i - 1 : i;
+        const std::size_t last = i + 1 < shapes.size() && shapes[i + 1].left < stroke.right ? i + 1 : i;
+        VObj::CRect shape = Joined(Joined(shapes[first], stroke), shapes[last]);
+        if (shape.right == word.rect.right && last + 1 == shapes.size()) {  // the engine's frame may cut it off
+            shape.right += static_cast<int32_t>(word.blank / 3);
+        }
+        const bool isSquare = static_cast<float>(Height(shape)) > 1.15f * word.smallLetterHeight &&
+                              Width(shape) * 10 > Height(shape) * 7 && Width(shape) * 10 < Height(shape) * 15;
+        const CPix pixels = isSquare ? Cut(word.ink, shape) : nullptr;
+        const char16_t fraction = pixels != nullptr ? FindFraction(pixels.get()) : u'\0';
+        const auto isPart = [&](const CReadLetter& letter) {
+            const VObj::CRect& rect = letter.found.rect;
+            const int32_t middle = MiddleOf(shape).x;
+            return (rect.left <= middle && middle < rect.right) ||
+                   (shape.left <= MiddleOf(rect).x && MiddleOf(rect).x < shape.right);
+        };
+        const auto read = std::ranges::find_if(letters, isPart);
+        if (fraction != 0 && read != letters.end()) {
+            *read = {VObj::CUnicodeString(1, fraction), {shape, SeenConfidence, false}, {}};
+            letters.erase(std::remove_if(read + 1, letters.end(), isPart), letters.end());
+            shapes[first] = shape;
+            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(first + 1),
+                         shapes.begin() + static_cast<std::ptrdiff_t>(last + 1));
+            i = first;
+        }
+    }
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& place) {
+    const CPix pixels = Cut(ink, place);
+    VObj::CArray<VObj::CRect> shapes = pixels != nullptr ? FindShapes(pixels.get()) : VObj::CArray<VObj::CRect>();
+    std::erase_if(shapes, [](const VObj::CRect& shape) { return Area(shape) <= 3; });
+    std::ranges::sort(shapes);
+    VObj::CArray<VObj::CRect> joined;
+    for (const VObj::CRect& shape : shapes) {
+        const VObj::CRect next = Moved(shape, std::max(place.left, 0), std::max(place.top, 0));
+        if (!joined.empty()) {
+            VObj::CRect& last = joined.back();
+            const int32_t common = std::min(last.right, next.right) - next.left;
+            if (common * 2 > std::min(Width(last), Width(next))) {
+                last = Joined(last, next);
+                continue;
+            }
+        }
+        joined.push_back(next);
+    }
+    return joined;
+}
+
+bool RunsToLeft(const CReadWord& word) {
+    VObj::CUnicodeString text;
+    std::ranges::for_each(word.letters, [&](const CReadLetter& letter) { text += letter.text; });
+    return TextLayout::IsMostlyRightToLeft(text);
+}
+
+void PlaceLetters(CReadWord& word) {
+    word.shapes = FindLetterShapes(word.ink, word.rect);
+    const bool runsToLeft = RunsToLeft(word);
+    FindLetterBeside(word);
+    DropLineInGap(word);
+    DropLetterOfBullet(word);
+    if (!runsToLeft) {  // else the first letter is the last shape
+        JoinPercentSign(word);
+        JoinUmlauts(word);
+        AddLostInitial(word);
+        AddLostEnd(word);
+        JoinDoubles(word);
+        AddLostMarks(word);
+        RestoreFractions(word);
+    }
+    word.arePlaced = word.shapes.size() == word.letters.size();
+    for (std::size_t i = 0; word.arePlaced && i < word.shapes.size(); ++i) {
+        word.letters[runsToLeft ? word.shapes.size() - 1 - i : i].found.rect = word.shapes[i];
+    }
+}
+
+}  // namespace Recognition

@@ -1,0 +1,82 @@
+#include "Recognition/Texts/LostBlanks.h"
+
+#include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LetterPlaces.h"
+#include "Recognition/Texts/SmallShapes.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+/// Such a gap is about as wide as the other blanks of the line, and much wider than others between the word's letters.
+bool IsBlankLost(const CReadWord& word, std::size_t next) {
+    if (!word.arePlaced) {
+        return false;
+    }
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    const char16_t before = letters[next - 1].text[0];
+    const char16_t behind = letters[next].text[0];
+    const auto isMark = [](char16_t letter) {
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
+    };
+    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
+    if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial) ||
+        TextLayout::IsWithoutBlanks(behind)) {
+        return false;
+    }
+    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
+    const int32_t gap = getGap(next);
+    const bool isIf = next == 2 && letters[0].text == u"I" && before == u'f';  // it leans over, and no word begins so
+    const float leastShare = isIf                                   ? 0.5f
+                             : IsFigure(behind) && IsFigure(before) ? 1.3f
+                             : behind == u'1' || (before == u'1' && !TextLayout::IsSmallLetter(behind))
+                                 ? 1.0f  // it leaves much room
+                             : word.isKnown ? 0.85f
+                                            : 0.65f;
+    if (static_cast<float>(gap) < leastShare * word.blank) {
+        return false;
+    }
+    if (letters.size() == 2) {
+        return !word.isKnown;
+    }
+    VObj::CArray<int32_t> others;
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
+            others.push_back(getGap(i));
+        }
+    }
+    const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
+    std::ranges::nth_element(others, usual);
+    return others.empty() || gap * 10 > *usual * 19;
+}
+
+VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word) {
+    const VObj::CRect& next = word.letters[0].found.rect;
+    const auto room = static_cast<int32_t>(word.blank / 2);
+    const int32_t begin = word.lastEnd.value_or(std::max(next.left - word.lineHeight, 0));
+    if (RunsToLeft(word) || next.left - begin <= 3 * room) {
+        return std::nullopt;
+    }
+    constexpr float tallest = 1.8f;
+    const VObj::CRect gap = {begin + 1, word.baseline - static_cast<int32_t>(tallest * word.smallLetterHeight),
+                             next.left - 1, word.baseline + static_cast<int32_t>(word.smallLetterHeight / 2)};
+    const VObj::CArray<VObj::CRect> shapes = FindLetterShapes(word.ink, gap);
+    if (shapes.size() != 1) {
+        return std::nullopt;
+    }
+    const VObj::CRect& stroke = shapes.front();
+    const bool isApart = stroke.left - gap.left >= room && gap.right - stroke.right >= room;
+    const auto height = static_cast<float>(Height(stroke));
+    const bool isTall = height > 1.15f * word.smallLetterHeight && stroke.top > gap.top;
+    if (!isApart || !isTall || std::abs(stroke.bottom - word.baseline) * 8 > Height(stroke) ||
+        Width(stroke) * 2 > Height(stroke)) {
+        return std::nullopt;
+    }
+    const char16_t letter = CorrectByForm(u'|', Cut(word.ink, stroke).get(), word.smallLetterHeight, EAlone::Word);
+    return CReadLetter{VObj::CUnicodeString(1, letter == u'|' ? u'I' : letter), {stroke, SeenConfidence, false}, {}};
+}
+
+}  // namespace Recognition

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Recognition/Texts/ReadWord.h"
+
+/// The engine loses blanks, and with them the word "I", which is a mere stroke. Words have got their places.
+namespace Recognition {
+
+/// Whether a blank was lost before a letter, which is not the first one, as in "Afinished", "I am" and "20 %".
+bool IsBlankLost(const CReadWord& word, std::size_t next);
+
+/// The stroke before a corrected word that the engine left out: "so I filled" is "so filled" then.
+VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word);
+
+}  // namespace Recognition

@@ -1,0 +1,161 @@
+#include "Recognition/Texts/WordLetters.h"
+
+#include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/Accents.h"
+#include "Recognition/Texts/LetterCase.h"
+#include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LostBlanks.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Some letters are taken for others that have another form.
+void RestoreForms(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const EAlone alone = letters.size() > 1 ? EAlone::Nothing : word.isAlone ? EAlone::Line : EAlone::Word;
+    for (CReadLetter& letter : letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const CPix pixels = letter.text.size() == 1 ? Cut(word.ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
+            // Among figures that reach below the line, a point seems to stand high.
+            letter.text = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20) ? u'.' : form;
+        }
+    }
+}
+
+/// Where the engine is in doubt, the dot tells an "i" from a stem: "ml" is "mi" else, and "If" is "if".
+void RestoreDottedStems(CReadWord& word) {
+    constexpr uint8_t leastDoubt = 50;
+    for (CReadLetter& letter : word.letters) {
+        const bool mayBeStem =
+            letter.text == u"i" && (letter.MayBe(u"l", leastDoubt) || letter.MayBe(u"I", leastDoubt));
+        const bool mayBeDotted = letter.text == u"I" && letter.MayBe(u"i", leastDoubt);
+        const CPix pixels = mayBeStem || mayBeDotted ? Cut(word.ink, letter.found.rect) : nullptr;
+        if (pixels == nullptr) {
+            continue;
+        }
+        const std::size_t parts = FindShapes(pixels.get()).size();
+        if (mayBeStem && parts == 1 && GetBlackShare(pixels.get()) > 0.85f) {
+            const auto other = std::ranges::find_if(
+                letter.others, [](const TextLayout::CReading& each) { return each.text == u"l" || each.text == u"I"; });
+            letter.text = other->text;
+        } else if (mayBeDotted && parts == 2) {
+            letter.text = u"i";
+        }
+    }
+}
+
+/// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
+void RestoreAccents(CReadWord& word) {
+    const char16_t initial = word.letters[0].text[0];
+    const bool isName =
+        !word.isKnown && initial > u'9' && !TextLayout::IsMark(initial) && !TextLayout::IsSmallLetter(initial);
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        const char16_t read = letter.text[0];
+        const bool isTall = static_cast<float>(Height(rect)) > 1.15f * word.smallLetterHeight;
+        const bool isCertain = word.isKnown && read > u'z';
+        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain;
+        const CPix pixels = mayHaveAccent ? Cut(word.ink, rect) : nullptr;
+        if (pixels != nullptr) {
+            letter.text = AddAccent(read, pixels.get(), isName);
+        }
+    }
+}
+
+/// A "c" is lower than the letters beside it only where it has a cedilla, as in "Fran\u00E7ois".
+void RestoreCedillas(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const int32_t next = letters[i + 1].found.rect.bottom;
+        const int32_t last = i > 0 ? letters[i - 1].found.rect.bottom : next;
+        const int32_t line = std::max({word.baseline, next, last});
+        const bool isLower = static_cast<float>(letters[i].found.rect.bottom - line) > 0.15f * word.smallLetterHeight;
+        if (isLower && (letters[i].text == u"c" || letters[i].text == u"C")) {
+            letters[i].text = letters[i].text == u"c" ? u"\u00E7" : u"\u00C7";
+        }
+    }
+}
+
+/// The "\u00F8" of "S\u00F8ren" is taken for a "g", but it ends on the line as the next letter does. It has two holes.
+void RestoreStruckLetter(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    constexpr VObj::CUnicodeStringView alike = u"go@\u00A2";
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const VObj::CRect& rect = letters[i].found.rect;
+        const auto tail = static_cast<float>(rect.bottom - letters[i + 1].found.rect.bottom);
+        const bool mayBe = !word.isKnown && letters[i].IsOneOf(alike) &&
+                           TextLayout::IsSmallLetter(letters[i + 1].text[0]) && tail < 0.15f * word.smallLetterHeight &&
+                           static_cast<float>(Height(rect)) < 1.3f * word.smallLetterHeight;
+        const CPix pixels = mayBe ? Cut(word.ink, rect) : nullptr;
+        if (pixels != nullptr && CountHoles(pixels.get()) == 2) {
+            letters[i].text = u'\u00F8';
+        }
+    }
+}
+
+/// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line.
+void RestoreBars(CReadWord& word) {
+    char16_t last = 0;
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        if (letter.text == u"|" && (rect.bottom - word.baseline) * 8 < Height(rect)) {
+            letter.text = TextLayout::IsSmallLetter(last) ? u"l" : u"I";
+        }
+        last = letter.text.back();
+    }
+}
+
+/// An "l" is taken for an "I". But none stands between a letter and a small one, nor alone behind a stroke, as in
+/// "mmol/l".
+void RestoreSmallL(CReadWord& word) {
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        const char16_t last = word.letters[i - 1].text.back();
+        const char16_t next = i + 1 < word.letters.size() ? word.letters[i + 1].text[0] : u'\0';
+        const bool isInWord = last > u'9' && !TextLayout::IsMark(last) && TextLayout::IsSmallLetter(next);
+        if (word.letters[i].text == u"I" && (isInWord || (last == u'/' && TextLayout::IsMark(next)))) {
+            word.letters[i].text = u"l";
+        }
+    }
+}
+
+/// An "I" is taken for an "l". But it stands before consonants that follow no "l" at the beginning of a word, or is a
+/// word. And "lan" is none, but "Ian" a frequent name.
+void RestoreCapitalI(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView consonants = u"cdfghknpqrstvwz";
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() < 2 || letters[0].text != u"l") {
+        return;
+    }
+    const bool isIan = letters.size() > 2 && letters[1].text == u"a" && letters[2].text == u"n" &&
+                       (letters.size() == 3 || TextLayout::IsMark(letters[3].text[0]));
+    if (isIan || IsBlankLost(word, 1) || (letters[1].IsOneOf(consonants) && letters[0].MayBe(u"I", 50))) {
+        word.letters[0].text = u"I";
+    }
+}
+
+}  // namespace
+
+void RestoreLetters(CReadWord& word) {
+    if (word.arePlaced) {
+        RestoreForms(word);
+        RestoreDottedStems(word);
+        RestoreCase(word.letters);
+        RestoreAccents(word);
+        RestoreCedillas(word);
+        RestoreStruckLetter(word);
+    }
+    // Last, as they ask how the other letters go.
+    RestoreBars(word);
+    RestoreSmallL(word);
+    RestoreCapitalI(word);
+}
+
+}  // namespace Recognition
