@@ -26,12 +26,18 @@ int32_t RoomBetween(const VObj::CRect& one, const VObj::CRect& other) {
         {one.left - other.right, other.left - one.right, one.top - other.bottom, other.top - one.bottom, 0});
 }
 
-/// Text runs on over the edges of what shows through the paper, but keeps within those of tinted grounds.
+/// Labels are shorter.
+bool IsLongLine(const VObj::CRect& row) {
+    return Width(row) > 14 * Height(row);
+}
+
+/// Text runs on over the edges of what shows through the paper, but keeps within those of tinted grounds. Long lines do
+/// so even where it lies between them.
 bool ShowsThrough(const CParts& parts, const VObj::CArray<VObj::CRect>& rows) {
     return std::ranges::any_of(parts, [&](const CDrawnPart& part) {
         return part.isArea && std::ranges::any_of(rows, [&](const VObj::CRect& row) {
                    const VObj::CRect both = Common(part.place, row);
-                   return Height(both) * 2 > Height(row) && Width(both) > Height(row) &&
+                   return Height(both) * (IsLongLine(row) ? 4 : 2) > Height(row) && Width(both) > Height(row) &&
                           Width(row) - Width(both) > Height(row);
                });
     });
@@ -104,10 +110,8 @@ VObj::CArray<CParts> CDrawingFinder::Group(const CParts& all) const {
 
 /// Two long lines below each other. Labels are shorter, or stand alone.
 bool CDrawingFinder::HoldsText(const VObj::CRect& place) const {
-    constexpr int32_t longLine = 14;  // times its height
     VObj::CArray<VObj::CRect> lines = rows;
-    std::erase_if(
-        lines, [&](const VObj::CRect& row) { return Width(row) < longLine * Height(row) || !CoversMost(place, row); });
+    std::erase_if(lines, [&](const VObj::CRect& row) { return !IsLongLine(row) || !CoversMost(place, row); });
     return std::ranges::any_of(lines, [&](const VObj::CRect& line) {
         return std::ranges::any_of(lines, [&](const VObj::CRect& next) {
             return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
@@ -155,19 +159,17 @@ void CDrawingFinder::AddDrawings(CParts group) {
 
 /// Headings above a drawing begin where texts do.
 bool CDrawingFinder::IsHeading(const VObj::CRect& row, const VObj::CRect& drawing) const {
-    constexpr int32_t longLine = 14;  // times its height
     return row.bottom < drawing.top + Height(row) / 2 && Width(row) > 3 * Height(row) &&
            std::ranges::any_of(rows, [&](const VObj::CRect& line) {
-               return Width(line) > longLine * Height(line) && AreNear(line.left, row.left, resolution / 50);
+               return IsLongLine(line) && AreNear(line.left, row.left, resolution / 50);
            });
 }
 
 /// A short text belongs to what it stands closest to: the drawing, or another text.
 bool CDrawingFinder::IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const {
-    constexpr int32_t longest = 14;  // times its height
     const bool isBeside = row.top >= drawing.top && row.bottom <= drawing.bottom;
     const int32_t room = RoomBetween(row, drawing);
-    return room < Height(row) * (isBeside ? 2 : 1) && Width(row) < longest * Height(row) &&
+    return room < Height(row) * (isBeside ? 2 : 1) && !IsLongLine(row) &&
            4 * Height(row) < std::min(Width(drawing), Height(drawing)) && !IsHeading(row, drawing) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& other) {
                return &other != &row && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
@@ -271,6 +273,8 @@ VObj::CArray<VObj::CRect> CDrawingFinder::Find() {
         }
     }
     JoinOverlapping();
+    // They may have grown over a text, which would be lost.
+    std::erase_if(drawings, [this](const VObj::CRect& drawing) { return HoldsText(drawing); });
     return std::move(drawings);
 }
 
