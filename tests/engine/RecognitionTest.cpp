@@ -298,6 +298,21 @@ TEST(Recognition, TellsFadedLettersFromThoseThatShowThrough) {
     EXPECT_EQ(work.GetText(), Story);
 }
 
+TEST(Recognition, TakesNothingThatShowsThroughForADrawing) {
+    constexpr uint8_t light = 120;
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write(Story, 400, 290, light);
+    PIX* blurred = pixBlockconv(page.Get(), 4, 4);
+    pixCopy(page.Get(), blurred);
+    pixDestroy(&blurred);
+    page.Write(Story, 150, 250);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("The old clock on the wall had stopped long ago."));
+}
+
 TEST(Recognition, FindsNothingOnPagesThatAreNearlyBlack) {
     Tests::CDrawnPage page({600, 600});
     page.Fill({0, 0, 330, 600}, 20);
