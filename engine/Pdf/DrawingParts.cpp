@@ -33,6 +33,8 @@ private:
     void JoinDrawings();
     void FindLegends();
     bool IsLegend(const CPlace& legend, const CPlace& drawing);
+    bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core);
+    bool IsCaption(const CPageTexts::CText& text, const CPlace& core);
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     void AddLabels();
 };
@@ -134,19 +136,54 @@ bool CPartFinder::IsLegend(const CPlace& legend, const CPlace& drawing) {
            !ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
 }
 
+/// Labels of one drawing are hardly larger than each other.
+bool CPartFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) {
+    double largest = 0;
+    page.effort.Add(page.texts.GetTexts().size());
+    for (const CPageTexts::CText& label : page.texts.GetTexts()) {
+        if (Holds(core, label.place)) {
+            largest = std::max(largest, label.lineHeight);
+        }
+    }
+    return largest > 0 && text.lineHeight > 1.2 * largest;
+}
+
+/// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
+/// tells what the drawing shows.
+bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& core) {
+    if (text.place.top < core.bottom - 1 || Width(text.place) < CPageTexts::NarrowLabel * text.lineHeight) {
+        return false;
+    }
+    std::vector<CPlace> lines;
+    page.effort.Add(page.texts.GetLines().size());
+    std::ranges::copy_if(page.texts.GetLines(), std::back_inserter(lines), [&](const CPlace& line) {
+        return line.top > core.bottom - 1 && line.top < text.place.bottom && line.left < core.right &&
+               core.left < line.right;
+    });
+    page.effort.Add(lines.size() * lines.size());
+    const auto isAlone = [&](const CPlace& line) {
+        return std::ranges::count_if(
+                   lines, [&](const CPlace& other) { return other.top < line.bottom && line.top < other.bottom; }) == 1;
+    };
+    const auto alone = std::ranges::count_if(lines, isAlone);
+    return alone > 1 || alone == std::ssize(lines);
+}
+
 /// A short text belongs to what it stands closest to: the drawing, or a text behind it. One that begins where the
 /// drawing does is its heading, or tells what it shows.
 bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     constexpr double longest = 13;  // times the height of a line
     const CPlace& place = text.place;
     const double room = RoomBetween(place, drawing);
-    const bool isHeading = (place.bottom < core.top + 1 || place.top > core.bottom - 1) &&
-                           std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4;
+    const bool isAbove = place.bottom < core.top + 1;
+    const bool isHeading = (isAbove && IsLargerThanLabels(text, core)) ||
+                           ((isAbove || place.top > core.bottom - 1) &&
+                            std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
     page.effort.Add(page.texts.GetTexts().size());
     return (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
            room < 0.8 * text.lineHeight && Width(place) < longest * text.lineHeight &&
            4 * text.lineHeight < std::max(Width(drawing), Height(drawing)) && !Holds(drawing, place) &&
-           !ReachesTable(drawing, place) && !isHeading &&
+           !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
                return RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;

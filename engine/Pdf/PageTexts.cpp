@@ -62,14 +62,18 @@ std::vector<CPlace> CPageTexts::GetWords(const CPlace& place) const {
 }
 
 bool CPageTexts::HaveLongLines(const CPlace& place) const {
-    std::vector<CPlace> inside = FindLines(GetWords(place), effort);
-    std::erase_if(inside, [](const CPlace& line) { return Width(line) < LongestLabel * Height(line); });
+    const std::vector<CPlace> inside = FindLines(GetWords(place), effort);
+    const auto isLong = [](const CPlace& line, double times) {
+        return Width(line) >= times * LongestLabel * Height(line);
+    };
     effort.Add(inside.size() * inside.size());
     return std::ranges::any_of(inside, [&](const CPlace& line) {
-        return std::ranges::any_of(inside, [&](const CPlace& next) {
-            return next.top > line.top && next.top - line.bottom < Height(line) && next.left < line.right &&
-                   line.left < next.right && std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
-        });
+        return isLong(line, 1) && std::ranges::any_of(inside, [&](const CPlace& next) {
+                   const bool isLast = isLong(line, 2) && std::abs(next.left - line.left) < 1;
+                   return (isLong(next, 1) || isLast) && next.top > line.top && next.top - line.bottom < Height(line) &&
+                          next.left < line.right && line.left < next.right &&
+                          std::abs(Height(next) - Height(line)) < 0.2 * Height(line);
+               });
     });
 }
 

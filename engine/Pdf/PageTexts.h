@@ -21,7 +21,8 @@ public:
     const std::vector<CText>& GetTexts() const { return texts; }
 
     std::vector<CPlace> GetWords(const CPlace& place) const;
-    /// Whether two long lines stand below each other there. Labels are shorter, or stand alone.
+    /// Whether two long lines stand below each other there, or the last of a text below a very long one. Labels are
+    /// shorter, or stand alone.
     bool HaveLongLines(const CPlace& place) const;
     bool AreLabels(const CPlace& place) const;
     /// How often several texts stand side by side.

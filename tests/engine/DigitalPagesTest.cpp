@@ -727,6 +727,14 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
          "q 70 40 190 170 re W n " + Write("May\nJune\nJuly", 80, 195, 10) + Write("120\n180\n150", 200, 195, 10) +
              "Q 80 50 170 90 re S " + drawing,
          "\nMay 120\nJune 180\nJuly 150"},
+        {"a sheet with a text whose last line is short",
+         "q 60 20 260 190 re W n Q " + drawing +
+             Write("We wrote down all that we saw there in spring, day by day,\nto the end", 80, 190, 8),
+         "\nWe wrote down all that we saw there in spring, day by day,\nto the end"},
+        {"no ground, but a heading right above",
+         "100 60 m 160 145 l 220 60 l h S " + Write("Roof", 152, 80, 7) + Write("The house", 130, 149), "\nThe house"},
+        {"no ground, but a caption right below",
+         "100 60 m 160 145 l 220 60 l h S " + Write("Fig. 1: the roof", 130, 49, 8), "\nFig. 1: the roof"},
     };
     for (const auto& [name, drawn, texts] : cases) {
         SCOPED_TRACE(name);
