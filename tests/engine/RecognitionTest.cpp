@@ -981,6 +981,18 @@ TEST(Recognition, KeepsSlantedStampsAsPictures) {
     EXPECT_TRUE(picture->region->IncludesRect({810, 680, 1190, 900}));
 }
 
+TEST(Recognition, ReadsLinksWhoseLineTouchesTheLetters) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.WriteBefore("village-people", 900, 700);
+    page.Fill({580, 706, 900, 709}, 0);
+    page.Color({500, 640, 920, 730}, Kavari::CBlockColor::FromChannels(20, 90, 200));
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nvillage-people");
+}
+
 TEST(Recognition, ReadsWhatStandsAboveAllElseFirst) {
     const VObj::CString column =
         "The old clock\non the wall had\nstopped long ago\nand nobody in the\nvillage knew how\nto mend it.";

@@ -84,10 +84,22 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     std::ranges::sort(solids, {}, [](const CSolid& solid) { return std::pair(solid.place.top, solid.place.left); });
 }
 
-/// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes.
+/// Whether a line of its own goes below most of a mark, as below links. Those to sign on are longer than a name.
+static bool IsUnderlined(PIX* binary, const VObj::CRect& mark) {
+    const VObj::CRect below = Widened({mark.left, MiddleOf(mark).y, mark.right, mark.bottom}, Height(mark), 0);
+    const CPix ink = Cut(binary, below);
+    const CPix lines = Checked(pixOpenBrick(nullptr, ink.get(), Width(mark) * 3 / 4, 1));
+    return std::ranges::any_of(FindShapes(lines.get()), [&](const VObj::CRect& line) {
+        return mark.IncludesRect(Moved(line, std::max(below.left, 0), below.top));
+    });
+}
+
+/// Ticks side by side may be read as a word that there isn't, and has more letters than there are strokes. Underlined
+/// letters are one shape with their line.
 bool CLayoutFinder::AreStrokes(const VObj::CRect& mark) const {
     const auto isInside = [&](const VObj::CRect& shape) { return mark.IncludesRect(shape); };
-    return std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars);
+    return !IsUnderlined(straight.pix.binary.get(), mark) &&
+           std::ranges::count_if(shapes, isInside) < std::ssize(reader.Read({mark}).chars);
 }
 
 /// Whether letters as tall go on beside a mark at its height, as only print does.
