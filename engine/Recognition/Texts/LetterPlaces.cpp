@@ -185,6 +185,23 @@ void RestoreFractions(CReadWord& word) {
     }
 }
 
+/// Where letters touch, the engine's frames of them may all be as high as their line. The ink in each tells its height.
+void LowerFrames(CReadWord& word) {
+    const auto isAsHigh = [&](const CReadLetter& letter) {
+        return letter.found.rect.top == word.rect.top && letter.found.rect.bottom == word.rect.bottom;
+    };
+    if (word.letters.size() < 2 || !std::ranges::all_of(word.letters, isAsHigh)) {
+        return;
+    }
+    for (CReadLetter& letter : word.letters) {
+        VObj::CRect& rect = letter.found.rect;
+        const VObj::CArray<VObj::CRect> inked = FindLetterShapes(word.ink, rect);
+        if (!inked.empty()) {
+            rect = {rect.left, FrameOf(inked).top, rect.right, FrameOf(inked).bottom};
+        }
+    }
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindLetterShapes(PIX* ink, const VObj::CRect& place) {
@@ -232,6 +249,9 @@ void PlaceLetters(CReadWord& word) {
     word.arePlaced = word.shapes.size() == word.letters.size();
     for (std::size_t i = 0; word.arePlaced && i < word.shapes.size(); ++i) {
         word.letters[runsToLeft ? word.shapes.size() - 1 - i : i].found.rect = word.shapes[i];
+    }
+    if (!word.arePlaced) {
+        LowerFrames(word);
     }
 }
 
