@@ -628,6 +628,22 @@ TEST(Recognition, ReadsListsInColumnsWhoseItemsHaveSeveralLines) {
     EXPECT_THAT(work.GetText(), testing::EndsWith(all));
 }
 
+TEST(Recognition, KeepsSentencesOfItemsTogetherAfterWiderBlanks) {
+    Tests::CDrawnPage page({1500, 900});
+    page.Write("The children ask each other all of this on the way", 150, 200);
+    page.Write("1", 180, 300);
+    page.Write("The old clock on the wall stopped.", 245, 300);
+    page.Write("2", 180, 390);
+    page.Write("John has more bread than all of us.  Mary and Ann\ncan eat all of it in a week.", 245, 390);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(
+        work.GetText(),
+        testing::EndsWith("\n1 The old clock on the wall stopped.\n2 John has more bread than all of us. Mary and "
+                          "Ann\ncan eat all of it in a week."));
+}
+
 TEST(Recognition, ReadsListsBelowHeadingsInColumns) {
     const VObj::CString left = "Old Peter\nMary and Ann\nJohn from the mill\nthe Millers";
     const VObj::CString right = "Grandmother\nSarah and Tom\nthe other Peter\nMrs Brown";
@@ -2071,6 +2087,25 @@ TEST(Recognition, KeepsTheLinesOfCellsBesideNumbersTogether) {
     work.Recognize();
     const VObj::CString row = "|Muscadet Domaine|Pale, with a smell of green apples and wet stone|14";
     EXPECT_EQ(Describe(work), "11" + row + " / 12" + row + " / 13" + row);
+}
+
+/// Signs like the 2 of square metres make a cell seem to stand higher than its row.
+TEST(Recognition, KeepsCellsThatStandALittleHigherInTheirRow) {
+    Tests::CDrawnPage page({1500, 900});
+    int y = 200;
+    VObj::CArray<VObj::CString> rows;
+    for (const char* const place : {"Kitchen", "Garden", "Stairs"}) {
+        page.Write(place, 150, y);
+        page.Write("stone", 600, y - 14);
+        page.Write("Seven", 900, y);
+        page.Write("Twelve", 1200, y);
+        rows.push_back(place + VObj::CString("|stone|Seven|Twelve"));
+        y += 100;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), rows[0] + " / " + rows[1] + " / " + rows[2]);
 }
 
 /// It isn't the curve of a chart, nor is what follows its names.

@@ -14,22 +14,26 @@ namespace Recognition {
 namespace {
 
 /// The lines of a scan. Old figures reach below them, and signs above, so that one of several texts side by side may
-/// seem to stand a little lower than the others.
+/// seem to stand a little lower or higher than the others.
 VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     constexpr double mostLower = 0.25;
+    constexpr double mostHigher = 0.4;
+    const auto isBeside = [](const CPiece& text, const CRow& line, double most) {
+        return std::ranges::all_of(line, [&](const CPiece& other) {
+            return (text.rect.left >= other.rect.right || text.rect.right <= other.rect.left) &&
+                   std::abs(text.baseline - other.baseline) < most * std::min(text.size, other.size);
+        });
+    };
     VObj::CArray<CRow> lines;
     for (CRow& row : FindRowsOfTexts(pieces)) {
-        const CPiece& first = row.front();
-        const auto isBeside = [&](const CPiece& other) {
-            return (first.rect.left >= other.rect.right || first.rect.right <= other.rect.left) &&
-                   first.baseline - other.baseline < mostLower * std::min(first.size, other.size);
-        };
-        if (row.size() == 1 && !lines.empty() && lines.back().size() > 1 &&
-            std::ranges::all_of(lines.back(), isBeside)) {
+        const bool isLower = row.size() == 1 && !lines.empty() && lines.back().size() > 1 &&
+                             isBeside(row.front(), lines.back(), mostLower);
+        const bool isBelowHigher = row.size() > 1 && !lines.empty() && lines.back().size() == 1 &&
+                                   isBeside(lines.back().front(), row, mostHigher);
+        if (isLower || isBelowHigher) {
             CRow& line = lines.back();
-            line.insert(std::ranges::upper_bound(line, first.rect.left, {},
-                                                 [](const CPiece& piece) { return piece.rect.left; }),
-                        first);
+            std::ranges::move(row, std::back_inserter(line));
+            std::ranges::stable_sort(line, {}, [](const CPiece& piece) { return piece.rect.left; });
         } else {
             lines.push_back(std::move(row));
         }

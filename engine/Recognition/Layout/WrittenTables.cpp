@@ -297,7 +297,11 @@ bool AreAlignedIn(std::span<const CWrittenRow> rows, const VObj::CInterval& colu
 
 /// Items of a list and notes have their marks apart, too. Those of inner lists stand further in, and other paragraphs
 /// of an item stand below its text.
-bool IsItem(const CWrittenRow& row) {
+bool IsItem(CWrittenRow row) {
+    const auto goesOn = [](const CWrittenCell& cell, const CWrittenCell& next) {  // a sentence after a wider blank
+        return !IsItemMark(cell.lines.front()) && RoomBetween(cell.lines.back(), next.lines.front()) < WideBlank;
+    };
+    row.cells.erase(std::unique(row.cells.begin() + 1, row.cells.end(), goesOn), row.cells.end());
     const CPiece& first = row.cells.front().lines.front();
     if (row.cells.size() == 1 || (first.beginsItem && first.letterCount == 1)) {  // lines of its text may be stretched
         return true;
@@ -439,8 +443,10 @@ private:
                GetRoomAbove(row) < GetRoomAbove(row + 1) + GetSize(row);
     }
 
-    /// False where a cell of the row lies in no column or in several, or shares its own.
+    /// False where a cell of the row lies in no column or in several, or shares its own. Initials stand a little
+    /// further from a name than other words.
     bool Widen(std::size_t row) {
+        constexpr double widestBlank = 0.6;
         VObj::CArray<VObj::CInterval> wider = columns;
         const VObj::CInterval* last = nullptr;
         for (const CWrittenCell& cell : rows[row].cells) {
@@ -449,7 +455,9 @@ private:
                 return place.begin < column.end && place.end > column.begin;
             };
             const auto own = std::ranges::find_if(wider, isOver);
-            if (own == wider.end() || &*own == last || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
+            const bool isShared = own != wider.end() && &*own == last &&
+                                  RoomBetween((&cell - 1)->lines.back(), cell.lines.front()) > widestBlank;
+            if (own == wider.end() || isShared || std::find_if(own + 1, wider.end(), isOver) != wider.end()) {
                 return false;
             }
             *own = {std::min(own->begin, place.begin), std::max(own->end, place.end)};
