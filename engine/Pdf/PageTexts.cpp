@@ -69,7 +69,7 @@ bool CPageTexts::HaveLongLines(const CPlace& place) const {
     effort.Add(inside.size() * inside.size());
     return std::ranges::any_of(inside, [&](const CPlace& line) {
         return isLong(line, 1) && std::ranges::any_of(inside, [&](const CPlace& next) {
-                   const bool isLast = isLong(line, 2) && std::abs(next.left - line.left) < 1;
+                   const bool isLast = isLong(line, 1.5) && std::abs(next.left - line.left) < 1;
                    return (isLong(next, 1) || isLast) && next.top > line.top && next.top - line.bottom < Height(line) &&
                           next.left < line.right && line.left < next.right &&
                           std::abs(Height(next) - Height(line)) < 0.2 * Height(line);

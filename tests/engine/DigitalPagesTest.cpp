@@ -728,9 +728,10 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
              "Q 80 50 170 90 re S " + drawing,
          "\nMay 120\nJune 180\nJuly 150"},
         {"a sheet with a text whose last line is short",
-         "q 60 20 260 190 re W n Q " + drawing +
-             Write("We wrote down all that we saw there in spring, day by day,\nto the end", 80, 190, 8),
-         "\nWe wrote down all that we saw there in spring, day by day,\nto the end"},
+         "q 60 20 260 190 re W n Q 70 60 m 160 145 l 300 60 l h S " +
+             Write("We wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end", 80,
+                   190, 6),
+         "\nWe wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end"},
         {"no ground, but a heading right above",
          "100 60 m 160 145 l 220 60 l h S " + Write("Roof", 152, 80, 7) + Write("The house", 130, 149), "\nThe house"},
         {"no ground, but a caption right below",
