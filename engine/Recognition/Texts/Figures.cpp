@@ -66,7 +66,7 @@ void RestoreRaised(CReadWord& word) {
 }
 
 /// In codes, as "DE02" and "CO2", zeros and an "O" are taken for each other. But an "O" is no narrower than other round
-/// capitals, nor much higher than wide.
+/// capitals, nor much higher than wide. One that stands in a line, as in "O Lord", is no zero.
 void RestoreZeros(CReadWord& word) {
     int32_t narrowest = INT32_MAX;
     int32_t widest = 0;
@@ -80,7 +80,7 @@ void RestoreZeros(CReadWord& word) {
         const int32_t width = Width(letter.found.rect);
         const int32_t height = Height(letter.found.rect);
         const bool isNarrow = word.letters.size() > 1 ? width * 4 <= height * 3 && width * 8 < widest * 7
-                                                      : width * 3 < height * 2 &&
+                                                      : word.isAlone && width * 3 < height * 2 &&
                                                             static_cast<float>(height) < 1.6f * word.smallLetterHeight;
         if (letter.text == u"O" && isNarrow) {  // a higher one has an accent
             letter.text = u"0";
