@@ -165,11 +165,13 @@ bool CDrawingFinder::IsHeading(const VObj::CRect& row, const VObj::CRect& drawin
            });
 }
 
-/// A short text belongs to what it stands closest to: the drawing, or another text.
+/// A short text belongs to what it stands closest to: the drawing, or another text. Names below signatures, which are
+/// low, are texts.
 bool CDrawingFinder::IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const {
     const bool isBeside = row.top >= drawing.top && row.bottom <= drawing.bottom;
     const int32_t room = RoomBetween(row, drawing);
     return room < Height(row) * (isBeside ? 2 : 1) && !IsLongLine(row) &&
+           (isBeside || 3 * Height(drawing) > 2 * resolution) &&
            4 * Height(row) < std::min(Width(drawing), Height(drawing)) && !IsHeading(row, drawing) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& other) {
                return &other != &row && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
