@@ -87,9 +87,14 @@ public:
         drawing << "<rect x='" << x << "' y='" << y << "' width='" << frameWidth << "' height='" << frameHeight << "' "
                 << attributes << "/>";
     }
+    /// Any SVG that is a picture with all that stands in it.
+    void DrawPicture(const std::string& svg) {
+        text << "\n[picture]\n\n";
+        Draw(svg);
+    }
     /// A photo of nothing in particular.
     void Photo(double x, double y, double photoWidth, double photoHeight) {
-        text << "\n[picture]\n\n";
+        DrawPicture("");
         drawing << "<svg x='" << x << "' y='" << y << "' width='" << photoWidth << "' height='" << photoHeight
                 << "'><rect width='100%' height='100%' fill='#99a'/>";
         std::mt19937 random(7);

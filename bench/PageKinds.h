@@ -368,15 +368,12 @@ constexpr CPageKind PageKinds[] = {
     {"drawing with names",
      [](CSheet& sheet) {
          sheet.Write(50, 70, 16, "Parts of the pump");
-         sheet.Draw(
+         sheet.DrawPicture(
              "<g fill='none' stroke='black' stroke-width='1.5'><circle cx='300' cy='300' r='110'/>"
              "<circle cx='300' cy='300' r='40'/><path d='M300 190v-80h90M190 300h-80v120M300 410v60h120"
-             "M340 300h150M272 272l-80 -80'/></g>");
-         sheet.Write(395, 114, 11, "Outlet");
-         sheet.Write(130, 185, 11, "Wheel");
-         sheet.Write(495, 304, 11, "Shaft");
-         sheet.Write(95, 436, 11, "Inlet");
-         sheet.Write(425, 474, 11, "Drain");
+             "M340 300h150M272 272l-80 -80'/></g><g font-size='11'><text x='395' y='114'>Outlet</text>"
+             "<text x='130' y='185'>Wheel</text><text x='495' y='304'>Shaft</text><text x='95' y='436'>Inlet</text>"
+             "<text x='425' y='474'>Drain</text></g>");
          sheet.Tell(50, 540, 11, 480, 12);
      }},
 };
