@@ -440,9 +440,8 @@ VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
 }
 
 /// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
-VObj::CRect CBlockReader::FindRoom(const CGroup& text, const VObj::CArray<VObj::CRect>& pictures,
-                                   int32_t pageWidth) const {
-    const VObj::CRect own = FindPlace(text);
+VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const std::vector<VObj::CRect>& places,
+                                   const VObj::CArray<VObj::CRect>& pictures, int32_t pageWidth) const {
     int32_t left = INT32_MIN;
     int32_t right = INT32_MAX;
     const auto endAt = [&](const VObj::CRect& other) {
@@ -451,13 +450,14 @@ VObj::CRect CBlockReader::FindRoom(const CGroup& text, const VObj::CArray<VObj::
             right = other.left >= own.right ? std::min(right, other.left) : right;
         }
     };
-    std::ranges::for_each(groups, [&](const CGroup& group) { endAt(FindPlace(group)); });
+    std::ranges::for_each(places, endAt);
     std::ranges::for_each(pictures, endAt);
     const int32_t gutter = page.GetStraight(jobs.front().block->recognizerParams).resolution * 2 / 5;
     VObj::CRect room = own;
-    for (const CGroup& group : groups) {
-        const VObj::CRect other = FindPlace(group);
-        const bool hasText = group.block->GetKind() == EBlockKind::Text || group.block->GetKind() == EBlockKind::Table;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const VObj::CRect& other = places[i];
+        const EBlockKind kind = groups[i].block->GetKind();
+        const bool hasText = kind == EBlockKind::Text || kind == EBlockKind::Table;
         if (hasText && other.left < own.right && own.left < other.right) {
             room.left = std::min(room.left, other.left >= left ? other.left : left + gutter);
             room.right = std::max(room.right, other.right <= right ? other.right : right - gutter);
@@ -472,7 +472,10 @@ VObj::CRect CBlockReader::FindRoom(const CGroup& text, const VObj::CArray<VObj::
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
     const VObj::CArray<VObj::CRect> pictures = FindPictures(pageData.GetLayout()->root->children);
-    for (const CGroup& group : groups) {
+    std::vector<VObj::CRect> places;
+    std::ranges::transform(groups, std::back_inserter(places), [&](const CGroup& group) { return FindPlace(group); });
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const CGroup& group = groups[i];
         const std::span<const CJob> own(jobs.data() + group.firstJob, jobs.data() + group.endJob);
         if (!std::ranges::all_of(own, [](const CJob& job) { return job.text.has_value(); })) {
             continue;
@@ -487,7 +490,8 @@ void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphE
             const TextLayout::CReadings readings = std::exchange(text.readings, {});
             MeasureColors(*page.GetDocument().GetImage(), !job.fonts.empty(), text);
             FindUnderlines(page.GetStraight(job.block->recognizerParams), !job.fonts.empty(), text);
-            text.room = job.isCell ? VObj::CRect() : FindRoom(group, pictures, pageData.GetImageSize().width);
+            text.room =
+                job.isCell ? VObj::CRect() : FindRoom(places[i], places, pictures, pageData.GetImageSize().width);
             text.knownWords.clear();
             if (job.fonts.empty()) {
                 storage->SetRecognizedText(job.block->id, std::move(text), extraction);
