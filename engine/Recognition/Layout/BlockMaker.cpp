@@ -203,7 +203,8 @@ bool CBlockMaker::HasRule(const VObj::CRect& place, bool isLevel, bool isWhole) 
     return false;
 }
 
-/// A span covers the cells whose middles it covers.
+/// A span covers the cells whose middles it covers. One that would cut through a merged cell is none: spans are found
+/// apart from each other, and on dots or damaged lines they may overlap.
 void CBlockMaker::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
     for (const VObj::CRect& span : grid.spans) {
         const auto line = [](const VObj::CArray<int32_t>& lines, int32_t index) {
@@ -220,7 +221,10 @@ void CBlockMaker::MergeSpans(ITableBlock& table, const CTableGrid& grid) const {
                 cells = cells ? Joined(*cells, cell.place) : cell.place;
             }
         }
-        if (cells) {
+        const auto isCut = [&](const DocumentProcessing::CTableCell& cell) {
+            return !Common(*cells, cell.place).IsEmpty() && !cells->IncludesRect(cell.place);
+        };
+        if (cells && std::ranges::none_of(table.GetCells(), isCut)) {
             table.MergeCells(*cells);
         }
     }
