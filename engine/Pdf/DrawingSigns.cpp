@@ -152,6 +152,9 @@ void JoinDashes(std::vector<CDrawnShape>& shapes) {
         return shape.kind == EKind::Line && std::max(Width(shape.place), Height(shape.place)) < longest;
     };
     const auto dashes = std::partition(shapes.begin(), shapes.end(), std::not_fn(isDash));
+    if (dashes == shapes.end()) {
+        return;
+    }
     std::sort(dashes, shapes.end(), [](const CDrawnShape& one, const CDrawnShape& other) {
         const auto asTuple = [](const CPlace& place) {
             const bool isLevel = IsLevel(place);
@@ -161,7 +164,7 @@ void JoinDashes(std::vector<CDrawnShape>& shapes) {
         return asTuple(one.place) < asTuple(other.place);
     });
     auto last = dashes;
-    for (auto dash = dashes; dash != shapes.end(); ++dash) {
+    for (auto dash = dashes + 1; dash != shapes.end(); ++dash) {
         const CPlace joined = Joined(last->place, dash->place);
         const bool goesOn = IsLevel(last->place) == IsLevel(dash->place) && IsThin(joined) &&
                             RoomBetween(last->place, dash->place) < widestGap;
@@ -171,9 +174,7 @@ void JoinDashes(std::vector<CDrawnShape>& shapes) {
             *++last = *dash;
         }
     }
-    if (last != shapes.end()) {
-        shapes.erase(last + 1, shapes.end());
-    }
+    shapes.erase(last + 1, shapes.end());
 }
 
 bool AreNoTable(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort) {
