@@ -109,12 +109,12 @@ void CPartFinder::JoinDrawings() {
 void CPartFinder::FindLegends() {
     constexpr double smallest = 4.5;
     constexpr double largest = 30;
-    page.effort.Add(page.shapes.size() * page.texts.GetLines().size());
     for (const CDrawnShape& shape : page.shapes) {
         const double size = std::max(Width(shape.place), Height(shape.place));
         if (size < smallest || size > largest || shape.kind == CDrawnShape::EKind::Outline) {
             continue;
         }
+        page.effort.Add(page.texts.GetLines().size());
         const auto name = std::ranges::find_if(page.texts.GetLines(), [&](const CPlace& line) {
             const double room = line.left - shape.place.right;
             return room > 0 && room < Height(line) && Height(shape.place) < 1.5 * Height(line) &&
@@ -175,15 +175,19 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
     constexpr double longest = 13;  // times the height of a line
     const CPlace& place = text.place;
     const double room = RoomBetween(place, drawing);
+    const bool isShort =
+        (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
+        Width(place) < longest * text.lineHeight;
+    if (!isShort || room >= 0.8 * text.lineHeight || 4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) ||
+        Holds(drawing, place)) {
+        return false;  // as nearly all texts of a page, so the rest may take longer
+    }
     const bool isAbove = place.bottom < core.top + 1;
     const bool isHeading = (isAbove && IsLargerThanLabels(text, core)) ||
                            ((isAbove || place.top > core.bottom - 1) &&
                             std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
     page.effort.Add(page.texts.GetTexts().size());
-    return (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
-           room < 0.8 * text.lineHeight && Width(place) < longest * text.lineHeight &&
-           4 * text.lineHeight < std::max(Width(drawing), Height(drawing)) && !Holds(drawing, place) &&
-           !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) &&
+    return !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
                return RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
@@ -197,6 +201,7 @@ void CPartFinder::AddLabels() {
         const CPlace core = drawing.place;
         bool isChanged = !drawing.isRaster && !drawing.isFramed;
         while (std::exchange(isChanged, false)) {
+            page.effort.Add(page.texts.GetTexts().size() + legends.size());
             std::vector<CPageTexts::CText> labels;
             std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
                                  [&](const CPageTexts::CText& text) { return IsLabel(text, drawing.place, core); });

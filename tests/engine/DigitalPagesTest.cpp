@@ -988,6 +988,24 @@ TEST_F(DigitalPages, HaveNoPictureThatWasPaintedOver) {
     EXPECT_EQ(left[0].place, all[1].place);
 }
 
+/// As plans and maps do. Labels must not be looked for among all of them for each sign.
+TEST_F(DigitalPages, HavePicturesAmongManyTexts) {
+    VObj::CString drawn;
+    for (int i = 0; i < 1200; ++i) {
+        const int x = 20 + i % 40 * 60;
+        const int y = 20 + i / 40 * 60;
+        drawn += Write("a", x, y);
+        if (i % 12 == 0) {
+            drawn += "q 1 0 0 1 " + std::to_string(x + 25) + " " + std::to_string(y) + " cm 0 0 m 8 16 l 16 0 l h S Q ";
+        }
+    }
+    const auto picture = Open(Tests::MakePdf({{.content = drawn, .entries = "/MediaBox [0 0 2400 1800]"}}));
+    const auto layer = VObj::As<AuxInfo::IPdfTextContent>(GetSource(*picture)->GetTextLayer());
+    const auto& pictures = layer->GetText().pictures;
+    ASSERT_TRUE(pictures);
+    EXPECT_EQ(pictures->size(), 100u);
+}
+
 /// Pages that somebody has made to be read for hours.
 TEST_F(DigitalPages, TakeSecondsAtMost) {
     const auto repeat = [](const VObj::CString& text, int count) {
