@@ -101,6 +101,9 @@ enum class ETextPlace {
     /// Lines that run across those of the page.
     Turned,
 };
+constexpr bool IsInTable(ETextPlace place) {
+    return place == ETextPlace::Cell || place == ETextPlace::FirstRow;
+}
 
 struct CTextFacts {
     VObj::CGuid id;

@@ -74,7 +74,7 @@ void CDocumentPlan::FindTables() {
     for (std::size_t i = 0; i < plans.size(); ++i) {
         const ETextPlace place = facts.TextOf(facts.paragraphs[i]).place;
         const CLetterClass* const own = classes.Find(i);
-        if (place == ETextPlace::Cell || place == ETextPlace::FirstRow) {
+        if (IsInTable(place)) {
             const bool isHeading = place == ETextPlace::FirstRow && own != nullptr && own->isBold;
             Settle(i, isHeading ? EStyleRole::TableHeading : EStyleRole::TableText);
         }

@@ -115,9 +115,7 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
 VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& faces) const {
     VObj::CArray<double> sizes(facts.paragraphs.size());
     const auto placeOf = [&](std::size_t i) { return facts.TextOf(facts.paragraphs[i]).place; };
-    const auto isCell = [&](std::size_t i) {
-        return placeOf(i) == ETextPlace::Cell || placeOf(i) == ETextPlace::FirstRow;
-    };
+    const auto isCell = [&](std::size_t i) { return IsInTable(placeOf(i)); };
     const auto sizeOf = [&](std::size_t i) { return facts.paragraphs[i].letters.GetSize(faces[i]); };
     for (std::size_t begin = 0, end = 0; begin < sizes.size(); begin = end) {
         VObj::CArray<double> ofLetters;
@@ -168,14 +166,15 @@ int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double kno
 /// Signs and the shortest words above a table's columns, such as "No." and "%", are set like the words beside them,
 /// while their own strokes tell nothing.
 void CLetterClasses::AlignFirstRows() {
-    const auto isInRow = [&](std::size_t i) {
-        return facts.TextOf(facts.paragraphs[i]).place == ETextPlace::FirstRow &&
-               facts.paragraphs[i].letters.fileSize == 0;
+    const auto areInRow = [&](std::size_t first, std::size_t i) {
+        const CParagraphFacts& own = facts.paragraphs[i];
+        return facts.TextOf(own).place == ETextPlace::FirstRow && own.letters.fileSize == 0 &&
+               own.page == facts.paragraphs[first].page;
     };
     const auto isMeasured = [&](std::size_t i) { return facts.paragraphs[i].letters.weight > 0; };
     for (std::size_t begin = 0, end = 0; begin < classOf.size(); begin = std::max(end, begin + 1)) {
         std::size_t known = classOf.size();
-        for (end = begin; end < classOf.size() && isInRow(end); ++end) {
+        for (end = begin; end < classOf.size() && areInRow(begin, end); ++end) {
             known = known == classOf.size() && isMeasured(end) ? end : known;
         }
         for (std::size_t i = begin; i < end && known < end; ++i) {

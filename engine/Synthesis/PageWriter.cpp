@@ -170,8 +170,7 @@ CParagraph CPageWriter::FormatTyped(const CParagraph& old) {
 bool CPageWriter::IsBesideBold(std::size_t index) const {
     const CParagraphFacts& own = facts.paragraphs[index];
     const auto isInRow = [&](const CParagraphFacts& other) {
-        const ETextPlace place = facts.TextOf(other).place;
-        return (place == ETextPlace::Cell || place == ETextPlace::FirstRow) && other.page == own.page &&
+        return IsInTable(facts.TextOf(other).place) && other.page == own.page &&
                std::abs(other.lines.front().baseline - own.lines.front().baseline) < 0.5 * own.GetSize();
     };
     for (std::size_t i = index; i-- > 0 && isInRow(own) && isInRow(facts.paragraphs[i]);) {
