@@ -103,7 +103,7 @@ bool HaveThroughLine(const std::vector<CDrawnShape>& shapes, const CPlace& whole
 
 /// Whether lines end inside, where nothing else is.
 bool EndInTheOpen(const std::vector<CDrawnShape>& shapes, const CPlace& whole, CEffort& effort) {
-    constexpr std::ptrdiff_t fewest = 2;
+    constexpr int32_t fewest = 2;
     constexpr double dashes = 4;  // between two of one line
     constexpr std::size_t most = 1000;
     const CPlace inner = Widened(whole, -2 * Exact);
@@ -119,18 +119,21 @@ bool EndInTheOpen(const std::vector<CDrawnShape>& shapes, const CPlace& whole, C
     if (shapes.size() > most) {
         return false;
     }
-    effort.Add(shapes.size() * shapes.size());
-    std::ptrdiff_t count = 0;
+    int32_t count = 0;
     for (const CDrawnShape& line : shapes) {
         const auto& [left, top, right, bottom] = line.place;
         if (line.kind == EKind::Line && IsThin(line.place)) {
+            effort.Add(shapes.size());
             const double x = (left + right) / 2;
             const double y = (top + bottom) / 2;
             count += IsLevel(line.place) ? isOpen(line, left, y) + isOpen(line, right, y)
                                          : isOpen(line, x, top) + isOpen(line, x, bottom);
         }
+        if (count >= fewest) {
+            return true;
+        }
     }
-    return count >= fewest;
+    return false;
 }
 
 /// Whether there are boxes too thin for a line of text, as boards and pipes are.
