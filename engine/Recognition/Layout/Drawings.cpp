@@ -235,15 +235,17 @@ VObj::CRect CDrawingFinder::WithAllBeside(VObj::CRect drawing) const {
 
 /// Two may have grown over the same labels.
 void CDrawingFinder::JoinOverlapping() {
-    for (std::size_t i = 0; i < drawings.size(); ++i) {
-        for (std::size_t other = drawings.size(); --other > i;) {
-            if (!Common(drawings[i], drawings[other]).IsEmpty()) {
-                drawings[i] = Joined(drawings[i], drawings[other]);
-                drawings.erase(drawings.begin() + static_cast<std::ptrdiff_t>(other));
-                other = drawings.size();
-            }
+    VObj::CArray<VObj::CRect> joined;
+    for (VObj::CRect drawing : drawings) {
+        const auto isOver = [&](const VObj::CRect& other) { return !Common(drawing, other).IsEmpty(); };
+        for (auto other = std::ranges::find_if(joined, isOver); other != joined.end();
+             other = std::ranges::find_if(joined, isOver)) {  // it may have come over others
+            drawing = Joined(drawing, *other);
+            joined.erase(other);
         }
+        joined.push_back(drawing);
     }
+    drawings = std::move(joined);
 }
 
 /// What is as tall as a drawing and stands in a row with it is drawn, too, however plain.

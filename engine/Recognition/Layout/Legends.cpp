@@ -101,7 +101,9 @@ void CLayoutFinder::AddLegends(const VObj::CRect& part) {
             std::erase_if(solids, [&](const CSolid& solid) {
                 return solid.place != place && solid.kind != CSolid::EKind::Excluded && CoversMost(whole, solid.place);
             });
-            std::ranges::find(solids, place, &CSolid::place)->place = whole;
+            const auto chart = std::ranges::find(solids, place, &CSolid::place);
+            chart->place = whole;
+            i = static_cast<std::size_t>(chart - solids.begin());  // others before it may have gone
         }
     }
 }
