@@ -88,9 +88,12 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
 static bool IsUnderlined(PIX* binary, const VObj::CRect& mark) {
     const VObj::CRect below = Widened({mark.left, MiddleOf(mark).y, mark.right, mark.bottom}, Height(mark), 0);
     const CPix ink = Cut(binary, below);
+    if (ink == nullptr) {  // a corner that was cut off when the page was made level
+        return false;
+    }
     const CPix lines = Checked(pixOpenBrick(nullptr, ink.get(), Width(mark) * 3 / 4, 1));
     return std::ranges::any_of(FindShapes(lines.get()), [&](const VObj::CRect& line) {
-        return mark.IncludesRect(Moved(line, std::max(below.left, 0), below.top));
+        return mark.IncludesRect(Moved(line, std::max(below.left, 0), std::max(below.top, 0)));
     });
 }
 

@@ -9,6 +9,7 @@ namespace {
 /// Where nothing stands from the top of a place to its bottom, between parts where lines or grounds are drawn.
 VObj::CArray<VObj::CInterval> FindGapsOfLines(PIX* gray, const VObj::CRect& place, int32_t resolution) {
     const CPix region = Cut(gray, place);
+    const int32_t left = std::max(place.left, 0);  // of the region
     if (region == nullptr) {
         return {};
     }
@@ -22,7 +23,7 @@ VObj::CArray<VObj::CInterval> FindGapsOfLines(PIX* gray, const VObj::CRect& plac
         if (numaGetFValue(inked.get(), x, &count) == 0 && count > 0) {
             if (end > 0 && x - end > resolution / 40 &&
                 GetBlackShare(Cut(all.get(), {end, 0, x, Height(place)}).get()) < 0.001f) {
-                gaps.push_back({place.left + end, place.left + x});
+                gaps.push_back({left + end, left + x});
             }
             end = x + 1;
         }
@@ -56,7 +57,8 @@ VObj::CArray<CTableGrid> DivideBesideEachOther(CTableGrid grid, PIX* gray, int32
         std::ranges::min_element(grid.columns, {}, [=](int32_t column) { return std::abs(2 * column - begin - end); });
     const auto index = static_cast<int32_t>(line - grid.columns.begin());
     const auto isAcross = [=](const VObj::CRect& span) { return span.left < index && span.right > index; };
-    if (index < fewest || std::ssize(grid.columns) - index <= fewest || std::ranges::any_of(grid.spans, isAcross)) {
+    if (index < fewest || std::ssize(grid.columns) - index <= fewest || *(line - 1) >= begin || *(line + 1) <= end ||
+        std::ranges::any_of(grid.spans, isAcross)) {
         return {std::move(grid)};
     }
     VObj::CArray<CTableGrid> tables = {CutColumns(grid, 0, index),
