@@ -54,8 +54,8 @@ EAccent FindForm(PIX* letter, const VObj::CRect& mark) {
     const CExtent bottom = GetExtent(pixels.get(), 50, 100);
     const int32_t lean = top.left + top.right - bottom.left - bottom.right;  // twice
     const int32_t width = Width(mark);
-    const int32_t topWidth = top.right - top.left + 1;
-    const int32_t bottomWidth = bottom.right - bottom.left + 1;
+    const int32_t topWidth = top.GetWidth();
+    const int32_t bottomWidth = bottom.GetWidth();
     if (CountHoles(pixels.get()) == 1) {
         return Ring;
     }
@@ -102,7 +102,7 @@ EAccent FindAccent(PIX* letter) {
 bool IsDot(PIX* letter) {
     const CExtent mark = GetExtent(letter, 0, 15);
     const CExtent stem = GetExtent(letter, 55, 75);
-    return (mark.right - mark.left + 1) * 10 < (stem.right - stem.left + 1) * 18;
+    return mark.GetWidth() * 10 < stem.GetWidth() * 18;
 }
 
 }  // namespace
@@ -119,8 +119,7 @@ char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
     const VObj::CUnicodeStringView all = *found;
     EAccent accent = FindAccent(letter);
     if (read == u'i' && accent == TwoDots) {
-        const CExtent body = GetExtent(letter, 55, 75);
-        const bool isWide = (body.right - body.left + 1) * 2 > pixGetHeight(letter);
+        const bool isWide = GetExtent(letter, 55, 75).GetWidth() * 2 > pixGetHeight(letter);
         return isWide ? u'\u00FC' : isInName ? u'\u00EF' : read;
     }
     if (all[accent] == u' ' && (accent == Circumflex || accent == Caron)) {  // small ones look alike
@@ -131,8 +130,8 @@ char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
         return read;
     }
     // Engines take accents of other languages for those of their own. But two dots that touch are wider than a stroke.
-    const CExtent top = GetExtent(letter, 0, 15);
-    const bool isStroke = accent != TwoDots && accent != Tilde && (top.right - top.left + 1) * 2 < pixGetWidth(letter);
+    const bool isStroke =
+        accent != TwoDots && accent != Tilde && GetExtent(letter, 0, 15).GetWidth() * 2 < pixGetWidth(letter);
     return read == all[NoAccent] || (read == all[Acute] && accent == Grave) || (read == all[TwoDots] && isStroke)
                ? all[accent]
                : read;

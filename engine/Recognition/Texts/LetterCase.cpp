@@ -57,7 +57,7 @@ void RestoreCase(std::span<CReadLetter> word) {
         const bool isAsLow = height * 100 <= small * 107 && height * 100 >= small * 88;
         // Where other capitals are as low, all are small ones.
         const bool hasTwin = letter.text.size() == 1 && HasTwin(letter.text[0]);
-        if ((isEight || hasTwin) && isAsLow && height * 10 < lowestCapital * 9) {
+        if ((isEight || hasTwin) && isAsLow && height * 10 / 9 < lowestCapital) {
             letter.text = isEight ? u's' : static_cast<char16_t>(letter.text[0] | CaseBit);
         }
     }

@@ -13,7 +13,7 @@ bool IsOne(PIX* letter) {
     const CExtent stem = GetExtent(letter, 50, 75);
     const CExtent top = GetExtent(letter, 0, 45);
     const CExtent foot = GetExtent(letter, 90, 100);
-    const int32_t width = stem.right - stem.left + 1;
+    const int32_t width = stem.GetWidth();
     return width > 0 && top.right >= 0 && width * 3 < pixGetHeight(letter) &&
            (stem.left - top.left) * 2 >= std::max(width, 4) && (top.right - stem.right) * 4 <= std::max(width, 4) &&
            (stem.left - foot.left) <= foot.right - stem.right + 1;
@@ -44,7 +44,7 @@ bool IsTick(PIX* letter) {
     const CExtent top = GetExtent(letter, 0, 30);
     const CExtent middle = GetExtent(letter, 40, 50);
     const CExtent end = GetExtent(letter, 90, 100);
-    return top.left * 2 > width && middle.right * 10 < width * 9 && end.left + end.right < width;
+    return top.right >= 0 && top.left * 2 > width && middle.right * 10 < width * 9 && end.left + end.right < width;
 }
 
 /// It has one hole, in its middle, where other letters have a stroke.
@@ -162,10 +162,10 @@ char16_t FindFraction(PIX* shape) {
     // right.
     const CExtent stem = GetExtent(upper.get(), 40, 60);
     const CExtent foot = GetExtent(lower.get(), 85, 100);
-    if ((stem.right - stem.left + 1) * 4 > Width(parts[0]) * 3) {
+    if (stem.GetWidth() * 4 > Width(parts[0]) * 3) {
         return 0;
     }
-    if ((foot.right - foot.left + 1) * 4 > Width(parts[2]) * 3) {
+    if (foot.GetWidth() * 4 > Width(parts[2]) * 3) {
         return CountHoles(lower.get()) == 0 ? u'\u00BD' : u'\0';
     }
     return (foot.left + foot.right + 1) * 5 > Width(parts[2]) * 6 ? u'\u00BC' : u'\0';

@@ -2,6 +2,8 @@
 
 #include "Recognition/Page/Pix.h"
 
+#include <algorithm>
+
 namespace Recognition {
 
 /// How certain a letter is that the engine didn't read, but that is seen.
@@ -11,6 +13,9 @@ constexpr uint8_t SeenConfidence = 95;
 struct CExtent {
     int32_t left = INT32_MAX;
     int32_t right = -1;
+
+    /// 0 where nothing is black.
+    int32_t GetWidth() const { return std::max(right - left + 1, 0); }
 };
 CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom);
 
