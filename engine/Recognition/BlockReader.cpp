@@ -440,7 +440,7 @@ VObj::CRect CBlockReader::FindPlace(const CGroup& group) const {
 }
 
 /// Lines could go as far as the widest text or table above or below that ends before whatever stands beside theirs.
-VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const std::vector<VObj::CRect>& places,
+VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const VObj::CArray<VObj::CRect>& places,
                                    const VObj::CArray<VObj::CRect>& pictures, int32_t pageWidth) const {
     int32_t left = INT32_MIN;
     int32_t right = INT32_MAX;
@@ -472,7 +472,7 @@ VObj::CRect CBlockReader::FindRoom(const VObj::CRect& own, const std::vector<VOb
 void CBlockReader::Store(TextLayout::IPageData& pageData, Synthesis::TParagraphExtraction extraction) const {
     const VObj::CPtr<TextLayout::ITextStorage> storage = pageData.GetTextStorage();
     const VObj::CArray<VObj::CRect> pictures = FindPictures(pageData.GetLayout()->root->children);
-    std::vector<VObj::CRect> places;
+    VObj::CArray<VObj::CRect> places;
     std::ranges::transform(groups, std::back_inserter(places), [&](const CGroup& group) { return FindPlace(group); });
     for (std::size_t i = 0; i < places.size(); ++i) {
         const CGroup& group = groups[i];

@@ -69,7 +69,7 @@ private:
     void ReadApart(CJob& job, int32_t quarters, const Ocr::CProgress& progress) const;
     bool IsConfirmed(const CJob& job) const;
     VObj::CRect FindPlace(const CGroup& group) const;
-    VObj::CRect FindRoom(const VObj::CRect& own, const std::vector<VObj::CRect>& places,
+    VObj::CRect FindRoom(const VObj::CRect& own, const VObj::CArray<VObj::CRect>& places,
                          const VObj::CArray<VObj::CRect>& pictures, int32_t pageWidth) const;
     void ReadBarcode(DocumentProcessing::IBarcodeBlock& block) const;
 };
