@@ -172,6 +172,7 @@ const CRecognizerSession::CReading& CRecognizerSession::Prepare(uint32_t id, int
                                                                                                      : "2";
     reading.setup.variables = params.values->variables;
     reading.setup.variables.insert({{"lstm_choice_mode", "2"}, {"lstm_choice_iterations", otherReadings}});
+    reading.setup.variables.insert({"textord_excess_blobsize", "1.8"});  // with 1.3 large titles above texts get lost
     if (IsOnly(*params.values, {TRecognizerTextType::Index})) {
         reading.setup.variables.insert({"tessedit_char_whitelist", "0123456789"});
     }
