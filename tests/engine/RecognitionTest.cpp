@@ -949,6 +949,38 @@ TEST(Recognition, ReadsTitlesInsideDrawings) {
     }
 }
 
+TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
+    constexpr int cell = 120;
+    const auto draw = [](Tests::CDrawnPage& page, int columns, int rows) {
+        for (int i = 0; i <= columns; ++i) {
+            page.Fill({300 + cell * i, 200, 303 + cell * i, 203 + cell * rows}, 0);
+        }
+        for (int i = 0; i <= rows; ++i) {
+            page.Fill({300, 200 + cell * i, 303 + cell * columns, 203 + cell * i}, 0);
+        }
+    };
+    Tests::CDrawnPage chart({1500, 1000});
+    draw(chart, 7, 5);
+    for (int i = 0; i < 12; ++i) {
+        chart.Write("o", 335 + cell * (i * 3 % 7), 250 + cell * (i % 5));
+    }
+    CWork work(chart);
+    work.Analyze();
+    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+    EXPECT_FALSE(work.Find<ITableBlock>());
+
+    Tests::CDrawnPage toFillIn({1500, 1000});
+    draw(toFillIn, 5, 5);
+    for (int i = 0; i < 5; ++i) {
+        toFillIn.Write(VObj::CArray<VObj::CString>{"Day", "Who", "From", "To", "Paid"}[static_cast<std::size_t>(i)],
+                       310 + cell * i, 250);
+    }
+    CWork other(toFillIn);
+    other.Analyze();
+    EXPECT_TRUE(other.Find<ITableBlock>());
+    EXPECT_FALSE(other.Find<IRasterPictureBlock>());
+}
+
 TEST(Recognition, TakesSignaturesForPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

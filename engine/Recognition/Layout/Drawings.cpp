@@ -285,12 +285,16 @@ VObj::CArray<VObj::CRect> CDrawingFinder::Find() {
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       const VObj::CArray<VObj::CRect>& photos, PIX* ground, int32_t scale) {
+                                       const VObj::CArray<VObj::CRect>& photos, const VObj::CArray<VObj::CRect>& grids,
+                                       PIX* ground, int32_t scale) {
     constexpr std::size_t most = 200;  // the largest hold the others
     VObj::CArray<VObj::CRect> rows = FindLetterRows(shapes, page.resolution);
     CParts parts = FindDrawnParts(page, shapes, rows, ground, scale);
     std::ranges::transform(photos, std::back_inserter(parts), [](const VObj::CRect& photo) {
         return CDrawnPart{photo, true, true};
+    });
+    std::ranges::transform(grids, std::back_inserter(parts), [](const VObj::CRect& grid) {
+        return CDrawnPart{grid, true};
     });
     if (ShowsThrough(parts, rows)) {
         std::ranges::for_each(parts, [](CDrawnPart& part) { part.isDrawn &= !part.isArea; });

@@ -1,6 +1,7 @@
 #include "Recognition/Layout/LayoutFinder.h"
 
 #include "Recognition/Layout/DashedRules.h"
+#include "Recognition/Layout/DrawnGrids.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/SeenWords.h"
@@ -151,6 +152,23 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
     return tables;
 }
 
+/// The pictures of a scan. What looked like a table and belongs to one of them is none.
+VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGrid>& tables) const {
+    VObj::CArray<VObj::CRect> drawn;
+    for (const CTableGrid& table : tables) {
+        if (IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution)) {
+            drawn.push_back(table.GetRect());
+        }
+    }
+    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, drawn);
+    std::erase_if(tables, [&](const CTableGrid& table) {
+        const VObj::CRect place = table.GetRect();
+        return std::ranges::find(drawn, place) != drawn.end() &&
+               std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, place); });
+    });
+    return pictures;
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -158,16 +176,18 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (file != nullptr && !params.recognizer.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
         filePictures = FindFilePictures(*file, straight);
     }
-    VObj::CArray<CSolid> candidates;
+    VObj::CArray<CTableGrid> tables;
     if (CanHaveTables()) {
-        for (CTableGrid& grid : filePictures ? FindFileTables(*file) : FindDrawnTables()) {
-            candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
-        }
+        tables = filePictures ? FindFileTables(*file) : FindDrawnTables();
     }
-    for (const VObj::CRect& picture : filePictures ? *filePictures : FindPictures(straight, shapes)) {
+    VObj::CArray<CSolid> candidates;
+    for (const VObj::CRect& picture : filePictures ? *filePictures : FindSeenPictures(tables)) {
         if (filePictures || !MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
+    }
+    for (CTableGrid& grid : tables) {
+        candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);

@@ -62,6 +62,7 @@ private:
     VObj::CArray<VObj::CRect> FindIllegibleMarks() const;
     bool AreStrokes(const VObj::CRect& mark) const;
     VObj::CArray<CTableGrid> FindDrawnTables() const;
+    VObj::CArray<VObj::CRect> FindSeenPictures(VObj::CArray<CTableGrid>& tables) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;

@@ -165,7 +165,8 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
 
 }  // namespace
 
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       const VObj::CArray<VObj::CRect>& grids) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
@@ -186,7 +187,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
             }
         }
     }
-    return FindDrawings(page, shapes, photos, ground.levels.get(), CGround::Scale);
+    return FindDrawings(page, shapes, photos, grids, ground.levels.get(), CGround::Scale);
 }
 
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {

@@ -5,8 +5,9 @@
 namespace Recognition {
 
 /// Areas that are darker than the paper and hold no text but a title. Tinted boxes, stained paper and shadows do hold
-/// some. So are drawings, logos and signs, among the shapes of the page.
-VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
+/// some. So are drawings, logos and signs, among the shapes of the page, and grids that are drawn.
+VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                       const VObj::CArray<VObj::CRect>& grids);
 
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Recognition/Layout/Tables.h"
+
+namespace Recognition {
+
+/// Whether lines that cross as in a table are those of a drawing: a chart, a plan, a puzzle, a window on a screen. The
+/// grid is one of the page.
+bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution);
+
+}  // namespace Recognition
