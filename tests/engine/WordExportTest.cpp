@@ -771,6 +771,27 @@ TEST(WordExport, TextRunsAroundPicturesBesideIt) {
     }
 }
 
+TEST(WordExport, TextThatGoesOnBelowAPictureBesideItIsWhole) {
+    for (const bool isAtLeft : {false, true}) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage({2480, 3508});
+        page.picture = MakePicture(page.size);
+        const int32_t left = isAtLeft ? 700 : 200;
+        page.AddParagraph(1, {{u"the first lines of the text stand beside", left, 300},
+                              {u"a picture that is a little lower than it", left, 325}});
+        page.AddPicture(2, isAtLeft ? VObj::CRect{200, 280, 670, 350} : VObj::CRect{630, 280, 1100, 350});
+        page.AddParagraph(
+            3, {{u"and the last line is as wide as the text and the picture beside it, which has room here", 200, 350}},
+            [](auto& paragraph) { paragraph.format.goesOn = true; });
+        const std::string written = Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"];
+        const CXmlElement docx = Tests::ReadXml(written);
+        EXPECT_THAT(docx.text, HasSubstr("a little lower than it and the last line"));
+        EXPECT_EQ(docx.FindAll("wp:wrapSquare").size(), 1u);
+        EXPECT_EQ(docx.FindAll("w:cols").size(), 0u);
+        EXPECT_THAT(written, Not(HasSubstr("<w:ind ")));  // the picture makes the room
+    }
+}
+
 TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

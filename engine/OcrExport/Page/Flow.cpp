@@ -70,6 +70,24 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
 
 }  // namespace
 
+/// Where a text has room: one beside pictures goes on below as wide as both, if nothing else stands there.
+static VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
+    const int32_t tolerated = page.resolution / 12;
+    VObj::CRect room = text.rect;
+    for (const CBlock& other : page.blocks) {
+        const VObj::CRect& rect = other.rect;
+        const bool isBeside = rect.top < text.rect.bottom - tolerated && rect.bottom > text.rect.top + tolerated &&
+                              (rect.left > text.rect.right - tolerated || rect.right < text.rect.left + tolerated);
+        if (isBeside && (other.content != EContent::Picture || rect.bottom > below.rect.top + tolerated)) {
+            return text.rect;
+        }
+        if (isBeside) {
+            Unite(room, rect);
+        }
+    }
+    return room;
+}
+
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;
     const auto endsInBlank = [](const CParagraph& paragraph) {  // no text goes on behind a place to fill in
@@ -77,22 +95,25 @@ void JoinBlocks(CPage& page) {
         return !words.empty() && words.back().begin == words.back().end;
     };
     const auto goesOn = [&](const CBlock& above, const CBlock& below) {
-        return above.IsInFlow() && below.IsInFlow() && !above.paragraphs.empty() && !below.paragraphs.empty() &&
-               below.paragraphs.front().format.goesOn && !endsInBlank(above.paragraphs.back()) &&
-               below.rect.left >= above.rect.left - tolerated && below.rect.right <= above.rect.right + tolerated &&
-               std::abs(below.rect.top - above.rect.bottom) <= tolerated;
+        if (!above.IsInFlow() || !below.IsInFlow() || above.paragraphs.empty() || below.paragraphs.empty() ||
+            !below.paragraphs.front().format.goesOn || endsInBlank(above.paragraphs.back()) ||
+            std::abs(below.rect.top - above.rect.bottom) > tolerated) {
+            return false;
+        }
+        const VObj::CRect room = FindRoom(page, above, below);
+        return below.rect.left >= room.left - tolerated && below.rect.right <= room.right + tolerated;
     };
     VObj::CArray<CBlock> joined;
-    for (CBlock& block : page.blocks) {
-        if (joined.empty() || !goesOn(joined.back(), block)) {
-            joined.push_back(std::move(block));
+    for (const CBlock& block : page.blocks) {
+        const auto above = std::ranges::find_if(joined.rbegin(), joined.rend(),
+                                                [](const CBlock& other) { return other.content != EContent::Picture; });
+        if (above == joined.rend() || !goesOn(*above, block)) {
+            joined.push_back(block);
             continue;
         }
-        CBlock& above = joined.back();
-        Join(above.paragraphs.back(), block.paragraphs.front());
-        above.paragraphs.insert(above.paragraphs.end(), std::make_move_iterator(block.paragraphs.begin() + 1),
-                                std::make_move_iterator(block.paragraphs.end()));
-        FitToLines(above);
+        Join(above->paragraphs.back(), block.paragraphs.front());
+        above->paragraphs.insert(above->paragraphs.end(), block.paragraphs.begin() + 1, block.paragraphs.end());
+        FitToLines(*above);
     }
     page.blocks = std::move(joined);
 }

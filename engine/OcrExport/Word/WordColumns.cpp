@@ -45,16 +45,45 @@ static VObj::CArray<CSectionLooks::CColumn> MeasureColumns(const CPage& page, co
     return columns;
 }
 
+/// Whether a line of text stands beside a picture, and not at its upper or lower edge.
+static bool IsBeside(const CLine& line, const CRect& picture) {
+    const int32_t height = (picture.bottom - picture.top) / 4;
+    const int32_t width = (picture.right - picture.left) / 4;
+    return line.rect.top < picture.bottom - height && line.rect.bottom > picture.top + height &&
+           (line.rect.right < picture.left + width || line.rect.left > picture.right - width);
+}
+
 /// Whether a picture stands beside texts of its column, which then run around it.
 static bool HasTextBeside(const CBlock& block, const CBand::CColumn& column) {
-    const CRect& rect = block.rect;
-    const int32_t height = (rect.bottom - rect.top) / 4;
-    const int32_t width = (rect.right - rect.left) / 4;
     return block.content == EContent::Picture && std::ranges::any_of(column.blocks, [&](const CBlock* other) {
-               return other->content == EContent::Text && other->rect.top < rect.bottom - height &&
-                      other->rect.bottom > rect.top + height &&
-                      (other->rect.right < rect.left + width || other->rect.left > rect.right - width);
+               return std::ranges::any_of(other->paragraphs, [&](const CParagraph& paragraph) {
+                   return std::ranges::any_of(paragraph.lines,
+                                              [&](const CLine& line) { return IsBeside(line, block.rect); });
+               });
            });
+}
+
+/// The part of a column that pictures leave to the lines beside them. Programs leave that by themselves, so no indent
+/// is to do it, too.
+static CBand::CColumn FindRoomBesidePictures(const CBlock& block, const CBand::CColumn& column) {
+    CBand::CColumn room = column;
+    const auto narrow = [&](const CLine& line, const CRect& picture) {
+        if (IsBeside(line, picture) && line.rect.left < picture.left) {
+            room.right = std::min(room.right, picture.left);
+        } else if (IsBeside(line, picture)) {
+            room.left = room.left == column.left ? line.rect.left : std::min(room.left, line.rect.left);
+        }
+    };
+    for (const CBlock* const other : column.blocks) {
+        for (const CParagraph& paragraph : block.paragraphs) {
+            std::ranges::for_each(paragraph.lines, [&](const CLine& line) {
+                if (other->content == EContent::Picture) {
+                    narrow(line, other->rect);
+                }
+            });
+        }
+    }
+    return room;
 }
 
 /// Whether a picture behind a text that ends there is so low that it could come onto a page of its own.
@@ -325,10 +354,16 @@ void CWordWriter::AddColumnBlock(const CPage& page, const CBlock& block, const C
         AddBoxedText(page, block, column, bottom);
         return;
     }
-    for (const CParagraph& paragraph : block.paragraphs) {
-        KeepGap(page, paragraph, bottom);
-        AddColumnParagraph(page, HasRoomBehind(page, paragraph, column) ? paragraph : Condense(page, paragraph), column,
-                           bottom);
+    const CBand::CColumn beside = FindRoomBesidePictures(block, column);
+    for (const CParagraph& own : block.paragraphs) {
+        KeepGap(page, own, bottom);
+        CParagraph paragraph = HasRoomBehind(page, own, column) ? own : Condense(page, own);
+        const CRect first = own.lines.front().rect;
+        const bool isBeside = first.left >= beside.left && first.right <= beside.right;
+        for (CLine& line : paragraph.lines) {
+            line.rect.left = isBeside ? std::max(line.rect.left, beside.left) : line.rect.left;
+        }
+        AddColumnParagraph(page, std::move(paragraph), isBeside ? beside : column, bottom);
     }
     CPosition position{std::nullopt, std::max(page.ToTwips(block.rect.left - column.left), 0),
                        std::max(page.ToTwips(column.right - block.rect.right), 0)};
