@@ -14,6 +14,8 @@ struct CCell {
     int32_t height = 0;
     /// Of its texts; 0 without any.
     int32_t textHeight = 0;
+    /// Its text is wider than a sign or a point.
+    bool isWord = false;
     /// Holds something larger than letters.
     bool isDrawn = false;
     /// As the heads of many tables.
@@ -42,6 +44,7 @@ CCell LookInto(const CTableGrid& grid, const VObj::CRect& span, PIX* binary, int
         }
     }
     cell.textHeight = Height(text);
+    cell.isWord = Width(text) > 2 * Height(text);
     return cell;
 }
 
@@ -75,6 +78,14 @@ bool AreWritten(const VObj::CArray<CCell>& cells, TChosen isChosen) {
     return written * 10 >= chosen * 7;
 }
 
+/// Where there are few words, the first row or column of a table tells what belongs into the others.
+bool HasNeitherWordsNorHead(const VObj::CArray<CCell>& cells) {
+    const auto isWritten = [](const CCell& cell) { return cell.textHeight > 0; };
+    return std::ranges::count_if(cells, &CCell::isWord) * 2 < std::ranges::count_if(cells, isWritten) &&
+           !AreWritten(cells, [](const CCell& cell) { return cell.span.top == 0; }) &&
+           !AreWritten(cells, [](const CCell& cell) { return cell.span.left == 0 && cell.span.top > 0; });
+}
+
 /// Rooms and windows are higher than their names, and lie in no rows.
 bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
     const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
@@ -92,13 +103,10 @@ bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
 
 }  // namespace
 
-/// The cells of a table hold letters and nothing larger, and its first row or column tells what stands in them.
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);
-    return std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells) ||
-           (!AreWritten(cells, [](const CCell& cell) { return cell.span.top == 0; }) &&
-            !AreWritten(cells, [](const CCell& cell) { return cell.span.left == 0 && cell.span.top > 0; })) ||
-           AreRooms(cells, grid);
+    const bool holdsMoreThanLetters = std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells);
+    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells) || AreRooms(cells, grid);
 }
 
 }  // namespace Recognition

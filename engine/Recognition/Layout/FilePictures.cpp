@@ -80,9 +80,9 @@ VObj::CArray<CTableGrid> FindTablesBeside(const VObj::CArray<VObj::CRect>& pictu
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const int32_t edge = -page.resolution / 60;  // they may touch
-        return std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
-            return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
-        });
+        return table.isEmpty || std::ranges::any_of(pictures, [&](const VObj::CRect& picture) {
+                   return !Common(place, Widened(picture, edge, edge)).IsEmpty() && !place.IncludesRect(picture);
+               });
     });
     return tables;
 }

@@ -140,6 +140,9 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindIllegibleMarks() const {
 VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
     VObj::CArray<CTableGrid> tables = FindLinedTables(straight.pix, straight.resolution, params.tables);
     for (CTableGrid& grid : tables) {
+        if (grid.isEmpty) {
+            continue;
+        }
         const VObj::CRect table = grid.GetRect();
         const VObj::CRect above{table.left, table.top - straight.resolution / 2, table.right, table.top};
         VObj::CArray<VObj::CRect> letters = shapes;
@@ -156,15 +159,16 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGrid>& tables) const {
     VObj::CArray<VObj::CRect> drawn;
     for (const CTableGrid& table : tables) {
-        if (IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution)) {
+        if (table.isEmpty || IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution)) {
             drawn.push_back(table.GetRect());
         }
     }
     VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, drawn);
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
-        return std::ranges::find(drawn, place) != drawn.end() &&
-               std::ranges::any_of(pictures, [&](const VObj::CRect& picture) { return CoversMost(picture, place); });
+        const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
+        return table.isEmpty ||
+               (std::ranges::find(drawn, place) != drawn.end() && std::ranges::any_of(pictures, isOver));
     });
     return pictures;
 }

@@ -438,9 +438,14 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
         // Less is a frame, a line between columns, the edges of a book.
-        if (grid.columns.size() < 3 || grid.rows.size() < 3 ||
-            !HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
+        if (grid.columns.size() < 3 || grid.rows.size() < 3) {
+            continue;
+        }
+        if (!HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
             CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+            grid.isEmpty = true;
+            Move(grid, place.left, place.top);
+            tables.push_back(std::move(grid));
             continue;
         }
         AddShortLinesAcross(grid, linesAcross.get(), resolution / 20);

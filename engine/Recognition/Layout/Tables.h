@@ -14,6 +14,8 @@ struct CTableGrid {
     VObj::CArray<VObj::CRect> spans;
     /// Whether the page shows any.
     bool hasLines = true;
+    /// Whether it holds hardly any letters, as charts and squared paper do: it is no table.
+    bool isEmpty = false;
     /// Whether its first row stands above the lines that are drawn.
     bool isHeadOpen = false;
     /// Whether it has names below lines to sign, which are no lines of its own.
@@ -23,7 +25,7 @@ struct CTableGrid {
 };
 
 /// Tables that are drawn with lines, however light these are. They are taken out of the page before its layout is
-/// analysed, which may else take the text below a table for a part of it.
+/// analysed, which may else take the text below a table for a part of it. Grids that are empty come with them.
 VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolution,
                                          const Lorvane::CTableAnalysisParams& params);
 
