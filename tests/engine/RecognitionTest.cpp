@@ -959,15 +959,18 @@ TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
             page.Fill({300, 200 + cell * i, 303 + cell * columns, 203 + cell * i}, 0);
         }
     };
-    Tests::CDrawnPage chart({1500, 1000});
-    draw(chart, 7, 5);
-    for (int i = 0; i < 12; ++i) {
-        chart.Write("o", 335 + cell * (i * 3 % 7), 250 + cell * (i % 5));
+    for (const VObj::CString sign : {"o", ""}) {
+        SCOPED_TRACE(sign);
+        Tests::CDrawnPage chart({1500, 1000});
+        draw(chart, 7, 5);
+        for (int i = 0; i < 12; ++i) {
+            chart.Write(sign, 335 + cell * (i * 3 % 7), 250 + cell * (i % 5));
+        }
+        CWork work(chart);
+        work.Analyze();
+        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+        EXPECT_FALSE(work.Find<ITableBlock>());
     }
-    CWork work(chart);
-    work.Analyze();
-    EXPECT_TRUE(work.Find<IRasterPictureBlock>());
-    EXPECT_FALSE(work.Find<ITableBlock>());
 
     Tests::CDrawnPage toFillIn({1500, 1000});
     draw(toFillIn, 5, 5);
