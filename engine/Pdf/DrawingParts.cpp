@@ -27,8 +27,10 @@ private:
 
     bool ReachesTable(const CPlace& drawing, const CPlace& more);
     bool AreOne(const CDrawing& one, const CDrawing& other);
-    std::vector<CPlace> FindGrid(const CPlace& drawing);
+    std::vector<CPlace> FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end);
+    void AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid);
     void AddGrids();
+    bool IsAlong(const CPlace& line, const CPlace& drawing);
     void JoinParts();
     void JoinDrawings();
     void FindLegends();
@@ -48,14 +50,15 @@ bool CPartFinder::ReachesTable(const CPlace& drawing, const CPlace& more) {
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
-/// larger a drawing is, the further its parts lie apart.
+/// larger a drawing is, the further its parts lie apart, unless one knows how far.
 bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const auto side = [](const CDrawing& drawing) { return std::min(Width(drawing.place), Height(drawing.place)); };
     const double room = RoomBetween(one.place, other.place);
     const bool isOver = room == 0 && !(one.isRaster && other.isRaster);
     const double larger = std::max(side(one), side(other));
-    const double near = std::min(3 * PartGap, larger < FlatDrawing ? larger : larger / 4);
-    const bool areInColumn = !IsFlat(one.place) && !IsFlat(other.place) &&
+    const double known = std::max(one.room, other.room);
+    const double near = std::max(known, std::min(3 * PartGap, std::max(larger / 4, std::min(larger, FlatDrawing))));
+    const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
     const bool isNear =
@@ -66,6 +69,14 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
            !page.texts.HaveLongLines(Joined(one.place, other.place));
 }
 
+/// Whether a line runs along one side of a drawing, as a floor below it or its measure does, with no text between.
+bool CPartFinder::IsAlong(const CPlace& line, const CPlace& drawing) {
+    const CPlace whole = Joined(line, drawing);
+    const double longest = RoomBetween(line, drawing) < PartGap ? 2 : 1.1;
+    const bool isWithin = Width(whole) < longest * Width(drawing) || Height(whole) < longest * Height(drawing);
+    return isWithin && page.texts.GetWords(whole).size() == page.texts.GetWords(drawing).size();
+}
+
 /// Also boxes with a label at most.
 void CPartFinder::JoinParts() {
     JoinDrawings();
@@ -73,8 +84,10 @@ void CPartFinder::JoinParts() {
         count = page.boxes.size();
         page.effort.Add(page.boxes.size() * drawings.size());
         std::erase_if(page.boxes, [&](const CPlace& box) {
-            const auto drawing = std::ranges::find_if(
-                drawings, [&](const CDrawing& each) { return Area(box) < Area(each.place) && AreOne(each, {box}); });
+            const auto drawing = std::ranges::find_if(drawings, [&](const CDrawing& each) {
+                return AreOne(each, {box}) && (!IsFlat(box) || IsAlong(box, each.place)) &&
+                       (Area(box) < Area(each.place) || page.texts.GetWords(box).empty());
+            });
             if (drawing != drawings.end()) {
                 drawing->place = Joined(drawing->place, box);
             }
@@ -96,7 +109,7 @@ void CPartFinder::JoinDrawings() {
                 const bool isPart = AreOne(whole, other);
                 if (isPart) {
                     whole = {Joined(whole.place, other.place), whole.isRaster || other.isRaster,
-                             whole.isFramed || other.isFramed};
+                             whole.isFramed || other.isFramed, std::max(whole.room, other.room)};
                 }
                 return isPart;
             });
@@ -136,7 +149,7 @@ bool CPartFinder::IsLegend(const CPlace& legend, const CPlace& drawing) {
            !ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
 }
 
-/// Labels of one drawing are hardly larger than each other.
+/// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it.
 bool CPartFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core) {
     double largest = 0;
     page.effort.Add(page.texts.GetTexts().size());
@@ -145,7 +158,8 @@ bool CPartFinder::IsLargerThanLabels(const CPageTexts::CText& text, const CPlace
             largest = std::max(largest, label.lineHeight);
         }
     }
-    return largest > 0 && text.lineHeight > 1.2 * largest;
+    const double shift = std::abs(text.place.left + text.place.right - core.left - core.right) / 2;
+    return largest > 0 && text.lineHeight > (shift < text.lineHeight ? 1.5 : 1.2) * largest;
 }
 
 /// Below the numbers of a scale stands the title of that. Any other text below a drawing that has its line for itself
@@ -170,7 +184,8 @@ bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& core) {
 }
 
 /// A short text belongs to what it stands closest to: the drawing, or a text behind it. One that begins where the
-/// drawing does is its heading, or tells what it shows.
+/// drawing does is its heading, or tells what it shows; so does one above it that begins further left, unless that is
+/// as short as the unit of a scale.
 bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     constexpr double longest = 13;  // times the height of a line
     const CPlace& place = text.place;
@@ -178,12 +193,13 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
     const bool isShort =
         (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
         Width(place) < longest * text.lineHeight;
-    if (!isShort || room >= 0.8 * text.lineHeight || 4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) ||
+    if (!isShort || room >= text.lineHeight || 4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) ||
         Holds(drawing, place)) {
         return false;  // as nearly all texts of a page, so the rest may take longer
     }
     const bool isAbove = place.bottom < core.top + 1;
-    const bool isHeading = (isAbove && IsLargerThanLabels(text, core)) ||
+    const bool isBefore = place.left < drawing.left - text.lineHeight && 2 * Width(place) > longest * text.lineHeight;
+    const bool isHeading = (isAbove && (isBefore || IsLargerThanLabels(text, core))) ||
                            ((isAbove || place.top > core.bottom - 1) &&
                             std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
     page.effort.Add(page.texts.GetTexts().size());
@@ -206,7 +222,8 @@ void CPartFinder::AddLabels() {
             std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
                                  [&](const CPageTexts::CText& text) { return IsLabel(text, drawing.place, core); });
             const auto isBeside = [&](const CPageTexts::CText& label) {
-                return label.place.top < core.bottom && core.top < label.place.bottom;
+                return label.place.top < core.bottom && core.top < label.place.bottom &&
+                       (label.place.left < core.left || core.right < label.place.right);
             };
             if (std::ranges::any_of(labels, isBeside)) {
                 std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
@@ -226,47 +243,52 @@ void CPartFinder::AddLabels() {
     }
 }
 
-/// Level lines as long as each other.
-std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing) {
+/// Lines as long as each other that reach from one side of the drawing to the other at least.
+std::vector<CPlace> CPartFinder::FindGrid(const CPlace& drawing, double CPlace::*begin, double CPlace::*end) {
     constexpr std::ptrdiff_t fewest = 3;
     std::vector<CPlace> across;
     page.effort.Add(page.shapes.size());
-    for (const CDrawnShape& line : page.shapes) {
-        if (line.kind == CDrawnShape::EKind::Line && line.place.left < drawing.left + 1 &&
-            line.place.right > drawing.right - 1 && Width(line.place) < 1.5 * Width(drawing)) {
-            across.push_back(line.place);
+    for (const CDrawnShape& shape : page.shapes) {
+        const CPlace& line = shape.place;
+        if (shape.kind == CDrawnShape::EKind::Line && line.*begin < drawing.*begin + 1 &&
+            line.*end > drawing.*end - 1 && line.*end - line.*begin < 1.5 * (drawing.*end - drawing.*begin)) {
+            across.push_back(line);
         }
     }
     page.effort.Add(across.size() * across.size());
     std::vector<CPlace> grid;
     std::ranges::copy_if(across, std::back_inserter(grid), [&](const CPlace& line) {
         return std::ranges::count_if(across, [&](const CPlace& other) {
-                   return std::abs(line.left - other.left) < 1 && std::abs(line.right - other.right) < 1;
+                   return std::abs(line.*begin - other.*begin) < 1 && std::abs(line.*end - other.*end) < 1;
                }) >= fewest;
     });
     return grid;
 }
 
 /// A grid belongs to what is drawn across some of its lines. There are also rules below headings.
-void CPartFinder::AddGrids() {
-    constexpr double widest = 45;             // between two lines
+void CPartFinder::AddGrid(CDrawing& drawing, const std::vector<CPlace>& grid) {
+    constexpr double widest = 72;             // between two lines
     constexpr std::ptrdiff_t fewestRows = 3;  // of a table
-    for (CDrawing& drawing : drawings) {
-        const std::vector<CPlace> grid = FindGrid(drawing.place);
-        const auto isCrossed = [&](const CPlace& line) { return Touch(line, drawing.place); };
-        CPlace whole = drawing.place;
-        for (bool isChanged = !drawing.isRaster && std::ranges::count_if(grid, isCrossed) > 1;
-             std::exchange(isChanged, false);) {
-            for (const CPlace& line : grid) {
-                if (!Holds(whole, line) && RoomBetween(whole, line) < widest) {
-                    whole = Joined(whole, line);
-                    isChanged = true;
-                }
+    const auto isCrossed = [&](const CPlace& line) { return Touch(line, drawing.place); };
+    CPlace whole = drawing.place;
+    for (bool isChanged = !drawing.isRaster && std::ranges::count_if(grid, isCrossed) > 1;
+         std::exchange(isChanged, false);) {
+        for (const CPlace& line : grid) {
+            if (!Holds(whole, line) && RoomBetween(whole, line) < widest) {
+                whole = Joined(whole, line);
+                isChanged = true;
             }
         }
-        if (page.texts.AreLabels(whole) && page.texts.CountRows(whole) < fewestRows) {
-            drawing.place = whole;
-        }
+    }
+    if (page.texts.AreLabels(whole) && page.texts.CountRows(whole) < fewestRows) {
+        drawing.place = whole;
+    }
+}
+
+void CPartFinder::AddGrids() {
+    for (CDrawing& drawing : drawings) {
+        AddGrid(drawing, FindGrid(drawing.place, &CPlace::left, &CPlace::right));
+        AddGrid(drawing, FindGrid(drawing.place, &CPlace::top, &CPlace::bottom));
     }
 }
 

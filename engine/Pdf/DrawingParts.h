@@ -1,16 +1,9 @@
 #pragma once
 
+#include "Pdf/DrawingSigns.h"
 #include "Pdf/PageTexts.h"
 
 namespace PdfService {
-
-struct CDrawing {
-    CPlace place;
-    /// Made of pixels, and perhaps drawn on.
-    bool isRaster = false;
-    /// Whole with its labels, as its ground tells.
-    bool isFramed = false;
-};
 
 /// Points between parts of one drawing.
 constexpr double PartGap = 6;

@@ -37,20 +37,22 @@ std::size_t CountRows(std::vector<CPlace> boxes, double CPlace::*top, double CPl
     return rows;
 }
 
-/// Upright bars with one foot.
-std::vector<CPlace> FindUprightBars(std::vector<CPlace> bars) {
+/// Upright bars with one foot. No more than one of them may be missing in between: else the next chart begins.
+std::vector<CPlace> FindUprightBars(std::vector<CPlace> bars, double leastRoom) {
     constexpr std::ptrdiff_t fewest = 3;
     std::vector<CPlace> found;
     std::ranges::sort(bars, {}, [](const CPlace& bar) { return std::pair(std::round(bar.bottom), bar.left); });
     for (auto begin = bars.begin(), end = begin; begin != bars.end(); begin = end) {
         CPlace whole = *begin;
         double lowest = Height(whole);
+        double widestRoom = 3 * Width(whole);
         for (end = begin + 1; end != bars.end(); ++end) {
             const CPlace& last = *(end - 1);
             if (std::abs(end->bottom - last.bottom) > 1 || std::abs(Width(*end) - Width(last)) > 1 ||
-                end->left < last.right - 1 || end->left > last.right + 3 * Width(last)) {
+                end->left < last.right + leastRoom || end->left > last.right + widestRoom) {
                 break;
             }
+            widestRoom = std::min(widestRoom, 2 * std::max(end->left - last.right, 0.0) + Width(last) + 1);
             whole = Joined(whole, *end);
             lowest = std::min(lowest, Height(*end));
         }
@@ -71,6 +73,18 @@ bool StandClose(const std::vector<CPlace>& boxes) {
         });
     };
     return boxes.size() < most && std::ranges::count_if(boxes, hasNeighbour) * 2 > std::ssize(boxes);
+}
+
+/// The widest one between a box and the one next to it in its row.
+double RoomBetweenNeighbours(std::vector<CPlace> boxes) {
+    std::ranges::sort(boxes, {}, [](const CPlace& box) { return std::pair(std::round(box.top), box.left); });
+    double widest = 0;
+    for (std::size_t i = 1; i < boxes.size(); ++i) {
+        if (std::abs(boxes[i].top - boxes[i - 1].top) < 1) {
+            widest = std::max(widest, RoomBetween(boxes[i - 1], boxes[i]));
+        }
+    }
+    return widest;
 }
 
 /// Whether some line, or edges of boxes in one line, leads from the left side to the right one.
@@ -136,13 +150,16 @@ bool EndInTheOpen(const std::vector<CDrawnShape>& shapes, const CPlace& whole, C
     return false;
 }
 
-/// Whether there are boxes too thin for a line of text, as boards and pipes are.
+/// Whether there are boxes too thin for a line of text, or too narrow for a word, as boards and pipes are.
 bool HaveBoards(const std::vector<CDrawnShape>& shapes) {
     constexpr std::ptrdiff_t fewest = 3;
-    constexpr double thickest = 8;
+    constexpr double lowest = 10;
+    constexpr double narrowest = 18;
     return std::ranges::count_if(shapes, [](const CDrawnShape& shape) {
-               const auto [shorter, longer] = std::minmax({Width(shape.place), Height(shape.place)});
-               return shape.kind == EKind::Outline && shorter < thickest && longer > 4 * shorter;
+               const double width = Width(shape.place);
+               const double height = Height(shape.place);
+               return shape.kind == EKind::Outline &&
+                      ((height < lowest && width > 4 * height) || (width < narrowest && height > 4 * width));
            }) >= fewest;
 }
 
@@ -217,19 +234,20 @@ bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole
            });
 }
 
-std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars) {
-    std::vector<CPlace> found = FindUprightBars(bars);
+std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastRoom) {
+    std::vector<CPlace> found = FindUprightBars(bars, leastRoom);
     std::vector<CPlace> turned;
     std::ranges::transform(bars, std::back_inserter(turned), [](const CPlace& bar) {
         return CPlace{bar.top, -bar.right, bar.bottom, -bar.left};
     });
-    std::ranges::transform(FindUprightBars(std::move(turned)), std::back_inserter(found), [](const CPlace& chart) {
-        return CPlace{-chart.bottom, chart.left, -chart.top, chart.right};
-    });
+    std::ranges::transform(FindUprightBars(std::move(turned), leastRoom), std::back_inserter(found),
+                           [](const CPlace& chart) {
+                               return CPlace{-chart.bottom, chart.left, -chart.top, chart.right};
+                           });
     return found;
 }
 
-std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
+std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
     constexpr std::size_t fewestRows = 3;
     constexpr double smallest = 7;
     std::map<std::pair<double, double>, std::vector<CPlace>> sizes;
@@ -242,7 +260,7 @@ std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, cons
             }
         }
     }
-    std::vector<CPlace> found;
+    std::vector<CDrawing> found;
     for (const auto& [size, boxes] : sizes) {
         if (boxes.size() < fewestRows * fewestRows ||
             CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) < fewestRows ||
@@ -252,7 +270,7 @@ std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, cons
         const CPlace whole = std::accumulate(boxes.begin(), boxes.end(), boxes.front(), Joined);
         const auto inside = std::ranges::count_if(words, [&](const CPlace& word) { return HoldsMiddle(whole, word); });
         if (StandClose(boxes) && inside <= std::ssize(boxes) * 3 / 2) {
-            found.push_back(whole);
+            found.push_back({.place = whole, .room = RoomBetweenNeighbours(boxes)});
         }
     }
     return found;

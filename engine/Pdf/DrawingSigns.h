@@ -6,6 +6,16 @@
 /// texts and tables.
 namespace PdfService {
 
+struct CDrawing {
+    CPlace place;
+    /// Made of pixels, and perhaps drawn on.
+    bool isRaster = false;
+    /// Whole with its labels, as its ground tells.
+    bool isFramed = false;
+    /// Between its parts, where these are alike.
+    double room = 0;
+};
+
 /// Makes one line of the dashes of each.
 void JoinDashes(std::vector<CDrawnShape>& shapes);
 
@@ -20,11 +30,12 @@ bool HoldScale(std::vector<CDrawnShape> shapes, CEffort& effort);
 /// Whether lines cross inside a place that is too small for a table, as in a logo. Boxes to tick have nothing inside.
 bool HoldLinesOfLogo(const std::vector<CDrawnShape>& shapes, const CPlace& whole);
 
-/// Where bars of different lengths, as thick as each other, stand side by side on one level, or begin below each other.
-std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars);
+/// Where bars of different lengths, as thick as each other, stand side by side on one level, or begin below each other,
+/// with this much room between them at least.
+std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastRoom);
 
 /// Where boxes of one size stand apart from each other in rows and columns, as seats, desks and keys do, and the cells
 /// of a table don't. They may hold a word each.
-std::vector<CPlace> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words);
+std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words);
 
 }  // namespace PdfService

@@ -113,9 +113,11 @@ bool CPathReader::IsBox() const {
 std::vector<CPathReader::CSeen> CPathReader::Paint(const CPaint& paint) const {
     std::vector<CSeen> seen;
     for (const CPart& part : parts) {
-        const CSeen one = Describe(part, paint);
-        if (!paint.isWhite || one.kind == CDrawnShape::EKind::Ground) {
-            seen.push_back(one);
+        const auto [kind, place] = Describe(part, paint);
+        if (!paint.isWhite || kind == CDrawnShape::EKind::Ground) {
+            seen.push_back({kind, place});
+        } else if (kind == CDrawnShape::EKind::Drawing) {
+            seen.push_back({CDrawnShape::EKind::Relief, place});
         }
     }
     return seen;

@@ -32,6 +32,7 @@ struct CDrawnShape {
         Outline,  ///< That of a box.
         Ground,   ///< Nothing one sees, but what is drawn together lies inside: a white box, a clip.
         Form,     ///< The same for what was drawn by itself before it came onto the page.
+        Relief,   ///< A white drawing: one sees it where something coloured lies behind it.
     };
     EKind kind = EKind::Drawing;
     CPlace place;

@@ -28,6 +28,13 @@ std::vector<CPlace> FindLines(std::vector<CPlace> words, CEffort& effort) {
 
 using CText = CPageTexts::CText;
 
+/// Lines of one text begin, end or have their middle below each other. The number of a scale below a heading does not.
+bool AreAligned(const CPlace& one, const CPlace& other) {
+    const double left = other.left - one.left;
+    const double right = other.right - one.right;
+    return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) < Height(one);
+}
+
 std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
     std::ranges::sort(lines, {}, [](const CPlace& line) { return line.top; });
     std::vector<CText> texts;
@@ -35,7 +42,7 @@ std::vector<CText> FindTexts(std::vector<CPlace> lines, CEffort& effort) {
         const double height = Height(line);
         const auto text = std::ranges::find_if(texts, [&](const CText& each) {
             return line.top - each.place.bottom < height / 2 && line.top > each.place.bottom - height / 2 &&
-                   line.left < each.place.right && each.place.left < line.right &&
+                   line.left < each.place.right && each.place.left < line.right && AreAligned(line, each.place) &&
                    std::abs(height - each.lineHeight) < 0.3 * height;
         });
         effort.Add(static_cast<std::size_t>(text - texts.begin()));
@@ -83,6 +90,14 @@ bool CPageTexts::AreLabels(const CPlace& place) const {
         return HoldsMiddle(place, text.place) &&
                ((text.lineCount > MostLines && Width(text.place) > NarrowLabel * text.lineHeight) ||
                 Width(text.place) > LongestLabel * text.lineHeight);
+    });
+}
+
+bool CPageTexts::HaveTitle(const CPlace& place, const CPlace& drawing) const {
+    const double side = std::min(Width(drawing), Height(drawing));
+    effort.Add(texts.size());
+    return std::ranges::any_of(texts, [&](const CText& text) {
+        return HoldsMiddle(place, text.place) && !Touch(drawing, text.place) && 3 * text.lineHeight > side;
     });
 }
 

@@ -25,6 +25,8 @@ public:
     /// shorter, or stand alone.
     bool HaveLongLines(const CPlace& place) const;
     bool AreLabels(const CPlace& place) const;
+    /// Whether a text there beside the drawing is too large for a label of that, as a name beside a logo is.
+    bool HaveTitle(const CPlace& place, const CPlace& drawing) const;
     /// How often several texts stand side by side.
     std::ptrdiff_t CountRows(const CPlace& place) const;
 

@@ -37,8 +37,7 @@ public:
         FindDrawings();
         FindBars();
         FindBarcodes();
-        std::ranges::transform(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures),
-                               [](const CPlace& place) { return CDrawing{place}; });
+        std::ranges::copy(FindRowsOfBoxes(shapes, texts.GetWords()), std::back_inserter(pictures));
         GrowToGrounds();
         AddParts(pictures, {texts, shapes, std::move(boxes), std::move(tables), effort});
         return Take();
@@ -56,8 +55,9 @@ private:
     std::vector<CPlace> tables;
     /// With a label at most, they may be parts of a drawing beside them.
     std::vector<CPlace> boxes;
-    /// Boxes without text, which may be those of a chart.
+    /// Boxes that may be those of a chart: without text, or with a number at most.
     std::vector<CPlace> bars;
+    std::vector<CPlace> barsWithNumbers;
 
     void Add(const CDrawnShape& shape);
     bool IsAsPage(const CPlace& place) const { return Area(Common(place, page)) > 0.8 * Area(page); }
@@ -66,11 +66,14 @@ private:
     void JoinShapes();
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
+    static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
+    void NoteBar(const CPlace& box);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
     void FindBarcodes();
     std::vector<CDrawnShape> GetShapes(const CPlace& ground);
     bool HoldsTextBeside(const CPlace& ground, const CPlace& drawing, bool isFramed);
+    bool IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn);
     bool IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside);
     void GrowToGrounds();
     std::vector<CFoundPicture> Take();
@@ -80,6 +83,16 @@ void CPictureFinder::Add(const CDrawnShape& shape) {
     constexpr std::size_t longestTitle = 15;
     const bool isCover = shape.kind == EKind::Picture && texts.GetWords().size() <= longestTitle;
     if (IsAsPage(shape.place) && !isCover) {
+        return;
+    }
+    if (shape.kind == EKind::Relief) {
+        effort.Add(shapes.size());
+        const auto isBehind = [&](const CDrawnShape& other) {
+            return other.kind == EKind::Area && Holds(other.place, shape.place);
+        };
+        if (std::ranges::any_of(shapes, isBehind)) {
+            shapes.push_back({EKind::Drawing, shape.place});
+        }
         return;
     }
     const bool isSeen = shape.kind != EKind::Ground && shape.kind != EKind::Form;
@@ -165,6 +178,27 @@ void CPictureFinder::FindDrawings() {
     }
 }
 
+/// Whether there is a line at each side, and nothing else.
+bool CPictureFinder::IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole) {
+    constexpr std::size_t sides = 4;
+    return group.size() == sides && !IsFlat(whole) && std::ranges::all_of(group, [&](const CDrawnShape& line) {
+               const CPlace& place = line.place;
+               return line.kind == EKind::Line &&
+                      (Width(place) > Width(whole) - 2 || Height(place) > Height(whole) - 2);
+           });
+}
+
+void CPictureFinder::NoteBar(const CPlace& box) {
+    constexpr std::size_t longestNumber = 2;  // with its unit
+    const std::size_t words = texts.GetWords(box).size();
+    if (words == 0) {
+        bars.push_back(box);
+    }
+    if (words <= longestNumber) {
+        barsWithNumbers.push_back(box);
+    }
+}
+
 /// Texts have lines and coloured boxes around them, too, but nothing that is slanted or round, nor boxes without text.
 void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
     constexpr std::size_t fewestBars = 3;
@@ -178,8 +212,8 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         isRaster |= shape.kind == EKind::Picture;
         if (shape.kind == EKind::Picture || shape.kind == EKind::Drawing) {
             join(shape.place);
-        } else if (shape.kind == EKind::Area && texts.GetWords(shape.place).empty()) {
-            bars.push_back(shape.place);
+        } else if (shape.kind == EKind::Area) {
+            NoteBar(shape.place);
         }
     }
     if (bars.size() >= firstBar + fewestBars) {
@@ -196,14 +230,26 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         pictures.push_back({place, isRaster});
     } else if (!sure && texts.GetWords(whole).size() > mostWords / 2) {
         tables.push_back(whole);
-    } else if (!sure && !IsFlat(whole)) {
+    } else if (!sure) {
         boxes.push_back(whole);
+    }
+    if (IsFrame(group, whole)) {
+        grounds.push_back({EKind::Outline, whole});
     }
 }
 
-/// Bars of different lengths that stand side by side on one level, or begin below each other, are a chart.
+/// Bars of different lengths that stand side by side on one level, or begin below each other, are a chart. With their
+/// numbers inside they stand apart from each other and nothing is written between them: else they are cells.
 void CPictureFinder::FindBars() {
-    for (const CPlace& chart : FindBarCharts(bars)) {
+    std::vector<CPlace> charts = FindBarCharts(bars, -1);
+    std::ranges::copy_if(FindBarCharts(barsWithNumbers, 1), std::back_inserter(charts), [&](const CPlace& chart) {
+        const std::vector<CPlace> words = texts.GetWords(chart);
+        effort.Add(words.size() * barsWithNumbers.size());
+        return std::ranges::all_of(words, [&](const CPlace& word) {
+            return std::ranges::any_of(barsWithNumbers, [&](const CPlace& bar) { return HoldsMiddle(bar, word); });
+        });
+    });
+    for (const CPlace& chart : charts) {
         effort.Add(pictures.size());
         const auto isKnown = [&](const CDrawing& picture) { return Holds(Widened(picture.place, 1), chart); };
         if (std::ranges::none_of(pictures, isKnown)) {
@@ -263,6 +309,15 @@ bool CPictureFinder::HoldsTextBeside(const CPlace& ground, const CPlace& drawing
     return isFramed && !hasLabels && !(texts.GetWords(above).empty() && texts.GetWords(below).empty());
 }
 
+/// Whether boxes and lines that were drawn together are no table, nor the frame of a text.
+bool CPictureFinder::IsPlan(const CDrawnShape& ground, const std::vector<CDrawnShape>& drawn) {
+    constexpr std::ptrdiff_t sides = 4;       // of a frame
+    constexpr std::ptrdiff_t fewestRows = 3;  // of a table
+    const auto isStraight = [](const CDrawnShape& shape) { return shape.kind == EKind::Line || IsBox(shape); };
+    return !IsBox(ground) && std::ranges::count_if(drawn, isStraight) > sides &&
+           texts.CountRows(ground.place) < fewestRows;
+}
+
 /// Whether what was found on a ground is one drawing with all else that lies there. A ground may also be that of a text
 /// or of several drawings, but not when there are no words at all.
 bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDrawing>& inside) {
@@ -273,11 +328,11 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     for (const CDrawing& picture : inside) {
         whole = Joined(whole, picture.place);
     }
-    const std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, -1));
+    const std::vector<CDrawnShape> drawn = GetShapes(Widened(ground.place, IsBox(ground) ? -1 : 1));
     if (!drawn.empty()) {
         CPlace all = drawn.front().place;
         std::ranges::for_each(drawn, [&](const CDrawnShape& shape) { all = Joined(all, shape.place); });
-        if (texts.AreLabels(ground.place) && AreNoTable(drawn, all, effort)) {
+        if (texts.AreLabels(ground.place) && (AreNoTable(drawn, all, effort) || IsPlan(ground, drawn))) {
             whole = all;
         }
     }
@@ -286,7 +341,8 @@ bool CPictureFinder::IsGroundOf(const CDrawnShape& ground, const std::vector<CDr
     const bool isOne = framed == 0 || inside.size() == 1 || ground.kind == EKind::Form;
     return ((isLarge && isOne) || (framed < 2 && texts.GetWords(ground.place).empty())) &&
            (std::ranges::none_of(inside, &CDrawing::isRaster) || HoldScale(GetShapes(ground.place), effort)) &&
-           !texts.HaveLongLines(ground.place) && !HoldsTextBeside(ground.place, whole, framed != 0);
+           !texts.HaveLongLines(ground.place) && !texts.HaveTitle(ground.place, whole) &&
+           !HoldsTextBeside(ground.place, whole, framed != 0);
 }
 
 void CPictureFinder::GrowToGrounds() {

@@ -669,6 +669,25 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
         {"bars without a scale",
          bars + Write("North", 108, 48, 8) + Write("South", 148, 48, 8) + Write("East", 192, 48, 8),
          {108, 150, 210, 254}},
+        {"bars with their numbers inside, on upright lines",
+         ".8 g 100 60 120 14 re f 100 85 60 14 re f 100 110 30 14 re f 0 g 100 55 m 100 130 l 180 55 m 180 130 l 260 "
+         "55 m 260 130 l S " +
+             Write("90", 205, 63, 8) + Write("45", 145, 88, 8) + Write("22", 115, 113, 8),
+         {100, 170, 260, 245}},
+        {"bars in a frame of four lines",
+         bars + "70 40 m 260 40 l S 70 170 m 260 170 l S 70 40 m 70 170 l S 260 40 m 260 170 l S ",
+         {70, 130, 260, 260}},
+        {"a fence and its length",
+         "100 60 12 70 re 120 60 12 70 re 140 60 12 70 re 160 60 12 70 re 100 75 m 172 75 l 100 115 m 172 115 l 100 45 "
+         "m 172 45 l S ",
+         {100, 170, 172, 255}},
+        {"desks and a blackboard",
+         "100 40 40 16 re 160 40 40 16 re 220 40 40 16 re 100 66 40 16 re 160 66 40 16 re 220 66 40 16 re 100 92 40 16 "
+         "re 160 92 40 16 re 220 92 40 16 re 100 127 160 20 re S ",
+         {100, 153, 260, 260}},
+        {"a white sign on a coloured ground",
+         ".8 .1 .1 rg 100 60 60 60 re f 1 g 115 75 m 130 105 l 145 75 l h f 0 g ",
+         {100, 180, 160, 240}},
         {"a barcode", code, {100, 200, 220, 240}},
         {"lines without a ground",
          "100 60 m 160 150 l 220 60 l S 100 60 m 220 60 l S " + Write("Roof", 225, 58, 8),
@@ -732,6 +751,8 @@ TEST_F(DrawingsOnDigitalPages, LeaveOutTextsOnTheSameGround) {
              Write("We wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end", 80,
                    190, 6),
          "\nWe wrote down all that we saw there in spring, day by day, and the whole summer,\nto the end"},
+        {"a name beside a logo",
+         "q 60 40 300 60 re W n Q 70 45 m 90 95 l 110 45 l h f " + Write("Greenleaf", 120, 60, 18), "\nGreenleaf"},
         {"no ground, but a heading right above",
          "100 60 m 160 145 l 220 60 l h S " + Write("Roof", 152, 80, 7) + Write("The house", 130, 149), "\nThe house"},
         {"no ground, but a caption right below",
@@ -759,6 +780,10 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
 
     const VObj::CString signs = "100 100 m 120 140 l 140 100 l h S 100 52 m 120 92 l 140 52 l h S ";
     EXPECT_EQ(FindPictures(signs).size(), 2u);
+
+    const VObj::CString charts =
+        "100 60 10 40 re 114 60 10 50 re 128 60 10 30 re f 165 60 10 20 re 179 60 10 60 re 193 60 10 30 re f ";
+    EXPECT_EQ(FindPictures(charts).size(), 2u);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
