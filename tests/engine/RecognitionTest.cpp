@@ -478,6 +478,29 @@ TEST(Recognition, TellsWhatWordsLookLike) {
     EXPECT_GT(italic.slant, 8);
 }
 
+TEST(Recognition, LettersInLightInkLoseLittleOfTheirStrokes) {
+    const auto measure = [](uint8_t light) {
+        Tests::CDrawnPage page({1500, 1000});
+        page.Write(Story, 150, 250);
+        page.Write("Letters from the village", 150, 610, light);
+        page.Scale(0.6f);  // blurs the edges
+        page.Scale(1.6f);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const auto text = work.data->texts->GetRecognizedText(work.Find<ITextBlock>()->id);
+        const std::size_t begin = text->text.find(u"Letters");
+        int32_t stem = 0;
+        for (const TextLayout::CRecognizedWord& word : text->words) {
+            stem = word.begin == static_cast<int32_t>(begin) ? word.look.stem : stem;
+        }
+        return stem;
+    };
+    const int32_t black = measure(0);
+    EXPECT_GT(black, 0);
+    EXPECT_GT(measure(80), black * 3 / 4);
+}
+
 TEST(Recognition, TellsUnderlinedWords) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 250);

@@ -77,9 +77,10 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 }  // namespace
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* binary, const CSigns& signsOfPage)
+                         PIX* pixels, PIX* binary, const CSigns& signsOfPage)
     : params(parameters),
       languages(languagesByModel),
+      gray(pixels),
       ink(binary),
       signs(signsOfPage),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
@@ -139,11 +140,11 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
     if (word.letters.empty()) {
         return;
     }
-    if (const CPix pixels = Cut(ink, word.rect)) {
+    if (CPix pixels = Cut(ink, word.rect)) {
         if (GetBlackShare(pixels.get()) == 0) {
             return;  // in the gap behind a bullet the engine may see a dash that isn't there
         }
-        word.look = MeasureLook(pixels.get());
+        word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
     }
     CorrectWord(word, signs.boxes);
     if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {

@@ -68,8 +68,8 @@ private:
 class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
-    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* binary,
-                const CSigns& signsOfPage);
+    CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
+                PIX* binary, const CSigns& signsOfPage);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -79,6 +79,7 @@ public:
 private:
     const Recognizer::CRecognizerParams& params;
     const CModelLanguages& languages;
+    PIX* const gray;
     PIX* const ink;
     const CSigns& signs;
     /// From where on another reading of a letter makes it doubtful.

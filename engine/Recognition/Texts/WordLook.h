@@ -10,6 +10,10 @@ namespace Recognition {
 
 TextLayout::CWordLook MeasureLook(PIX* word);
 
+/// The black pixels of a word, as wide as its strokes are on the grey page: those of light ink lose their edges where
+/// only half of black counts.
+CPix FindWholeStrokes(CPix word, PIX* gray);
+
 /// Whether a word of one letter is the dot before an item of a list, which is often taken for an "e": no letter is
 /// black all over.
 bool IsBullet(const TextLayout::CWordLook& look);
