@@ -39,6 +39,10 @@ public:
     /// How many times as thick strokes of a weight are as ordinary ones, in letters of a size. Scans thicken all
     /// strokes by the same, which tells less in larger letters. 0 when nobody has measured any.
     double GetBoldness(double weight, double size) const;
+    /// What is left of the weight of letters whose size is known: figures that are as low as small letters seem bolder.
+    static double CorrectWeight(const CLetterFacts& letters, EFace face, double size) {
+        return letters.heights.small == 0 && size > 0 ? std::min(letters.GetSize(face) / size, 1.0) : 1;
+    }
     /// From where on letters are bold.
     static constexpr double LeastBoldness = 1.24;
     /// The strokes of slanted letters are thinner.
@@ -57,7 +61,7 @@ private:
     int32_t body = 0;
 
     void MeasureBodyWeight();
-    bool IsBold(const CLetterFacts& letters) const;
+    bool IsBold(const CLetterFacts& letters, double weightShare = 1) const;
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
     int32_t Join(const CLetterFacts& letters, EFace face, double knownSize);

@@ -141,7 +141,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold) {
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     const TextLayout::CLetterHeights& heights = facts.letters.heights;
-    const double tall = heights.GetTall() / scale;
+    const double tall = heights.GetTall() / scale / CLetterClasses::CorrectWeight(facts.letters, own.face, own.size);
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)
@@ -151,7 +151,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
             tall > 0 ? classes.GetBoldness(TextLayout::GetStroke(text, word) / tall, facts.GetSize()) : 0;
         const double bolder = boldness > 0 ? (boldness - CLetterClasses::LeastBoldness) / 0.3 : 0;
         const double steeper = (TextLayout::GetSlant(text, word) - CLetterClasses::LeastSlant) / 4.0;
-        words.push_back({begin, end, std::clamp(bolder, -1.0, 1.0) * static_cast<double>(count),
+        words.push_back({begin, end, std::clamp(bolder, -1.0, 2.0) * static_cast<double>(count),
                          std::clamp(steeper, -1.0, 1.0) * TextLayout::CountUprights(letters)});
     });
     Decide(words, &CWord::boldness, &CWord::isBold, own.isBold || isBesideBold);

@@ -607,6 +607,15 @@ TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
     EXPECT_EQ(sizeOf(0.7), 220);  // another font
 }
 
+TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
+    document->AddPage().AddBlock(1, u"Please do *not* feed the foxes that live behind the village hall.");
+    Run();
+    const CParagraph paragraph = Paragraph(1, 1);
+    for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
+        EXPECT_EQ(paragraph.params.At(i).isBold, i >= 10 && i < 13) << i;
+    }
+}
+
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
     AddChapter(u"Where foxes live");
     Run();
