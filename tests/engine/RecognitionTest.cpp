@@ -2208,6 +2208,74 @@ TEST(Recognition, EndsTablesWhereLinesOfTextFollow) {
               "Orders are taken by telephone on any day of the week");
 }
 
+/// Each has rows of its own, which stand between those of the other.
+TEST(Recognition, TellsListsOfPricesBesideEachOtherApart) {
+    Tests::CDrawnPage page({1500, 900});
+    const auto write = [&](std::initializer_list<const char*> names, int x, int y) {
+        VObj::CString table;
+        for (const char* const name : names) {
+            page.Write(name, x, y);
+            page.Write("12", x + 400, y);
+            table += (table.empty() ? "" : " / ") + VObj::CString(name) + "|12";
+            y += 80;
+        }
+        return table;
+    };
+    const VObj::CString left = write({"Bread", "Butter", "Milk", "Eggs", "Honey"}, 150, 200);
+    const VObj::CString right = write({"Apples", "Pears", "Plums", "Grapes"}, 850, 226);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), left + "; " + right);
+}
+
+/// They look like lists beside each other, but begin together in each row.
+TEST(Recognition, KeepsNumberedTextsOfOneRowTogether) {
+    Tests::CDrawnPage page({1900, 1300});
+    int y = 200;
+    VObj::CString table;
+    for (const auto& row : {std::array{"Lot", "Seller", "Head", "What"},
+                            std::array{"1", "Old Peter and his\nchildren", "12", "Bread from the old oven"},
+                            std::array{"2", "Mary and Ann", "10", "Apples from the trees\nin the garden"},
+                            std::array{"3", "John and his father", "25", "Bread for all children"},
+                            std::array{"4", "The children of the\nMillers", "14", "Butter and milk"},
+                            std::array{"5", "Mary and Ann", "12", "Apples for the horses"},
+                            std::array{"6", "The old man", "11", "Bread and honey"}}) {
+        bool isLong = false;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            constexpr int places[] = {150, 270, 1000, 1140};
+            page.Write(row[i], places[i], y);
+            table += (i > 0 ? "|" : table.empty() ? "" : " / ") + VObj::CString(row[i]);
+            isLong = isLong || VObj::CString(row[i]).find('\n') != VObj::CString::npos;
+        }
+        y += isLong ? 128 : 70;
+    }
+    std::ranges::replace(table, '\n', ' ');
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
+/// They may seem to be the letters of one word that stand apart.
+TEST(Recognition, TellsNarrowColumnsOfNumbersApart) {
+    Tests::CDrawnPage page({1500, 700});
+    int y = 200;
+    VObj::CString table;
+    for (const char* const team : {"Ansdell", "Thornton", "Kirkham", "Hutton"}) {
+        page.Write(team, 150, y);
+        page.Write("8", 600, y);
+        page.Write("6", 682, y);
+        page.Write("2", 764, y);
+        table += (table.empty() ? "" : " / ") + VObj::CString(team) + "|8|6|2";
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), table);
+}
+
 /// A "1" alone looks like an "I" in some fonts.
 TEST(Recognition, ReadsOnesInColumnsOfNumbers) {
     Tests::CDrawnPage page({1500, 700});

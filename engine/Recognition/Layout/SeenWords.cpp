@@ -262,7 +262,8 @@ void AddBullets(CLetters marks, VObj::CArray<CLine>& lines) {
     }
 }
 
-/// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there.
+/// Gives a point, a comma or a hyphen to the line that it stands in, so that no room seems to be there. Signs of
+/// degrees and opening quotes may stand far behind the letter before them, but are close to the next one.
 bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
     const int32_t middle = (mark.top + mark.bottom) / 2;
     for (CLine& line : lines) {
@@ -271,7 +272,9 @@ bool AddMark(const VObj::CRect& mark, VObj::CArray<CLine>& lines) {
             continue;
         }
         const auto next = std::ranges::upper_bound(line.letters, mark.left, {}, &VObj::CRect::left);
-        if (next != line.letters.begin() && mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch)) {
+        if (next != line.letters.begin() &&
+            (mark.left - (next - 1)->right < std::max(line.size / 2, 2 * line.pitch) ||
+             (next != line.letters.end() && next->left - mark.right < 0.15 * line.size))) {
             line.letters.insert(next, mark);
             return true;
         }
@@ -317,7 +320,8 @@ void AddWords(const CLine& line, CPieces& words) {
     for (std::size_t i = 1; i < line.letters.size(); ++i) {
         rooms.push_back(std::max(line.letters[i].left - line.letters[i - 1].right, 0));
     }
-    const int32_t room = TextLayout::MedianOf(std::move(rooms));
+    // Spaced letters stand apart, but not as far as the numbers of narrow columns do.
+    const int32_t room = std::min(TextLayout::MedianOf(std::move(rooms)), static_cast<int32_t>(0.5 * line.size));
     int32_t end = INT32_MIN / 2;
     int32_t middle = INT32_MIN / 2;
     for (const VObj::CRect& letter : line.letters) {

@@ -164,6 +164,31 @@ bool StandsBesideRows(const CPieces& text, const CPieces& table) {
     });
 }
 
+bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
+    constexpr std::size_t fewest = 6;  // less may be the lines of cells with others in their middle
+    struct CSideRow {
+        double baseline;
+        double size;
+        bool isLeft;
+    };
+    VObj::CArray<CSideRow> rows;
+    for (const CPieces* const side : {&left, &right}) {
+        for (const CRow& row : FindRowsOfTexts(*side)) {
+            if (row.size() > 1) {
+                rows.push_back({row.front().baseline, row.front().size, side == &left});
+            }
+        }
+    }
+    std::ranges::sort(rows, {}, &CSideRow::baseline);
+    std::size_t count = 1;
+    for (std::size_t i = 1; i < rows.size() && count < fewest; ++i) {
+        const bool isBetween = rows[i].isLeft != rows[i - 1].isLeft &&
+                               rows[i].baseline - rows[i - 1].baseline > 2 * SameLine * rows[i].size;
+        count = isBetween ? count + 1 : 1;
+    }
+    return count >= fewest;
+}
+
 std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts) {
     const std::size_t count = FindTwoTexts(lines, false, texts);
     return count > 0 ? count : FindTwoTexts(lines, true, texts);

@@ -21,4 +21,8 @@ std::size_t FindTextsBeside(std::span<const CRow> lines, CWrittenRow& texts);
 /// at other heights than its lines. The text of a cell has one row beside it.
 bool StandsBesideRows(const CPieces& text, const CPieces& table);
 
+/// Whether rows of several texts stand at both sides, and those of one side between those of the other, as in two lists
+/// of prices beside each other. The rows of one table go across.
+bool HaveRowsByTurns(const CPieces& left, const CPieces& right);
+
 }  // namespace Recognition

@@ -156,11 +156,13 @@ void AddWords(const CPiece& part, CPieces& words) {
 
 /// Whether it is a list of sentences: the numbers or marks of items stand apart, and nearly all lines begin with one or
 /// below the texts behind them. What stands behind the numbers of a table is a word, or has other cells beside it.
-bool IsList(const CPieces& column) {
+/// Answers where the items stand; nothing for other texts.
+VObj::CArray<double> FindItems(const CPieces& column) {
     constexpr double markRoom = 0.4;
     constexpr std::size_t fewest = 3;
     VObj::CArray<int32_t> begins;
     VObj::CArray<int32_t> itemBegins;
+    VObj::CArray<double> items;
     std::size_t wordCount = 0;
     for (const CRow& line : FindRowsOfTexts(column)) {
         CPieces words;
@@ -170,20 +172,44 @@ bool IsList(const CPieces& column) {
         const auto text = words.begin() + (isItem ? 1 : 0);
         const auto isApart = [](const CPiece& word, const CPiece& next) { return RoomBetween(word, next) > WideBlank; };
         if (std::adjacent_find(text, words.end(), isApart) != words.end()) {
-            return false;
+            return {};
         }
         begins.push_back(text->rect.left);
         if (isItem) {
             itemBegins.push_back(text->rect.left);
+            items.push_back(line.front().baseline);
         }
         wordCount += static_cast<std::size_t>(words.end() - text);
     }
     if (itemBegins.size() < fewest || wordCount < 2 * begins.size()) {
-        return false;
+        return {};
     }
     const int32_t usual = TextLayout::MedianOf(itemBegins);
     const auto isInList = [&](int32_t begin) { return AreFlush(begin, usual, column.front().size); };
-    return std::ranges::count_if(begins, isInList) * 4 >= std::ssize(begins) * 3;
+    return std::ranges::count_if(begins, isInList) * 4 >= std::ssize(begins) * 3 ? items : VObj::CArray<double>();
+}
+
+/// Whether both are lists. Where the items of one all begin beside those of the other, though some before the last have
+/// several lines, they are the rows of a table.
+bool AreLists(const CPieces& left, const CPieces& right) {
+    const VObj::CArray<double> items = FindItems(left);
+    const VObj::CArray<double> others = FindItems(right);
+    if (items.empty() || others.empty()) {
+        return false;
+    }
+    const double near = 2 * SameLine * left.front().size;
+    const auto standsIn = [=](double line, const VObj::CArray<double>& lines) {
+        return std::ranges::any_of(lines, [=](double other) { return std::abs(line - other) < near; });
+    };
+    const auto hasLongItem = [&](const CPieces& column, const VObj::CArray<double>& own) {
+        return std::ranges::any_of(column, [&](const CPiece& part) {
+            return part.baseline > own.front() && part.baseline < own.back() && !standsIn(part.baseline, own);
+        });
+    };
+    const VObj::CArray<double>& fewer = items.size() < others.size() ? items : others;
+    const VObj::CArray<double>& more = &fewer == &items ? others : items;
+    return !(hasLongItem(left, items) || hasLongItem(right, others)) ||
+           !std::ranges::all_of(fewer, [&](double item) { return standsIn(item, more); });
 }
 
 /// The cell that a part of a line may go on with: it begins where that does, in letters of the same size, close below.
@@ -354,9 +380,10 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     constexpr std::size_t most = 2'000;  // more are a map
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
-               (IsIndex(columns.left) && IsIndex(columns.right)) || (IsList(columns.left) && IsList(columns.right)) ||
+               (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
                (IsTitledList(columns.left) && IsTitledList(columns.right)) ||
-               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left);
+               HaveRowsByTurns(columns.left, columns.right) || StandsBesideRows(columns.left, columns.right) ||
+               StandsBesideRows(columns.right, columns.left);
     };
     const CPieces parts = JoinWords(InRows(own));
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
