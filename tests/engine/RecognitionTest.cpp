@@ -1007,6 +1007,27 @@ TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     EXPECT_FALSE(other.Find<IRasterPictureBlock>());
 }
 
+TEST(Recognition, FindsTitlesAndLabelsOfChartsThatStandApart) {
+    Tests::CDrawnPage page({1500, 1500});
+    page.Write(Story, 150, 150);
+    page.Write("Ships", 660, 565);
+    int x = 400;
+    for (const auto& [label, height] : {std::pair("North", 240), std::pair("South", 180), std::pair("West", 90)}) {
+        page.Fill({x, 840 - height, x + 100, 840}, 90);
+        page.Write(label, x, 900);
+        x += 250;
+    }
+    page.Fill({380, 840, 1020, 844}, 0);
+    page.Write(Story, 150, 1050);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\n" + Story);
+    const auto chart = work.Find<IRasterPictureBlock>();
+    ASSERT_TRUE(chart);
+    EXPECT_TRUE(chart->region->GetBoundingRect().IncludesRect({400, 545, 1000, 898}));
+}
+
 TEST(Recognition, TakesSignaturesForPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

@@ -47,16 +47,34 @@ bool AreNear(int32_t one, int32_t other, int32_t most) {
     return std::abs(one - other) <= most;
 }
 
+/// Lines that stand close below each other are one text.
+VObj::CArray<VObj::CRect> JoinLines(const VObj::CArray<VObj::CRect>& rows) {
+    VObj::CArray<VObj::CRect> texts;
+    for (const VObj::CRect& row : rows) {  // from the top
+        const auto text = std::ranges::find_if(texts, [&](const VObj::CRect& above) {
+            return row.top - above.bottom < Height(row) / 2 && row.left < above.right && above.left < row.right;
+        });
+        if (text == texts.end()) {
+            texts.push_back(row);
+        } else {
+            *text = Joined(*text, row);
+        }
+    }
+    return texts;
+}
+
 /// A drawing is what lies close together or within one frame, has something that is drawn, and holds no texts but short
 /// labels.
 class CDrawingFinder {
 public:
-    CDrawingFinder(CParts allParts, VObj::CArray<VObj::CRect> letterRows, VObj::CArray<VObj::CRect> turnedLines,
-                   const VObj::CRect& wholePage, int32_t pageResolution)
+    CDrawingFinder(CParts allParts, const VObj::CArray<VObj::CRect>& allPhotos, VObj::CArray<VObj::CRect> letterRows,
+                   VObj::CArray<VObj::CRect> turnedLines, const VObj::CRect& wholePage, int32_t pageResolution)
         : resolution(pageResolution),
           page(wholePage),
           rows(std::move(letterRows)),
+          texts(JoinLines(rows)),
           turned(std::move(turnedLines)),
+          photos(allPhotos),
           parts(std::move(allParts)) {}
 
     VObj::CArray<VObj::CRect> Find();
@@ -65,7 +83,9 @@ private:
     const int32_t resolution;
     const VObj::CRect page;
     const VObj::CArray<VObj::CRect> rows;
+    const VObj::CArray<VObj::CRect> texts;
     const VObj::CArray<VObj::CRect> turned;
+    const VObj::CArray<VObj::CRect>& photos;
     const CParts parts;
     VObj::CArray<VObj::CRect> drawings;
 
@@ -74,7 +94,11 @@ private:
     bool IsDrawing(const CParts& group) const;
     bool HoldsText(const VObj::CRect& place) const;
     bool IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const;
+    bool HasLabels(const VObj::CRect& drawing) const;
     bool IsHeading(const VObj::CRect& row, const VObj::CRect& drawing) const;
+    bool ReachesText(const VObj::CRect& place, const VObj::CRect& drawing) const;
+    bool IsNextPart(const CDrawnPart& part, const VObj::CRect& drawing) const;
+    VObj::CRect WithLabelsInRow(const VObj::CRect& drawing, bool areAbove) const;
     VObj::CRect WithTitlesOfAxes(const VObj::CRect& drawing) const;
     bool RunsAlong(const VObj::CRect& line, const VObj::CRect& drawing) const;
     bool IsLineOfChart(const VObj::CRect& line, const VObj::CRect& drawing) const;
@@ -145,10 +169,17 @@ bool CDrawingFinder::IsDrawing(const CParts& group) const {
 void CDrawingFinder::AddDrawings(CParts group) {
     if (IsDrawing(group)) {
         const VObj::CRect whole = FrameOf(group);
-        const CDrawnPart& largest = *FindLargest(group);
-        const bool isPhoto = largest.isArea && Area(largest.place) * 10 > Area(whole) * 9;
-        const VObj::CRect drawing = isPhoto ? whole : WithAllBeside(whole);
-        if (std::min(Width(drawing), Height(drawing)) > resolution / 4) {
+        const auto [shorter, longer] = std::minmax({Width(whole), Height(whole)});
+        if (shorter <= resolution / 4 && longer < resolution) {
+            return;  // a mark, or a dark word in the head of a table
+        }
+        const bool isPhoto = std::ranges::any_of(photos, [&](const VObj::CRect& photo) {
+            return CoversMost(whole, photo) && Area(photo) * 10 > Area(whole) * 9;
+        });
+        const bool isAlone = isPhoto && WithLabelsInRow(WithLabelsInRow(whole, true), false) == whole;
+        const VObj::CRect drawing = isAlone ? whole : WithAllBeside(whole);  // captions of photos are texts
+        const bool isInLine = longer < resolution && Width(drawing) > 6 * Height(drawing);  // of a text
+        if (!isInLine && std::min(Width(drawing), Height(drawing)) > resolution / 4) {
             drawings.push_back(drawing);
         }
     } else if (group.size() > 1) {
@@ -157,24 +188,33 @@ void CDrawingFinder::AddDrawings(CParts group) {
     }
 }
 
+/// Charts and maps do, logos don't.
+bool CDrawingFinder::HasLabels(const VObj::CRect& drawing) const {
+    constexpr std::ptrdiff_t fewest = 4;
+    return std::ranges::count_if(rows, [&](const VObj::CRect& row) { return drawing.IncludesRect(row); }) >= fewest;
+}
+
 /// Headings above a drawing begin where texts do.
 bool CDrawingFinder::IsHeading(const VObj::CRect& row, const VObj::CRect& drawing) const {
     return row.bottom < drawing.top + Height(row) / 2 && Width(row) > 3 * Height(row) &&
            std::ranges::any_of(rows, [&](const VObj::CRect& line) {
-               return IsLongLine(line) && AreNear(line.left, row.left, resolution / 50);
+               return &line != &row && IsLongLine(line) && AreNear(line.left, row.left, resolution / 50);
            });
 }
 
 /// A short text belongs to what it stands closest to: the drawing, or another text. Names below signatures, which are
-/// low, are texts.
+/// low, are texts. Titles stand farther away, in the middle above the drawing; those of charts may be long.
 bool CDrawingFinder::IsLabel(const VObj::CRect& row, const VObj::CRect& drawing) const {
     const bool isBeside = row.top >= drawing.top && row.bottom <= drawing.bottom;
+    const bool isTitle = row.bottom <= drawing.top && Width(row) < Width(drawing) &&
+                         AreNear(row.left + row.right, drawing.left + drawing.right, Width(drawing) / 4);
     const int32_t room = RoomBetween(row, drawing);
-    return room < Height(row) * (isBeside ? 2 : 1) && !IsLongLine(row) &&
+    return room < Height(row) * (isBeside || isTitle ? 2 : 1) &&
+           (!IsLongLine(row) || (isTitle && HasLabels(drawing))) &&
            (isBeside || 3 * Height(drawing) > 2 * resolution) &&
            4 * Height(row) < std::min(Width(drawing), Height(drawing)) && !IsHeading(row, drawing) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& other) {
-               return &other != &row && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
+               return !CoversMost(row, other) && !CoversMost(drawing, other) && RoomBetween(row, other) < room;
            });
 }
 
@@ -191,6 +231,39 @@ bool CDrawingFinder::IsLineOfChart(const VObj::CRect& line, const VObj::CRect& d
     const VObj::CRect reach = Widened(drawing, resolution / 12, 0);
     return reach.left < line.left && line.right < reach.right && 12 * RoomBetween(line, drawing) < Width(line) &&
            std::ranges::none_of(rows, [&](const VObj::CRect& row) { return CoversMost(line, row); });
+}
+
+/// Labels side by side, as those of the bars of a chart, may stand farther away than others, but closer to the drawing
+/// than to other texts. Words stand closer to each other.
+VObj::CRect CDrawingFinder::WithLabelsInRow(const VObj::CRect& drawing, bool areAbove) const {
+    const auto roomTo = [&](const VObj::CRect& text) {
+        return areAbove ? drawing.top - text.bottom : text.top - drawing.bottom;
+    };
+    const int32_t edge = std::max(resolution, Width(drawing)) / 4;  // the last label may stand beside the drawing
+    VObj::CArray<VObj::CRect> outer = texts;
+    std::erase_if(outer, [&](const VObj::CRect& text) {
+        return roomTo(text) < -Height(text) / 2 || text.right < drawing.left - edge || text.left > drawing.right + edge;
+    });
+    const auto nearest = std::ranges::min_element(outer, {}, roomTo);
+    if (nearest == outer.end() || roomTo(*nearest) >= resolution / 4) {
+        return drawing;
+    }
+    const VObj::CRect first = *nearest;
+    const int32_t room = std::max(roomTo(first), 0);
+    const auto others = std::ranges::partition(
+        outer, [&](const VObj::CRect& text) { return text.top < first.bottom && first.top < text.bottom; });
+    const VObj::CArray<VObj::CRect> labels(outer.begin(), others.begin());
+    const VObj::CRect row = std::accumulate(labels.begin(), labels.end(), first, Joined);
+    const auto isLabel = [&](const VObj::CRect& text) {
+        return !IsLongLine(text) && std::ranges::none_of(labels, [&](const VObj::CRect& next) {
+            return next.left >= text.right && next.left - text.right < Height(first);
+        });
+    };
+    const bool areLabels =
+        labels.size() > 1 && std::ranges::all_of(labels, isLabel) && drawing.left - edge < row.left &&
+        row.right < drawing.right + edge && !ReachesText(row, drawing) &&
+        std::ranges::none_of(others, [&](const VObj::CRect& text) { return RoomBetween(text, row) <= room; });
+    return areLabels ? Joined(drawing, row) : drawing;
 }
 
 /// Where the upright axis of a chart has a title, which is turned, the level one has one, too.
@@ -211,22 +284,38 @@ VObj::CRect CDrawingFinder::WithTitlesOfAxes(const VObj::CRect& drawing) const {
     return level == rows.end() ? whole : Joined(whole, *level);
 }
 
+/// Whether a drawing would come over lines of text if something belonged to it. What is small may be a part of them.
+bool CDrawingFinder::ReachesText(const VObj::CRect& place, const VObj::CRect& drawing) const {
+    const VObj::CRect whole = Joined(drawing, place);
+    return std::max(Width(drawing), Height(drawing)) >= resolution &&
+           std::ranges::any_of(rows, [&](const VObj::CRect& row) {
+               return IsLongLine(row) && row != place && !Common(whole, row).IsEmpty() &&
+                      Common(drawing, row).IsEmpty();
+           });
+}
+
+/// What is drawn right above or below a drawing goes on with it.
+bool CDrawingFinder::IsNextPart(const CDrawnPart& part, const VObj::CRect& drawing) const {
+    return part.isDrawn && part.place.left < drawing.right && drawing.left < part.place.right &&
+           RoomBetween(part.place, drawing) < resolution / 5;
+}
+
 VObj::CRect CDrawingFinder::WithAllBeside(VObj::CRect drawing) const {
-    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
-        const auto join = [&](const VObj::CRect& place,
-                              bool (CDrawingFinder::*belongs)(const VObj::CRect&, const VObj::CRect&) const) {
-            if (!drawing.IncludesRect(place) && (this->*belongs)(place, drawing)) {
-                drawing = Joined(drawing, place);
-                hasGrown = true;
-            }
-        };
+    const auto join = [&](const VObj::CRect& place) {
+        drawing = ReachesText(place, drawing) ? drawing : Joined(drawing, place);
+    };
+    for (VObj::CRect before; before != drawing;) {
+        before = drawing;
+        drawing = WithLabelsInRow(WithLabelsInRow(drawing, true), false);
         for (const VObj::CRect& row : rows) {
-            join(row, &CDrawingFinder::IsLabel);
+            if (!drawing.IncludesRect(row) && IsLabel(row, drawing)) {
+                join(row);
+            }
         }
         for (const CDrawnPart& part : parts) {
-            join(part.place, &CDrawingFinder::RunsAlong);
-            if (!part.isArea) {
-                join(part.place, &CDrawingFinder::IsLineOfChart);
+            if (!drawing.IncludesRect(part.place) && (RunsAlong(part.place, drawing) || IsNextPart(part, drawing) ||
+                                                      (!part.isArea && IsLineOfChart(part.place, drawing)))) {
+                join(part.place);
             }
         }
     }
@@ -305,7 +394,7 @@ VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CA
     std::erase_if(
         letters, [&](const VObj::CRect& shape) { return std::max(Width(shape), Height(shape)) > page.resolution / 4; });
     VObj::CArray<VObj::CRect> drawings =
-        CDrawingFinder(std::move(parts), std::move(rows), TakeTurnedLines(letters, page.resolution),
+        CDrawingFinder(std::move(parts), photos, std::move(rows), TakeTurnedLines(letters, page.resolution),
                        BoundsOf(page.pix.gray.get()), page.resolution)
             .Find();
     std::ranges::copy_if(photos, std::back_inserter(drawings), [&](const VObj::CRect& photo) {

@@ -12,9 +12,9 @@ namespace Recognition {
 static VObj::CArray<VObj::CRect> FindKeys(PIX* gray, const VObj::CRect& chart, int32_t resolution) {
     const int32_t least = std::max(resolution / 16, 2);
     const int32_t same = resolution / 50;
-    const VObj::CRect room = Common(Widened(chart, resolution, resolution / 3), BoundsOf(gray));
+    const VObj::CRect room = Common(Widened(chart, std::max(resolution, Width(chart)), resolution / 3), BoundsOf(gray));
     const CPix around = Cut(gray, room);
-    const CPix tinted = Checked(pixThresholdToBinary(around.get(), MeasurePaper(gray) * 9 / 10));
+    const CPix tinted = Checked(pixThresholdToBinary(around.get(), MeasurePaper(gray) * 94 / 100));
     VObj::CArray<VObj::CRect> keys = FindShapes(Checked(pixOpenBrick(nullptr, tinted.get(), least, least)).get());
     std::ranges::transform(keys, keys.begin(), [&](const VObj::CRect& key) { return Moved(key, room.left, room.top); });
     std::erase_if(keys, [&](const VObj::CRect& key) {
@@ -56,7 +56,7 @@ VObj::CRect CLayoutFinder::WithLegend(const VObj::CRect& chart) const {
     for (const VObj::CRect& key : keys) {
         const auto isName = [&](const CShapeRow& row) {
             return !Common(row.rect, {key.left, key.top, key.right + resolution / 5, key.bottom}).IsEmpty() &&
-                   Width(row.rect) < 2 * resolution;
+                   Width(row.rect) < std::max(2 * resolution, Width(chart));
         };
         const auto name = std::ranges::find_if(rows, isName);
         if (name != rows.end()) {

@@ -44,7 +44,7 @@ VObj::CArray<CLetters> FindColumns(CLetters letters) {
 bool AreClose(const CLetters& column) {
     constexpr std::size_t fewest = 5;
     const auto isClose = [](const VObj::CRect& letter, const VObj::CRect& next) {
-        return (next.top - letter.bottom) * 4 < std::max(Width(letter), Width(next));
+        return (next.top - letter.bottom) * 3 <= std::max(Width(letter), Width(next));
     };
     std::size_t count = 0;
     for (std::size_t i = 1; i < column.size(); ++i) {
