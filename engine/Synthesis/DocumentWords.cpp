@@ -27,6 +27,10 @@ bool IsHyphenAtEnd(VObj::CUnicodeStringView text, std::size_t index) {
 }  // namespace
 
 void CDocumentWords::Add(VObj::CUnicodeStringView text) {
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        lineEnds += TextLayout::IsLineEnd(text[i]) ? 1 : 0;
+        hyphens += IsHyphenAtEnd(text, i) ? 1 : 0;
+    }
     for (std::size_t begin = 0; begin < text.size();) {
         std::size_t end = begin;
         while (end < text.size() && IsInWord(text[end])) {
@@ -48,7 +52,9 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     if (words.contains(first + second)) {
         return true;
     }
-    if (first.size() == 1) {  // nobody breaks a word behind its first letter, but there are e-mails
+    constexpr int32_t several = 6;
+    const bool isOnlyHyphen = hyphens == 1 && lineEnds >= several;  // who breaks words breaks more than one
+    if (isOnlyHyphen || first.size() == 1) {  // nobody breaks one behind its first letter, but there are e-mails
         return false;
     }
     const bool areWords = std::min(first.size(), second.size()) >= 4 && words.contains(first) && words.contains(second);

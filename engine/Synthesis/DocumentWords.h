@@ -17,6 +17,9 @@ public:
 
 private:
     std::unordered_set<VObj::CUnicodeString> words;
+    int32_t lineEnds = 0;
+    /// At the ends of lines.
+    int32_t hyphens = 0;
 };
 
 }  // namespace Synthesis

@@ -835,6 +835,16 @@ TEST_F(Synthesis, TellsHyphensOfWordsFromThoseOfLines) {
     EXPECT_EQ(GetStored(), stored);
 }
 
+TEST_F(Synthesis, KeepsTheOnlyHyphenAtALineEnd) {
+    document->AddPage().AddBlock(
+        1,
+        u"We have looked at your roof and\nat all your bills of last year.\nThe new panels will give you a\nfifth more "
+        u"than you need: 4,200 kilowatt-\nhours in a year like the last one,\nand you can sell what is left to\nthose "
+        u"who live next door to you.");
+    Run();
+    EXPECT_NE(Paragraph(1, 1).text.find(u"kilowatt-\nhours"), VObj::CUnicodeString::npos);
+}
+
 TEST_F(Synthesis, JoinsParagraphsOverColumnsAndPages) {
     constexpr VObj::CUnicodeStringView half =
         u"The quick brown fox jumps over\nthe lazy dog while every other\nanimal of the forest looks on\nand nobody "
