@@ -2417,6 +2417,7 @@ TEST(Recognition, NamesKeepAccentsInTextsOfAnotherLanguage) {
         {"St\u00FBck", {{247, 128, 251, 132}, {250, 125, 256, 128}, {255, 128, 259, 132}}},
         {"Stu\u00E7k", {{272, 158, 276, 163}, {274, 163, 279, 167}, {270, 167, 276, 170}}},
         {"Stuck", {}},
+        {"Stuck", {{250, 130, 254, 132}}},  // dirt
     };
     for (const CCase& each : cases) {
         Tests::CDrawnPage page({500, 300});

@@ -2,6 +2,9 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/LetterForms.h"
+#include "Text/LineLooks.h"
+
+#include <TextLayout/Letters.h>
 
 #include <algorithm>
 
@@ -22,7 +25,7 @@ constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4  \u
                                                  u"E\u00C9\u00C8\u00CA\u00CB\u011A  ",
                                                  u"O\u00D3\u00D2\u00D4\u00D6   ",
                                                  u"U\u00DA\u00D9\u00DB\u00DC  \u016E",
-                                                 u"i\u00ED  \u00EF   ",
+                                                 u"i\u00ED \u00EE\u00EF   ",
                                                  u"y\u00FD  \u00FF   ",
                                                  u"n\u0144   \u0148\u00F1 ",
                                                  u"c\u0107   \u010D  ",
@@ -43,15 +46,16 @@ const VObj::CUnicodeStringView* FindAccented(char16_t letter) {
     return letter != u' ' && found != std::end(Accented) ? found : nullptr;
 }
 
-/// An acute leans to the right, a grave to the left; a circumflex points up and a caron down; a ring has a hole, and a
-/// tilde is wide everywhere. A single row of pixels tells nothing.
+/// An acute leans to the right, a grave to the left; a circumflex points up and a caron down, and both are wide; a ring
+/// has a hole, and a tilde is wide everywhere. A single row of pixels tells nothing.
 EAccent FindForm(PIX* letter, const VObj::CRect& mark) {
     if (Height(mark) < 2) {
         return NoAccent;
     }
     const CPix pixels = Checked(Cut(letter, mark).release());
-    const CExtent top = GetExtent(pixels.get(), 0, 50);
-    const CExtent bottom = GetExtent(pixels.get(), 50, 100);
+    const int32_t part = Height(mark) < 6 ? 50 : 34;  // of its height, in %
+    const CExtent top = GetExtent(pixels.get(), 0, part);
+    const CExtent bottom = GetExtent(pixels.get(), 100 - part, 100);
     const int32_t lean = top.left + top.right - bottom.left - bottom.right;  // twice
     const int32_t width = Width(mark);
     const int32_t topWidth = top.GetWidth();
@@ -66,19 +70,20 @@ EAccent FindForm(PIX* letter, const VObj::CRect& mark) {
     if (std::abs(lean) * 3 > width) {
         return lean > 0 ? Acute : Grave;
     }
-    if (isWide) {
-        return NoAccent;
+    if (isWide || width * 3 < static_cast<int32_t>(pixGetWidth(letter)) || width * 4 < Height(mark) * 5) {
+        return NoAccent;  // as the dot of an "i"
     }
     return topWidth * 6 < bottomWidth * 5 ? Circumflex : bottomWidth * 6 < topWidth * 5 ? Caron : NoAccent;
 }
 
-EAccent FindAccent(PIX* letter) {
-    VObj::CArray<VObj::CRect> shapes = FindShapes(letter);
-    const auto body = std::ranges::max_element(shapes, {}, Height);
-    if (body == shapes.end()) {
-        return NoAccent;
-    }
-    const VObj::CRect own = *body;
+/// Dirt above a small letter is lower than its accent would be, and narrower than a tilde.
+bool IsDirtAbove(const VObj::CArray<VObj::CRect>& shapes, const VObj::CRect& body) {
+    return shapes.size() == 2 && std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
+               return shape.bottom <= body.top && Height(shape) * 5 < Height(body) && Width(shape) * 2 < Width(body);
+           });
+}
+
+EAccent FindAccent(PIX* letter, VObj::CArray<VObj::CRect> shapes, const VObj::CRect& own) {
     std::erase_if(shapes, [&](const VObj::CRect& shape) {
         const bool isOfNextLetter = (shape.left == 0 || shape.right == pixGetWidth(letter)) &&
                                     Width(shape) * 2 <= Height(shape);  // as the hook of an "f"
@@ -98,11 +103,18 @@ EAccent FindAccent(PIX* letter) {
     return areDots ? TwoDots : NoAccent;
 }
 
-/// The dot of an "i" is no accent: that is much wider than the stem.
-bool IsDot(PIX* letter) {
-    const CExtent mark = GetExtent(letter, 0, 15);
+/// Engines that don't know an "\u00F4" take it for an "\u00E9", but nothing crosses it in the middle.
+bool IsRound(PIX* letter, const VObj::CRect& body) {
+    const int32_t room = Width(body) / 3;
+    const CPix middle =
+        Cut(letter, {body.left + room, body.top + Height(body) / 3, body.right - room, body.bottom - Height(body) / 3});
+    return middle != nullptr && GetBlackShare(middle.get()) == 0;
+}
+
+/// How much wider than its stem an "i" is above.
+float GetWidthAbove(PIX* letter) {
     const CExtent stem = GetExtent(letter, 55, 75);
-    return mark.GetWidth() * 10 < stem.GetWidth() * 18;
+    return static_cast<float>(GetExtent(letter, 0, 20).GetWidth()) / static_cast<float>(std::max(stem.GetWidth(), 1));
 }
 
 }  // namespace
@@ -112,12 +124,18 @@ bool MayHaveAccent(char16_t read) {
 }
 
 char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
-    const VObj::CUnicodeStringView* const found = FindAccented(read);
-    if (found == nullptr) {
+    const VObj::CArray<VObj::CRect> shapes = FindShapes(letter);
+    const VObj::CRect body = shapes.empty() ? VObj::CRect() : *std::ranges::max_element(shapes, {}, Height);
+    const VObj::CUnicodeStringView* const found =
+        FindAccented(read == u'\u00E9' && IsRound(letter, body) ? u'o' : read);
+    if (found == nullptr || shapes.size() < 2) {
         return read;
     }
     const VObj::CUnicodeStringView all = *found;
-    EAccent accent = FindAccent(letter);
+    if (TextLayout::IsSmallLetter(read) && IsDirtAbove(shapes, body)) {
+        return read == u'\u00E9' ? u'e' : read;
+    }
+    EAccent accent = FindAccent(letter, shapes, body);
     if (read == u'i' && accent == TwoDots) {
         const bool isWide = GetExtent(letter, 55, 75).GetWidth() * 2 > pixGetHeight(letter);
         return isWide ? u'\u00FC' : isInName ? u'\u00EF' : read;
@@ -125,14 +143,18 @@ char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
     if (all[accent] == u' ' && (accent == Circumflex || accent == Caron)) {  // small ones look alike
         accent = accent == Caron ? Circumflex : Caron;
     }
-    const bool isRare = found - Accented >= FrequentCount || accent > TwoDots;
-    if (accent == NoAccent || all[accent] == u' ' || (isRare && !isInName) || (read == u'i' && IsDot(letter))) {
+    const float above = read == u'i' ? GetWidthAbove(letter) : 0;
+    const bool isHat = above > 2.1f && accent == Circumflex;  // no dot is so wide
+    const bool isDot = read == u'i' && (accent == Circumflex ? !isHat : above < 1.8f);
+    const bool isRare = (found - Accented >= FrequentCount || accent > TwoDots) && !isHat;
+    if (accent == NoAccent || all[accent] == u' ' || (isRare && !isInName) || isDot) {
         return read;
     }
-    // Engines take accents of other languages for those of their own. But two dots that touch are wider than a stroke.
+    // Engines take accents that they don't know for others. But two dots that touch are wider than a stroke.
     const bool isStroke =
         accent != TwoDots && accent != Tilde && GetExtent(letter, 0, 15).GetWidth() * 2 < pixGetWidth(letter);
-    return read == all[NoAccent] || (read == all[Acute] && accent == Grave) || (read == all[TwoDots] && isStroke)
+    return read == all[NoAccent] || read == u'\u00E9' || (read == all[Acute] && accent == Grave) ||
+                   (read == all[TwoDots] && isStroke)
                ? all[accent]
                : read;
 }

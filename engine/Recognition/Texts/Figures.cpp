@@ -27,6 +27,23 @@ void RestoreFives(CReadWord& word) {
     }
 }
 
+/// The "g" of "8.5 g" is taken for cents or a figure. But only a "g" stands lower than the figures beside it, both
+/// above and below.
+void RestoreGrams(CReadWord& word) {
+    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+        const VObj::CRect& before = word.letters[i - 1].found.rect;
+        const VObj::CRect& rect = word.letters[i].found.rect;
+        const bool isApart =
+            i + 1 == word.letters.size() && static_cast<float>(rect.left - before.right) > 0.65f * word.blank;
+        const bool isLower =
+            (rect.bottom - before.bottom) * 5 > Height(rect) && (rect.top - before.top) * 6 > Height(rect);
+        if (isLower && IsFigure(word.letters[i - 1].text[0]) &&
+            (word.letters[i].text == u"\u00A2" || (IsFigure(word.letters[i].text[0]) && isApart))) {
+            word.letters[i].text = u"g";
+        }
+    }
+}
+
 /// No price begins with "&".
 void RestorePounds(CReadWord& word) {
     if (word.letters.size() > 1 && word.letters[0].text == u"&" && IsFigure(word.letters[1].text[0])) {
@@ -90,6 +107,15 @@ void RestoreZeros(CReadWord& word) {
     }
 }
 
+/// Behind the hyphen of a code no number begins with an "O", as in "PRN-02".
+void RestoreFirstZero(CReadWord& word) {
+    for (std::size_t i = 2; i + 1 < word.letters.size(); ++i) {
+        if (word.letters[i].text == u"O" && word.letters[i - 1].text == u"-" && IsFigure(word.letters[i + 1].text[0])) {
+            word.letters[i].text = u"0";
+        }
+    }
+}
+
 /// Where a blank was lost, as in "5 of", an "o" is taken for a zero. But it is lower than the figure before.
 void RestoreSmallO(CReadWord& word) {
     for (std::size_t i = 1; i + 1 < word.letters.size(); ++i) {
@@ -119,29 +145,48 @@ void RestoreLitre(TextLayout::CRecognizedText& text) {
     }
 }
 
-/// Whether a word may be the first half of a British post code, as "LN1".
+/// Whether a word is the first half of a British post code, as "LN1".
 bool IsPostArea(VObj::CUnicodeStringView word) {
     const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
     const std::size_t letters = word.size() > 1 && isCapital(word[1]) ? 2 : 1;
     return word.size() > letters && word.size() <= letters + 2 && isCapital(word[0]) && IsFigure(word[letters]);
 }
 
+/// The figures at the end of such a half may be taken for letters, as in "PEIO" for "PE10".
+VObj::CUnicodeString ToPostArea(VObj::CUnicodeStringView word) {
+    VObj::CUnicodeString area(word);
+    for (std::size_t i = 2; i < area.size(); ++i) {
+        area[i] = area[i] == u'I' ? u'1' : area[i] == u'O' ? u'0' : area[i];
+    }
+    return IsPostArea(area) ? area : VObj::CUnicodeString();
+}
+
 /// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
 void RestorePostCodes(TextLayout::CRecognizedText& text) {
     constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
     const auto toLetter = [&](std::size_t letter) {
-        const bool isZ = std::ranges::any_of(text.readings.ofChars, [&](const TextLayout::CReading& other) {
-            return std::cmp_equal(other.position, letter) && other.text == u"Z" && other.quality >= 50;
+        const bool isSmall = TextLayout::IsSmallLetter(text.text[letter]) && text.text[letter] <= u'z';
+        if (const char16_t capital = isSmall ? text.text[letter] - 32 : 0; possible.find(capital) != possible.npos) {
+            return capital;
+        }
+        if (possible.find(text.text[letter]) != possible.npos) {
+            return text.text[letter];
+        }
+        const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
+            return std::cmp_equal(each.position, letter) && each.quality >= 50 &&
+                   possible.find(each.text) != possible.npos;
         });
-        return possible.find(text.text[letter]) != possible.npos ? text.text[letter] : isZ ? u'Z' : u'\0';
+        return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
     };
     for (std::size_t i = 1; i < text.words.size(); ++i) {
         const auto begin = static_cast<std::size_t>(text.words[i].begin);
         const auto area = static_cast<std::size_t>(text.words[i - 1].begin);
-        const auto areaEnd = static_cast<std::size_t>(text.words[i - 1].end);
-        const int32_t size = text.words[i].end - text.words[i].begin;
-        const bool isHalf = size == 3 || (size == 4 && TextLayout::IsMark(text.text[begin + 3]));
-        if (!isHalf || !IsPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaEnd - area)) ||
+        const auto areaSize = static_cast<std::size_t>(text.words[i - 1].end) - area;
+        const VObj::CUnicodeString areaText = ToPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaSize));
+        const auto end = text.text.begin() + text.words[i].end;
+        const bool isHalf = text.words[i].end - text.words[i].begin >= 3 &&
+                            std::all_of(text.text.begin() + text.words[i].begin + 3, end, TextLayout::IsMark);
+        if (!isHalf || areaText.empty() || TextLayout::IsSmallLetter(text.text[begin + 1]) ||
             std::ranges::find(text.knownWords, text.words[i].begin) != text.knownWords.end()) {
             continue;
         }
@@ -151,6 +196,7 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         const char16_t third = toLetter(begin + 2);
         if (figure != 0 && second != 0 && third != 0) {
             text.text.replace(begin, 3, VObj::CUnicodeString{figure, second, third});
+            text.text.replace(area, areaSize, areaText);
         }
     }
 }
@@ -159,7 +205,9 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
 
 void RestoreFigures(CReadWord& word) {
     RestoreFives(word);
+    RestoreFirstZero(word);
     if (word.arePlaced) {
+        RestoreGrams(word);
         RestorePounds(word);
         RestoreOldOnes(word);
         RestoreRaised(word);

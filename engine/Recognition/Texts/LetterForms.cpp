@@ -103,6 +103,8 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'I':
         case u'l':
             return alone == EAlone::Line && IsOne(letter) ? u'1' : read;
+        case u'\\':
+            return GetBlackShare(letter) > 0.8f ? u'|' : read;
         case u'!':  // it has a gap above its point
             return IsOne(letter) ? u'1' : GetBlackShare(letter) > 0.9f ? u'|' : read;
         case u'{':

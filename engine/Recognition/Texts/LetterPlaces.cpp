@@ -60,6 +60,23 @@ void JoinPercentSign(CReadWord& word) {
     }
 }
 
+/// The dots of an "\u00EF" stand on both sides of its stem.
+void JoinDotsBesideStem(CReadWord& word) {
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    const auto isDot = [&](const VObj::CRect& shape) {
+        return static_cast<float>(word.baseline - shape.bottom) > word.smallLetterHeight &&
+               std::abs(Width(shape) - Height(shape)) * 3 <= Height(shape);
+    };
+    for (std::size_t i = 1; i + 1 < shapes.size() && shapes.size() >= word.letters.size() + 2; ++i) {
+        if (isDot(shapes[i - 1]) && isDot(shapes[i + 1]) &&
+            shapes[i + 1].left - shapes[i - 1].right < Height(shapes[i]) / 2) {
+            shapes[i - 1] = Joined(Joined(shapes[i - 1], shapes[i]), shapes[i + 1]);
+            shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(i),
+                         shapes.begin() + static_cast<std::ptrdiff_t>(i) + 2);
+        }
+    }
+}
+
 /// An "\u00FC" in a word that the engine takes for one of another language is read as "ii". But it is one shape.
 void JoinUmlauts(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -103,7 +120,7 @@ void AddLostEnd(CReadWord& word) {
     constexpr VObj::CUnicodeStringView narrow = u"1Iil!|";
     const VObj::CRect& own = letters.back().found.rect;
     const char16_t last = letters.back().text[0];
-    if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 5 > Height(own) ||
+    if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 4 > Height(own) ||
         TextLayout::IsMark(last) || narrow.find(last) != narrow.npos) {
         return;
     }
@@ -114,11 +131,18 @@ void AddLostEnd(CReadWord& word) {
     if (!found.empty() && found.front().left - behind.left > blank &&
         (found.size() == 1 || found[1].left - found[0].right > blank)) {
         shapes.push_back(found.front());
+        word.isEndApart = true;
     }
 }
 
-/// The engine may read a shape that is lower than letters as two, of which it finds each possible at the place of the
-/// other: a ring is "eo" then, and a small raised figure "7?". A "g" may become "\u00A2g", but no letter follows cents.
+/// How far the frame of a letter is from that of a shape.
+int32_t GetDistance(const CReadLetter& letter, const VObj::CRect& shape) {
+    return std::abs(letter.found.rect.left - shape.left) + std::abs(letter.found.rect.right - shape.right);
+}
+
+/// The engine may read one shape as two letters, of which it finds each possible at the place of the other: a small
+/// raised figure is "7?" then, a ring "eo", a "g" "2g" and a "1" "1l". One of them has a frame of its own beside that
+/// of the shape, or the shape is lower than letters. A "g" may also become "\u00A2g", but no letter follows cents.
 void JoinDoubles(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const VObj::CArray<VObj::CRect>& shapes = word.shapes;
@@ -127,10 +151,62 @@ void JoinDoubles(CReadWord& word) {
         const CReadLetter& first = letters[i];
         const CReadLetter& second = letters[i + 1];
         const bool areCents = first.text == u"\u00A2" && TextLayout::IsLetter(second.text[0]);
-        if (areCents || (static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight &&
-                         (first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt)))) {
-            const bool isFirstBetter = !areCents && first.found.confidence > second.found.confidence;
+        const bool areAlike = first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt);
+        const bool isLow = static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight;
+        const int32_t firstDistance = GetDistance(first, shapes[i]);
+        const int32_t secondDistance = GetDistance(second, shapes[i]);
+        const bool isOfNext = i + 1 < shapes.size() && GetDistance(second, shapes[i + 1]) * 2 < Width(shapes[i + 1]);
+        const bool isOneBeside = !isOfNext && std::min(firstDistance, secondDistance) * 4 < Width(shapes[i]) &&
+                                 std::max(firstDistance, secondDistance) * 2 > Width(shapes[i]);
+        if (areCents || (areAlike && (isLow || (isOneBeside && !word.isKnown)))) {
+            const bool isFirstBetter = !areCents && (isLow ? first.found.confidence > second.found.confidence
+                                                           : firstDistance < secondDistance);
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
+        }
+    }
+}
+
+/// Behind an "f", some letters touch it or are one with it, as in "staff" and "first".
+void SplitLigature(CReadWord& word) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    const auto isPair = [&](std::size_t i) { return letters[i].text == u"f" && letters[i + 1].IsOneOf(u"filt"); };
+    for (std::size_t i = 0; shapes.size() + 1 == letters.size() && i < shapes.size(); ++i) {
+        const bool isWide = static_cast<float>(Width(shapes[i])) > 0.75f * word.smallLetterHeight;
+        if (isPair(i) && isWide && static_cast<float>(Height(shapes[i])) > 1.2f * word.smallLetterHeight) {
+            VObj::CRect second = shapes[i];
+            second.left = shapes[i].right = MiddleOf(shapes[i]).x;
+            shapes.insert(shapes.begin() + static_cast<std::ptrdiff_t>(i) + 1, second);
+        }
+    }
+}
+
+/// The two strokes of a quotation mark stand apart, and may be read as two apostrophes or as one.
+void JoinQuotationMarks(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    constexpr VObj::CUnicodeStringView apostrophes = u"'\u2018\u2019";
+    constexpr VObj::CUnicodeStringView marks = u"\"\u201C\u201D";
+    const auto isStroke = [&](std::size_t i) {
+        const float above = static_cast<float>(word.baseline - shapes[i].bottom);
+        return above > 0.4f * word.smallLetterHeight && Height(shapes[i]) > Width(shapes[i]);
+    };
+    for (std::size_t i = 0; i + 1 < shapes.size() && i < letters.size(); ++i) {
+        const auto getKind = [&](std::size_t letter) {
+            const VObj::CUnicodeString& text = letters[letter].text;
+            const std::size_t single = apostrophes.find(text);
+            return single != apostrophes.npos ? single : marks.find(text);
+        };
+        const std::size_t kind = getKind(i);
+        if (kind == marks.npos || !isStroke(i) || !isStroke(i + 1) || (i + 2 < shapes.size() && isStroke(i + 2)) ||
+            shapes[i + 1].left - shapes[i].right > Height(shapes[i])) {
+            continue;
+        }
+        shapes[i] = Joined(shapes[i], shapes[i + 1]);
+        shapes.erase(shapes.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+        letters[i].text = marks[kind];
+        if (i + 1 < letters.size() && letters.size() > shapes.size() && getKind(i + 1) != marks.npos) {
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) + 1);
         }
     }
 }
@@ -239,8 +315,11 @@ void PlaceLetters(CReadWord& word) {
     DropLetterOfBullet(word);
     if (!runsToLeft) {  // else the first letter is the last shape
         JoinPercentSign(word);
+        JoinQuotationMarks(word);
+        JoinDotsBesideStem(word);
         JoinUmlauts(word);
         AddLostInitial(word);
+        SplitLigature(word);
         AddLostEnd(word);
         JoinDoubles(word);
         AddLostMarks(word);

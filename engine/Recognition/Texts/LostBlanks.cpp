@@ -17,6 +17,9 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
         return false;
     }
     const VObj::CArray<CReadLetter>& letters = word.letters;
+    if (word.isEndApart && next + 1 == letters.size()) {
+        return true;
+    }
     const char16_t before = letters[next - 1].text[0];
     const char16_t behind = letters[next].text[0];
     const auto isMark = [](char16_t letter) {

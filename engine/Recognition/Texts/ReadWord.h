@@ -48,6 +48,8 @@ struct CReadWord {
     float blank = 0;
     /// What its ink is made of, from left to right, once the letters have their places.
     VObj::CArray<VObj::CRect> shapes;
+    /// Whether the last letter was found behind a blank.
+    bool isEndApart = false;
     /// Whether the letters stand where their rectangles say. The engine's own are wrong for one letter in eight.
     bool arePlaced = false;
 };

@@ -4,6 +4,7 @@
 #include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LostBlanks.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordCorrection.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Recognition/Texts/WordSigns.h"
@@ -260,7 +261,12 @@ CReadWord CTextReader::ReadWord(const CReadPlace& place, float blank, const Text
     word.lineHeight = Height(text.lines.back().rect);
     word.baseline = GetBaseline(place);
     word.smallLetterHeight = GetSmallLetterHeight(place);
-    word.blank = blank;
+    // In a line of figures and a unit, the engine takes their height for that of small letters.
+    const bool isOfFigures = word.isAlone && std::ranges::any_of(word.letters, [&](const CReadLetter& letter) {
+                                 return IsFigure(letter.text[0]) &&
+                                        static_cast<float>(Height(letter.found.rect)) < 1.15f * word.smallLetterHeight;
+                             });
+    word.blank = isOfFigures ? 0.73f * blank : blank;
     return word;
 }
 

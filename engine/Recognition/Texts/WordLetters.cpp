@@ -10,6 +10,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace Recognition {
 
@@ -26,6 +27,17 @@ void RestoreForms(CReadWord& word) {
             const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
             // Among figures that reach below the line, a point seems to stand high.
             letter.text = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20) ? u'.' : form;
+        }
+    }
+}
+
+/// A point is taken for a comma. But that reaches below the line and is higher than wide.
+void RestorePoints(CReadWord& word) {
+    for (CReadLetter& letter : word.letters) {
+        const VObj::CRect& rect = letter.found.rect;
+        if (letter.text == u"," && letter.MayBe(u".", 50) && Height(rect) * 5 <= Width(rect) * 6 &&
+            (rect.bottom - word.baseline) * 5 < Height(rect)) {
+            letter.text = u".";
         }
     }
 }
@@ -55,16 +67,16 @@ void RestoreDottedStems(CReadWord& word) {
 /// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
 void RestoreAccents(CReadWord& word) {
     const char16_t initial = word.letters[0].text[0];
-    const bool isName =
-        !word.isKnown && initial > u'9' && !TextLayout::IsMark(initial) && !TextLayout::IsSmallLetter(initial);
+    const bool isName = initial > u'9' && !TextLayout::IsMark(initial) && !TextLayout::IsSmallLetter(initial);
+    char16_t last = 0;
     for (CReadLetter& letter : word.letters) {
-        const VObj::CRect& rect = letter.found.rect;
         const char16_t read = letter.text[0];
-        const bool isTall = static_cast<float>(Height(rect)) > 1.15f * word.smallLetterHeight;
+        const bool isOfLigature = std::exchange(last, read) == u'f' && read == u'i';  // the "f" reaches above it
+        const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * word.smallLetterHeight;
         const bool isCertain = word.isKnown && read > u'z';
-        const bool mayHaveAccent = isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain;
-        const CPix pixels = mayHaveAccent ? Cut(word.ink, rect) : nullptr;
-        if (pixels != nullptr) {
+        const bool mayHaveAccent =
+            isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain && !isOfLigature;
+        if (const CPix pixels = mayHaveAccent ? Cut(word.ink, letter.found.rect) : nullptr) {
             letter.text = AddAccent(read, pixels.get(), isName);
         }
     }
@@ -77,7 +89,7 @@ void RestoreCedillas(CReadWord& word) {
         const int32_t next = letters[i + 1].found.rect.bottom;
         const int32_t last = i > 0 ? letters[i - 1].found.rect.bottom : next;
         const int32_t line = std::max({word.baseline, next, last});
-        const bool isLower = static_cast<float>(letters[i].found.rect.bottom - line) > 0.15f * word.smallLetterHeight;
+        const bool isLower = static_cast<float>(letters[i].found.rect.bottom - line) > 0.25f * word.smallLetterHeight;
         if (isLower && (letters[i].text == u"c" || letters[i].text == u"C")) {
             letters[i].text = letters[i].text == u"c" ? u"\u00E7" : u"\u00C7";
         }
@@ -113,16 +125,41 @@ void RestoreBars(CReadWord& word) {
     }
 }
 
+/// An "I" without serifs is taken for a "1", but that has a flag. Only in words of capitals is it in doubt.
+void RestoreCapitalBars(CReadWord& word) {
+    const auto isCapital = [](const CReadLetter& letter) { return letter.text >= u"A" && letter.text <= u"Z"; };
+    const auto one = std::ranges::find(word.letters, u"1", &CReadLetter::text);
+    if (one == word.letters.end() || !one->MayBe(u"I", 50) || word.letters.size() < 2 ||
+        std::ranges::count_if(word.letters, isCapital) + 1 != std::ssize(word.letters)) {
+        return;
+    }
+    const CPix pixels = Cut(word.ink, one->found.rect);
+    if (pixels != nullptr && GetBlackShare(pixels.get()) > 0.85f) {
+        one->text = u"I";
+    }
+}
+
 /// An "l" is taken for an "I". But none stands between a letter and a small one, nor alone behind a stroke, as in
-/// "mmol/l".
+/// "mmol/l", where it is taken for a "1", too.
 void RestoreSmallL(CReadWord& word) {
     for (std::size_t i = 1; i < word.letters.size(); ++i) {
         const char16_t last = word.letters[i - 1].text.back();
         const char16_t next = i + 1 < word.letters.size() ? word.letters[i + 1].text[0] : u'\0';
         const bool isInWord = last > u'9' && !TextLayout::IsMark(last) && TextLayout::IsSmallLetter(next);
-        if (word.letters[i].text == u"I" && (isInWord || (last == u'/' && TextLayout::IsMark(next)))) {
+        const bool isLitre = last == u'/' && TextLayout::IsMark(next);
+        const bool isOfUnit = isLitre && i > 1 && TextLayout::IsSmallLetter(word.letters[i - 2].text.back());
+        if ((word.letters[i].text == u"I" && (isInWord || isLitre)) || (word.letters[i].text == u"1" && isOfUnit)) {
             word.letters[i].text = u"l";
         }
+    }
+}
+
+/// The article of "l'\u00C9cluse" is taken for an "I". But only that one stands before a capital vowel.
+void RestoreArticle(CReadWord& word) {
+    constexpr VObj::CUnicodeStringView vowels = u"AEIOU\u00C0\u00C2\u00C8\u00C9\u00CA\u00CE\u00D4";
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() > 3 && letters[0].text == u"I" && letters[1].IsOneOf(u"'\u2019") && letters[2].IsOneOf(vowels)) {
+        letters[0].text = u"l";
     }
 }
 
@@ -146,15 +183,18 @@ void RestoreCapitalI(CReadWord& word) {
 void RestoreLetters(CReadWord& word) {
     if (word.arePlaced) {
         RestoreForms(word);
+        RestorePoints(word);
         RestoreDottedStems(word);
         RestoreCase(word.letters);
         RestoreAccents(word);
         RestoreCedillas(word);
         RestoreStruckLetter(word);
+        RestoreCapitalBars(word);
     }
     // Last, as they ask how the other letters go.
     RestoreBars(word);
     RestoreSmallL(word);
+    RestoreArticle(word);
     RestoreCapitalI(word);
 }
 
