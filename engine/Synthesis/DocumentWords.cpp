@@ -52,8 +52,8 @@ bool CDocumentWords::IsOnlyAtLineEnd(VObj::CUnicodeStringView before, VObj::CUni
     if (words.contains(first + second)) {
         return true;
     }
-    constexpr int32_t several = 6;
-    const bool isOnlyHyphen = hyphens == 1 && lineEnds >= several;  // who breaks words breaks more than one
+    // Who breaks words breaks several. But a half of two letters is a syllable.
+    const bool isOnlyHyphen = hyphens == 1 && lineEnds >= 6 && std::min(first.size(), second.size()) > 2;
     if (isOnlyHyphen || first.size() == 1) {  // nobody breaks one behind its first letter, but there are e-mails
         return false;
     }
