@@ -2250,6 +2250,38 @@ TEST(Recognition, TellsListsOfPricesBesideEachOtherApart) {
     EXPECT_EQ(Describe(work), left + "; " + right);
 }
 
+/// Their rows stand at the same heights, as those of one table do.
+TEST(Recognition, TellsRecipesBesideEachOtherApart) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.Write("All children like both of them, and they are made in an hour from what\nis in the house.", 150, 150);
+    const auto write = [&](const char* name, std::initializer_list<const char*> things, const char* text, int x) {
+        page.WriteHeading(name, x, 320);
+        VObj::CString all;
+        int y = 410;
+        for (const char* const thing : things) {
+            page.Write("a pound", x, y);
+            page.Write(thing, x + 300, y);
+            all += VObj::CString(all.empty() ? "" : " / ") + "a pound|" + thing;
+            y += 70;
+        }
+        page.Write(text, x, y + 40);
+        VObj::CString line = text;
+        std::ranges::replace(line, '\n', ' ');
+        return VObj::CString(name) + "; " + all + "; " + line;
+    };
+    const VObj::CString left = write("Bread", {"eggs", "apples", "pears"},
+                                     "Put it all on the table and\nwait until the morning. Then\nit is ready.", 150);
+    const VObj::CString right =
+        write("Butter", {"lemons", "plums", "grapes"},
+              "Take the milk of one day and\nstir it for an hour. Give the\nrest to the cat.", 950);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "All children like both of them, and they are made in an hour from what is in the house.; " + left +
+                  "; " + right);
+}
+
 /// They look like lists beside each other, but begin together in each row.
 TEST(Recognition, KeepsNumberedTextsOfOneRowTogether) {
     Tests::CDrawnPage page({1900, 1300});

@@ -26,8 +26,7 @@ VObj::CArray<CRow> FindLines(const CPieces& pieces) {
     };
     VObj::CArray<CRow> lines;
     for (CRow& row : FindRowsOfTexts(pieces)) {
-        const bool isLower = row.size() == 1 && !lines.empty() && lines.back().size() > 1 &&
-                             isBeside(row.front(), lines.back(), mostLower);
+        const bool isLower = row.size() == 1 && !lines.empty() && isBeside(row.front(), lines.back(), mostLower);
         const bool isBelowHigher = row.size() > 1 && !lines.empty() && lines.back().size() == 1 &&
                                    isBeside(lines.back().front(), row, mostHigher);
         if (isLower || isBelowHigher) {
@@ -284,13 +283,34 @@ double FindSizeOfHeadings(const CPieces& column) {
     return Larger * TextLayout::MedianOf(std::move(sizes));
 }
 
-/// Whether it is a list of words below its heading. The heads of most tables are as large as their cells, and others
-/// have more than two columns.
-bool IsTitledList(const CPieces& column) {
+/// Whether a column holds words below a heading, and begins where that does. The heads of most tables are as large as
+/// their cells.
+bool HasTitle(const CPieces& column) {
     constexpr std::size_t fewest = 4;
+    constexpr double farthest = 2.5;
     const VObj::CArray<CRow> rows = FindRowsOfTexts(column);
-    return rows.size() >= fewest && rows.size() == column.size() &&
-           rows.front().front().size > FindSizeOfHeadings(column) && HoldsWords({column, {}});
+    if (rows.size() < fewest || rows.front().size() > 1) {
+        return false;
+    }
+    const CPiece& title = rows.front().front();
+    const auto beginsBelow = [&](const CRow& row) {
+        return AreFlush(row.front().rect.left, title.rect.left, title.size);
+    };
+    return title.size > FindSizeOfHeadings(column) && GetStep(rows[0], rows[1]) < farthest * title.size &&
+           std::ranges::count_if(rows, beginsBelow) * 4 >= std::ssize(rows) * 3 && HoldsWords({column, {}});
+}
+
+/// Whether both begin with a heading at the same height. The last line of a text above them may be so short that it
+/// seems to be the first one of the left column.
+bool HaveTitles(CPieces left, CPieces right) {
+    const auto findFirst = [](const CPieces& column) { return std::ranges::min(column, {}, &CPiece::baseline); };
+    const CPiece title = std::ranges::max(findFirst(left), findFirst(right), {}, &CPiece::baseline);
+    const double top = title.baseline - SameLine * title.size;
+    const auto isAbove = [=](const CPiece& part) { return part.baseline < top; };
+    std::erase_if(left, isAbove);
+    std::erase_if(right, isAbove);
+    return HasTitle(left) && HasTitle(right) &&
+           std::abs(findFirst(left).baseline - findFirst(right).baseline) < SameLine * title.size;
 }
 
 /// Whether most gaps of a line go on in another one, as those between the columns of a table do.
@@ -381,9 +401,8 @@ void AddInOrder(const CPieces& own, bool isRunning, CPieces& words) {
     const auto areRunning = [](const CColumns& columns) {
         return (IsRunningText(columns.left) && IsRunningText(columns.right)) || StandApart(columns) ||
                (IsIndex(columns.left) && IsIndex(columns.right)) || AreLists(columns.left, columns.right) ||
-               (IsTitledList(columns.left) && IsTitledList(columns.right)) ||
-               HaveRowsByTurns(columns.left, columns.right) || StandsBesideRows(columns.left, columns.right) ||
-               StandsBesideRows(columns.right, columns.left);
+               HaveTitles(columns.left, columns.right) || HaveRowsByTurns(columns.left, columns.right) ||
+               StandsBesideRows(columns.left, columns.right) || StandsBesideRows(columns.right, columns.left);
     };
     const CPieces parts = JoinWords(InRows(own));
     VObj::COptional<CColumns> columns = parts.size() > most ? std::nullopt : FindColumns(parts, areRunning);
