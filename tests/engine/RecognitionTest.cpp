@@ -2282,6 +2282,52 @@ TEST(Recognition, TellsRecipesBesideEachOtherApart) {
                   "; " + right);
 }
 
+/// With more room above it, a heading like the first one or the same head once more begins another table.
+TEST(Recognition, TellsTablesBelowEachOtherApart) {
+    for (const bool hasHead : {false, true}) {
+        Tests::CDrawnPage page({1500, 1100});
+        int y = 200;
+        VObj::CString tables;
+        for (const auto& names :
+             {std::array{"Bread", "Butter", "Milk", "Honey"}, std::array{"Fruit", "Apples", "Pears", "Plums"}}) {
+            for (const char* const name : names) {
+                const bool isFirst = name == names.front();
+                page.Write(name, 150, y);
+                tables += (isFirst ? tables.empty() ? "" : "; " : !hasHead && name == names[1] ? "; " : " / ");
+                tables += name;
+                if (hasHead || !isFirst) {
+                    page.WriteBefore(isFirst ? "2026" : "12", 900, y);
+                    tables += isFirst ? "|2026" : "|12";
+                }
+                y += 70;
+            }
+            y += 50;
+        }
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_EQ(Describe(work), tables);
+    }
+}
+
+TEST(Recognition, KeepsTheOnlyNameOfAColumnInItsTable) {
+    Tests::CDrawnPage page({1500, 900});
+    page.WriteHeading("Gentlemen", 150, 200);
+    page.WriteBefore("Price", 900, 290);
+    int y = 360;
+    VObj::CString table = "|Price";
+    for (const char* const name : {"Butter", "Honey", "Apples and pears", "Milk"}) {
+        page.Write(name, 150, y);
+        page.WriteBefore("12", 900, y);
+        table += VObj::CString(" / ") + name + "|12";
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work), "Gentlemen; " + table);
+}
+
 /// They look like lists beside each other, but begin together in each row.
 TEST(Recognition, KeepsNumberedTextsOfOneRowTogether) {
     Tests::CDrawnPage page({1900, 1300});

@@ -388,8 +388,9 @@ CTableGrid MakeGridOfCells(std::span<const CWrittenRow> rows, const VObj::CArray
 /// Adds rows to a table as long as they fit.
 class CTableRows {
 public:
-    explicit CTableRows(std::span<const CWrittenRow> written)
-        : rows(written), columns(FindColumnsOfCells(written.first(1))), mostRoom(0.3 * GetSize(0)) {
+    /// `rowAbove` stands right above them, if any does.
+    CTableRows(std::span<const CWrittenRow> written, const CWrittenRow* rowAbove)
+        : rows(written), above(rowAbove), columns(FindColumnsOfCells(written.first(1))), mostRoom(0.3 * GetSize(0)) {
         for (std::size_t i = 1; rows.front().cells.size() > 1 && i < rows.size() && Add(i); ++i) {
             count = rows[i].cells.size() > 1 ? i + 1 : count;
         }
@@ -400,6 +401,7 @@ public:
 
 private:
     const std::span<const CWrittenRow> rows;
+    const CWrittenRow* const above;
     VObj::CArray<VObj::CInterval> columns;
     /// Between two rows.
     double mostRoom = 0;
@@ -413,6 +415,9 @@ private:
         const double room = GetRoomAbove(row);
         const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
         const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
+        if (BeginsAnother(row)) {
+            return false;
+        }
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
             return IsAsLargeAsAbove(row) && ((isClose && Widen(row)) || IsHeading(row));
         }
@@ -421,6 +426,21 @@ private:
         const bool isBelowHead =
             (row == 1 || (row == 2 && rows[1].cells.size() == 1)) && rows[row].cells.size() == rows[0].cells.size() + 1;
         return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
+    }
+
+    /// With more room above it than other rows have, a row begins another table if it repeats the first one's head, or
+    /// is a heading like the one above that.
+    bool BeginsAnother(std::size_t row) const {
+        const CWrittenRow& head = rows[row].cells.size() > 1 || above == nullptr ? rows.front() : *above;
+        const double size = GetSize(row);
+        const auto isAlike = [&](const CWrittenCell& cell, const CWrittenCell& other) {
+            const bool isFirst = &cell == &rows[row].cells.front();
+            return AreFlush(cell.rect.left, other.rect.left, size) &&
+                   (isFirst || AreFlush(cell.rect.right, other.rect.right, size)) &&
+                   std::abs(cell.lines.front().size - other.lines.front().size) < 0.08 * size;
+        };
+        return row > 1 && GetRoomAbove(row) > mostRoom + 0.3 * size &&
+               std::ranges::equal(rows[row].cells, head.cells, isAlike);
     }
 
     /// Scanned words without high letters seem smaller, so that any cell of the row above may show it. A heading with a
@@ -502,21 +522,38 @@ std::size_t CountWithoutSums(std::span<const CWrittenRow> rows, std::size_t coun
     return count;
 }
 
+/// Whether a row only names the last column of the table right below it.
+bool IsHeadOfLastColumn(const CWrittenRow& row, std::span<const CWrittenRow> table) {
+    const CWrittenRow& first = table.front();
+    if (row.cells.size() > 1 || first.cells.size() < 2) {
+        return false;
+    }
+    const VObj::CRect& name = row.cells.front().rect;
+    const VObj::CRect& cell = first.cells.back().rect;
+    const double size = first.cells.front().lines.front().size;
+    const int32_t room = table[1].GetRect().top - first.GetRect().bottom;
+    return name.left > (first.cells.end() - 2)->rect.right && first.GetRect().top - name.bottom < room + 0.5 * size &&
+           (AreFlush(name.left, cell.left, size) || AreFlush(name.right, cell.right, size)) &&
+           std::abs(row.cells.front().lines.front().size - size) < 0.2 * size;
+}
+
 }  // namespace
 
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
-    while (!rows.empty()) {
-        const CTableRows found(rows);
-        std::size_t end = 1;
+    for (std::size_t begin = 0, next = 0; begin < rows.size(); begin = next) {
+        const std::span rest = rows.subspan(begin);
+        const CWrittenRow* const above = begin > 0 ? &rows[begin - 1] : nullptr;
+        const CTableRows found(rest, above);
+        next = begin + 1;
         for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
-            const std::size_t count = CountWithoutSums(rows, most);
-            const VObj::CArray<VObj::CInterval> columns = FindColumnsOfCells(rows.first(count));
-            if (end == 1 && AreTable(rows.first(count), columns)) {
-                tables.push_back(MakeGridOfCells(rows.first(count), columns));
-                end = count;
+            const std::size_t count = CountWithoutSums(rest, most);
+            if (next == begin + 1 && AreTable(rest.first(count), FindColumnsOfCells(rest.first(count)))) {
+                const std::size_t headCount = above != nullptr && IsHeadOfLastColumn(*above, rest) ? 1 : 0;
+                const std::span table = rows.subspan(begin - headCount, count + headCount);
+                tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
+                next = begin + count;
             }
         }
-        rows = rows.subspan(end);
     }
 }
 
