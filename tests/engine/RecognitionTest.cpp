@@ -2310,6 +2310,25 @@ TEST(Recognition, TellsTablesBelowEachOtherApart) {
     }
 }
 
+/// On forms they begin next to the lines, in diagrams they stand in the middle.
+TEST(Recognition, TellsASingleRowOfCellsFromADiagram) {
+    for (const bool isForm : {true, false}) {
+        Tests::CDrawnPage page({1700, 900});
+        int x = 150;
+        for (const char* const text : {"Name: Peter", "Born: 1961", "House: 12"}) {
+            DrawFrame(page, {x, 200, x + 453, 290});
+            page.Write(text, isForm ? x + 20 : x + 130, 260);
+            x += 450;
+        }
+        page.Write("The children wait in the house until the morning.", 150, 450);
+        CWork work(page);
+        work.Analyze();
+        work.Recognize();
+        const VObj::CString all = Describe(work);
+        EXPECT_EQ(all.starts_with("Name: Peter|Born: 1961|House: 12; "), isForm) << all;
+    }
+}
+
 TEST(Recognition, KeepsTheOnlyNameOfAColumnInItsTable) {
     Tests::CDrawnPage page({1500, 900});
     page.WriteHeading("Gentlemen", 150, 200);

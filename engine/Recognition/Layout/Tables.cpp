@@ -93,6 +93,28 @@ VObj::CRect FindText(PIX* text, const VObj::CRect& place) {
     return Moved(rect, std::max(place.left, 0), std::max(place.top, 0));
 }
 
+/// Whether the texts of a single row of cells all begin next to the lines at their left, as on a form. In diagrams they
+/// stand in the middle.
+bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
+    constexpr std::size_t fewest = 3;
+    const int32_t edge = resolution / 40;
+    int32_t least = INT32_MAX;
+    int32_t most = 0;
+    int32_t mostBehind = 0;
+    for (std::size_t i = 1; i < grid.columns.size(); ++i) {
+        const VObj::CRect cell{grid.columns[i - 1], grid.rows.front(), grid.columns[i], grid.rows.back()};
+        const VObj::CRect found = FindText(text, Widened(cell, -edge, -edge));
+        if (found.IsEmpty()) {
+            return false;
+        }
+        least = std::min(least, found.left - cell.left);
+        most = std::max(most, found.left - cell.left);
+        mostBehind = std::max(mostBehind, cell.right - found.right);
+    }
+    return grid.columns.size() > fewest && most < resolution / 6 && most - least < edge && mostBehind > 2 * most &&
+           grid.rows.back() - grid.rows.front() < resolution / 2;
+}
+
 /// Joins the cells between which no line is drawn, unless they have texts that stand apart.
 class CSpanFinder {
 public:
@@ -242,10 +264,12 @@ void AddShortLinesAcross(CTableGrid& grid, PIX* linesAcross, int32_t nearest) {
     AddShortLines(grid.rows, grid.columns, lines, nearest);
 }
 
+/// Of pale lines the scan leaves pieces, thinner than letters.
 CPix WithoutLines(PIX* region, PIX* across, PIX* down) {
-    CPix text = Checked(pixSubtract(nullptr, region, across));
+    constexpr int32_t thickest = 3;
+    const CPix text = Checked(pixSubtract(nullptr, region, across));
     pixSubtract(text.get(), text.get(), down);
-    return text;
+    return Checked(pixSelectBySize(text.get(), thickest, thickest, 8, L_SELECT_IF_BOTH, L_SELECT_IF_GT, nullptr));
 }
 
 VObj::CArray<VObj::CRect> FindWords(PIX* text) {
@@ -438,7 +462,11 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         DropSecondLines(grid.columns, resolution / 20);
         DropSecondLines(grid.rows, resolution / 20);
         // Less is a frame, a line between columns, the edges of a book.
-        if (grid.columns.size() < 3 || grid.rows.size() < 3) {
+        if (grid.columns.size() < 3 || grid.rows.size() < 2) {
+            continue;
+        }
+        const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
+        if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
             continue;
         }
         if (!HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
@@ -451,7 +479,6 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         AddShortLinesAcross(grid, linesAcross.get(), resolution / 20);
         AddOpenSides(grid.columns, {margin, Width(place) - margin}, resolution / 5);
         AddOpenSides(grid.rows, {margin, Height(place) - margin}, resolution / 5);
-        const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
         grid.spans = CSpanFinder(grid, drawn.get(), text.get(), resolution / 12).Find();
         if (params.singleLineTables) {
             DivideRows(grid, FindWords(text.get()));
