@@ -76,8 +76,8 @@ private:
         bool hasLeader = false;
         /// One that refers to a note makes room for it above the line.
         bool hasRaised = false;
-        /// A gap before its last words, as rows of tables have.
-        bool hasGap = false;
+        /// Behind a gap, as rows of tables have some; 0 without one.
+        int32_t wordsBehindGap = 0;
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
         int32_t wordCount = 0;
@@ -143,8 +143,7 @@ private:
             line.hasAddress = letters.find(u'@') != letters.npos;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
-            const int32_t behindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
-            line.hasGap = behindGap > 0 && behindGap <= 3;  // a sentence may stand far behind its marker
+            line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
             line.wordCount = static_cast<int32_t>(std::ranges::count(letters, u' ')) + 1;
             line.isProse = line.wordCount >= 5 && (IsSmallLetter(letters.back()) || letters.back() == u',');
             line.number = ReadNumber(letters);
@@ -372,10 +371,15 @@ private:
         if (above.isBroken) {
             return false;
         }
-        const bool isRow = above.hasBlank || line.hasBlank || above.hasGap || line.hasGap;
+        const bool isRow = above.hasBlank || line.hasBlank || AreRows(above, line);
         return above.hasLeader || (line.isApart && !StaysInItem(index)) || LeavesItem(index) ||
                HadRoomForMore(above, line) || (!isInSentence && (isRow || IsShort(above, line))) ||
                StartsLikeOthers(index);
+    }
+    /// A sentence may stand far behind its marker, but only its first line does, and it has more than a few words.
+    static bool AreRows(const CLine& above, const CLine& line) {
+        const auto [fewer, more] = std::minmax(above.wordsBehindGap, line.wordsBehindGap);
+        return fewer > 0 || (more > 0 && more <= 3);
     }
     /// A number, a letter or a dash may stand first in any line. It begins an item where the line above ended, or below
     /// another item.
