@@ -246,7 +246,7 @@ void CBlockReader::CompareCells() {
                 }
             }
         }
-        std::ranges::for_each(columns, RestoreOnes);
+        std::ranges::for_each(columns, RestoreNumbers);
         RestoreCase(cells);
     }
 }

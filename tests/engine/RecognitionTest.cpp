@@ -2394,22 +2394,25 @@ TEST(Recognition, TellsNarrowColumnsOfNumbersApart) {
     EXPECT_EQ(Describe(work), table);
 }
 
-/// A "1" alone looks like an "I" in some fonts.
+/// A "1" alone looks like an "I" in some fonts. But the name of a column may look like one of its cells by chance.
 TEST(Recognition, ReadsOnesInColumnsOfNumbers) {
-    Tests::CDrawnPage page({1500, 700});
-    const char* const rows[][3] = {
-        {"Team", "Won", "Notes"}, {"Bell", "12", "old"}, {"Swan", "I", "I"}, {"Plough", "7", "new"}};
+    Tests::CDrawnPage page({1700, 700});
+    const char* const rows[][4] = {{"Team", "Won", "Notes", "NI"},
+                                   {"Bell", "12", "old", "Q7"},
+                                   {"Swan", "I", "I", "elm"},
+                                   {"Plough", "7", "new", "25"}};
     int y = 200;
-    for (const auto& [team, won, note] : rows) {
+    for (const auto& [team, won, note, code] : rows) {
         page.Write(team, 150, y);
         page.Write(won, 600, y);
         page.Write(note, 1000, y);
+        page.Write(code, 1400, y);
         y += 80;
     }
     CWork work(page);
     work.Analyze();
     work.Recognize();
-    EXPECT_EQ(Describe(work), "Team|Won|Notes / Bell|12|old / Swan|1|I / Plough|7|new");
+    EXPECT_EQ(Describe(work), "Team|Won|Notes|NI / Bell|12|old|Q7 / Swan|1|I|elm / Plough|7|new|25");
 }
 
 TEST(Recognition, ReadsCodesAndUnits) {

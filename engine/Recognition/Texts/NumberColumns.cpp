@@ -4,6 +4,7 @@
 #include "Text/LineLooks.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Recognition {
 
@@ -11,26 +12,43 @@ namespace {
 
 using TextLayout::CRecognizedText;
 
-/// Where the cell begins with a number that has ones, or seems to have letters in their place; that may stand behind a
-/// letter, as in "A1". Empty if it doesn't.
-VObj::CArray<std::size_t> FindOnes(const CRecognizedText& cell) {
-    constexpr VObj::CUnicodeStringView stems = u"Il\u0131";
-    constexpr VObj::CUnicodeStringView lone = u"|!][";
+/// The figure that the recogniser finds nearly as likely as a letter, as a "4" for an "A"; 0 if none.
+char16_t FindOtherFigure(const CRecognizedText& cell, std::size_t letter) {
+    constexpr uint8_t leastQuality = 70;
+    const auto other = std::ranges::find_if(cell.readings.ofChars, [&](const TextLayout::CReading& each) {
+        return std::cmp_equal(each.position, letter) && each.quality >= leastQuality && IsFigure(each.text[0]);
+    });
+    return other != cell.readings.ofChars.end() ? other->text[0] : u'\0';
+}
+
+/// What the cell may be if it begins with a number in which letters were seen: as "41" for "Al". Where a letter stays
+/// before the number, as in "A1", that is the other way. Empty if there is none.
+VObj::CUnicodeString ToNumber(const CRecognizedText& cell, bool staysLetter) {
+    constexpr VObj::CUnicodeStringView stems = u"Il\u0131|\\";
+    constexpr VObj::CUnicodeStringView lone = u"!][";
+    VObj::CUnicodeString text = cell.text;
     if (cell.words.empty()) {
         return {};
     }
     const auto begin = static_cast<std::size_t>(cell.words.front().begin);
-    const auto end = static_cast<std::size_t>(cell.words.front().end);
-    VObj::CArray<std::size_t> ones;
+    const bool isLetterApart = cell.words.size() > 1 && cell.words.front().end - cell.words.front().begin == 1 &&
+                               text[begin] >= u'A' && text[begin] <= u'Z';  // as in "A 1"
+    const auto end = static_cast<std::size_t>(cell.words[isLetterApart ? 1 : 0].end);
     for (std::size_t i = begin; i < end; ++i) {
-        const char16_t letter = cell.text[i];
+        const char16_t letter = text[i];
+        if (letter == u' ') {
+            continue;
+        }
+        const bool isInitial = staysLetter && i == begin && letter >= u'A' && letter <= u'Z';
         if (stems.find(letter) != stems.npos || (begin + 1 == end && lone.find(letter) != lone.npos)) {
-            ones.push_back(i);
-        } else if (!IsFigure(letter) && (i > begin || letter < u'A' || letter > u'Z')) {
+            text[i] = u'1';
+        } else if (const char16_t figure = IsFigure(letter) || isInitial ? letter : FindOtherFigure(cell, i)) {
+            text[i] = figure;
+        } else {
             return {};
         }
     }
-    return ones;
+    return text != cell.text ? text : VObj::CUnicodeString();
 }
 
 /// How a cell is written: a "0" for each number, and an "a" for each word or part of it between them.
@@ -53,22 +71,24 @@ VObj::CUnicodeString GetForm(VObj::CUnicodeStringView text) {
 
 }  // namespace
 
-void RestoreOnes(const VObj::CArray<CRecognizedText*>& column) {
+void RestoreNumbers(const VObj::CArray<CRecognizedText*>& column) {
     VObj::CArray<VObj::CUnicodeString> forms;
     for (std::size_t i = 1; i < column.size(); ++i) {  // the first one may be the column's name
-        if (!column[i]->words.empty() && FindOnes(*column[i]).empty()) {
+        if (!column[i]->words.empty() && ToNumber(*column[i], true).empty()) {
             forms.push_back(GetForm(column[i]->text));
         }
     }
     for (CRecognizedText* const cell : column) {
-        const VObj::CArray<std::size_t> ones = FindOnes(*cell);
-        VObj::CUnicodeString text = cell->text;
-        std::ranges::for_each(ones, [&](std::size_t one) { text[one] = u'1'; });
-        const VObj::CUnicodeString form = GetForm(text);
+        const std::ptrdiff_t enough = cell == column.front() ? 2 : 1;  // a name may look like one cell by chance
         const VObj::CUnicodeString read = GetForm(cell->text);
-        const std::ptrdiff_t count = std::ranges::count(forms, form);
-        if (form != read && count > 0 && count >= std::ranges::count(forms, read)) {
-            cell->text = std::move(text);
+        for (const bool staysLetter : {true, false}) {
+            VObj::CUnicodeString text = ToNumber(*cell, staysLetter);
+            const VObj::CUnicodeString form = GetForm(text);
+            const std::ptrdiff_t count = std::ranges::count(forms, form);
+            if (!text.empty() && form != read && count >= enough && count >= std::ranges::count(forms, read)) {
+                cell->text = std::move(text);
+                break;
+            }
         }
     }
 }

@@ -4,8 +4,9 @@
 
 namespace Recognition {
 
-/// Corrects the cells of a table's column, which are given from top to bottom. A "1" that stands nearly alone is taken
-/// for a letter like "I", as nothing beside it tells what it is. The other cells do: they are mostly written alike.
-void RestoreOnes(const VObj::CArray<TextLayout::CRecognizedText*>& column);
+/// Corrects the cells of a table's column, which are given from top to bottom. Figures that stand nearly alone are
+/// taken for letters like "I" and "A", as nothing beside them tells what they are. The other cells do: they are mostly
+/// written alike.
+void RestoreNumbers(const VObj::CArray<TextLayout::CRecognizedText*>& column);
 
 }  // namespace Recognition
