@@ -27,19 +27,23 @@ void RestoreFives(CReadWord& word) {
     }
 }
 
-/// The "g" of "8.5 g" is taken for cents or a figure. But only a "g" stands lower than the figures beside it, both
-/// above and below.
+/// The "g" of "8.5 g" is taken for cents or a figure. But only a "g" reaches so far below the line, and begins lower
+/// than the figure before.
 void RestoreGrams(CReadWord& word) {
-    for (std::size_t i = 1; i < word.letters.size(); ++i) {
+    for (std::size_t i = 0; i < word.letters.size(); ++i) {
+        CReadLetter& letter = word.letters[i];
+        const VObj::CRect& rect = letter.found.rect;
+        if (letter.text == u"\u00A2" && (rect.bottom - word.baseline) * 5 > Height(rect)) {
+            letter.text = u"g";
+        }
+        if (i == 0 || i + 1 < word.letters.size() || !IsFigure(letter.text[0]) ||
+            !IsFigure(word.letters[i - 1].text[0])) {
+            continue;
+        }
         const VObj::CRect& before = word.letters[i - 1].found.rect;
-        const VObj::CRect& rect = word.letters[i].found.rect;
-        const bool isApart =
-            i + 1 == word.letters.size() && static_cast<float>(rect.left - before.right) > 0.65f * word.blank;
-        const bool isLower =
-            (rect.bottom - before.bottom) * 5 > Height(rect) && (rect.top - before.top) * 6 > Height(rect);
-        if (isLower && IsFigure(word.letters[i - 1].text[0]) &&
-            (word.letters[i].text == u"\u00A2" || (IsFigure(word.letters[i].text[0]) && isApart))) {
-            word.letters[i].text = u"g";
+        const bool isApart = static_cast<float>(rect.left - before.right) > 0.65f * word.blank;
+        if (isApart && (rect.bottom - before.bottom) * 5 > Height(rect) && (rect.top - before.top) * 8 > Height(rect)) {
+            letter.text = u"g";
         }
     }
 }
@@ -145,6 +149,23 @@ void RestoreLitre(TextLayout::CRecognizedText& text) {
     }
 }
 
+/// Before a unit, which has no vowels, an "O" is a zero, as in "0 mg/l". It is much higher than wide.
+void RestoreZeroOfUnit(TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView vowels = u"AEIOUYaeiouy";
+    for (std::size_t i = 1; i < text.words.size(); ++i) {
+        const TextLayout::CRecognizedWord& zero = text.words[i - 1];
+        const TextLayout::CRecognizedWord& unit = text.words[i];
+        const auto begin = static_cast<std::size_t>(zero.begin);
+        const VObj::CRect& rect = text.chars[begin].rect;
+        if (zero.end - zero.begin == 1 && text.text[begin] == u'O' && Width(rect) * 4 < Height(rect) * 3 &&
+            TextLayout::IsSmallLetter(text.text[static_cast<std::size_t>(unit.begin)]) &&
+            text.text.substr(static_cast<std::size_t>(unit.begin), static_cast<std::size_t>(unit.end - unit.begin))
+                    .find_first_of(vowels) == text.text.npos) {
+            text.text[begin] = u'0';
+        }
+    }
+}
+
 /// Whether a word is the first half of a British post code, as "LN1".
 bool IsPostArea(VObj::CUnicodeStringView word) {
     const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
@@ -218,6 +239,7 @@ void RestoreFigures(CReadWord& word) {
 
 void RestoreCodes(TextLayout::CRecognizedText& text) {
     RestoreLitre(text);
+    RestoreZeroOfUnit(text);
     RestorePostCodes(text);
 }
 

@@ -46,16 +46,19 @@ void DropLetterOfBullet(CReadWord& word) {
     }
 }
 
-/// The two rings and the stroke of a "%" may stand apart.
+/// The two rings and the stroke of a "%" may stand apart. Together they are hardly wider than high.
 void JoinPercentSign(CReadWord& word) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
     VObj::CArray<VObj::CRect>& shapes = word.shapes;
     constexpr std::size_t mostParts = 3;
     if (letters.back().text == u"%" && shapes.size() < letters.size() + mostParts) {
         while (shapes.size() > letters.size()) {
-            const VObj::CRect part = shapes.back();
+            const VObj::CRect sign = Joined(shapes[shapes.size() - 2], shapes.back());
+            if (Width(sign) * 2 > Height(sign) * 3) {
+                return;
+            }
             shapes.pop_back();
-            shapes.back() = Joined(shapes.back(), part);
+            shapes.back() = sign;
         }
     }
 }
@@ -151,6 +154,8 @@ void JoinDoubles(CReadWord& word) {
         const CReadLetter& first = letters[i];
         const CReadLetter& second = letters[i + 1];
         const bool areCents = first.text == u"\u00A2" && TextLayout::IsLetter(second.text[0]);
+        const bool areThree = i > 0 && letters[i - 1].text == first.text && first.text == second.text &&
+                              TextLayout::IsLetter(first.text[0]);  // no shape would be missing in "Rollladen"
         const bool areAlike = first.MayBe(second.text, leastDoubt) || second.MayBe(first.text, leastDoubt);
         const bool isLow = static_cast<float>(Height(shapes[i])) < 0.85f * word.smallLetterHeight;
         const int32_t firstDistance = GetDistance(first, shapes[i]);
@@ -158,11 +163,21 @@ void JoinDoubles(CReadWord& word) {
         const bool isOfNext = i + 1 < shapes.size() && GetDistance(second, shapes[i + 1]) * 2 < Width(shapes[i + 1]);
         const bool isOneBeside = !isOfNext && std::min(firstDistance, secondDistance) * 4 < Width(shapes[i]) &&
                                  std::max(firstDistance, secondDistance) * 2 > Width(shapes[i]);
-        if (areCents || (areAlike && (isLow || (isOneBeside && !word.isKnown)))) {
+        if (areCents || areThree || (areAlike && (isLow || (isOneBeside && !word.isKnown)))) {
             const bool isFirstBetter = !areCents && (isLow ? first.found.confidence > second.found.confidence
                                                            : firstDistance < secondDistance);
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(isFirstBetter ? i + 1 : i));
         }
+    }
+}
+
+/// A letter that stands alone is read as a capital and as a small one when it may be both, as "Cc".
+void JoinBothCases(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    if (letters.size() == 2 && word.shapes.size() == 1 && letters[0].text[0] >= u'A' && letters[0].text[0] <= u'Z' &&
+        letters[1].text[0] == (letters[0].text[0] | 0x20)) {
+        const bool isCapital = static_cast<float>(Height(word.shapes[0])) > 1.2f * word.smallLetterHeight;
+        letters.erase(isCapital ? letters.begin() + 1 : letters.begin());
     }
 }
 
@@ -222,6 +237,38 @@ void AddLostMarks(CReadWord& word) {
     for (const CLostMark& lost : FindLostMarks(number, word.shapes)) {
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
                        {VObj::CUnicodeString(1, lost.mark), {{}, SeenConfidence, false}, {}});
+    }
+}
+
+/// It leaves out an apostrophe that nearly touches a letter, as in "needn\u2019t". But only that one is a small stroke
+/// above the middle of the letters, with nothing below it. Dirt, dots of leaning letters and pieces of capitals may
+/// stand anywhere, an apostrophe only before a few endings.
+void AddLostApostrophe(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
+    if (shapes.size() != letters.size() + 1) {
+        return;
+    }
+    const auto isApostrophe = [&](const VObj::CRect& shape) {
+        const auto height = static_cast<float>(Height(shape));
+        return static_cast<float>(word.baseline - shape.bottom) > 0.6f * word.smallLetterHeight &&
+               height > 0.3f * word.smallLetterHeight && height < 0.8f * word.smallLetterHeight &&
+               Height(shape) * 2 >= Width(shape) * 3;
+    };
+    const auto found = std::ranges::find_if(shapes, isApostrophe);
+    const auto before = static_cast<std::size_t>(found - shapes.begin());
+    if (found == shapes.end() || before == 0 || !TextLayout::IsSmallLetter(letters[before - 1].text[0]) ||
+        letters[before - 1].IsOneOf(u"ij")) {
+        return;
+    }
+    VObj::CUnicodeString ending;
+    for (std::size_t i = before; i < letters.size() && TextLayout::IsLetter(letters[i].text[0]); ++i) {
+        ending += letters[i].text;
+    }
+    constexpr VObj::CUnicodeStringView endings[] = {u"d", u"ll", u"m", u"re", u"s", u"t", u"ve"};
+    if (ending.empty() ? letters[before - 1].text == u"s" : std::ranges::find(endings, ending) != std::end(endings)) {
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(before),
+                       {u"\u2019", {*found, SeenConfidence, false}, {}});
     }
 }
 
@@ -321,8 +368,10 @@ void PlaceLetters(CReadWord& word) {
         AddLostInitial(word);
         SplitLigature(word);
         AddLostEnd(word);
+        JoinBothCases(word);
         JoinDoubles(word);
         AddLostMarks(word);
+        AddLostApostrophe(word);
         RestoreFractions(word);
     }
     word.arePlaced = word.shapes.size() == word.letters.size();

@@ -11,7 +11,35 @@
 
 namespace Recognition {
 
-/// Such a gap is about as wide as the other blanks of the line, and much wider than others between the word's letters.
+namespace {
+
+int32_t GetGap(const CReadWord& word, std::size_t next) {
+    return word.letters[next].found.rect.left - word.letters[next - 1].found.rect.right;
+}
+
+/// A "1" leaves much room beside it.
+bool IsBesideOne(const CReadWord& word, std::size_t next) {
+    return word.letters[next - 1].text == u"1" || word.letters[next].text == u"1";
+}
+
+/// How wide a gap has to be for a lost blank.
+float GetLeastBlank(const CReadWord& word, std::size_t next) {
+    const char16_t before = word.letters[next - 1].text[0];
+    const char16_t behind = word.letters[next].text[0];
+    const bool isIf = next == 2 && word.letters[0].text == u"I" && before == u'f';  // it leans over; no word begins so
+    const bool isBesideOne = IsBesideOne(word, next) && (behind == u'1' || !TextLayout::IsSmallLetter(behind));
+    const float share = isIf                                   ? 0.5f
+                        : IsFigure(behind) && IsFigure(before) ? (isBesideOne ? 1.3f : 0.8f)
+                        : isBesideOne                          ? 1.0f
+                        : word.isKnown                         ? 0.85f
+                                                               : 0.65f;
+    return share * word.blank;
+}
+
+}  // namespace
+
+/// Such a gap is about as wide as the other blanks of the line, and much wider than others between the word's letters:
+/// than most of them, and clearly wider than any that is no blank.
 bool IsBlankLost(const CReadWord& word, std::size_t next) {
     if (!word.arePlaced) {
         return false;
@@ -26,34 +54,45 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
         return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
     };
     const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
-    if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial) ||
+    const bool isNextWord = before == u',' && TextLayout::IsLetter(behind);
+    if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial && !isNextWord) ||
         TextLayout::IsWithoutBlanks(behind)) {
         return false;
     }
-    const auto getGap = [&](std::size_t i) { return letters[i].found.rect.left - letters[i - 1].found.rect.right; };
-    const int32_t gap = getGap(next);
-    const bool isIf = next == 2 && letters[0].text == u"I" && before == u'f';  // it leans over, and no word begins so
-    const float leastShare = isIf                                   ? 0.5f
-                             : IsFigure(behind) && IsFigure(before) ? 1.3f
-                             : behind == u'1' || (before == u'1' && !TextLayout::IsSmallLetter(behind))
-                                 ? 1.0f  // it leaves much room
-                             : word.isKnown ? 0.85f
-                                            : 0.65f;
-    if (static_cast<float>(gap) < leastShare * word.blank) {
+    const int32_t gap = GetGap(word, next);
+    if (static_cast<float>(gap) < GetLeastBlank(word, next)) {
         return false;
     }
     if (letters.size() == 2) {
-        return !word.isKnown;
+        return !word.isKnown || static_cast<float>(gap) >= word.blank;  // as in "A 1", which may be "Al"
     }
     VObj::CArray<int32_t> others;
     for (std::size_t i = 1; i < letters.size(); ++i) {
-        if (i != next && letters[i - 1].text != u"1" && letters[i].text != u"1") {
-            others.push_back(getGap(i));
+        const int32_t other = GetGap(word, i);
+        if (i != next && !IsBesideOne(word, i)) {
+            others.push_back(other);
+        }
+        if (i != next && IsBesideOne(word, i) == IsBesideOne(word, next) && gap * 5 < other * 6 &&
+            static_cast<float>(other) < GetLeastBlank(word, i)) {
+            return false;
         }
     }
     const auto usual = others.begin() + std::max<std::ptrdiff_t>(std::ssize(others) - 1, 0) / 3;  // some may be blanks
     std::ranges::nth_element(others, usual);
     return others.empty() || gap * 10 > *usual * 19;
+}
+
+bool IsEndOfAddress(const CReadWord& word) {
+    const VObj::CArray<CReadLetter>& letters = word.letters;
+    const auto isPoint = [&](std::size_t i) {
+        return letters[i].text == u"." && TextLayout::IsLetter(letters[i + 1].text[0]);
+    };
+    bool hasPoint = false;
+    for (std::size_t i = 2; i + 1 < letters.size(); ++i) {
+        hasPoint = hasPoint || isPoint(i);
+    }
+    return hasPoint && letters[0].text == u"@" && word.lastEnd &&
+           static_cast<float>(letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank;
 }
 
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word) {

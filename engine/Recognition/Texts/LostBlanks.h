@@ -11,4 +11,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next);
 /// The stroke before a corrected word that the engine left out: "so I filled" is "so filled" then.
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word);
 
+/// Whether the word before it goes on there, as "@mail.example", which has much room around its sign.
+bool IsEndOfAddress(const CReadWord& word);
+
 }  // namespace Recognition

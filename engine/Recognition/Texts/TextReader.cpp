@@ -153,7 +153,7 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         text.words.back().look = word.look;
         AddLetters(std::span(&*stroke, 1), text);
     }
-    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) ||
+    const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || IsEndOfAddress(word) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {

@@ -64,20 +64,28 @@ void RestoreDottedStems(CReadWord& word) {
     }
 }
 
+/// An "\u00F3" is taken for a "d", as in "Zs\u00F3fia", and an "\u00E9" for a "&", which stands behind no small letter.
+char16_t FindBelowAccent(const CReadLetter& letter, char16_t last) {
+    return letter.text == u"d" && letter.MayBe(u"o", 50)            ? u'o'
+           : letter.text == u"&" && TextLayout::IsSmallLetter(last) ? u'e'
+                                                                    : letter.text[0];
+}
+
 /// Words that the engine takes for those of a language without accents lose them. But names keep theirs everywhere.
 void RestoreAccents(CReadWord& word) {
     const char16_t initial = word.letters[0].text[0];
     const bool isName = initial > u'9' && !TextLayout::IsMark(initial) && !TextLayout::IsSmallLetter(initial);
     char16_t last = 0;
     for (CReadLetter& letter : word.letters) {
-        const char16_t read = letter.text[0];
+        const char16_t read = FindBelowAccent(letter, last);
         const bool isOfLigature = std::exchange(last, read) == u'f' && read == u'i';  // the "f" reaches above it
         const bool isTall = static_cast<float>(Height(letter.found.rect)) > 1.15f * word.smallLetterHeight;
         const bool isCertain = word.isKnown && read > u'z';
         const bool mayHaveAccent =
             isTall && letter.text.size() == 1 && MayHaveAccent(read) && !isCertain && !isOfLigature;
         if (const CPix pixels = mayHaveAccent ? Cut(word.ink, letter.found.rect) : nullptr) {
-            letter.text = AddAccent(read, pixels.get(), isName);
+            const char16_t restored = AddAccent(read, pixels.get(), isName);
+            letter.text[0] = restored == read ? letter.text[0] : restored;
         }
     }
 }

@@ -65,6 +65,15 @@ void RestoreMinus(CReadWord& word) {
     }
 }
 
+/// The sign of "3 \u00D7 4" is taken for an "x", but is smaller and doesn't stand on the line.
+void RestoreTimes(CReadWord& word) {
+    CReadLetter& letter = word.letters[0];
+    if (word.letters.size() == 1 && !word.isAlone && letter.text == u"x" && letter.found.rect.bottom < word.baseline &&
+        static_cast<float>(Height(letter.found.rect)) < 0.87f * word.smallLetterHeight) {
+        letter.text = u"\u00D7";
+    }
+}
+
 /// Dashes around the number of a page are neither lines below letters nor minus signs.
 void RestoreDashes(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -94,6 +103,7 @@ void RestoreSigns(CReadWord& word, const VObj::CArray<CTickBox>& boxes) {
     RestoreBoxes(word, boxes);
     RestoreDots(word);
     if (word.arePlaced) {
+        RestoreTimes(word);
         RestoreDashes(word);
         RestoreRing(word);
     }
