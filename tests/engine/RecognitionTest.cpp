@@ -1007,6 +1007,44 @@ TEST(Recognition, TellsDrawingsWithCrossingLinesFromTables) {
     EXPECT_FALSE(other.Find<IRasterPictureBlock>());
 }
 
+TEST(Recognition, TakesBoxesThatStandApartInRowsForDrawings) {
+    const auto drawBox = [](Tests::CDrawnPage& page, const VObj::CRect& box) {
+        page.Fill(box, 0);
+        page.Fill({box.left + 4, box.top + 4, box.right - 4, box.bottom - 4}, 255);
+    };
+    const auto drawSeats = [&](Tests::CDrawnPage& page, int rows) {
+        for (int i = 0; i < 4 * rows; ++i) {
+            const int x = 200 + 280 * (i % 4);
+            const int y = 600 + 180 * (i / 4);
+            drawBox(page, {x, y, x + 200, y + 110});
+            page.Write("Anna", x + 50, y + 65);
+        }
+    };
+    Tests::CDrawnPage seats({1500, 1500});
+    seats.Write(Story, 150, 150);
+    drawSeats(seats, 4);
+    Tests::CDrawnPage bars({1500, 1500});
+    bars.Write(Story, 150, 150);
+    for (const int x : {300, 600, 900}) {
+        drawBox(bars, {x, 500, x + 150, 900});
+        drawBox(bars, {x, 896, x + 150, 1100});
+        bars.Write("40", x + 50, 700);
+        bars.Write("20", x + 50, 1010);
+    }
+    for (const Tests::CDrawnPage* const page : {&seats, &bars}) {
+        CWork work(*page);
+        work.Analyze();
+        work.Recognize();
+        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
+        EXPECT_EQ(work.GetText(), Story);
+    }
+    Tests::CDrawnPage fields({1500, 1500});  // of a form
+    drawSeats(fields, 1);
+    CWork work(fields);
+    work.Analyze();
+    EXPECT_FALSE(work.Find<IRasterPictureBlock>());
+}
+
 TEST(Recognition, FindsTitlesAndLabelsOfChartsThatStandApart) {
     Tests::CDrawnPage page({1500, 1500});
     page.Write(Story, 150, 150);

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/Drawings.h"
 
+#include "Recognition/Layout/DrawnBoxes.h"
 #include "Recognition/Layout/DrawnParts.h"
 #include "Recognition/Layout/TurnedLines.h"
 
@@ -385,6 +386,10 @@ VObj::CArray<VObj::CRect> FindDrawings(const CStraightPage& page, const VObj::CA
     std::ranges::transform(grids, std::back_inserter(parts), [](const VObj::CRect& grid) {
         return CDrawnPart{grid, true};
     });
+    std::ranges::transform(FindRowsOfBoxes(parts, rows, page.resolution), std::back_inserter(parts),
+                           [](const VObj::CRect& boxes) {
+                               return CDrawnPart{boxes, true};
+                           });
     if (ShowsThrough(parts, rows)) {
         std::ranges::for_each(parts, [](CDrawnPart& part) { part.isDrawn &= !part.isArea; });
     }

@@ -86,6 +86,13 @@ bool HasNeitherWordsNorHead(const VObj::CArray<CCell>& cells) {
            !AreWritten(cells, [](const CCell& cell) { return cell.span.left == 0 && cell.span.top > 0; });
 }
 
+/// The lines of a chart and those of its frame cross where there are no cells: most would be merged, and one holds the
+/// bars.
+bool IsMostlyMerged(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
+    const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
+    return crossings > 2 * std::ssize(cells) && std::ranges::any_of(cells, &CCell::isDrawn);
+}
+
 /// Rooms and windows are higher than their names, and lie in no rows.
 bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
     const std::ptrdiff_t crossings = (std::ssize(grid.columns) - 1) * (std::ssize(grid.rows) - 1);
@@ -106,7 +113,8 @@ bool AreRooms(const VObj::CArray<CCell>& cells, const CTableGrid& grid) {
 bool IsDrawnGrid(const CTableGrid& grid, PIX* binary, int32_t resolution) {
     const VObj::CArray<CCell> cells = FindCells(grid, binary, resolution);
     const bool holdsMoreThanLetters = std::ranges::count_if(cells, &CCell::isDrawn) * 8 > std::ssize(cells);
-    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells) || AreRooms(cells, grid);
+    return holdsMoreThanLetters || HasNeitherWordsNorHead(cells) || AreRooms(cells, grid) ||
+           IsMostlyMerged(cells, grid);
 }
 
 }  // namespace Recognition
