@@ -1,6 +1,8 @@
 #include "engine/DrawnPages.h"
 #include "engine/WrittenFiles.h"
 
+#include <set>
+
 namespace OcrExport {
 namespace {
 
@@ -725,6 +727,38 @@ TEST(WordExport, FramedPagesBeginWithBoxes) {
     EXPECT_EQ(docx.FindAll("w:pgBorders").size(), 1u);
     ASSERT_EQ(docx.FindAll("w:pBdr").size(), 1u);
     EXPECT_EQ(docx.FindAll("w:pBdr")[0]->children.size(), 4u);
+}
+
+TEST(WordExport, ShortWordsInFilledBoxesHaveRoomBesideThem) {
+    Tests::CDrawnPage drawn({2480, 3508});
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage({2480, 3508});
+    for (const int top : {400, 600}) {
+        constexpr int thick = 4;
+        const VObj::CRect frame{300, top, 800, top + 120};
+        drawn.Fill(frame, 0);
+        drawn.Fill({frame.left + thick, frame.top + thick, frame.right - thick, frame.bottom - thick}, 220);
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", top + 1, {300, top, 800, top + thick});
+        page.AddBlock(u"DocumentProcessing.SeparatorBlock", top + 2, {300, top + 120 - thick, 800, top + 120});
+        page.AddParagraph(top, {{u"Amina", 525, top + 45}});
+    }
+    page.picture = drawn.MakeDocument();
+    const CXmlElement docx =
+        Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+    std::set<std::string> ends;
+    std::set<std::string> grounds;
+    for (const CXmlElement* const paragraph : docx.FindAll("w:p")) {
+        for (const CXmlElement* const lines : paragraph->FindAll("w:pBdr")) {
+            EXPECT_EQ(lines->children.size(), 4u);
+            EXPECT_LT(std::stoi(lines->children.at(1).Get("w:space")), 15);
+            EXPECT_EQ(paragraph->FindAll("w:jc").at(0)->Get("w:val"), "center");
+            ends.insert(paragraph->FindAll("w:ind").at(0)->Get("w:right"));
+            grounds.insert(paragraph->FindAll("w:shd").at(0)->Get("w:fill"));
+        }
+    }
+    // Programs would join equal ones.
+    EXPECT_EQ(ends.size(), 2u);
+    EXPECT_EQ(grounds.size(), 2u);
 }
 
 TEST(WordExport, ParagraphsAreWholeWhereTheyGoOnInTheNextBlock) {

@@ -213,6 +213,12 @@ public:
         return room > (line.bottom - line.top) / 3 && EndsThere(box, ground) ? box : CRect();
     }
 
+    /// Whether what lies inside the lines of a frame has another colour than the paper beside it.
+    bool IsFilled(const CRect& frame) const {
+        const CBlockColor ground = colors.GetUsual(frame, 40, 16);
+        return IsOnPaper(ground, paper) && EndsThere(frame, ground);
+    }
+
     CBlockColor GetColor(const CRect& box) const { return SeeOnWhite(colors.GetUsual(box, 40, 16), paper); }
 
 private:
@@ -335,15 +341,22 @@ void TakeGrounds(CPage& page, CBlockColor ofDoubts) {
     const CTextGrounds grounds(page);
     DivideByGrounds(page, grounds);
     CSharedColors known;
+    const auto color = [&](CBlock& boxed) {
+        boxed.ground = known.Share(grounds.GetColor(boxed.frame));
+        PutOnGround(boxed.ground, ofDoubts, boxed);
+    };
     for (std::size_t i = 0; i < page.blocks.size(); ++i) {
-        if (!IsPlainText(page.blocks[i])) {
+        CBlock& block = page.blocks[i];
+        if (!block.frame.IsEmpty() && block.ground == Kavari::NoColor && grounds.IsFilled(block.frame)) {
+            color(block);
+        }
+        if (!IsPlainText(block)) {
             continue;
         }
-        const CRect text = page.blocks[i].rect;
-        const CRect box = grounds.Find(text, page.blocks[i].paragraphs.front());
+        const CRect box = grounds.Find(block.rect, block.paragraphs.front());
         if (CBlock* const boxed = box.IsEmpty() ? nullptr : PutIntoFrame(page, box)) {
-            boxed->ground = known.Share(grounds.GetColor(box));
-            PutOnGround(boxed->ground, ofDoubts, *boxed);
+            boxed->hasLines = false;
+            color(*boxed);
         }
     }
 }

@@ -131,7 +131,7 @@ struct CBlock {
     /// Where columns and rows end, outer edges included.
     VObj::CArray<int32_t> columns;
     VObj::CArray<int32_t> rows;
-    /// Whether all cells of a table have borders on all sides, as far as anybody has looked.
+    /// Whether all cells of a table, or a text in a box, have borders on all sides, as far as anybody has looked.
     bool hasLines = true;
     /// From top to bottom and from left to right.
     VObj::CArray<CTableCell> cells;

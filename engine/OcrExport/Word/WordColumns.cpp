@@ -306,6 +306,20 @@ static bool HasRoomBehind(const CPage& page, const CParagraph& paragraph, const 
     return paragraph.lines.size() == 1 && 4 * page.ToTwips(line.right - line.left) < 3 * room;
 }
 
+/// Whether every line stands in the middle of a box, so that its place doesn't tell where the others would begin.
+static bool AreCentred(const CPage& page, const CBlock& block) {
+    return std::ranges::all_of(block.paragraphs, [&](const CParagraph& paragraph) {
+        const CRect text = Measure(page, paragraph).rect;
+        const int32_t aside = block.frame.left + block.frame.right - text.left - text.right;
+        return paragraph.format.alignment == TextLayout::EAlignment::Center ||
+               (paragraph.lines.size() == 1 && std::abs(aside) < text.bottom - text.top);
+    });
+}
+
+static Kavari::CBlockColor MakeNearlyEqual(Kavari::CBlockColor color) {
+    return Kavari::CBlockColor::FromChannels(color.Red(), color.Green(), static_cast<uint8_t>(color.Blue() ^ 1U));
+}
+
 /// The paragraphs of a box have the same indents: programs would else give each a box of its own.
 void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
     const CRect frame = page.ToTwips(block.frame);
@@ -317,16 +331,28 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
     CRect& distances = box.emplace().frame.distances;
     box->ground = block.ground;
-    box->frame.stroke = block.ground == Kavari::NoColor ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
+    box->frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
     if (!block.paragraphs.empty()) {
         const CMeasures last = Measure(page, block.paragraphs.back());
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
         distances = {limit(text.left - frame.left), limit(GetTextTop(page, block) - frame.top), 0,
                      limit(frame.bottom - last.top - lineCount * last.lineDistance)};
         distances.right = std::min(distances.left, limit(frame.right - text.right));
+        // Short words have room beside them, or those of a wider font would break.
+        if (distances.right > distances.top && AreCentred(page, block)) {
+            box->isCentred = true;
+            distances.left = distances.right =
+                std::max({distances.top, columnEdges.left - frame.left, frame.right - columnEdges.right});
+        }
     }
     box->indent = std::max(frame.left + distances.left - columnEdges.left, 0);
     box->endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    // Programs join equal boxes below each other, and fill what is between them.
+    if (isOtherBox) {
+        ++box->endIndent;
+        box->ground = block.ground == Kavari::NoColor ? block.ground : MakeNearlyEqual(block.ground);
+    }
+    isOtherBox = !isOtherBox;
     if (block.paragraphs.empty()) {
         AddGap(frame.top, bottom);
         CParagraphLooks looks;
@@ -519,7 +545,8 @@ void CWordWriter::AddColumnParagraph(const CPage& page, CParagraph paragraph, co
         looks.ground = box->ground;
         looks.indent = box->indent;
         looks.endIndent = box->endIndent;
-        looks.firstLineIndent = std::max(looks.firstLineIndent, 0);
+        looks.firstLineIndent = box->isCentred ? 0 : std::max(looks.firstLineIndent, 0);
+        looks.alignment = box->isCentred ? TextLayout::EAlignment::Center : looks.alignment;
     }
     looks.item = Has(TRtfExportOptions::UseDocumentStructure) ? lists.Next(paragraph) : std::nullopt;
     if (!looks.item) {

@@ -264,8 +264,11 @@ private:
         int32_t indent = 0;
         int32_t endIndent = 0;
         Kavari::CBlockColor ground = Kavari::NoColor;
+        bool isCentred = false;
     };
     VObj::COptional<CBox> box;
+    /// Whether the next one has to differ from the first.
+    bool isOtherBox = false;
 
     void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
     void TakeOther(const CPage& page, const CBlock& block) override;
