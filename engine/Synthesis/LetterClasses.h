@@ -43,8 +43,10 @@ public:
     static double CorrectWeight(const CLetterFacts& letters, EFace face, double size) {
         return letters.heights.small == 0 && size > 0 ? std::min(letters.GetSize(face) / size, 1.0) : 1;
     }
-    /// From where on letters are bold.
-    static constexpr double LeastBoldness = 1.24;
+    /// From where on letters are bold. The few of a short paragraph are measured badly.
+    static constexpr double LeastBoldness = 1.3;
+    /// From where on they may be, if others beside them tell the same.
+    static constexpr double FaintBoldness = 1.24;
     /// The strokes of slanted letters are thinner.
     static constexpr double LeastBoldnessOfItalic = 1.2;
     /// From where on they are italic, in degrees.

@@ -103,7 +103,7 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
     }
     const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     const bool isBold = isBoldClass(own.letterClass) ||
-                        (own.boldness > faintlyBold && boldness > CLetterClasses::LeastBoldness * letterCount);
+                        (own.boldness > faintlyBold && boldness > CLetterClasses::FaintBoldness * letterCount);
     if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold) {
         return own.letterClass;
     }
