@@ -112,6 +112,12 @@ void MarkShiftedNumbers(const TextLayout::CParagraph& paragraph, int32_t begin, 
             level = ELevel::Lowered;
         }
     }
+    // Old forms of digits stand at different heights in one number, which a small one never goes on with.
+    for (int32_t i = end - 1; i-- > begin;) {
+        if (isDigit(i) && isDigit(i + 1) && levels[static_cast<std::size_t>(i) + 1] == ELevel::OnLine) {
+            levels[static_cast<std::size_t>(i)] = ELevel::OnLine;
+        }
+    }
 }
 
 }  // namespace
