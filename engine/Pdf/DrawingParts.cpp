@@ -140,9 +140,10 @@ void CPartFinder::FindLegends() {
     }
 }
 
-/// Names of what is drawn stand beside it or below each other within its height, or in a row within its width.
+/// Names of what is drawn stand beside it or below each other within its height, or in a row within its width; the
+/// larger it is, the further away.
 bool CPartFinder::IsLegend(const CPlace& legend, const CPlace& drawing) {
-    constexpr double furthest = 45;
+    const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)) / 2);
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
@@ -210,17 +211,19 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
            });
 }
 
-/// A small sign has none, and a line with marks on it has several: dates, or parts of a way.
+/// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
+/// labels may still have a legend beside it.
 void CPartFinder::AddLabels() {
     constexpr std::size_t fewest = 3;
     for (CDrawing& drawing : drawings) {
         const CPlace core = drawing.place;
-        bool isChanged = !drawing.isRaster && !drawing.isFramed;
+        bool isChanged = !drawing.isRaster;
         while (std::exchange(isChanged, false)) {
             page.effort.Add(page.texts.GetTexts().size() + legends.size());
             std::vector<CPageTexts::CText> labels;
-            std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels),
-                                 [&](const CPageTexts::CText& text) { return IsLabel(text, drawing.place, core); });
+            std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
+                return !drawing.isFramed && IsLabel(text, drawing.place, core);
+            });
             const auto isBeside = [&](const CPageTexts::CText& label) {
                 return label.place.top < core.bottom && core.top < label.place.bottom &&
                        (label.place.left < core.left || core.right < label.place.right);

@@ -704,6 +704,11 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "q 100 40 140 120 re W n 110 50 m 110 52 112 52 112 50 c f 230 150 m 230 152 232 152 232 150 c f Q "
          "q 80 30 170 140 re W n 100 40 140 120 re S Q ",
          {100, 140, 240, 260}},
+        {"a clipped ground with a legend far beside it",
+         "q 100 40 140 120 re W n 110 50 m 110 52 112 52 112 50 c f 230 150 m 230 152 232 152 232 150 c f Q "
+         "q 80 30 170 140 re W n 100 40 140 120 re S Q 292 96 8 8 re f " +
+             Write("Exit", 304, 97, 8),
+         {100, 140, 318, 260}},
         {"many strokes around a label",
          strokes + "1 g 150 90 40 14 re f 0 g " + Write("Wind", 156, 93, 10),
          {100, 165, 255, 240}},
