@@ -2458,6 +2458,7 @@ TEST(Recognition, ReadsCodesAndUnits) {
     page.Write(Story, 150, 150);
     page.WriteBefore("Hill Farm, SA46 OBX, has 24 m", 700, 700);  // an "O" looks like a zero in many fonts
     page.Write("of glass", 740, 700);
+    page.Write("The children saw TWO OBX cars.", 150, 800);
     for (const VObj::CRect& part : {VObj::CRect(704, 666, 714, 669),
                                     {712, 668, 716, 675},
                                     {708, 674, 714, 678},
@@ -2469,6 +2470,7 @@ TEST(Recognition, ReadsCodesAndUnits) {
     work.Analyze();
     work.Recognize();
     EXPECT_THAT(work.GetText(), testing::HasSubstr("SA46 0BX, has 24 m\u00B2 of glass"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("TWO OBX"));
 }
 
 TEST(Recognition, TellsLettersThatLookTheSameAndFindsLostBlanks) {

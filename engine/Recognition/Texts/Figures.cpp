@@ -199,16 +199,22 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         });
         return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
     };
+    const auto isKnown = [&](const TextLayout::CRecognizedWord& word) {
+        return std::ranges::find(text.knownWords, word.begin) != text.knownWords.end();
+    };
     for (std::size_t i = 1; i < text.words.size(); ++i) {
-        const auto begin = static_cast<std::size_t>(text.words[i].begin);
+        const TextLayout::CRecognizedWord& half = text.words[i];
+        const auto begin = static_cast<std::size_t>(half.begin);
+        if (half.end - half.begin < 3 || TextLayout::IsSmallLetter(text.text[begin + 1]) ||
+            !std::all_of(text.text.begin() + half.begin + 3, text.text.begin() + half.end, TextLayout::IsMark)) {
+            continue;
+        }
         const auto area = static_cast<std::size_t>(text.words[i - 1].begin);
         const auto areaSize = static_cast<std::size_t>(text.words[i - 1].end) - area;
-        const VObj::CUnicodeString areaText = ToPostArea(VObj::CUnicodeStringView(text.text).substr(area, areaSize));
-        const auto end = text.text.begin() + text.words[i].end;
-        const bool isHalf = text.words[i].end - text.words[i].begin >= 3 &&
-                            std::all_of(text.text.begin() + text.words[i].begin + 3, end, TextLayout::IsMark);
-        if (!isHalf || areaText.empty() || TextLayout::IsSmallLetter(text.text[begin + 1]) ||
-            std::ranges::find(text.knownWords, text.words[i].begin) != text.knownWords.end()) {
+        const VObj::CUnicodeString areaRead = text.text.substr(area, areaSize);
+        const VObj::CUnicodeString areaText = ToPostArea(areaRead);
+        const bool isWord = areaText != areaRead && isKnown(text.words[i - 1]);  // as "TWO"
+        if (areaText.empty() || isWord || isKnown(half)) {
             continue;
         }
         const char16_t first = text.text[begin];
