@@ -168,9 +168,8 @@ void RestoreZeroOfUnit(TextLayout::CRecognizedText& text) {
 
 /// Whether a word is the first half of a British post code, as "LN1".
 bool IsPostArea(VObj::CUnicodeStringView word) {
-    const auto isCapital = [](char16_t letter) { return letter >= u'A' && letter <= u'Z'; };
-    const std::size_t letters = word.size() > 1 && isCapital(word[1]) ? 2 : 1;
-    return word.size() > letters && word.size() <= letters + 2 && isCapital(word[0]) && IsFigure(word[letters]);
+    const std::size_t letters = word.size() > 1 && IsCapital(word[1]) ? 2 : 1;
+    return word.size() > letters && word.size() <= letters + 2 && IsCapital(word[0]) && IsFigure(word[letters]);
 }
 
 /// The figures at the end of such a half may be taken for letters, as in "PEIO" for "PE10".

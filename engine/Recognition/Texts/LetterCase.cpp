@@ -28,7 +28,7 @@ bool IsLow(char16_t letter) {
 /// Of figures too, as the highest one of a number is as high in all fonts.
 bool IsAsHighAsCapitals(char16_t letter) {
     constexpr VObj::CUnicodeStringView small = u"bdfhkl";
-    return IsFigure(letter) || small.find(letter) != small.npos || (letter >= u'A' && letter <= u'Z');
+    return IsFigure(letter) || small.find(letter) != small.npos || IsCapital(letter);
 }
 
 }  // namespace
@@ -44,7 +44,7 @@ void RestoreCase(std::span<CReadLetter> word) {
             lowest = std::min(lowest, height);
         } else if (IsAsHighAsCapitals(read) && !HasTwin(read)) {
             highest = std::max(highest, height);
-            lowestCapital = read >= u'A' && read <= u'Z' ? std::min(lowestCapital, height) : lowestCapital;
+            lowestCapital = IsCapital(read) ? std::min(lowestCapital, height) : lowestCapital;
         }
     }
     const int32_t small = lowest == INT32_MAX ? highest * 3 / 4 : lowest;

@@ -174,7 +174,7 @@ void JoinDoubles(CReadWord& word) {
 /// A letter that stands alone is read as a capital and as a small one when it may be both, as "Cc".
 void JoinBothCases(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
-    if (letters.size() == 2 && word.shapes.size() == 1 && letters[0].text[0] >= u'A' && letters[0].text[0] <= u'Z' &&
+    if (letters.size() == 2 && word.shapes.size() == 1 && IsCapital(letters[0].text[0]) &&
         letters[1].text[0] == (letters[0].text[0] | 0x20)) {
         const bool isCapital = static_cast<float>(Height(word.shapes[0])) > 1.2f * word.smallLetterHeight;
         letters.erase(isCapital ? letters.begin() + 1 : letters.begin());

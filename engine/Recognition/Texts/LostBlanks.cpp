@@ -53,7 +53,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const auto isMark = [](char16_t letter) {
         return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
     };
-    const bool isInitial = before == u'.' && behind >= u'A' && behind <= u'Z';  // as in "C. B."
+    const bool isInitial = before == u'.' && IsCapital(behind);  // as in "C. B."
     const bool isNextWord = before == u',' && TextLayout::IsLetter(behind);
     if ((isMark(behind) && behind != u'\u00B0') || (isMark(before) && !isInitial && !isNextWord) ||
         TextLayout::IsWithoutBlanks(behind)) {

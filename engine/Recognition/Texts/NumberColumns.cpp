@@ -32,14 +32,14 @@ VObj::CUnicodeString ToNumber(const CRecognizedText& cell, bool staysLetter) {
     }
     const auto begin = static_cast<std::size_t>(cell.words.front().begin);
     const bool isLetterApart = cell.words.size() > 1 && cell.words.front().end - cell.words.front().begin == 1 &&
-                               text[begin] >= u'A' && text[begin] <= u'Z';  // as in "A 1"
+                               IsCapital(text[begin]);  // as in "A 1"
     const auto end = static_cast<std::size_t>(cell.words[isLetterApart ? 1 : 0].end);
     for (std::size_t i = begin; i < end; ++i) {
         const char16_t letter = text[i];
         if (letter == u' ') {
             continue;
         }
-        const bool isInitial = staysLetter && i == begin && letter >= u'A' && letter <= u'Z';
+        const bool isInitial = staysLetter && i == begin && IsCapital(letter);
         if (stems.find(letter) != stems.npos || (begin + 1 == end && lone.find(letter) != lone.npos)) {
             text[i] = u'1';
         } else if (const char16_t figure = IsFigure(letter) || isInitial ? letter : FindOtherFigure(cell, i)) {

@@ -26,7 +26,7 @@ VObj::COptional<CLineMeasure> Measure(const CRecognizedText& text, const TextLay
     VObj::CArray<int32_t> heights;
     for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
         const char16_t letter = text.text[i];
-        const bool isCapital = letter >= u'A' && letter <= u'Z' && letter != u'Q' && letter != u'J';
+        const bool isCapital = IsCapital(letter) && letter != u'Q' && letter != u'J';
         if (!text.chars[i].rect.IsEmpty() && (isCapital || IsFigure(letter) || tall.find(letter) != tall.npos)) {
             bottoms.push_back(text.chars[i].rect.bottom);
             heights.push_back(Height(text.chars[i].rect));

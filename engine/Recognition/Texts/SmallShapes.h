@@ -9,6 +9,10 @@ namespace Recognition {
 constexpr bool IsFigure(char16_t letter) {
     return letter >= u'0' && letter <= u'9';
 }
+/// One without an accent.
+constexpr bool IsCapital(char16_t letter) {
+    return letter >= u'A' && letter <= u'Z';
+}
 
 struct CLostMark {
     /// The letter before which it stands.

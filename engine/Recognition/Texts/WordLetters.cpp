@@ -5,6 +5,7 @@
 #include "Recognition/Texts/LetterCase.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LostBlanks.h"
+#include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
 #include <TextLayout/Letters.h>
@@ -135,7 +136,7 @@ void RestoreBars(CReadWord& word) {
 
 /// An "I" without serifs is taken for a "1", but that has a flag. Only in words of capitals is it in doubt.
 void RestoreCapitalBars(CReadWord& word) {
-    const auto isCapital = [](const CReadLetter& letter) { return letter.text >= u"A" && letter.text <= u"Z"; };
+    const auto isCapital = [](const CReadLetter& letter) { return IsCapital(letter.text[0]); };
     const auto one = std::ranges::find(word.letters, u"1", &CReadLetter::text);
     if (one == word.letters.end() || !one->MayBe(u"I", 50) || word.letters.size() < 2 ||
         std::ranges::count_if(word.letters, isCapital) + 1 != std::ssize(word.letters)) {
