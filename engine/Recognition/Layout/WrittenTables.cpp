@@ -412,12 +412,12 @@ private:
     double GetRoomAbove(std::size_t row) const { return rows[row].GetRect().top - rows[row - 1].GetRect().bottom; }
 
     bool Add(std::size_t row) {
-        const double room = GetRoomAbove(row);
-        const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
-        const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (BeginsAnother(row)) {
             return false;
         }
+        const double room = GetRoomAbove(row);
+        const double next = row + 1 < rows.size() ? GetRoomAbove(row + 1) : 0;
+        const bool isClose = room <= std::max(mostRoom, next) + 0.1 * GetSize(row);
         if (rows[row].cells.size() == 1) {  // it doesn't only stand below the table
             return IsAsLargeAsAbove(row) && ((isClose && Widen(row)) || IsHeading(row));
         }
@@ -540,18 +540,19 @@ bool IsHeadOfLastColumn(const CWrittenRow& row, std::span<const CWrittenRow> tab
 }  // namespace
 
 void AddTables(std::span<const CWrittenRow> rows, VObj::CArray<CTableGrid>& tables) {
+    std::size_t end = 0;  // of the last table
     for (std::size_t begin = 0, next = 0; begin < rows.size(); begin = next) {
         const std::span rest = rows.subspan(begin);
-        const CWrittenRow* const above = begin > 0 ? &rows[begin - 1] : nullptr;
-        const CTableRows found(rest, above);
+        const CTableRows found(rest, begin > 0 ? &rows[begin - 1] : nullptr);
         next = begin + 1;
         for (const std::size_t most : {found.GetCount(), found.GetCountBefore()}) {
-            const std::size_t count = CountWithoutSums(rest, most);
-            if (next == begin + 1 && AreTable(rest.first(count), FindColumnsOfCells(rest.first(count)))) {
-                const std::size_t headCount = above != nullptr && IsHeadOfLastColumn(*above, rest) ? 1 : 0;
-                const std::span table = rows.subspan(begin - headCount, count + headCount);
+            const std::span own = rest.first(CountWithoutSums(rest, most));
+            if (AreTable(own, FindColumnsOfCells(own))) {
+                const std::size_t headCount = begin > end && IsHeadOfLastColumn(rows[begin - 1], own) ? 1 : 0;
+                const std::span table = rows.subspan(begin - headCount, own.size() + headCount);
                 tables.push_back(MakeGridOfCells(table, FindColumnsOfCells(table)));
-                next = begin + count;
+                next = end = begin + own.size();
+                break;
             }
         }
     }
