@@ -184,14 +184,15 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     if (CanHaveTables()) {
         tables = filePictures ? FindFileTables(*file) : FindDrawnTables();
     }
+    const VObj::CArray<VObj::CRect> pictures = filePictures ? *filePictures : FindSeenPictures(tables);
     VObj::CArray<CSolid> candidates;
-    for (const VObj::CRect& picture : filePictures ? *filePictures : FindSeenPictures(tables)) {
+    for (CTableGrid& grid : tables) {
+        candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
+    }
+    for (const VObj::CRect& picture : pictures) {
         if (filePictures || !MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
-    }
-    for (CTableGrid& grid : tables) {
-        candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
         return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);
