@@ -68,10 +68,8 @@ void Join(CParagraph& paragraph, const CParagraph& next) {
     paragraph.breaksWord = next.breaksWord;
 }
 
-}  // namespace
-
 /// Where a text has room: one beside pictures goes on below as wide as both, if nothing else stands there.
-static VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
+VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock& below) {
     const int32_t tolerated = page.resolution / 12;
     VObj::CRect room = text.rect;
     for (const CBlock& other : page.blocks) {
@@ -87,6 +85,8 @@ static VObj::CRect FindRoom(const CPage& page, const CBlock& text, const CBlock&
     }
     return room;
 }
+
+}  // namespace
 
 void JoinBlocks(CPage& page) {
     const int32_t tolerated = page.resolution / 12;

@@ -75,12 +75,11 @@ static CBand::CColumn FindRoomBesidePictures(const CBlock& block, const CBand::C
         }
     };
     for (const CBlock* const other : column.blocks) {
+        if (other->content != EContent::Picture) {
+            continue;
+        }
         for (const CParagraph& paragraph : block.paragraphs) {
-            std::ranges::for_each(paragraph.lines, [&](const CLine& line) {
-                if (other->content == EContent::Picture) {
-                    narrow(line, other->rect);
-                }
-            });
+            std::ranges::for_each(paragraph.lines, [&](const CLine& line) { narrow(line, other->rect); });
         }
     }
     return room;
@@ -321,7 +320,7 @@ static Kavari::CBlockColor MakeNearlyEqual(Kavari::CBlockColor color) {
 }
 
 /// The paragraphs of a box have the same indents: programs would else give each a box of its own.
-void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
+CWordWriter::CBox CWordWriter::MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column) {
     const CRect frame = page.ToTwips(block.frame);
     const CRect columnEdges = page.ToTwips({column.left, 0, column.right, 0});
     CRect text;
@@ -329,9 +328,10 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         Unite(text, page.ToTwips(Measure(page, paragraph).rect));
     }
     const auto limit = [](int32_t distance) { return std::clamp(distance, 0, CFrame::MostDistance); };
-    CRect& distances = box.emplace().frame.distances;
-    box->ground = block.ground;
-    box->frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
+    CBox made;
+    CRect& distances = made.frame.distances;
+    made.ground = block.ground;
+    made.frame.stroke = block.hasLines ? FindFrameStroke(page, block.frame) : CStroke{5, block.ground};
     if (!block.paragraphs.empty()) {
         const CMeasures last = Measure(page, block.paragraphs.back());
         const auto lineCount = static_cast<int32_t>(block.paragraphs.back().lines.size());
@@ -340,13 +340,18 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         distances.right = std::min(distances.left, limit(frame.right - text.right));
         // Short words have room beside them, or those of a wider font would break.
         if (distances.right > distances.top && AreCentred(page, block)) {
-            box->isCentred = true;
+            made.isCentred = true;
             distances.left = distances.right =
                 std::max({distances.top, columnEdges.left - frame.left, frame.right - columnEdges.right});
         }
     }
-    box->indent = std::max(frame.left + distances.left - columnEdges.left, 0);
-    box->endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    made.indent = std::max(frame.left + distances.left - columnEdges.left, 0);
+    made.endIndent = std::max(columnEdges.right - frame.right + distances.right, 0);
+    return made;
+}
+
+void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom) {
+    box = MakeBox(page, block, column);
     // Programs join equal boxes below each other, and fill what is between them.
     if (isOtherBox) {
         ++box->endIndent;
@@ -354,6 +359,7 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
     }
     isOtherBox = !isOtherBox;
     if (block.paragraphs.empty()) {
+        const CRect frame = page.ToTwips(block.frame);
         AddGap(frame.top, bottom);
         CParagraphLooks looks;
         looks.lineDistance = frame.bottom - frame.top;
@@ -364,11 +370,11 @@ void CWordWriter::AddBoxedText(const CPage& page, const CBlock& block, const CBa
         AddParagraph({}, looks);
         bottom += looks.lineDistance;
     }
-    bottom += distances.top;
+    bottom += box->frame.distances.top;
     for (const CParagraph& paragraph : block.paragraphs) {
         AddColumnParagraph(page, Condense(page, paragraph), column, bottom);
     }
-    bottom += distances.bottom;
+    bottom += box->frame.distances.bottom;
     box = std::nullopt;
 }
 

@@ -267,7 +267,7 @@ private:
         bool isCentred = false;
     };
     VObj::COptional<CBox> box;
-    /// Whether the next one has to differ from the first.
+    /// Whether the next one is to differ a little, as every other does.
     bool isOtherBox = false;
 
     void TakeParagraph(const CParagraph& paragraph, const CFlowPlace& place) override;
@@ -299,6 +299,7 @@ private:
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
+    static CBox MakeBox(const CPage& page, const CBlock& block, const CBand::CColumn& column);
     void AddBoxedText(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     void AddGap(int32_t top, int32_t& bottom);
     void AddNonText(const CPage& page, const CBlock& block, int32_t width, CPosition position);
