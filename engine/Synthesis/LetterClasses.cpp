@@ -140,7 +140,7 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
 
 /// A size that is known counts more than the measured one; 0 for none.
 int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double knownSize) {
-    const bool isBold = IsBold(letters, CorrectWeight(letters, face, knownSize));
+    const bool isBold = IsBold(letters, GetWeightShare(letters, face, knownSize));
     const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= LeastSlant;
     constexpr int32_t fewLetters = 12;
     const double size = knownSize != 0 ? knownSize : letters.GetSize(face);

@@ -39,8 +39,9 @@ public:
     /// How many times as thick strokes of a weight are as ordinary ones, in letters of a size. Scans thicken all
     /// strokes by the same, which tells less in larger letters. 0 when nobody has measured any.
     double GetBoldness(double weight, double size) const;
-    /// What is left of the weight of letters whose size is known: figures that are as low as small letters seem bolder.
-    static double CorrectWeight(const CLetterFacts& letters, EFace face, double size) {
+    /// How much of the measured weight counts for letters whose size is known: figures that are as low as small letters
+    /// seem bolder.
+    static double GetWeightShare(const CLetterFacts& letters, EFace face, double size) {
         return letters.heights.small == 0 && size > 0 ? std::min(letters.GetSize(face) / size, 1.0) : 1;
     }
     /// From where on letters are bold. The few of a short paragraph are measured badly.

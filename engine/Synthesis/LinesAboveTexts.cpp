@@ -87,7 +87,7 @@ bool AreAlike(const CLineAboveText& one, const CLineAboveText& other, const CLet
 /// The class of a line, as those like it have it. One that others have too is kept, unless the numbers say that the
 /// lines belong together, or all of them are bold on average.
 int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> others, const CLetterClasses& classes) {
-    constexpr double faintlyBold = 1.06;
+    constexpr double hardlyBold = 1.06;
     std::map<int32_t, int32_t> counts;
     std::map<int32_t, int32_t> allCounts;
     double boldness = 0;
@@ -103,7 +103,7 @@ int32_t FindClass(const CLineAboveText& own, std::span<const CLineAboveText> oth
     }
     const auto isBoldClass = [&](int32_t each) { return classes.Get()[static_cast<std::size_t>(each)].isBold; };
     const bool isBold = isBoldClass(own.letterClass) ||
-                        (own.boldness > faintlyBold && boldness > CLetterClasses::FaintBoldness * letterCount);
+                        (own.boldness > hardlyBold && boldness > CLetterClasses::FaintBoldness * letterCount);
     if (own.series.empty() && counts[own.letterClass] > 1 && isBoldClass(own.letterClass) == isBold) {
         return own.letterClass;
     }

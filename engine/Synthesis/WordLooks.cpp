@@ -147,7 +147,7 @@ CWordLooks FindWordLooks(const TextLayout::CParagraph& paragraph, const CParagra
                          const CLetterClasses& classes, int32_t letterClass, double scale, bool isBesideBold) {
     const CLetterClass& own = classes.Get()[static_cast<std::size_t>(letterClass)];
     const TextLayout::CLetterHeights& heights = facts.letters.heights;
-    const double tall = heights.GetTall() / scale / CLetterClasses::CorrectWeight(facts.letters, own.face, own.size);
+    const double tall = heights.GetTall() / scale / CLetterClasses::GetWeightShare(facts.letters, own.face, own.size);
     VObj::CArray<CWord> words;
     ForEachWord(paragraph, [&](const CRecognizedText& text, const CRecognizedWord& word, int32_t begin, int32_t end) {
         const auto letters = VObj::CUnicodeStringView(paragraph.text)

@@ -76,7 +76,7 @@ private:
         bool hasLeader = false;
         /// One that refers to a note makes room for it above the line.
         bool hasRaised = false;
-        /// Behind a gap, as rows of tables have some; 0 without one.
+        /// How many stand behind its last gap, if it has one as wide as those in the rows of tables; else 0.
         int32_t wordsBehindGap = 0;
         /// One to be filled in, as for a signature.
         bool hasBlank = false;
