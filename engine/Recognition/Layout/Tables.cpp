@@ -97,6 +97,9 @@ VObj::CRect FindText(PIX* text, const VObj::CRect& place) {
 /// stand in the middle.
 bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
     constexpr std::size_t fewest = 3;
+    if (grid.columns.size() <= fewest || grid.rows.back() - grid.rows.front() >= resolution / 2) {
+        return false;
+    }
     const int32_t edge = resolution / 40;
     int32_t least = INT32_MAX;
     int32_t most = 0;
@@ -111,8 +114,7 @@ bool AreFields(const CTableGrid& grid, PIX* text, int32_t resolution) {
         most = std::max(most, found.left - cell.left);
         mostBehind = std::max(mostBehind, cell.right - found.right);
     }
-    return grid.columns.size() > fewest && most < resolution / 6 && most - least < edge && mostBehind > 2 * most &&
-           grid.rows.back() - grid.rows.front() < resolution / 2;
+    return most < resolution / 6 && most - least < edge && mostBehind > 2 * most;
 }
 
 /// Joins the cells between which no line is drawn, unless they have texts that stand apart.
@@ -465,12 +467,13 @@ VObj::CArray<CTableGrid> FindLinedTables(const CPagePix& page, int32_t resolutio
         if (grid.columns.size() < 3 || grid.rows.size() < 2) {
             continue;
         }
-        const CPix text = WithoutLines(Cut(binary, place).get(), linesAcross.get(), linesDown.get());
+        const CPix region = Cut(binary, place);
+        const CPix text = WithoutLines(region.get(), linesAcross.get(), linesDown.get());
         if (grid.rows.size() == 2 && !AreFields(grid, text.get(), resolution)) {
             continue;
         }
         if (!HoldsLetters(binary, Moved(grid.GetRect(), place.left, place.top), resolution) ||
-            CountLetters(Cut(binary, place).get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
+            CountLetters(region.get(), resolution) < static_cast<int32_t>(grid.columns.size())) {
             grid.isEmpty = true;
             Move(grid, place.left, place.top);
             tables.push_back(std::move(grid));

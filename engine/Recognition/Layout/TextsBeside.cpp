@@ -179,7 +179,7 @@ bool HaveRowsByTurns(const CPieces& left, const CPieces& right) {
             }
         }
     }
-    std::ranges::sort(rows, {}, &CSideRow::baseline);
+    std::ranges::stable_sort(rows, {}, &CSideRow::baseline);
     std::size_t count = 1;
     for (std::size_t i = 1; i < rows.size() && count < fewest; ++i) {
         const bool isBetween = rows[i].isLeft != rows[i - 1].isLeft &&

@@ -153,9 +153,9 @@ void AddWords(const CPiece& part, CPieces& words) {
     std::ranges::copy(part.words, std::back_inserter(words));
 }
 
-/// Whether it is a list of sentences: the numbers or marks of items stand apart, and nearly all lines begin with one or
-/// below the texts behind them. What stands behind the numbers of a table is a word, or has other cells beside it.
-/// Answers where the items stand; nothing for other texts.
+/// The baselines where the items of a list of sentences begin; none if the column is no such list. Its numbers or marks
+/// stand apart, and nearly all lines begin with one or below the texts behind them. What stands behind the numbers of a
+/// table is a word, or has other cells beside it.
 VObj::CArray<double> FindItems(const CPieces& column) {
     constexpr double markRoom = 0.4;
     constexpr std::size_t fewest = 3;

@@ -84,15 +84,12 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
 
 bool IsEndOfAddress(const CReadWord& word) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
-    const auto isPoint = [&](std::size_t i) {
-        return letters[i].text == u"." && TextLayout::IsLetter(letters[i + 1].text[0]);
+    const auto isPoint = [](const CReadLetter& letter, const CReadLetter& next) {
+        return letter.text == u"." && TextLayout::IsLetter(next.text[0]);
     };
-    bool hasPoint = false;
-    for (std::size_t i = 2; i + 1 < letters.size(); ++i) {
-        hasPoint = hasPoint || isPoint(i);
-    }
-    return hasPoint && letters[0].text == u"@" && word.lastEnd &&
-           static_cast<float>(letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank;
+    return letters.size() > 3 && letters[0].text == u"@" && word.lastEnd &&
+           static_cast<float>(letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank &&
+           std::adjacent_find(letters.begin() + 2, letters.end(), isPoint) != letters.end();
 }
 
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word) {
