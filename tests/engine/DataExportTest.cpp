@@ -1,6 +1,7 @@
 #include "engine/WrittenFiles.h"
 #include "support/Warnings.h"
 
+#include <gmock/gmock.h>
 #include <libxml/xmlschemas.h>
 #include <nlohmann/json.hpp>
 

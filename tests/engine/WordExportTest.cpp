@@ -1,6 +1,8 @@
 #include "engine/DrawnPages.h"
 #include "engine/WrittenFiles.h"
 
+#include <gmock/gmock.h>
+
 #include <set>
 
 namespace OcrExport {
