@@ -3,6 +3,7 @@
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/Accents.h"
 #include "Recognition/Texts/LetterForms.h"
+#include "Recognition/Texts/LostLetters.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Recognition/Texts/WordLook.h"
 #include "Text/LineLooks.h"
@@ -100,44 +101,6 @@ void JoinUmlauts(CReadWord& word) {
     }
 }
 
-/// The engine may read a letter before a word and leave its shape out: "A machine" is "Amachine" then.
-void AddLostInitial(CReadWord& word) {
-    VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    const VObj::CRect& own = word.letters[0].found.rect;
-    const int32_t farthest = own.left - 2 * word.lineHeight;
-    const int32_t end = std::max(word.lastEnd.value_or(farthest), farthest);
-    if (shapes.size() + 1 != word.letters.size() || Width(own) > 2 || end + 1 >= own.left) {
-        return;
-    }
-    const VObj::CRect before = {end + 1, own.top, own.left, own.bottom};
-    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, before);
-    if (found.size() == 1 && found.front().left > before.left) {  // else it is the end of the last letter
-        shapes.insert(shapes.begin(), found.front());
-    }
-}
-
-/// It does the same with the one behind a word: "on a" is "ona" then.
-void AddLostEnd(CReadWord& word) {
-    const VObj::CArray<CReadLetter>& letters = word.letters;
-    VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    constexpr VObj::CUnicodeStringView narrow = u"1Iil!|";
-    const VObj::CRect& own = letters.back().found.rect;
-    const char16_t last = letters.back().text[0];
-    if (shapes.empty() || shapes.size() + 1 != letters.size() || Width(own) * 4 > Height(own) ||
-        TextLayout::IsMark(last) || narrow.find(last) != narrow.npos) {
-        return;
-    }
-    const VObj::CRect behind = {word.rect.right, word.rect.top, word.rect.right + 2 * word.lineHeight,
-                                word.rect.bottom};
-    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, behind);
-    const auto blank = static_cast<int32_t>(word.blank / 2);
-    if (!found.empty() && found.front().left - behind.left > blank &&
-        (found.size() == 1 || found[1].left - found[0].right > blank)) {
-        shapes.push_back(found.front());
-        word.isEndApart = true;
-    }
-}
-
 /// How far the frame of a letter is from that of a shape.
 int32_t GetDistance(const CReadLetter& letter, const VObj::CRect& shape) {
     return std::abs(letter.found.rect.left - shape.left) + std::abs(letter.found.rect.right - shape.right);
@@ -223,52 +186,6 @@ void JoinQuotationMarks(CReadWord& word) {
         if (i + 1 < letters.size() && letters.size() > shapes.size() && getKind(i + 1) != marks.npos) {
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) + 1);
         }
-    }
-}
-
-/// Points and commas of numbers are so small that the engine leaves them out.
-void AddLostMarks(CReadWord& word) {
-    VObj::CArray<CReadLetter>& letters = word.letters;
-    if (word.shapes.size() <= letters.size()) {
-        return;
-    }
-    VObj::CUnicodeString number;
-    std::ranges::for_each(letters, [&](const CReadLetter& letter) { number += letter.text[0]; });
-    for (const CLostMark& lost : FindLostMarks(number, word.shapes)) {
-        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(lost.letter),
-                       {VObj::CUnicodeString(1, lost.mark), {{}, SeenConfidence, false}, {}});
-    }
-}
-
-/// It leaves out an apostrophe that nearly touches a letter, as in "needn\u2019t". But only that one is a small stroke
-/// above the middle of the letters, with nothing below it. Dirt, dots of leaning letters and pieces of capitals may
-/// stand anywhere, an apostrophe only before a few endings.
-void AddLostApostrophe(CReadWord& word) {
-    VObj::CArray<CReadLetter>& letters = word.letters;
-    const VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    if (shapes.size() != letters.size() + 1) {
-        return;
-    }
-    const auto isApostrophe = [&](const VObj::CRect& shape) {
-        const auto height = static_cast<float>(Height(shape));
-        return static_cast<float>(word.baseline - shape.bottom) > 0.6f * word.smallLetterHeight &&
-               height > 0.3f * word.smallLetterHeight && height < 0.8f * word.smallLetterHeight &&
-               Height(shape) * 2 >= Width(shape) * 3;
-    };
-    const auto found = std::ranges::find_if(shapes, isApostrophe);
-    const auto before = static_cast<std::size_t>(found - shapes.begin());
-    if (found == shapes.end() || before == 0 || !TextLayout::IsSmallLetter(letters[before - 1].text[0]) ||
-        letters[before - 1].IsOneOf(u"ij")) {
-        return;
-    }
-    VObj::CUnicodeString ending;
-    for (std::size_t i = before; i < letters.size() && TextLayout::IsLetter(letters[i].text[0]); ++i) {
-        ending += letters[i].text;
-    }
-    constexpr VObj::CUnicodeStringView endings[] = {u"d", u"ll", u"m", u"re", u"s", u"t", u"ve"};
-    if (ending.empty() ? letters[before - 1].text == u"s" : std::ranges::find(endings, ending) != std::end(endings)) {
-        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(before),
-                       {u"\u2019", {*found, SeenConfidence, false}, {}});
     }
 }
 

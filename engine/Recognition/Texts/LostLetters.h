@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Recognition/Texts/ReadWord.h"
+
+/// The engine leaves out letters, or only where they stand. What it lost is found in the ink, and added in its order to
+/// the letters or the shapes of a word that runs to the right.
+namespace Recognition {
+
+/// The shape of a letter that the engine has read before a word: "A machine" is "Amachine" then.
+void AddLostInitial(CReadWord& word);
+
+/// The shape of one behind a word: "on a" is "ona" then.
+void AddLostEnd(CReadWord& word);
+
+/// Points and commas of numbers, which are so small.
+void AddLostMarks(CReadWord& word);
+
+/// An apostrophe that nearly touches a letter, as in "needn\u2019t".
+void AddLostApostrophe(CReadWord& word);
+
+}  // namespace Recognition
