@@ -368,6 +368,26 @@ TEST(Recognition, ReadsTextsUnderStamps) {
     }
 }
 
+TEST(Recognition, ReadsHeadlinesWhoseInkSeemsColoredInPartsOnly) {
+    constexpr Kavari::CBlockColor colored{0x0A0A5E};
+    constexpr Kavari::CBlockColor lessColored{0x0A0A56};
+    Tests::CDrawnPage page({350, 200});
+    page.Write("HOUSE", 30, 50);
+    page.Scale(2);
+    page.Write("Four bedrooms\nand a long garden", 60, 200, 30);
+    constexpr int size = 4;
+    for (int y = 76; y < 104; y += size) {
+        for (int x = 60 + y % (2 * size); x < 320; x += 2 * size) {
+            page.Color({x, y, x + size, y + size}, lessColored);
+        }
+    }
+    page.Color({0, 0, 700, 120}, colored);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "HOUSE\nFour bedrooms\nand a long garden");
+}
+
 TEST(Recognition, ReadsSigns) {
     for (const float times : {1.0f, 6.0f}) {
         SCOPED_TRACE(times);

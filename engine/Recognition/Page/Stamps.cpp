@@ -59,6 +59,9 @@ private:
 /// Shaded paper and the edges of black letters have less tint.
 constexpr int32_t SureTint = 60;
 
+/// Between black letters and other ink.
+constexpr int32_t LeastContrast = 35;
+
 /// On most pages hardly any pixel has a colour.
 bool HasColors(const CWhitePage& page, int32_t resolution) {
     constexpr int32_t step = 4;
@@ -137,7 +140,6 @@ struct CInks {
 /// Without strokes if there is no black print, or nothing else.
 CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t resolution) {
     constexpr int32_t usual = 150;
-    constexpr int32_t leastContrast = 35;
     CInks inks;
     inks.step = std::max(resolution / usual, 1);
     inks.inch = resolution / inks.step;
@@ -148,7 +150,7 @@ CInks DivideInks(const CWhitePage* colors, const Image::CPixels& gray, int32_t r
     inks.paper = MeasurePaper(inks.bright.get());
     inks.letters = Checked(pixThresholdToBinary(inks.bright.get(), inks.paper * 3 / 4));
     inks.print = GetLevel(inks.bright.get(), inks.letters.get(), 0.1f);
-    const int32_t lightestPrint = inks.print + leastContrast;
+    const int32_t lightestPrint = inks.print + LeastContrast;
     if (lightestPrint * 5 > inks.paper * 3) {
         return inks;
     }
@@ -203,6 +205,15 @@ bool IsOnPaper(const CInks& inks, const VObj::CRect& mark) {
     const VObj::CRect around = Widened(mark, inks.inch / 10, inks.inch / 10);
     return CountBlack(inks.strokes.get(), around) * 2 <= Area(around) &&
            GetLevel(Cut(inks.bright.get(), mark).get(), nullptr, 0.5f) * 5 >= inks.paper * 4;
+}
+
+/// Dark coloured ink, as that of a headline, is in part hard to tell from black. What seem to be letters below it are
+/// as light as the mark then.
+bool AreLettersDarker(const CInks& inks, const VObj::CRect& mark) {
+    constexpr float most = 0.2f;  // without the light edges
+    const CPix bright = Cut(inks.bright.get(), mark);
+    return GetLevel(bright.get(), Cut(inks.letters.get(), mark).get(), most) + LeastContrast <=
+           GetLevel(bright.get(), Cut(inks.strokes.get(), mark).get(), most);
 }
 
 /// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
@@ -264,7 +275,7 @@ CUnstampedPage WithoutStamps(const Image::CPixels& picture, const Image::CPixels
         if (!IsOnPaper(inks, mark)) {
             continue;
         }
-        if (LiesOverLetters(inks, mark)) {
+        if (AreLettersDarker(inks, mark) && LiesOverLetters(inks, mark)) {
             cleaned.pix = cleaned.pix ? std::move(cleaned.pix) : Checked(pixCopy(nullptr, CPixView(gray)));
             TakeOff(cleaned.pix.get(), page, inks, mark);
         } else if (inks.colored && CountBlack(inks.colored.get(), mark) * 2 > CountBlack(inks.strokes.get(), mark)) {
