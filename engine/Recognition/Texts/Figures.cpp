@@ -182,9 +182,10 @@ VObj::CUnicodeString ToPostArea(VObj::CUnicodeStringView word) {
 }
 
 /// The second half of a British post code is a figure and two letters, as in "SA46 0BX", where an engine may see "OBX".
+/// If one of the two is likely a letter, the other one is, too, as in "1ZZ" for "122".
 void RestorePostCodes(TextLayout::CRecognizedText& text) {
     constexpr VObj::CUnicodeStringView possible = u"ABDEFGHJLNPQRSTUWXYZ";
-    const auto toLetter = [&](std::size_t letter) {
+    const auto toLetter = [&](std::size_t letter, uint8_t leastQuality) {
         const bool isSmall = TextLayout::IsSmallLetter(text.text[letter]) && text.text[letter] <= u'z';
         if (const char16_t capital = isSmall ? text.text[letter] - 32 : 0; possible.find(capital) != possible.npos) {
             return capital;
@@ -193,7 +194,7 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
             return text.text[letter];
         }
         const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
-            return std::cmp_equal(each.position, letter) && each.quality >= 50 &&
+            return std::cmp_equal(each.position, letter) && each.quality >= leastQuality &&
                    possible.find(each.text) != possible.npos;
         });
         return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
@@ -218,8 +219,10 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         }
         const char16_t first = text.text[begin];
         const char16_t figure = IsFigure(first) ? first : first == u'O' ? u'0' : first == u'I' ? u'1' : u'\0';
-        const char16_t second = toLetter(begin + 1);
-        const char16_t third = toLetter(begin + 2);
+        constexpr uint8_t likely = 50;
+        const bool isOneLikely = toLetter(begin + 1, likely) != 0 || toLetter(begin + 2, likely) != 0;
+        const char16_t second = toLetter(begin + 1, isOneLikely ? 1 : likely);
+        const char16_t third = toLetter(begin + 2, isOneLikely ? 1 : likely);
         if (figure != 0 && second != 0 && third != 0) {
             text.text.replace(begin, 3, VObj::CUnicodeString{figure, second, third});
             text.text.replace(area, areaSize, areaText);

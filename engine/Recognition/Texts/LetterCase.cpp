@@ -54,7 +54,8 @@ void RestoreCase(std::span<CReadLetter> word) {
                                  return other.quality > 50 && (other.text == u"S" || other.text == u"s");
                              });
         const int32_t height = Height(letter.found.rect);
-        const bool isAsLow = height * 100 <= small * 107 && height * 100 >= small * 88;
+        constexpr int32_t pixel = 1;  // a "w" may be measured so much lower than the "s" beside it
+        const bool isAsLow = (height - pixel) * 100 <= small * 107 && height * 100 >= small * 88;
         // Where other capitals are as low, all are small ones.
         const bool hasTwin = letter.text.size() == 1 && HasTwin(letter.text[0]);
         if ((isEight || hasTwin) && isAsLow && height * 10 / 9 < lowestCapital) {

@@ -30,6 +30,14 @@ void FindLetterBeside(CReadWord& word) {
     }
 }
 
+/// The frame of a word may cut a strip off the letter beside it.
+void DropStrips(CReadWord& word) {
+    std::erase_if(word.shapes, [&](const VObj::CRect& shape) {
+        return Width(shape) == 1 && Width(word.rect) > 1 &&
+               (shape.left == word.rect.left || shape.right == word.rect.right);
+    });
+}
+
 /// In a wide gap behind a word the engine may see a line that isn't there.
 void DropLineInGap(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -274,6 +282,7 @@ bool RunsToLeft(const CReadWord& word) {
 void PlaceLetters(CReadWord& word) {
     word.shapes = FindLetterShapes(word.ink, word.rect);
     const bool runsToLeft = RunsToLeft(word);
+    DropStrips(word);
     FindLetterBeside(word);
     DropLineInGap(word);
     DropLetterOfBullet(word);

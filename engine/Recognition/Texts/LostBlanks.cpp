@@ -51,7 +51,8 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const char16_t before = letters[next - 1].text[0];
     const char16_t behind = letters[next].text[0];
     const auto isMark = [](char16_t letter) {
-        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7';
+        return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7' &&
+               letter != u'\u00A7';
     };
     const bool isInitial = before == u'.' && IsCapital(behind);  // as in "C. B."
     const bool isNextWord = before == u',' && TextLayout::IsLetter(behind);

@@ -7,6 +7,7 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace Recognition {
 
@@ -95,6 +96,15 @@ char16_t FindFigure(const CLetterPicture& raised, const VObj::CArray<CLetterPict
     return found;
 }
 
+/// The one that the recogniser finds possible where it saw a question mark, which stands on the line; 0 if none.
+char16_t ReadQuestionMark(const CRecognizedText& text, std::size_t letter) {
+    constexpr uint8_t leastQuality = 20;
+    const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
+        return std::cmp_equal(each.position, letter) && each.quality >= leastQuality && IsFigure(each.text[0]);
+    });
+    return text.text[letter] == u'?' && other != text.readings.ofChars.end() ? other->text[0] : u'\0';
+}
+
 /// Behind a unit as "m" or "km" it belongs to that.
 bool IsOfUnit(const CRecognizedText& text, std::size_t letter) {
     std::size_t begin = letter;
@@ -122,7 +132,8 @@ void RestoreRaisedFigures(const VObj::CArray<CRecognizedText*>& texts, PIX* ink)
                 if (!figures) {
                     figures = TakeFigures(texts, ink);
                 }
-                const char16_t figure = picture ? FindFigure(*picture, *figures) : u'\0';
+                const char16_t alike = picture ? FindFigure(*picture, *figures) : u'\0';
+                const char16_t figure = alike != 0 ? alike : ReadQuestionMark(*text, i);
                 if (figure != 0) {
                     const bool isPower = (figure == u'2' || figure == u'3') && IsOfUnit(*text, i);
                     letter = !isPower ? figure : figure == u'2' ? u'\u00B2' : u'\u00B3';

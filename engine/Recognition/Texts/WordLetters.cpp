@@ -17,15 +17,19 @@ namespace Recognition {
 
 namespace {
 
-/// Some letters are taken for others that have another form.
+/// Some letters are taken for others that have another form. The first one may stand alone, as in "\u00A7 5", where the
+/// engine sees one word.
 void RestoreForms(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     const EAlone alone = letters.size() > 1 ? EAlone::Nothing : word.isAlone ? EAlone::Line : EAlone::Word;
+    const bool isFirstApart = letters.size() > 1 && IsBlankLost(word, 1);
     for (CReadLetter& letter : letters) {
         const VObj::CRect& rect = letter.found.rect;
         const CPix pixels = letter.text.size() == 1 ? Cut(word.ink, rect) : nullptr;
         if (pixels != nullptr) {
-            const char16_t form = CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, alone);
+            const bool isApart = isFirstApart && &letter == &letters.front();
+            const char16_t form =
+                CorrectByForm(letter.text[0], pixels.get(), word.smallLetterHeight, isApart ? EAlone::Word : alone);
             // Among figures that reach below the line, a point seems to stand high.
             letter.text = form == u'\u00B7' && letters.size() > 1 && letter.MayBe(u".", 20) ? u'.' : form;
         }
@@ -61,6 +65,27 @@ void RestoreDottedStems(CReadWord& word) {
             letter.text = other->text;
         } else if (mayBeDotted && parts == 2) {
             letter.text = u"i";
+        }
+    }
+}
+
+/// Where the engine is in doubt, the upper end tells: an "f" bends there, where an "F" has a corner, and the stem of
+/// the "b" in "17b" goes straight up, where a "6" bends.
+void RestoreBends(CReadWord& word) {
+    constexpr uint8_t leastDoubt = 50;
+    for (CReadLetter& letter : word.letters) {
+        const bool mayBeF = letter.text == u"F" && letter.MayBe(u"f", leastDoubt);
+        const bool mayBeB = letter.text == u"6" && letter.MayBe(u"b", leastDoubt);
+        const CPix pixels = mayBeF || mayBeB ? Cut(word.ink, letter.found.rect) : nullptr;
+        if (pixels == nullptr) {
+            continue;
+        }
+        const l_int32 width = pixGetWidth(pixels.get());
+        const CExtent end = GetExtent(pixels.get(), 3, mayBeF ? 8 : 20);
+        if (mayBeF && end.right >= 0 && end.left * 5 > width) {
+            letter.text = u"f";
+        } else if (mayBeB && end.right >= 0 && end.left * 16 <= width && end.right * 5 < width * 2) {
+            letter.text = u"b";
         }
     }
 }
@@ -105,13 +130,15 @@ void RestoreCedillas(CReadWord& word) {
     }
 }
 
-/// The "\u00F8" of "S\u00F8ren" is taken for a "g", but it ends on the line as the next letter does. It has two holes.
+/// The "\u00F8" of "S\u00F8ren" is taken for a "g", but it ends on the line as the letters beside it do, of which one
+/// may be a "g". It has two holes.
 void RestoreStruckLetter(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
     constexpr VObj::CUnicodeStringView alike = u"go@\u00A2";
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         const VObj::CRect& rect = letters[i].found.rect;
-        const auto tail = static_cast<float>(rect.bottom - letters[i + 1].found.rect.bottom);
+        const int32_t line = std::min(letters[i - 1].found.rect.bottom, letters[i + 1].found.rect.bottom);
+        const auto tail = static_cast<float>(rect.bottom - line);
         const bool mayBe = !word.isKnown && letters[i].IsOneOf(alike) &&
                            TextLayout::IsSmallLetter(letters[i + 1].text[0]) && tail < 0.15f * word.smallLetterHeight &&
                            static_cast<float>(Height(rect)) < 1.3f * word.smallLetterHeight;
@@ -194,6 +221,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreForms(word);
         RestorePoints(word);
         RestoreDottedStems(word);
+        RestoreBends(word);
         RestoreCase(word.letters);
         RestoreAccents(word);
         RestoreCedillas(word);
