@@ -598,19 +598,22 @@ static void Paint(TPage& page, const Function& levelAt) {
 TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({1200, 1600});
-    // A head of two cells, one of them empty; a row with a marker behind its word; a row where a shadow is darkest.
-    page.AddTable(10, {200, 600, 1000}, {300, 400, 500, 600},
+    // A head of two cells, one of them empty; a row with a marker behind its word; a row where a shadow is darkest; a
+    // row that reaches further than its dark bar.
+    page.AddTable(10, {200, 600, 1000}, {300, 400, 500, 600, 800},
                   {{{0, 0, 1, 1}, u"Head"},
                    {{1, 0, 2, 1}, u""},
                    {{0, 1, 1, 2}, u"marked"},
                    {{1, 1, 2, 2}, u""},
                    {{0, 2, 1, 3}, u"dark"},
-                   {{1, 2, 2, 3}, u""}});
+                   {{1, 2, 2, 3}, u""},
+                   {{0, 3, 2, 4}, u"on a bar"}});
     Paint(page, [](int32_t x, int32_t y) {
         const bool isHead = x >= 200 && x < 1000 && y >= 300 && y < 400;
         const bool isMarked = x >= 200 && x < 600 && y >= 425 && y < 475;
+        const bool isBar = x >= 200 && x < 1000 && y >= 650 && y < 770;
         const int32_t shadow = x >= 200 && x < 1000 ? std::max(40 - std::abs(y - 550) / 10, 0) : 0;
-        return static_cast<uint8_t>(isHead ? 200 : isMarked ? 180 : y < 500 ? 250 : 250 - shadow);
+        return static_cast<uint8_t>(isHead ? 200 : isMarked ? 180 : isBar ? 50 : y < 500 ? 250 : 250 - shadow);
     });
     const CXmlElement docx =
         Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::FormattedStream), *document)["word/document.xml"]);
@@ -618,7 +621,7 @@ TEST(ExportWriters, CellsHaveTheGroundsOfThePageButNoShadowsAndMarkers) {
     for (const CXmlElement* const shade : docx.FindAll("w:shd")) {
         grounds.push_back(shade->Get("w:fill"));
     }
-    EXPECT_EQ(grounds, std::vector<std::string>(2, "CCCCCC"));
+    EXPECT_EQ(grounds, (std::vector<std::string>{"CCCCCC", "CCCCCC", "333333"}));
 }
 
 TEST(ExportWriters, TextsOnABarAreFilledUpToItsEnds) {

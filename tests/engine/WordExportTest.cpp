@@ -147,6 +147,27 @@ TEST(WordExport, NotesBesideATextMoveItNotDown) {
     }
 }
 
+TEST(WordExport, ColumnsStandAsFarBelowOthersWhicheverOfThoseIsLongest) {
+    const auto findGap = [](const std::vector<Tests::CSampleLine>& left) {
+        const auto document = VObj::Make<CExportedDocument>();
+        auto& page = document->AddPage();
+        page.AddParagraph(1, left);
+        page.AddParagraph(2, {{u"Invoice", 1500, 300}});
+        page.AddParagraph(3, {{u"an address", 200, 700}, {u"goes on", 200, 750}});
+        page.AddParagraph(4, {{u"a date", 900, 700}, {u"and more", 900, 750}});
+        const CXmlElement docx =
+            Tests::ReadXml(Write(EFormat::Docx, MakeWordParams(Word::Columns), *document)["word/document.xml"]);
+        int gap = 0;
+        for (const CXmlElement* const distance : docx.FindAll("w:spacing")) {
+            gap = std::max(gap, distance->Get("w:lineRule") == "exact" ? std::stoi(distance->Get("w:line")) : 0);
+        }
+        return gap;
+    };
+    const int gap = findGap({{u"a name", 200, 300}, {u"a town", 200, 350}});
+    EXPECT_NEAR(gap, (700 - 350) * 1440 / 300, 60);
+    EXPECT_EQ(findGap({{u"a name", 200, 300}, {u"a street", 200, 350}, {u"a town", 200, 400}}), gap);
+}
+
 TEST(WordExport, TextsThatAreNoColumnsKeepTheirPlaces) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage();

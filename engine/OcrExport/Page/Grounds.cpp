@@ -45,7 +45,10 @@ public:
         const CRect inside{cell.left + edge, cell.top + edge, cell.right - edge, cell.bottom - edge};
         const CBlockColor seen = colors.GetUsual(inside, 24, 12);
         const CBlockColor paper = GetPaper(inside);
-        if (!IsOnPaper(seen, paper) || !SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)) {
+        // No marker and no shadow is that dark. Rows without lines may reach further than the bar behind their texts.
+        const bool isDark = 2 * seen.Luminance() < paper.Luminance();
+        if (!IsOnPaper(seen, paper) ||
+            (!isDark && (!SurroundsText(inside, seen) || !EndsSharply(inside, seen, paper)))) {
             return Kavari::NoColor;
         }
         return SeeOnWhite(seen, paper);

@@ -243,18 +243,20 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     const int32_t pageTop = looks.margins.top;
     const bool isAlone = !frame.IsEmpty() || std::ranges::any_of(writtenPage.blocks, &CBlock::IsSideways);
     int32_t bottom = GoOnWithSection(page, isAlone, bands, looks);
+    int32_t lastColumnBottom = bottom;
     for (const CBand& band : bands) {
         looks.columns = MeasureColumns(page, band);
         if (!looks.columns.empty() && !looks.beginsPage) {
-            // Programs differ in what they make of the room above a section's columns.
-            AddGap(GetTop(page, band), bottom);
+            // Programs differ in what they make of the room above a section's columns, so the last one above is longer.
+            AddGap(GetTop(page, band), lastColumnBottom);
+            bottom = std::max(bottom, lastColumnBottom);
         }
         EnterSection(looks);
         if (std::exchange(looks.beginsPage, false)) {
             AddSidewaysTexts(writtenPage);
             AddGap(GetTop(page, band), bottom);  // below the lines around the page
         }
-        AddBand(page, band, bottom);
+        lastColumnBottom = AddBand(page, band, bottom);
     }
     if (looks.canGrow) {
         EndPage(page, std::max(bottom, notesBottom), pageTop);
@@ -263,14 +265,16 @@ void CWordWriter::AddColumns(const CPage& writtenPage) {
     }
 }
 
-void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom) {
+/// Answers where its last column ends; `bottom` becomes where the longest one does.
+int32_t CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom) {
     const int32_t top = bottom;
+    int32_t columnBottom = top;
     for (const CBand::CColumn& column : band.columns) {
         textWidth = page.ToTwips(column.right - column.left);
         if (&column != &band.columns.front()) {
             AddBreak(EBreak::Column);
         }
-        int32_t columnBottom = top;
+        columnBottom = top;
         if (band.columns.size() > 1 && &column == &band.columns.front()) {
             // Some programs would move the other columns down, too, also by the room in a box.
             constexpr int32_t thin = 40;
@@ -282,6 +286,7 @@ void CWordWriter::AddBand(const CPage& page, const CBand& band, int32_t& bottom)
         }
         bottom = std::max(bottom, columnBottom);
     }
+    return columnBottom;
 }
 
 /// A blank line up to a height, which becomes the bottom.

@@ -295,7 +295,7 @@ private:
     void KeepGap(const CPage& page, const CParagraph& paragraph, int32_t above);
     void EndPage(const CPage& page, int32_t bottom, int32_t top);
     void AddPlaces(const CPage& page);
-    void AddBand(const CPage& page, const CBand& band, int32_t& bottom);
+    int32_t AddBand(const CPage& page, const CBand& band, int32_t& bottom);
     void AddColumnBlock(const CPage& page, const CBlock& block, const CBand::CColumn& column, int32_t& bottom);
     int32_t FitLines(const CParagraph& paragraph, CMeasures& measures);
     void AddColumnParagraph(const CPage& page, CParagraph paragraph, const CBand::CColumn& column, int32_t& bottom);
