@@ -72,6 +72,8 @@ private:
         bool hasDigit = false;
         /// That of a mailbox.
         bool hasAddress = false;
+        /// It names what it tells: "Date: 4 July".
+        bool hasName = false;
         /// Dots that lead to a price or a page.
         bool hasLeader = false;
         /// One that refers to a note makes room for it above the line.
@@ -141,6 +143,7 @@ private:
             line.beginsSmall = IsSmallLetter(letters.front());
             line.hasDigit = letters.find_first_of(u"0123456789") != letters.npos;
             line.hasAddress = letters.find(u'@') != letters.npos;
+            line.hasName = letters.find(u": ") != letters.npos;
             line.hasBlank = letters.find(u"____") != letters.npos;
             line.hasLeader = FindLeader(letters).has_value();
             line.wordsBehindGap = CountWordsBehindGap(text, found.begin, found.end, line.size);
@@ -321,14 +324,15 @@ private:
                CountInSentences(passage) * 2 >= std::ssize(passage);
     }
     /// None of an address's short lines goes on in the next one, though some begin with a small letter, as that of a
-    /// mailbox does. One that had room for the next word proves it, or a number in each. Narrow columns have short
-    /// lines too, but most of their sentences go on, and hardly any had room.
+    /// mailbox does. One that had room for the next word proves it, or a number in each, or a name with a colon. Narrow
+    /// columns have short lines too, but most of their sentences go on, and hardly any had room.
     bool AreApart(std::span<const CLine> passage) const {
         const auto hasNumber = [](const CLine& line) { return line.hasDigit || line.hasAddress; };
         return passage.size() > 1 && HaveFewWords(passage) &&
                (CountInSentences(passage) <= std::max<std::ptrdiff_t>(1, std::ssize(passage) / 4) ||
                 CountEnds(passage) * 2 >= std::ssize(passage)) &&
-               (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber));
+               (CountEnds(passage) > 0 || std::ranges::all_of(passage.subspan(1), hasNumber) ||
+                std::ranges::all_of(passage, &CLine::hasName));
     }
 
     /// Asks the lines behind those that surely end a paragraph.
