@@ -2096,6 +2096,26 @@ TEST(Recognition, KeepsTheRowsOfTimesInOldFigures) {
     EXPECT_EQ(Describe(work), "one|Fanfare by the band / six|Prizes for the sixth form / ten|Thanks by both heads");
 }
 
+/// Signs of degrees hang beside the upper half of digits, and may be nearly as large as small letters.
+TEST(Recognition, KeepsTheRowsOfDegrees) {
+    Tests::CDrawnPage page({1500, 800});
+    const std::array<const char*, 3> names = {"To the front", "To the side", "At night"};
+    int y = 200;
+    for (const char* const name : names) {
+        page.Write(name, 150, y);
+        page.Write("80", 700, y);
+        page.Fill({748, y - 31, 764, y - 15}, 0);
+        page.Fill({752, y - 27, 760, y - 19}, 255);
+        page.Write("165", 1100, y);
+        y += 70;
+    }
+    CWork work(page);
+    work.Analyze();
+    const auto table = work.Find<ITableBlock>();
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetCells().size(), 3 * names.size());
+}
+
 /// A table's first line is often drawn below the names of its columns.
 TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
     Tests::CDrawnPage page({1500, 1000});

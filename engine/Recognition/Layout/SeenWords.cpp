@@ -76,6 +76,16 @@ int32_t MiddleAcross(const VObj::CRect& letter) {
     return (letter.left + letter.right) / 2;
 }
 
+/// Most letters stand on the line, but a sign of degrees hangs beside the upper half of a digit.
+int32_t FindBaseline(const CLetters& letters) {
+    CLetters standing = {letters.front()};
+    std::copy_if(letters.begin() + 1, letters.end(), std::back_inserter(standing), [&](const VObj::CRect& letter) {
+        const VObj::CRect& before = standing.back();
+        return Height(letter) * 5 > Height(before) * 3 || before.bottom - letter.bottom < Height(before) * 2 / 5;
+    });
+    return FindValue(standing, 0.4, &VObj::CRect::bottom);
+}
+
 struct CLine {
     CLetters letters;
     double size = 0;
@@ -87,11 +97,11 @@ struct CLine {
     /// Whether it is only the bullet before a line.
     bool isBullet = false;
 
-    /// Most letters stand on the line, and the tall ones are as high as capitals.
+    /// The tall ones are as high as capitals.
     explicit CLine(CLetters own) : letters(std::move(own)) {
         const int32_t tall = FindValue(letters, 0.9, Height);
         size = tall / Capital;
-        baseline = FindValue(letters, 0.4, &VObj::CRect::bottom);
+        baseline = FindBaseline(letters);
         isEven = tall * 4 <= FindValue(letters, 0.5, Height) * 5;
     }
     static constexpr double Capital = 0.73;
