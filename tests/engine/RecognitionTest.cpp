@@ -2116,6 +2116,26 @@ TEST(Recognition, KeepsTheRowsOfDegrees) {
     EXPECT_EQ(table->GetCells().size(), 3 * names.size());
 }
 
+/// They are no head of a table that would reach over both.
+TEST(Recognition, KeepsHeadingsOfAPictureAndATableBesideEachOther) {
+    Tests::CDrawnPage page({1700, 1000});
+    page.WriteHeading("Picture", 150, 150);
+    page.WriteHeading("Rooms", 900, 150);
+    page.Fill({150, 190, 750, 600}, 90);
+    page.Fill({330, 250, 570, 480}, 255);
+    int y = 225;
+    for (const char* const name : {"Kitchen", "Hall", "Living room", "Bedroom", "Garden"}) {
+        page.Write(name, 900, y);
+        page.WriteBefore("12", 1500, y);
+        y += 80;
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(Describe(work),
+              "Picture; (picture); Rooms; Kitchen|12 / Hall|12 / Living room|12 / Bedroom|12 / Garden|12");
+}
+
 /// A table's first line is often drawn below the names of its columns.
 TEST(Recognition, FindsHeadsAboveTheLinesOfTables) {
     Tests::CDrawnPage page({1500, 1000});

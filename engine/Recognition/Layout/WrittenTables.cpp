@@ -425,8 +425,12 @@ private:
         // A column of names often has no head, and there is more room below the others' heads.
         const bool isBelowHead =
             (row == 1 || (row == 2 && rows[1].cells.size() == 1)) && rows[row].cells.size() == rows[0].cells.size() + 1;
-        return Widen(row) || ((isClose || isBelowHead) && FindAnew(row));
+        return Widen(row) || ((isBelowHead || (isClose && !IsBelowHeadings(row))) && FindAnew(row));
     }
+
+    /// Whether the first row has larger letters: these are headings of parts beside each other, one of which is a
+    /// table.
+    bool IsBelowHeadings(std::size_t row) const { return row == 1 && GetSize(0) > 1.15 * GetSize(row); }
 
     /// With more room above it than other rows have, a row begins another table if it repeats the first one's head, or
     /// is a heading like the one above that.
