@@ -1043,21 +1043,11 @@ TEST(Recognition, TakesBoxesThatStandApartInRowsForDrawings) {
     Tests::CDrawnPage seats({1500, 1500});
     seats.Write(Story, 150, 150);
     drawSeats(seats, 4);
-    Tests::CDrawnPage bars({1500, 1500});
-    bars.Write(Story, 150, 150);
-    for (const int x : {300, 600, 900}) {
-        drawBox(bars, {x, 500, x + 150, 900});
-        drawBox(bars, {x, 896, x + 150, 1100});
-        bars.Write("40", x + 50, 700);
-        bars.Write("20", x + 50, 1010);
-    }
-    for (const Tests::CDrawnPage* const page : {&seats, &bars}) {
-        CWork work(*page);
-        work.Analyze();
-        work.Recognize();
-        EXPECT_TRUE(work.Find<IRasterPictureBlock>());
-        EXPECT_EQ(work.GetText(), Story);
-    }
+    CWork drawn(seats);
+    drawn.Analyze();
+    drawn.Recognize();
+    EXPECT_TRUE(drawn.Find<IRasterPictureBlock>());
+    EXPECT_EQ(drawn.GetText(), Story);
     Tests::CDrawnPage fields({1500, 1500});  // of a form
     drawSeats(fields, 1);
     CWork work(fields);

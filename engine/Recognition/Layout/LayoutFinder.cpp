@@ -75,7 +75,6 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
             });
             add({mark, CSolid::EKind::Picture});
         }
-        AddLegends(part);
     }
     if (!params.page.suppressCheckmarks) {
         for (const VObj::CRect& frame : FindCheckmarkFrames(straight.pix.binary.get(), straight.resolution)) {
@@ -157,13 +156,16 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
 
 /// The pictures of a scan. What looked like a table and belongs to one of them is none.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGrid>& tables) const {
+    VObj::CArray<CTableGrid> sure = tables;
     VObj::CArray<VObj::CRect> drawn;
-    for (const CTableGrid& table : tables) {
-        if (table.isEmpty || IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution)) {
+    std::erase_if(sure, [&](const CTableGrid& table) {
+        const bool isDrawn = table.isEmpty || IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
+        if (isDrawn) {
             drawn.push_back(table.GetRect());
         }
-    }
-    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, drawn);
+        return isDrawn;
+    });
+    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, std::move(sure), drawn);
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
@@ -194,9 +196,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
     }
-    std::ranges::stable_sort(candidates, std::greater(), [this](const CSolid& solid) {
-        return solid.kind == CSolid::EKind::Table && !filePictures ? Area(solid.place) * 9 / 8 : Area(solid.place);
-    });
+    std::ranges::stable_sort(candidates, std::greater(), [](const CSolid& solid) { return Area(solid.place); });
     return candidates;
 }
 

@@ -97,10 +97,6 @@ private:
     // Scripts whose lines only the recogniser tells (RecognizerLines.cpp).
     CPix Cover(const CThings& things, const Image::IRegion* part) const;
     CPieces FindRecognizerLines(CThings& things, const VObj::CRect& searched, const Image::IRegion* part) const;
-
-    // Legends.cpp
-    void AddLegends(const VObj::CRect& part);
-    VObj::CRect WithLegend(const VObj::CRect& chart) const;
 };
 
 }  // namespace Recognition

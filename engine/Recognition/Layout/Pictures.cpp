@@ -1,6 +1,6 @@
 #include "Recognition/Layout/Pictures.h"
 
-#include "Recognition/Layout/Drawings.h"
+#include "Recognition/Layout/SeenDrawings.h"
 #include "Recognition/Page/Shapes.h"
 
 #include <algorithm>
@@ -163,10 +163,33 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
     return letters == 0 || static_cast<float>(letters) < std::max(uneven * letterPlaces, title);
 }
 
+/// Bars of a chart stand on one level, or begin below each other, and are as thick as each other. Photos may do so,
+/// too, but aren't even.
+void TakeBars(VObj::CArray<VObj::CRect>& photos, const CGround& ground, int32_t resolution, CKnownPlaces& known) {
+    const int32_t same = resolution / 50;
+    const auto isEven = [&](const VObj::CRect& photo) {
+        const int32_t edge = resolution / 25;
+        const VObj::CRect inner = Widened(photo, -edge, -edge);
+        const CPix inside = Cut(ground.steps.get(), {inner.left / CGround::Scale, inner.top / CGround::Scale,
+                                                     inner.right / CGround::Scale, inner.bottom / CGround::Scale});
+        return inside != nullptr && GetBlackShare(inside.get()) < 0.01f;
+    };
+    const auto areAlike = [&](const VObj::CRect& one, const VObj::CRect& other) {
+        return (std::abs(Width(one) - Width(other)) < same && std::abs(one.bottom - other.bottom) < same) ||
+               (std::abs(Height(one) - Height(other)) < same && std::abs(one.left - other.left) < same);
+    };
+    for (const VObj::CRect& photo : photos) {
+        const bool isBar = isEven(photo) && std::ranges::any_of(photos, [&](const VObj::CRect& other) {
+                               return &other != &photo && areAlike(photo, other);
+                           });
+        (isBar ? known.drawn : known.photos).push_back(photo);
+    }
+}
+
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       const VObj::CArray<VObj::CRect>& grids) {
+                                       VObj::CArray<CTableGrid> tables, VObj::CArray<VObj::CRect> drawnGrids) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
@@ -175,6 +198,7 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return {};
     }
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
+    CKnownPlaces known{{}, std::move(drawnGrids), std::move(tables)};
     VObj::CArray<VObj::CRect> photos;
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));
@@ -183,11 +207,13 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         if (!isAround && IsPicture(page, ground, areas, shape, place)) {
             const VObj::CRect found = WithLightEdges(gray, paper, place);
             if (!ShowsThrough(page.pix.binary.get(), found, resolution)) {
-                photos.push_back(found);
+                const bool isFull = GetBlackShare(Cut(areas.solid.get(), shape).get()) > 0.85f;  // not several bars
+                (isFull ? photos : known.drawn).push_back(found);
             }
         }
     }
-    return FindDrawings(page, shapes, photos, grids, ground.levels.get(), CGround::Scale);
+    TakeBars(photos, ground, resolution, known);
+    return FindSeenDrawings(page, shapes, known, ground.levels.get(), CGround::Scale);
 }
 
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "Recognition/Layout/Tables.h"
 #include "Recognition/Page/StraightPage.h"
 
 namespace Recognition {
 
-/// Areas that are darker than the paper and hold no text but a title. Tinted boxes, stained paper and shadows do hold
-/// some. So are drawings, logos and signs, among the shapes of the page, and grids that are drawn.
+/// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
+/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Grids are those that look like tables.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       const VObj::CArray<VObj::CRect>& grids);
+                                       VObj::CArray<CTableGrid> tables, VObj::CArray<VObj::CRect> drawnGrids);
 
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);

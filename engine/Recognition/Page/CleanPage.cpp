@@ -206,7 +206,8 @@ bool AreLetters(PIX* letters, int32_t resolution) {
            (alike * 2 >= std::ssize(shapes) || StandInLines(shapes, resolution));
 }
 
-void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
+/// Answers whether it has done so.
+bool TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t resolution) {
     const VObj::CRect zone = Common(Widened(dark, SmallScale, SmallScale), BoundsOf(gray));
     const CPix part = Cut(gray, zone);
     const CPix light = Checked(pixThresholdToBinary(part.get(), FindInkLevel(part.get())));
@@ -214,7 +215,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
     pixOr(bar.get(), bar.get(), light.get());
     const VObj::CRect inside = Widened(Moved(dark, -zone.left, -zone.top), -SmallScale / 2, -SmallScale / 2);
     if (GetBlackShare(Cut(bar.get(), inside).get()) < 0.87f) {
-        return;  // bold letters are dark too, but the paper between them is open
+        return false;  // bold letters are dark too, but the paper between them is open
     }
     pixXor(bar.get(), bar.get(), Checked(pixErodeBrick(nullptr, bar.get(), 7, 7)).get());
     pixInvert(light.get(), light.get());
@@ -228,7 +229,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
         Fill(letters.get(), photo, PIX_CLR);
     }
     if (!AreLetters(letters.get(), resolution)) {
-        return;
+        return false;
     }
     const CPix ground = Checked(pixDilateBrick(nullptr, letters.get(), 5, 5));
     pixInvert(ground.get(), ground.get());
@@ -241,6 +242,7 @@ void TurnInvertedZone(PIX* gray, const VObj::CRect& dark, int32_t paper, int32_t
                     zone.left + photo.left, zone.top + photo.top);
     }
     pixRasterop(gray, zone.left, zone.top, Width(zone), Height(zone), PIX_SRC, part.get(), 0, 0);
+    return true;
 }
 
 /// A dark area without the lines of text above and below that have grown together with it.
@@ -259,10 +261,11 @@ VObj::CRect WithoutText(PIX* dark, VObj::CRect area) {
 
 /// Light letters on a dark bar or box become dark letters on paper. To be done before the ground is evened out, which
 /// would bleach the bar, and the letters with it.
-void TurnInvertedZones(PIX* gray, int32_t resolution) {
+VObj::CArray<VObj::CRect> TurnInvertedZones(PIX* gray, int32_t resolution) {
+    VObj::CArray<VObj::CRect> turned;
     const CPix small(pixScaleAreaMap(gray, 1.0f / SmallScale, 1.0f / SmallScale));
     if (small == nullptr) {
-        return;
+        return turned;
     }
     const int32_t paper = MeasurePaper(small.get());
     const CPix dark = Checked(pixThresholdToBinary(small.get(), paper * 4 / 5));
@@ -272,10 +275,11 @@ void TurnInvertedZones(PIX* gray, int32_t resolution) {
         const VObj::CRect shape = WithoutText(whole.get(), found);
         const VObj::CRect zone = Enlarged(shape, SmallScale);
         if (Height(zone) >= resolution / 8 && Width(zone) >= resolution / 3 &&
-            GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f) {
-            TurnInvertedZone(gray, zone, paper, resolution);
+            GetBlackShare(Cut(whole.get(), shape).get()) >= 0.85f && TurnInvertedZone(gray, zone, paper, resolution)) {
+            turned.push_back(zone);
         }
     }
+    return turned;
 }
 
 /// Takes out what is much smaller than the letters, but only where there is too much of it to be dots. Those that lead
@@ -426,7 +430,7 @@ CCleanPage CleanOnce(const Image::CPixels& picture, int32_t resolution, bool isD
         pixInvert(gray, gray);
     }
     // Before the surroundings go, as a dark bar at the page's edge looks like them.
-    TurnInvertedZones(gray, page.resolution);
+    page.invertedZones = TurnInvertedZones(gray, page.resolution);
     if (!isDigital) {
         ClearSurroundings(gray);
     }

@@ -28,6 +28,8 @@ struct CCleanPage {
     CPagePix pix;
     CPageScale scale;
     int32_t resolution = 0;
+    /// Dark grounds whose light letters became dark ones on paper.
+    VObj::CArray<VObj::CRect> invertedZones;
     /// Whether the picture had light letters on dark ground.
     bool isInverted = false;
     /// Whether there is nothing like a letter.

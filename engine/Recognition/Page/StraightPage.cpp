@@ -198,8 +198,11 @@ CStraightPage StraightenPage(CCleanPage& page, int32_t quarters) {
     } else if (quarters != 0) {
         Normalize(result.pix, page.resolution);
     }
-    result.placement = CPlacement(
-        size, quarters, skew, {pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())}, page.scale);
+    const VObj::CSize straightSize{pixGetWidth(result.pix.gray.get()), pixGetHeight(result.pix.gray.get())};
+    result.placement = CPlacement(size, quarters, skew, straightSize, page.scale);
+    const CPlacement fromClean(size, quarters, skew, straightSize);
+    std::ranges::transform(page.invertedZones, std::back_inserter(result.invertedZones),
+                           [&](const VObj::CRect& zone) { return fromClean.FromPicture(zone); });
     return result;
 }
 

@@ -41,6 +41,8 @@ struct CStraightPage {
     CPagePix pix;
     int32_t resolution = 0;
     CPlacement placement;
+    /// Dark grounds whose light letters became dark ones on paper.
+    VObj::CArray<VObj::CRect> invertedZones = {};
 };
 
 /// Makes the lines of a picture level, as its ink tells. Answers by which angle it was turned, in radians.

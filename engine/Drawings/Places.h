@@ -1,11 +1,38 @@
 #pragma once
 
-#include "Pdf/DrawnShapes.h"
-
+#include <algorithm>
 #include <cstddef>
 
 /// How places on a page lie to each other, in points.
-namespace PdfService {
+namespace Drawings {
+
+/// In points, from the upper left corner of the page as it is shown.
+struct CPlace {
+    double left = 0;
+    double top = 0;
+    double right = 0;
+    double bottom = 0;
+};
+inline CPlace Joined(const CPlace& one, const CPlace& other) {
+    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
+            std::max(one.bottom, other.bottom)};
+}
+
+/// A thing on a page that is no text.
+struct CDrawnShape {
+    enum class EKind {
+        Picture,  ///< Made of pixels.
+        Drawing,  ///< Has curves, slanted lines or bends: a part of a chart, an arrow, a logo.
+        Area,     ///< A coloured box: a bar of a chart, but also the ground of a text or a cell.
+        Line,     ///< Level or upright: an axis, but also a rule or an edge of a table.
+        Outline,  ///< That of a box.
+        Ground,   ///< Nothing one sees, but what is drawn together lies inside: a white box, a clip.
+        Form,     ///< The same for what was drawn by itself before it came onto the page.
+        Relief,   ///< A white drawing: one sees it where something coloured lies behind it.
+    };
+    EKind kind = EKind::Drawing;
+    CPlace place;
+};
 
 inline double Width(const CPlace& place) {
     return place.right - place.left;
@@ -61,4 +88,4 @@ private:
     std::size_t steps = 0;
 };
 
-}  // namespace PdfService
+}  // namespace Drawings

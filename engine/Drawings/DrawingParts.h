@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Pdf/DrawingSigns.h"
-#include "Pdf/PageTexts.h"
+#include "Drawings/DrawingSigns.h"
+#include "Drawings/PageTexts.h"
 
-namespace PdfService {
+namespace Drawings {
 
 /// Points between parts of one drawing.
 constexpr double PartGap = 6;
@@ -27,4 +27,4 @@ struct CDrawnPage {
 /// Gives drawings what belongs to them and stands apart: the lines of their grid, other parts, legends, labels.
 void AddParts(std::vector<CDrawing>& drawings, CDrawnPage page);
 
-}  // namespace PdfService
+}  // namespace Drawings

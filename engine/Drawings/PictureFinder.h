@@ -1,10 +1,11 @@
 #pragma once
 
-#include "Pdf/DrawnShapes.h"
+#include "Drawings/Places.h"
 
 #include <optional>
+#include <vector>
 
-namespace PdfService {
+namespace Drawings {
 
 struct CFoundPicture {
     CPlace place;
@@ -17,4 +18,4 @@ struct CFoundPicture {
 std::optional<std::vector<CFoundPicture>> FindPictures(const std::vector<CDrawnShape>& shapes,
                                                        const std::vector<CPlace>& words, double width, double height);
 
-}  // namespace PdfService
+}  // namespace Drawings

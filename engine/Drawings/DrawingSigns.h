@@ -1,10 +1,12 @@
 #pragma once
 
-#include "Pdf/Places.h"
+#include "Drawings/Places.h"
+
+#include <vector>
 
 /// What tells a drawing made of nothing but level and upright lines and boxes from the lines, frames and grounds of
 /// texts and tables.
-namespace PdfService {
+namespace Drawings {
 
 struct CDrawing {
     CPlace place;
@@ -38,4 +40,4 @@ std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastR
 /// of a table don't. They may hold a word each.
 std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words);
 
-}  // namespace PdfService
+}  // namespace Drawings

@@ -1,8 +1,11 @@
 #pragma once
 
-#include "Pdf/Places.h"
+#include "Drawings/Places.h"
 
-namespace PdfService {
+#include <cstdint>
+#include <vector>
+
+namespace Drawings {
 
 /// The texts of a page, and which of them could be labels of a drawing: short ones, of a few lines.
 class CPageTexts {
@@ -41,4 +44,4 @@ private:
     const std::vector<CText> texts;
 };
 
-}  // namespace PdfService
+}  // namespace Drawings

@@ -1,8 +1,8 @@
-#include "Pdf/PageTexts.h"
+#include "Drawings/PageTexts.h"
 
 #include <cmath>
 
-namespace PdfService {
+namespace Drawings {
 
 namespace {
 
@@ -116,4 +116,4 @@ std::ptrdiff_t CPageTexts::CountRows(const CPlace& place) const {
     });
 }
 
-}  // namespace PdfService
+}  // namespace Drawings

@@ -1,10 +1,10 @@
-#include "Pdf/DrawingParts.h"
+#include "Drawings/DrawingParts.h"
 
 #include <cmath>
 #include <functional>
 #include <utility>
 
-namespace PdfService {
+namespace Drawings {
 
 namespace {
 
@@ -18,6 +18,7 @@ public:
         JoinParts();
         FindLegends();
         AddLabels();
+        JoinOverlapping();
     }
 
 private:
@@ -33,10 +34,13 @@ private:
     bool IsAlong(const CPlace& line, const CPlace& drawing);
     void JoinParts();
     void JoinDrawings();
+    void JoinOverlapping();
     void FindLegends();
     bool IsLegend(const CPlace& legend, const CPlace& drawing);
     bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core);
     bool IsCaption(const CPageTexts::CText& text, const CPlace& core);
+    bool ReachesText(const CPlace& drawing, const CPlace& more);
+    bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core);
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     void AddLabels();
 };
@@ -65,7 +69,7 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
         room < near && !areInColumn && !one.isRaster && !other.isRaster && !one.isFramed && !other.isFramed;
     const auto& [part, drawing] = std::minmax(
         one.place, other.place, [](const CPlace& first, const CPlace& second) { return Area(first) < Area(second); });
-    return (isOver || isNear) && !ReachesTable(drawing, part) &&
+    return (isOver || isNear) && !ReachesTable(drawing, part) && (isOver || !ReachesText(drawing, part)) &&
            !page.texts.HaveLongLines(Joined(one.place, other.place));
 }
 
@@ -114,6 +118,24 @@ void CPartFinder::JoinDrawings() {
                 return isPart;
             });
             drawings.erase(parts, drawings.end());
+        }
+    }
+}
+
+/// Their labels may lie on each other.
+void CPartFinder::JoinOverlapping() {
+    constexpr std::size_t most = 1000;
+    for (std::size_t i = 0; i < drawings.size() && drawings.size() < most; ++i) {
+        page.effort.Add(drawings.size());
+        const auto isOver = [&](const CDrawing& other) {
+            return &other != &drawings[i] && !other.isRaster && !drawings[i].isRaster &&
+                   Touch(Widened(drawings[i].place, -1), other.place);
+        };
+        const auto other = std::ranges::find_if(drawings, isOver);
+        if (other != drawings.end()) {
+            drawings[i].place = Joined(drawings[i].place, other->place);
+            drawings.erase(other);
+            i = SIZE_MAX;  // it may lie on others now
         }
     }
 }
@@ -184,6 +206,31 @@ bool CPartFinder::IsCaption(const CPageTexts::CText& text, const CPlace& core) {
     return alone > 1 || alone == std::ssize(lines);
 }
 
+/// Whether a drawing would get over a line that is too long for a label.
+bool CPartFinder::ReachesText(const CPlace& drawing, const CPlace& more) {
+    page.effort.Add(page.texts.GetLines().size());
+    return std::ranges::any_of(page.texts.GetLines(), [&, whole = Joined(drawing, more)](const CPlace& line) {
+        return Width(line) > CPageTexts::LongestLabel * Height(line) && !Holds(more, line) &&
+               Touch(line, Widened(whole, -1)) && !Touch(line, Widened(drawing, -1));
+    });
+}
+
+/// Whether a text stands in a row of a table: there are other rows between it and the drawing, or more than one behind
+/// it above.
+bool CPartFinder::IsRowOfTable(const CPageTexts::CText& text, const CPlace& core) {
+    const CPlace& place = text.place;
+    const auto countRows = [&](double top, double bottom) {
+        return page.texts.CountRows({core.left, top, core.right, bottom});
+    };
+    if (place.top < core.bottom - 1 && place.bottom > core.top + 1) {
+        return false;
+    }
+    const bool isAbove = place.bottom < core.top + 1;
+    return countRows(place.top - 1, place.bottom + 1) > 0 &&
+           (isAbove ? countRows(place.top - 4 * text.lineHeight, place.top) > 1
+                    : countRows(core.bottom, place.top) > 0);
+}
+
 /// A short text belongs to what it stands closest to: the drawing, or a text behind it. One that begins where the
 /// drawing does is its heading, or tells what it shows; so does one above it that begins further left, unless that is
 /// as short as the unit of a scale.
@@ -191,22 +238,37 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
     constexpr double longest = 13;  // times the height of a line
     const CPlace& place = text.place;
     const double room = RoomBetween(place, drawing);
-    const bool isShort =
-        (text.lineCount <= CPageTexts::MostLines || Width(place) < CPageTexts::NarrowLabel * text.lineHeight) &&
-        Width(place) < longest * text.lineHeight;
-    if (!isShort || room >= text.lineHeight || 4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) ||
-        Holds(drawing, place)) {
+    const auto haveOneMiddle = [&](const CPlace& other, double same) {
+        return std::abs(place.left + place.right - other.left - other.right) < 2 * same;
+    };
+    const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 &&
+                         place.left > drawing.left + text.lineHeight && place.right < drawing.right - text.lineHeight &&
+                         haveOneMiddle(drawing, Width(drawing) / 8);
+    const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
+    const bool isNumber = isBeside && Width(place) < CPageTexts::NarrowLabel / 2 * text.lineHeight;  // of a scale
+    const bool isShort = (text.lineCount <= CPageTexts::MostLines ||
+                          (isBeside && Width(place) < CPageTexts::NarrowLabel * text.lineHeight)) &&
+                         (isTitle || Width(place) < longest * text.lineHeight);
+    if (!isShort ||
+        room >= (isNumber  ? 2
+                 : isTitle ? 1.5
+                           : 1) *
+                    text.lineHeight ||
+        4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) || Holds(drawing, place)) {
         return false;  // as nearly all texts of a page, so the rest may take longer
     }
     const bool isAbove = place.bottom < core.top + 1;
     const bool isBefore = place.left < drawing.left - text.lineHeight && 2 * Width(place) > longest * text.lineHeight;
-    const bool isHeading = (isAbove && (isBefore || IsLargerThanLabels(text, core))) ||
+    const bool isHeading = (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
                            ((isAbove || place.top > core.bottom - 1) &&
                             std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
     page.effort.Add(page.texts.GetTexts().size());
-    return !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) &&
+    return !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) && !IsRowOfTable(text, core) &&
+           !ReachesText(drawing, place) &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
-               return RoomBetween(place, other.place) < room &&
+               const bool isOfLabel =  // whose lines have two sizes
+                   Width(other.place) < longest * other.lineHeight && haveOneMiddle(other.place, text.lineHeight / 2);
+               return !isOfLabel && RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
            });
 }
@@ -234,7 +296,9 @@ void CPartFinder::AddLabels() {
             const double side = std::min(Width(drawing.place), Height(drawing.place));
             const bool hasSeveral = labels.size() >= fewest;
             std::erase_if(labels,
-                          [&](const CPageTexts::CText& label) { return !hasSeveral && 4 * label.lineHeight >= side; });
+                          [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
+                              return !hasSeveral && 4 * std::min(label.lineHeight, Width(label.place)) >= side;
+                          });
             std::ranges::copy_if(legends, std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
                 return IsLegend(legend.place, drawing.place);
             });
@@ -301,4 +365,4 @@ void AddParts(std::vector<CDrawing>& drawings, CDrawnPage page) {
     CPartFinder(drawings, std::move(page)).Find();
 }
 
-}  // namespace PdfService
+}  // namespace Drawings

@@ -1,4 +1,4 @@
-#include "Pdf/DrawingSigns.h"
+#include "Drawings/DrawingSigns.h"
 
 #include <cmath>
 #include <functional>
@@ -7,7 +7,7 @@
 #include <tuple>
 #include <utility>
 
-namespace PdfService {
+namespace Drawings {
 
 namespace {
 
@@ -69,7 +69,9 @@ bool StandClose(const std::vector<CPlace>& boxes) {
     const auto hasNeighbour = [&](const CPlace& box) {
         return std::ranges::any_of(boxes, [&](const CPlace& other) {
             const double room = other.left - box.right;
-            return room > 0 && 4 * room < 3 * Width(box) && std::abs(other.top - box.top) * 2 < Height(box);
+            const bool isInRow = std::abs(other.top - box.top) * 2 < Height(box);
+            const bool isAtCorner = std::min(std::abs(other.top - box.bottom), std::abs(other.bottom - box.top)) < 2;
+            return isInRow ? room > 0 && 4 * room < 3 * Width(box) : isAtCorner && std::abs(room) < 2;
         });
     };
     return boxes.size() < most && std::ranges::count_if(boxes, hasNeighbour) * 2 > std::ssize(boxes);
@@ -250,18 +252,26 @@ std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastR
 std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
     constexpr std::size_t fewestRows = 3;
     constexpr double smallest = 7;
-    std::map<std::pair<double, double>, std::vector<CPlace>> sizes;
+    constexpr double same = 1.5;  // scans are not exact
+    std::vector<std::vector<CPlace>> sizes;
     for (const CDrawnShape& shape : shapes) {
         const CPlace& place = shape.place;
-        if (IsBox(shape) && std::min(Width(place), Height(place)) > smallest) {
-            std::vector<CPlace>& alike = sizes[{std::round(Width(place) + 0.1), std::round(Height(place) + 0.1)}];
-            if (alike.empty() || RoomBetween(alike.back(), place) > 0) {  // a ground and its frame are one
-                alike.push_back(place);
-            }
+        if (!IsBox(shape) || std::min(Width(place), Height(place)) <= smallest) {
+            continue;
+        }
+        const auto alike = std::ranges::find_if(sizes, [&](const std::vector<CPlace>& boxes) {
+            return std::abs(Width(boxes.front()) - Width(place)) < same &&
+                   std::abs(Height(boxes.front()) - Height(place)) < same;
+        });
+        if (alike == sizes.end()) {
+            sizes.push_back({place});
+        } else if (std::ranges::none_of(*alike,
+                                        [&](const CPlace& other) { return Touch(Widened(other, -same), place); })) {
+            alike->push_back(place);  // a ground and its frame are one
         }
     }
     std::vector<CDrawing> found;
-    for (const auto& [size, boxes] : sizes) {
+    for (const std::vector<CPlace>& boxes : sizes) {
         if (boxes.size() < fewestRows * fewestRows ||
             CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) < fewestRows ||
             CountRows(boxes, &CPlace::left, &CPlace::top, &CPlace::bottom) < fewestRows) {
@@ -276,4 +286,4 @@ std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, co
     return found;
 }
 
-}  // namespace PdfService
+}  // namespace Drawings

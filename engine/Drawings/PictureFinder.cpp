@@ -1,15 +1,16 @@
-#include "Pdf/PictureFinder.h"
+#include "Drawings/PictureFinder.h"
 
-#include "Pdf/DrawingParts.h"
-#include "Pdf/DrawingSigns.h"
+#include "Drawings/DrawingParts.h"
+#include "Drawings/DrawingSigns.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <span>
+#include <tuple>
 #include <utility>
 
-namespace PdfService {
+namespace Drawings {
 
 namespace {
 
@@ -400,4 +401,4 @@ std::optional<std::vector<CFoundPicture>> FindPictures(const std::vector<CDrawnS
     }
 }
 
-}  // namespace PdfService
+}  // namespace Drawings

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Recognition/Page/StraightPage.h"
+
+namespace Recognition {
+
+/// Something darker than the paper as a whole.
+struct CDrawnArea {
+    VObj::CRect place;
+    /// As bars and the grounds of texts are; all else is drawn.
+    bool isBox = false;
+};
+
+/// Also what is darker on others. The shapes are those of the page, the rows those of its letters. The ground is the
+/// page without letters, so many times smaller.
+VObj::CArray<CDrawnArea> FindDrawnAreas(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                        const VObj::CArray<VObj::CRect>& rows, PIX* ground, int32_t scale);
+
+}  // namespace Recognition

@@ -1,0 +1,309 @@
+#include "Recognition/Layout/SeenDrawings.h"
+
+#include "Drawings/PictureFinder.h"
+#include "Recognition/Layout/DashedRules.h"
+#include "Recognition/Layout/DrawnAreas.h"
+#include "Recognition/Layout/DrawnLines.h"
+#include "Recognition/Layout/ExactShapes.h"
+#include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/SeenWords.h"
+#include "Recognition/Layout/TurnedLines.h"
+#include "Recognition/Page/Shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace Recognition {
+
+namespace {
+
+using Drawings::CDrawnShape;
+using Drawings::CPlace;
+using EKind = CDrawnShape::EKind;
+
+class CDrawingSeeker {
+public:
+    CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes);
+
+    VObj::CArray<VObj::CRect> Find(const CKnownPlaces& known, PIX* ground, int32_t scale);
+
+private:
+    const CStraightPage& page;
+    const VObj::CArray<VObj::CRect>& shapes;
+    const int32_t resolution;
+    const VObj::CArray<VObj::CRect> scribbles;
+    VObj::CArray<VObj::CRect> letters;
+    /// Nothing but the letters.
+    CPix letterInk;
+    std::vector<CDrawnShape> seen;
+    std::vector<CPlace> words;
+
+    int32_t FromPoints(double points) const { return static_cast<int32_t>(points * resolution / 72); }
+    CPlace ToPoints(const VObj::CRect& rect) const {
+        const double unit = 72.0 / resolution;
+        return {rect.left * unit, rect.top * unit, rect.right * unit, rect.bottom * unit};
+    }
+    bool IsKey(const VObj::CRect& shape) const;
+    bool IsLargeLetter(const VObj::CRect& shape) const;
+    void FindLetters();
+    CPix FindInk() const;
+    void Add(EKind kind, const VObj::CRect& place);
+    void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
+    void FindShapesOfDrawings(PIX* ground, int32_t scale);
+    bool IsTable(const CTableGrid& table) const;
+    void RemoveIn(const VObj::CRect& place);
+    void AddKnown(const CKnownPlaces& known);
+    double MeasureLetters(VObj::CRect line) const;
+    void FindWords();
+    bool IsFrameOfTitle(const CPlace& place) const;
+};
+
+CDrawingSeeker::CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes)
+    : page(straightPage), shapes(pageShapes), resolution(page.resolution), scribbles(FindScribbles(page, shapes)) {}
+
+/// Solid, and as large as the squares that tell the colours of a chart.
+bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
+    const auto [smaller, larger] = std::minmax({Width(shape), Height(shape)});
+    return smaller > FromPoints(4) && larger < FromPoints(14) &&
+           GetBlackShare(Cut(page.pix.binary.get(), shape).get()) > 0.9f;
+}
+
+/// Those of headings have others as tall beside them, and at most one or two inside. Bars of a chart may, too, but are
+/// wide and solid, and outlines of things are thin.
+bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
+    constexpr std::ptrdiff_t mostInside = 2;
+    const int32_t width = Width(shape);
+    const int32_t height = Height(shape);
+    const auto isInside = [&](const VObj::CRect& other) {
+        return Height(other) >= LeastLetterHeight(resolution) && other != shape && shape.IncludesRect(other);
+    };
+    const auto isNext = [&](const VObj::CRect& other) {
+        const int32_t gap = std::max(other.left - shape.right, shape.left - other.right);
+        return gap > -width / 4 && gap * 3 < height && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
+               Height(Common(shape, other)) * 2 > height;
+    };
+    if (height >= resolution || std::ranges::none_of(shapes, isNext) ||
+        std::ranges::count_if(shapes, isInside) > mostInside) {
+        return false;
+    }
+    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
+    const bool isStroke = 4 * width < height && 12 * width > height;  // as "I"
+    return share > 0.14f && (share < 0.9f || isStroke);
+}
+
+void CDrawingSeeker::FindLetters() {
+    PIX* const binary = page.pix.binary.get();
+    const int32_t least = LeastLetterHeight(resolution);
+    const int32_t large = resolution / 4;
+    const CPix small = Checked(pixSelectBySize(binary, large, large, 8, L_SELECT_IF_BOTH, L_SELECT_IF_LT, nullptr));
+    letterInk = Checked(pixSelectBySize(small.get(), 0, least, 8, L_SELECT_HEIGHT, L_SELECT_IF_GTE, nullptr));
+    for (const VObj::CRect& shape : shapes) {
+        if (Height(shape) < least) {
+            continue;
+        }
+        const bool isLarge = std::max(Width(shape), Height(shape)) >= large;
+        const bool isLetter = isLarge ? IsLargeLetter(shape) : !IsKey(shape);
+        if (isLetter) {
+            letters.push_back(shape);
+        }
+        if (isLetter == isLarge) {  // else the ink is right already
+            Fill(letterInk.get(), shape, isLetter ? PIX_SET : PIX_CLR);
+        }
+    }
+}
+
+/// All that is thin and darker than what lies behind it, but for letters.
+CPix CDrawingSeeker::FindInk() const {
+    constexpr int32_t soft = 2;  // the edges of letters
+    const int32_t thickest = FromPoints(7) | 1;
+    const int32_t smallest = std::max(FromPoints(4), 1);
+    PIX* const gray = page.pix.gray.get();
+    const CPix thin = Checked(pixTophat(gray, thickest, thickest, L_TOPHAT_BLACK));
+    const CPix ink = Checked(pixThresholdToBinary(thin.get(), MeasurePaper(gray) * 6 / 100));
+    pixInvert(ink.get(), ink.get());
+    pixSubtract(ink.get(), ink.get(),
+                Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
+    return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
+}
+
+/// Shadows, and what lies around the sheet, reach the edge of the page. Signatures are no drawings.
+void CDrawingSeeker::Add(EKind kind, const VObj::CRect& place) {
+    const int32_t edge = resolution / 75;
+    const auto isScribble = [&](const VObj::CRect& scribble) { return CoversMost(scribble, place); };
+    if (Widened(BoundsOf(page.pix.binary.get()), -edge, -edge).IncludesRect(place) &&
+        std::ranges::none_of(scribbles, isScribble)) {
+        seen.push_back({kind, ToPoints(place)});
+    }
+}
+
+void CDrawingSeeker::Add(EKind kind, const VObj::CArray<VObj::CRect>& places) {
+    std::ranges::for_each(places, [&](const VObj::CRect& place) { Add(kind, place); });
+}
+
+void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
+    VObj::CArray<VObj::CRect> rows;
+    std::ranges::transform(FindRows(letters), std::back_inserter(rows), &CShapeRow::rect);
+    for (const CDrawnArea& area : FindDrawnAreas(page, shapes, rows, ground, scale)) {
+        Add(area.isBox ? EKind::Area : EKind::Drawing, area.place);
+    }
+    Add(EKind::Area, page.invertedZones);
+    const CDrawnLines drawn = FindDrawnLines(FindInk(), rows, resolution);
+    Add(EKind::Area, drawn.marks);
+    Add(EKind::Outline, drawn.frames);
+    Add(EKind::Line, drawn.lines);
+    Add(EKind::Drawing, drawn.strokes);
+    Add(EKind::Line, FindDashedRules(shapes, resolution));
+    MakeExact(seen);
+}
+
+/// Tinted cells are so as a whole, while the bars of a chart end between the lines of its grid.
+bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
+    constexpr std::ptrdiff_t fewestBars = 3;
+    constexpr double smallest = 7;
+    constexpr double near = 4;
+    const auto isOn = [&](double edge, const VObj::CArray<int32_t>& lines) {
+        return std::ranges::any_of(lines,
+                                   [&](int32_t line) { return std::abs(line * 72.0 / resolution - edge) < near; });
+    };
+    const auto isBar = [&, whole = ToPoints(table.GetRect())](const CDrawnShape& shape) {
+        const CPlace& place = shape.place;
+        return shape.kind == EKind::Area && Drawings::Holds(whole, place) &&
+               std::min(Drawings::Width(place), Drawings::Height(place)) > smallest &&
+               !(isOn(place.left, table.columns) && isOn(place.right, table.columns) && isOn(place.top, table.rows) &&
+                 isOn(place.bottom, table.rows));
+    };
+    return std::ranges::count_if(seen, isBar) < fewestBars;
+}
+
+void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
+    constexpr double edge = 2;
+    std::erase_if(seen, [around = Drawings::Widened(ToPoints(place), edge)](const CDrawnShape& shape) {
+        return Drawings::Holds(around, shape.place);
+    });
+}
+
+/// In place of what was seen there.
+void CDrawingSeeker::AddKnown(const CKnownPlaces& known) {
+    for (const VObj::CRect& photo : known.photos) {
+        RemoveIn(photo);
+        seen.push_back({EKind::Picture, ToPoints(photo)});  // it may reach the edge of the page
+    }
+    for (const CTableGrid& table : known.tables) {
+        if (!IsTable(table)) {
+            continue;
+        }
+        const VObj::CRect place = table.GetRect();
+        RemoveIn(place);
+        for (const int32_t x : table.columns) {
+            Add(EKind::Line, {x - 1, place.top, x + 1, place.bottom});
+        }
+        for (const int32_t y : table.rows) {
+            Add(EKind::Line, {place.left, y - 1, place.right, y + 1});
+        }
+    }
+    Add(EKind::Drawing, known.drawn);
+}
+
+/// How large the letters of a line are, from its highest one to its baseline.
+double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
+    constexpr double capital = 0.72;  // of the size
+    line = Common(line, BoundsOf(letterInk.get()));
+    const CPix ink = Cut(letterInk.get(), line);
+    const VObj::CArray<VObj::CRect> found = ink != nullptr ? FindShapes(ink.get()) : VObj::CArray<VObj::CRect>();
+    const int32_t top = found.empty() ? 0 : std::ranges::min(found, {}, &VObj::CRect::top).top;
+    return (Height(line) - top) / capital;
+}
+
+/// As high as their font. A bar that was taken for a letter, or a part of an upright line, is none.
+void CDrawingSeeker::FindWords() {
+    constexpr double largest = 40;
+    std::vector<CPlace> areas;
+    std::vector<CPlace> upright;
+    for (const auto& [kind, place] : seen) {
+        if (kind == EKind::Area) {
+            areas.push_back(place);
+        } else if (kind == EKind::Line && Drawings::Height(place) > 3 * Drawings::Width(place)) {
+            upright.push_back(place);
+        }
+    }
+    std::erase_if(letters, [&](const VObj::CRect& letter) {
+        return std::ranges::any_of(areas, [place = ToPoints(letter)](const CPlace& area) {
+            return Drawings::Area(Common(area, place)) * 10 > Drawings::Area(Joined(area, place)) * 7;
+        });
+    });
+    std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
+                           [this](const VObj::CRect& line) { return ToPoints(line); });
+    const CPieces pieces = FindSeenWords(std::move(letters), resolution);
+    for (auto begin = pieces.begin(), end = begin; begin != pieces.end(); begin = end) {
+        VObj::CRect line = begin->rect;
+        for (end = begin + 1; end != pieces.end() && end->baseline == begin->baseline &&
+                              end->rect.left - (end - 1)->rect.right < begin->size;
+             ++end) {
+            line = Joined(line, end->rect);
+        }
+        line.bottom = static_cast<int32_t>(begin->baseline) + 1;
+        const double size = MeasureLetters(line);
+        const bool isLarge = size > FromPoints(largest);
+        for (auto word = begin; word != end; ++word) {
+            const CPlace place = ToPoints({word->rect.left, static_cast<int32_t>(word->baseline - 0.9 * size),
+                                           word->rect.right, static_cast<int32_t>(word->baseline + 0.22 * size)});
+            const auto isOver = [&](const CPlace& other) { return Touch(Drawings::Widened(other, 1), place); };
+            const bool isDrawn = isLarge ? std::ranges::any_of(seen, isOver, &CDrawnShape::place)
+                                         : word->letterCount < 2 && std::ranges::any_of(upright, isOver);
+            if (!isDrawn) {
+                words.push_back(place);
+            }
+        }
+    }
+}
+
+/// Whether there is a single line in the middle that is more than a label: it would be lost in a picture.
+bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
+    std::vector<CPlace> inside;
+    std::ranges::copy_if(words, std::back_inserter(inside),
+                         [&](const CPlace& word) { return Drawings::HoldsMiddle(place, word); });
+    if (inside.empty()) {
+        return false;
+    }
+    const CPlace line = std::accumulate(inside.begin(), inside.end(), inside.front(), Drawings::Joined);
+    const double height = Drawings::Height(inside.front());
+    const double shift = std::abs(line.top + line.bottom - place.top - place.bottom) / 2;
+    std::ranges::sort(inside, {}, &CPlace::left);
+    const auto areApart = [=](const CPlace& word, const CPlace& next) { return next.left - word.right > height; };
+    return 2 * Drawings::Height(line) < 3 * height && std::ranges::adjacent_find(inside, areApart) == inside.end() &&
+           2 * Drawings::Width(line) > Drawings::Width(place) && 4 * shift < Drawings::Height(place);
+}
+
+VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* ground, int32_t scale) {
+    FindLetters();
+    FindShapesOfDrawings(ground, scale);
+    AddKnown(known);
+    FindWords();
+    const double pixels = resolution / 72.0;
+    PIX* const gray = page.pix.gray.get();
+    const auto found = Drawings::FindPictures(seen, words, pixGetWidth(gray) / pixels, pixGetHeight(gray) / pixels);
+    if (!found) {
+        return known.photos;
+    }
+    VObj::CArray<VObj::CRect> pictures;
+    for (const auto& [place, isRaster] : *found) {
+        if (!isRaster && IsFrameOfTitle(place)) {
+            continue;
+        }
+        pictures.push_back({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
+                            static_cast<int32_t>(place.right * pixels) + 1,
+                            static_cast<int32_t>(place.bottom * pixels) + 1});
+    }
+    return pictures;
+}
+
+}  // namespace
+
+VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
+                                           const CKnownPlaces& known, PIX* ground, int32_t scale) {
+    return CDrawingSeeker(page, shapes).Find(known, ground, scale);
+}
+
+}  // namespace Recognition
