@@ -193,11 +193,7 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
         if (possible.find(text.text[letter]) != possible.npos) {
             return text.text[letter];
         }
-        const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
-            return std::cmp_equal(each.position, letter) && each.quality >= leastQuality &&
-                   possible.find(each.text) != possible.npos;
-        });
-        return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
+        return FindOtherReading(text, letter, possible, leastQuality);
     };
     const auto isKnown = [&](const TextLayout::CRecognizedWord& word) {
         return std::ranges::find(text.knownWords, word.begin) != text.knownWords.end();
@@ -231,6 +227,15 @@ void RestorePostCodes(TextLayout::CRecognizedText& text) {
 }
 
 }  // namespace
+
+char16_t FindOtherReading(const TextLayout::CRecognizedText& text, std::size_t letter, VObj::CUnicodeStringView some,
+                          uint8_t leastQuality) {
+    const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
+        return std::cmp_equal(each.position, letter) && each.quality >= leastQuality && each.text.size() == 1 &&
+               some.find(each.text[0]) != some.npos;
+    });
+    return other != text.readings.ofChars.end() ? other->text[0] : u'\0';
+}
 
 void RestoreFigures(CReadWord& word) {
     RestoreFives(word);

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/NumberColumns.h"
 
+#include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
@@ -12,20 +13,13 @@ namespace {
 
 using TextLayout::CRecognizedText;
 
-/// The figure that the recogniser finds nearly as likely as a letter, as a "4" for an "A"; 0 if none.
-char16_t FindOtherFigure(const CRecognizedText& cell, std::size_t letter) {
-    constexpr uint8_t leastQuality = 70;
-    const auto other = std::ranges::find_if(cell.readings.ofChars, [&](const TextLayout::CReading& each) {
-        return std::cmp_equal(each.position, letter) && each.quality >= leastQuality && IsFigure(each.text[0]);
-    });
-    return other != cell.readings.ofChars.end() ? other->text[0] : u'\0';
-}
-
 /// What the cell may be if it begins with a number in which letters were seen: as "41" for "Al". Where a letter stays
 /// before the number, as in "A1", that is the other way. Empty if there is none.
 VObj::CUnicodeString ToNumber(const CRecognizedText& cell, bool staysLetter) {
     constexpr VObj::CUnicodeStringView stems = u"Il\u0131|\\";
     constexpr VObj::CUnicodeStringView lone = u"!][";
+    constexpr VObj::CUnicodeStringView figures = u"0123456789";
+    constexpr uint8_t nearlyAsLikely = 70;  // as a "4" for an "A"
     VObj::CUnicodeString text = cell.text;
     if (cell.words.empty()) {
         return {};
@@ -42,7 +36,8 @@ VObj::CUnicodeString ToNumber(const CRecognizedText& cell, bool staysLetter) {
         const bool isInitial = staysLetter && i == begin && IsCapital(letter);
         if (stems.find(letter) != stems.npos || (begin + 1 == end && lone.find(letter) != lone.npos)) {
             text[i] = u'1';
-        } else if (const char16_t figure = IsFigure(letter) || isInitial ? letter : FindOtherFigure(cell, i)) {
+        } else if (const char16_t figure =
+                       IsFigure(letter) || isInitial ? letter : FindOtherReading(cell, i, figures, nearlyAsLikely)) {
             text[i] = figure;
         } else {
             return {};

@@ -1,5 +1,6 @@
 #include "Recognition/Texts/RaisedFigures.h"
 
+#include "Recognition/Texts/Figures.h"
 #include "Recognition/Texts/LetterPictures.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
@@ -7,7 +8,6 @@
 #include <TextLayout/Letters.h>
 
 #include <algorithm>
-#include <utility>
 
 namespace Recognition {
 
@@ -99,10 +99,7 @@ char16_t FindFigure(const CLetterPicture& raised, const VObj::CArray<CLetterPict
 /// The one that the recogniser finds possible where it saw a question mark, which stands on the line; 0 if none.
 char16_t ReadQuestionMark(const CRecognizedText& text, std::size_t letter) {
     constexpr uint8_t leastQuality = 20;
-    const auto other = std::ranges::find_if(text.readings.ofChars, [&](const TextLayout::CReading& each) {
-        return std::cmp_equal(each.position, letter) && each.quality >= leastQuality && IsFigure(each.text[0]);
-    });
-    return text.text[letter] == u'?' && other != text.readings.ofChars.end() ? other->text[0] : u'\0';
+    return text.text[letter] == u'?' ? FindOtherReading(text, letter, u"0123456789", leastQuality) : u'\0';
 }
 
 /// Behind a unit as "m" or "km" it belongs to that.
