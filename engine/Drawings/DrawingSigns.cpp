@@ -252,7 +252,8 @@ std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastR
 std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
     constexpr std::size_t fewestRows = 3;
     constexpr double smallest = 7;
-    constexpr double same = 1.5;  // scans are not exact
+    constexpr double same = 1.5;       // scans are not exact
+    constexpr std::size_t most = 400;  // maps have more of anything
     std::vector<std::vector<CPlace>> sizes;
     for (const CDrawnShape& shape : shapes) {
         const CPlace& place = shape.place;
@@ -264,9 +265,13 @@ std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, co
                    std::abs(Height(boxes.front()) - Height(place)) < same;
         });
         if (alike == sizes.end()) {
+            if (sizes.size() == most) {
+                return {};
+            }
             sizes.push_back({place});
-        } else if (std::ranges::none_of(*alike,
-                                        [&](const CPlace& other) { return Touch(Widened(other, -same), place); })) {
+        } else if (alike->size() < most && std::ranges::none_of(*alike, [&](const CPlace& other) {
+                       return Touch(Widened(other, -same), place);
+                   })) {
             alike->push_back(place);  // a ground and its frame are one
         }
     }

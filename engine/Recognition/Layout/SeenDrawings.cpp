@@ -292,9 +292,10 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* g
         if (!isRaster && IsFrameOfTitle(place)) {
             continue;
         }
-        pictures.push_back({static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
-                            static_cast<int32_t>(place.right * pixels) + 1,
-                            static_cast<int32_t>(place.bottom * pixels) + 1});
+        const VObj::CRect picture{static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
+                                  static_cast<int32_t>(place.right * pixels) + 1,
+                                  static_cast<int32_t>(place.bottom * pixels) + 1};
+        pictures.push_back(Common(picture, BoundsOf(gray)));
     }
     return pictures;
 }
