@@ -48,7 +48,7 @@ private:
     bool IsKey(const VObj::CRect& shape) const;
     bool IsLargeLetter(const VObj::CRect& shape) const;
     void FindLetters();
-    CPix FindInk() const;
+    CPix FindInk(PIX* ground, int32_t scale) const;
     void Add(EKind kind, const VObj::CRect& place);
     void Add(EKind kind, const VObj::CArray<VObj::CRect>& places);
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
@@ -115,14 +115,14 @@ void CDrawingSeeker::FindLetters() {
 }
 
 /// All that is thin and darker than what lies behind it, but for letters.
-CPix CDrawingSeeker::FindInk() const {
+CPix CDrawingSeeker::FindInk(PIX* ground, int32_t scale) const {
     constexpr int32_t soft = 2;  // the edges of letters
-    const int32_t thickest = FromPoints(7) | 1;
     const int32_t smallest = std::max(FromPoints(4), 1);
     PIX* const gray = page.pix.gray.get();
-    const CPix thin = Checked(pixTophat(gray, thickest, thickest, L_TOPHAT_BLACK));
-    const CPix ink = Checked(pixThresholdToBinary(thin.get(), MeasurePaper(gray) * 6 / 100));
-    pixInvert(ink.get(), ink.get());
+    const CPix darkest = Checked(pixCopy(nullptr, ground));
+    pixAddConstantGray(darkest.get(), -MeasurePaper(gray) * 6 / 100);
+    const CPix behind = Checked(pixResizeToMatch(Checked(pixExpandReplicate(darkest.get(), scale)).get(), gray, 0, 0));
+    const CPix ink = Checked(pixVarThresholdToBinary(gray, behind.get()));
     pixSubtract(ink.get(), ink.get(),
                 Checked(pixDilateBrick(nullptr, letterInk.get(), 2 * soft + 1, 2 * soft + 1)).get());
     return Checked(pixSelectBySize(ink.get(), smallest, smallest, 8, L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
@@ -149,7 +149,7 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
         Add(area.isBox ? EKind::Area : EKind::Drawing, area.place);
     }
     Add(EKind::Area, page.invertedZones);
-    const CDrawnLines drawn = FindDrawnLines(FindInk(), rows, resolution);
+    const CDrawnLines drawn = FindDrawnLines(FindInk(ground, scale), rows, resolution);
     Add(EKind::Area, drawn.marks);
     Add(EKind::Outline, drawn.frames);
     Add(EKind::Line, drawn.lines);
