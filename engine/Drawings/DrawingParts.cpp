@@ -276,6 +276,7 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
 /// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
 /// labels may still have a legend beside it.
 void CPartFinder::AddLabels() {
+    constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
     constexpr std::size_t fewest = 3;
     for (CDrawing& drawing : drawings) {
         const CPlace core = drawing.place;
@@ -295,10 +296,10 @@ void CPartFinder::AddLabels() {
             }
             const double side = std::min(Width(drawing.place), Height(drawing.place));
             const bool hasSeveral = labels.size() >= fewest;
-            std::erase_if(labels,
-                          [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
-                              return !hasSeveral && 4 * std::min(label.lineHeight, Width(label.place)) >= side;
-                          });
+            std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
+                const double size = std::min(label.lineHeight, Width(label.place));
+                return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
+            });
             std::ranges::copy_if(legends, std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
                 return IsLegend(legend.place, drawing.place);
             });

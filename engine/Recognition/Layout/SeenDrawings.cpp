@@ -58,6 +58,7 @@ private:
     double MeasureLetters(VObj::CRect line) const;
     void FindWords();
     bool IsFrameOfTitle(const CPlace& place) const;
+    bool IsSigned(const CPlace& place) const;
 };
 
 CDrawingSeeker::CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes)
@@ -276,6 +277,18 @@ bool CDrawingSeeker::IsFrameOfTitle(const CPlace& place) const {
            2 * Drawings::Width(line) > Drawings::Width(place) && 4 * shift < Drawings::Height(place);
 }
 
+/// Whether there are but slanted strokes and a few words: a pen has gone over or between these, or they are pale.
+bool CDrawingSeeker::IsSigned(const CPlace& place) const {
+    constexpr double highest = 72;
+    const auto isInside = [&](const CPlace& other) { return Drawings::HoldsMiddle(place, other); };
+    const auto isDrawn = [&](const CDrawnShape& shape) {
+        const bool isLong = shape.kind == EKind::Line && 3 * Drawings::Width(shape.place) > Drawings::Width(place);
+        return isInside(shape.place) && (shape.kind == EKind::Area || shape.kind == EKind::Outline || isLong);
+    };
+    return Drawings::Height(place) < highest && Drawings::Width(place) > Drawings::Height(place) &&
+           std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
+}
+
 VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* ground, int32_t scale) {
     FindLetters();
     FindShapesOfDrawings(ground, scale);
@@ -289,7 +302,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* g
     }
     VObj::CArray<VObj::CRect> pictures;
     for (const auto& [place, isRaster] : *found) {
-        if (!isRaster && IsFrameOfTitle(place)) {
+        if (!isRaster && (IsFrameOfTitle(place) || IsSigned(place))) {
             continue;
         }
         const VObj::CRect picture{static_cast<int32_t>(place.left * pixels), static_cast<int32_t>(place.top * pixels),
