@@ -8,6 +8,12 @@ namespace Drawings {
 
 namespace {
 
+constexpr double MostLabel = 13;  // times the height of a line
+
+bool HaveOneMiddle(const CPlace& one, const CPlace& other, double same) {
+    return std::abs(one.left + one.right - other.left - other.right) < 2 * same;
+}
+
 class CPartFinder {
 public:
     CPartFinder(std::vector<CDrawing>& pageDrawings, CDrawnPage drawnPage)
@@ -41,6 +47,8 @@ private:
     bool IsCaption(const CPageTexts::CText& text, const CPlace& core);
     bool ReachesText(const CPlace& drawing, const CPlace& more);
     bool IsRowOfTable(const CPageTexts::CText& text, const CPlace& core);
+    bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
+    static bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     void AddLabels();
 };
@@ -231,43 +239,47 @@ bool CPartFinder::IsRowOfTable(const CPageTexts::CText& text, const CPlace& core
                     : countRows(core.bottom, place.top) > 0);
 }
 
-/// A short text belongs to what it stands closest to: the drawing, or a text behind it. One that begins where the
-/// drawing does is its heading, or tells what it shows; so does one above it that begins further left, unless that is
-/// as short as the unit of a scale.
-bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
-    constexpr double longest = 13;  // times the height of a line
+/// One that begins where the drawing does is its heading, or tells what it shows; so does one above it that begins
+/// further left, unless that is as short as the unit of a scale.
+bool CPartFinder::IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
     const CPlace& place = text.place;
-    const double room = RoomBetween(place, drawing);
-    const auto haveOneMiddle = [&](const CPlace& other, double same) {
-        return std::abs(place.left + place.right - other.left - other.right) < 2 * same;
-    };
-    const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 &&
-                         place.left > drawing.left + text.lineHeight && place.right < drawing.right - text.lineHeight &&
-                         haveOneMiddle(drawing, Width(drawing) / 8);
+    const bool isAbove = place.bottom < core.top + 1;
+    const bool isBefore = place.left < drawing.left - text.lineHeight && 2 * Width(place) > MostLabel * text.lineHeight;
+    return (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
+           ((isAbove || place.top > core.bottom - 1) &&
+            std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
+}
+
+/// Whether a text is short enough for a label, and stands close to the drawing. Titles above may be long, and the
+/// numbers of a scale have many lines; both stand further away.
+bool CPartFinder::MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
+    const CPlace& place = text.place;
+    const double height = text.lineHeight;
+    const bool isTitle = text.lineCount == 1 && place.bottom < core.top + 1 && place.left > drawing.left + height &&
+                         place.right < drawing.right - height && HaveOneMiddle(place, drawing, Width(drawing) / 8);
     const bool isBeside = place.top < drawing.bottom && drawing.top < place.bottom;
-    const bool isNumber = isBeside && Width(place) < CPageTexts::NarrowLabel / 2 * text.lineHeight;  // of a scale
-    const bool isShort = (text.lineCount <= CPageTexts::MostLines ||
-                          (isBeside && Width(place) < CPageTexts::NarrowLabel * text.lineHeight)) &&
-                         (isTitle || Width(place) < longest * text.lineHeight);
-    if (!isShort ||
-        room >= (isNumber  ? 2
-                 : isTitle ? 1.5
-                           : 1) *
-                    text.lineHeight ||
-        4 * text.lineHeight >= std::max(Width(drawing), Height(drawing)) || Holds(drawing, place)) {
+    const bool isScale = isBeside && Width(place) < CPageTexts::NarrowLabel * height;
+    const bool isNumber = isBeside && 2 * Width(place) < CPageTexts::NarrowLabel * height;
+    const double furthest = isNumber ? 2 : isTitle ? 1.5 : 1;
+    return (text.lineCount <= CPageTexts::MostLines || isScale) && (isTitle || Width(place) < MostLabel * height) &&
+           RoomBetween(place, drawing) < furthest * height && 4 * height < std::max(Width(drawing), Height(drawing)) &&
+           !Holds(drawing, place);
+}
+
+/// A short text belongs to what it stands closest to: the drawing, or a text behind it.
+bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core) {
+    if (!MayBeLabel(text, drawing, core)) {
         return false;  // as nearly all texts of a page, so the rest may take longer
     }
-    const bool isAbove = place.bottom < core.top + 1;
-    const bool isBefore = place.left < drawing.left - text.lineHeight && 2 * Width(place) > longest * text.lineHeight;
-    const bool isHeading = (isAbove && (isBefore || IsLargerThanLabels(text, drawing))) ||
-                           ((isAbove || place.top > core.bottom - 1) &&
-                            std::min(std::abs(place.left - drawing.left), std::abs(place.left - core.left)) < 4);
+    const CPlace& place = text.place;
+    const double room = RoomBetween(place, drawing);
     page.effort.Add(page.texts.GetTexts().size());
-    return !ReachesTable(drawing, place) && !isHeading && !IsCaption(text, core) && !IsRowOfTable(text, core) &&
-           !ReachesText(drawing, place) &&
+    return !ReachesTable(drawing, place) && !IsHeading(text, drawing, core) && !IsCaption(text, core) &&
+           !IsRowOfTable(text, core) && !ReachesText(drawing, place) &&
            std::ranges::none_of(page.texts.GetTexts(), [&](const CPageTexts::CText& other) {
                const bool isOfLabel =  // whose lines have two sizes
-                   Width(other.place) < longest * other.lineHeight && haveOneMiddle(other.place, text.lineHeight / 2);
+                   Width(other.place) < MostLabel * other.lineHeight &&
+                   HaveOneMiddle(place, other.place, text.lineHeight / 2);
                return !isOfLabel && RoomBetween(place, other.place) < room &&
                       RoomBetween(other.place, drawing) > room + text.lineHeight / 2;
            });

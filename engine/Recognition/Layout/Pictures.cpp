@@ -165,7 +165,7 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
 
 /// Bars of a chart stand on one level, or begin below each other, and are as thick as each other. Photos may do so,
 /// too, but aren't even.
-void TakeBars(VObj::CArray<VObj::CRect>& photos, const CGround& ground, int32_t resolution, CKnownPlaces& known) {
+void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, int32_t resolution, CKnownPlaces& known) {
     const int32_t same = resolution / 50;
     const auto isEven = [&](const VObj::CRect& photo) {
         const int32_t edge = resolution / 25;

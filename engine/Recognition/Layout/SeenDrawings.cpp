@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <utility>
 
 namespace Recognition {
@@ -56,6 +57,8 @@ private:
     void RemoveIn(const VObj::CRect& place);
     void AddKnown(const CKnownPlaces& known);
     double MeasureLetters(VObj::CRect line) const;
+    void RemoveBars();
+    void AddWords(std::span<const CPiece> ofLine);
     void FindWords();
     bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
@@ -217,16 +220,12 @@ double CDrawingSeeker::MeasureLetters(VObj::CRect line) const {
     return (Height(line) - top) / capital;
 }
 
-/// As high as their font. A bar that was taken for a letter, or a part of an upright line, is none.
-void CDrawingSeeker::FindWords() {
-    constexpr double largest = 40;
+/// Bars, and the squares of a legend, are as solid as some letters.
+void CDrawingSeeker::RemoveBars() {
     std::vector<CPlace> areas;
-    std::vector<CPlace> upright;
     for (const auto& [kind, place] : seen) {
         if (kind == EKind::Area) {
             areas.push_back(place);
-        } else if (kind == EKind::Line && Drawings::Height(place) > 3 * Drawings::Width(place)) {
-            upright.push_back(place);
         }
     }
     std::erase_if(letters, [&](const VObj::CRect& letter) {
@@ -234,29 +233,43 @@ void CDrawingSeeker::FindWords() {
             return Drawings::Area(Common(area, place)) * 10 > Drawings::Area(Joined(area, place)) * 7;
         });
     });
+}
+
+/// They are as high as their font. What is huge and lies on something drawn is none, nor is a part of an upright line.
+void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
+    constexpr double largest = 40;
+    VObj::CRect line = ofLine.front().rect;
+    std::ranges::for_each(ofLine, [&](const CPiece& word) { line = Joined(line, word.rect); });
+    line.bottom = static_cast<int32_t>(ofLine.front().baseline) + 1;
+    const double size = MeasureLetters(line);
+    const bool isLarge = size > FromPoints(largest);
+    for (const CPiece& word : ofLine) {
+        const CPlace place = ToPoints({word.rect.left, static_cast<int32_t>(word.baseline - 0.9 * size),
+                                       word.rect.right, static_cast<int32_t>(word.baseline + 0.22 * size)});
+        const auto isOver = [&](const CDrawnShape& shape) {
+            const bool isUpright =
+                shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
+            return (isLarge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
+        };
+        if ((!isLarge && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
+            words.push_back(place);
+        }
+    }
+}
+
+void CDrawingSeeker::FindWords() {
+    RemoveBars();
     std::ranges::transform(TakeTurnedLines(letters, resolution), std::back_inserter(words),
                            [this](const VObj::CRect& line) { return ToPoints(line); });
     const CPieces pieces = FindSeenWords(std::move(letters), resolution);
-    for (auto begin = pieces.begin(), end = begin; begin != pieces.end(); begin = end) {
-        VObj::CRect line = begin->rect;
-        for (end = begin + 1; end != pieces.end() && end->baseline == begin->baseline &&
-                              end->rect.left - (end - 1)->rect.right < begin->size;
-             ++end) {
-            line = Joined(line, end->rect);
-        }
-        line.bottom = static_cast<int32_t>(begin->baseline) + 1;
-        const double size = MeasureLetters(line);
-        const bool isLarge = size > FromPoints(largest);
-        for (auto word = begin; word != end; ++word) {
-            const CPlace place = ToPoints({word->rect.left, static_cast<int32_t>(word->baseline - 0.9 * size),
-                                           word->rect.right, static_cast<int32_t>(word->baseline + 0.22 * size)});
-            const auto isOver = [&](const CPlace& other) { return Touch(Drawings::Widened(other, 1), place); };
-            const bool isDrawn = isLarge ? std::ranges::any_of(seen, isOver, &CDrawnShape::place)
-                                         : word->letterCount < 2 && std::ranges::any_of(upright, isOver);
-            if (!isDrawn) {
-                words.push_back(place);
-            }
-        }
+    const auto endsLine = [](const CPiece& word, const CPiece& next) {
+        return next.baseline != word.baseline || next.rect.left - word.rect.right >= word.size;
+    };
+    for (auto begin = pieces.begin(); begin != pieces.end();) {
+        const auto last = std::adjacent_find(begin, pieces.end(), endsLine);
+        const auto end = last == pieces.end() ? last : last + 1;
+        AddWords({begin, end});
+        begin = end;
     }
 }
 
