@@ -66,7 +66,7 @@ void CLayoutFinder::FindSolids(const VObj::CRect& part, const Image::IRegion* ex
     };
     std::ranges::for_each(FindTablesAndPictures(), add);
     if (!filePictures) {
-        for (const VObj::CRect& scribble : FindScribbles(straight, shapes)) {
+        for (const VObj::CRect& scribble : scribbles) {
             add({scribble, CSolid::EKind::Scribble});
         }
         for (const VObj::CRect& mark : FindIllegibleMarks()) {
@@ -156,16 +156,16 @@ VObj::CArray<CTableGrid> CLayoutFinder::FindDrawnTables() const {
 
 /// The pictures of a scan. What looked like a table and belongs to one of them is none.
 VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGrid>& tables) const {
-    VObj::CArray<CTableGrid> sure = tables;
-    VObj::CArray<VObj::CRect> drawn;
-    std::erase_if(sure, [&](const CTableGrid& table) {
+    CKnownPlaces known{{}, {}, tables, scribbles};
+    std::erase_if(known.tables, [&](const CTableGrid& table) {
         const bool isDrawn = table.isEmpty || IsDrawnGrid(table, straight.pix.binary.get(), straight.resolution);
         if (isDrawn) {
-            drawn.push_back(table.GetRect());
+            known.drawn.push_back(table.GetRect());
         }
         return isDrawn;
     });
-    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, std::move(sure), drawn);
+    const VObj::CArray<VObj::CRect> drawn = known.drawn;
+    VObj::CArray<VObj::CRect> pictures = FindPictures(straight, shapes, std::move(known));
     std::erase_if(tables, [&](const CTableGrid& table) {
         const VObj::CRect place = table.GetRect();
         const auto isOver = [&](const VObj::CRect& picture) { return CoversMost(picture, place); };
@@ -181,6 +181,9 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
     const CFileText* const file = page.GetFileText(params.recognizer);
     if (file != nullptr && !params.recognizer.flags.Has(Recognizer::TRecognizerFlag::IgnorePdfData)) {
         filePictures = FindFilePictures(*file, straight);
+    }
+    if (!filePictures) {
+        scribbles = FindScribbles(straight, shapes);
     }
     VObj::CArray<CTableGrid> tables;
     if (CanHaveTables()) {

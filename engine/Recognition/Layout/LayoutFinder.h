@@ -52,6 +52,8 @@ private:
     const CPlaceReader& reader;
     VObj::CArray<VObj::CRect> shapes;
     VObj::CArray<CSolid> solids;
+    /// Of a scan.
+    VObj::CArray<VObj::CRect> scribbles;
     /// Those that the page's file tells. Then there are no others.
     VObj::COptional<VObj::CArray<VObj::CRect>> filePictures;
     CBlocks blocks;

@@ -189,7 +189,7 @@ void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, in
 }  // namespace
 
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       VObj::CArray<CTableGrid> tables, VObj::CArray<VObj::CRect> drawnGrids) {
+                                       CKnownPlaces known) {
     const int32_t resolution = page.resolution;
     PIX* const gray = page.pix.gray.get();
     const int32_t paper = MeasurePaper(gray);
@@ -198,7 +198,6 @@ VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CA
         return {};
     }
     const CDarkAreas areas = FindDarkAreas(ground, paper, resolution);
-    CKnownPlaces known{{}, std::move(drawnGrids), std::move(tables)};
     VObj::CArray<VObj::CRect> photos;
     for (const VObj::CRect& shape : FindShapes(areas.solid.get())) {
         const VObj::CRect place = Common(Enlarged(shape, CGround::Scale), BoundsOf(gray));

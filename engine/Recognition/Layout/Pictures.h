@@ -5,10 +5,21 @@
 
 namespace Recognition {
 
+/// What one knows of a scan before its drawings are found.
+struct CKnownPlaces {
+    /// Made of pixels.
+    VObj::CArray<VObj::CRect> photos;
+    /// They belong to drawings.
+    VObj::CArray<VObj::CRect> drawn;
+    VObj::CArray<CTableGrid> tables;
+    /// Signatures and the like are no drawings.
+    VObj::CArray<VObj::CRect> scribbles;
+};
+
 /// Photos, which are darker than the paper and hold no text but a title, and drawings, logos and signs, among the
-/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Grids are those that look like tables.
+/// shapes of the page. Tinted boxes, stained paper and shadows do hold text. Photos needn't be known.
 VObj::CArray<VObj::CRect> FindPictures(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
-                                       VObj::CArray<CTableGrid> tables, VObj::CArray<VObj::CRect> drawnGrids);
+                                       CKnownPlaces known);
 
 /// Whether a picture is no taller than a headline, nor are its strokes thicker. Only reading tells then.
 bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);

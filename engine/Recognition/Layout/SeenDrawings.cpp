@@ -5,7 +5,6 @@
 #include "Recognition/Layout/DrawnAreas.h"
 #include "Recognition/Layout/DrawnLines.h"
 #include "Recognition/Layout/ExactShapes.h"
-#include "Recognition/Layout/Pictures.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TurnedLines.h"
 #include "Recognition/Page/Shapes.h"
@@ -26,15 +25,17 @@ using EKind = CDrawnShape::EKind;
 
 class CDrawingSeeker {
 public:
-    CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes);
+    CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes,
+                   const CKnownPlaces& knownPlaces)
+        : page(straightPage), shapes(pageShapes), known(knownPlaces), resolution(page.resolution) {}
 
-    VObj::CArray<VObj::CRect> Find(const CKnownPlaces& known, PIX* ground, int32_t scale);
+    VObj::CArray<VObj::CRect> Find(PIX* ground, int32_t scale);
 
 private:
     const CStraightPage& page;
     const VObj::CArray<VObj::CRect>& shapes;
+    const CKnownPlaces& known;
     const int32_t resolution;
-    const VObj::CArray<VObj::CRect> scribbles;
     VObj::CArray<VObj::CRect> letters;
     /// Nothing but the letters.
     CPix letterInk;
@@ -55,7 +56,7 @@ private:
     void FindShapesOfDrawings(PIX* ground, int32_t scale);
     bool IsTable(const CTableGrid& table) const;
     void RemoveIn(const VObj::CRect& place);
-    void AddKnown(const CKnownPlaces& known);
+    void AddKnown();
     double MeasureLetters(VObj::CRect line) const;
     void RemoveBars();
     void AddWords(std::span<const CPiece> ofLine);
@@ -63,9 +64,6 @@ private:
     bool IsFrameOfTitle(const CPlace& place) const;
     bool IsSigned(const CPlace& place) const;
 };
-
-CDrawingSeeker::CDrawingSeeker(const CStraightPage& straightPage, const VObj::CArray<VObj::CRect>& pageShapes)
-    : page(straightPage), shapes(pageShapes), resolution(page.resolution), scribbles(FindScribbles(page, shapes)) {}
 
 /// Solid, and as large as the squares that tell the colours of a chart.
 bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
@@ -137,7 +135,7 @@ void CDrawingSeeker::Add(EKind kind, const VObj::CRect& place) {
     const int32_t edge = resolution / 75;
     const auto isScribble = [&](const VObj::CRect& scribble) { return CoversMost(scribble, place); };
     if (Widened(BoundsOf(page.pix.binary.get()), -edge, -edge).IncludesRect(place) &&
-        std::ranges::none_of(scribbles, isScribble)) {
+        std::ranges::none_of(known.scribbles, isScribble)) {
         seen.push_back({kind, ToPoints(place)});
     }
 }
@@ -189,7 +187,7 @@ void CDrawingSeeker::RemoveIn(const VObj::CRect& place) {
 }
 
 /// In place of what was seen there.
-void CDrawingSeeker::AddKnown(const CKnownPlaces& known) {
+void CDrawingSeeker::AddKnown() {
     for (const VObj::CRect& photo : known.photos) {
         RemoveIn(photo);
         seen.push_back({EKind::Picture, ToPoints(photo)});  // it may reach the edge of the page
@@ -302,10 +300,10 @@ bool CDrawingSeeker::IsSigned(const CPlace& place) const {
            std::ranges::any_of(words, isInside) && std::ranges::none_of(seen, isDrawn);
 }
 
-VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* ground, int32_t scale) {
+VObj::CArray<VObj::CRect> CDrawingSeeker::Find(PIX* ground, int32_t scale) {
     FindLetters();
     FindShapesOfDrawings(ground, scale);
-    AddKnown(known);
+    AddKnown();
     FindWords();
     const double pixels = resolution / 72.0;
     PIX* const gray = page.pix.gray.get();
@@ -330,7 +328,7 @@ VObj::CArray<VObj::CRect> CDrawingSeeker::Find(const CKnownPlaces& known, PIX* g
 
 VObj::CArray<VObj::CRect> FindSeenDrawings(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes,
                                            const CKnownPlaces& known, PIX* ground, int32_t scale) {
-    return CDrawingSeeker(page, shapes).Find(known, ground, scale);
+    return CDrawingSeeker(page, shapes, known).Find(ground, scale);
 }
 
 }  // namespace Recognition
