@@ -1079,12 +1079,12 @@ TEST(Recognition, FindsTitlesAndLabelsOfChartsThatStandApart) {
 TEST(Recognition, TakesSignaturesForPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);
-    page.Write("Yours sincerely,", 150, 552);  // the signature reaches up to it
+    page.Write("Yours sincerely,", 150, 560);  // the signature touches its letters
     page.Write("John Berg", 150, 750);
     for (int i = 0; i < 2000; ++i) {
         const double x = i / 2000.0;
         const int left = 160 + static_cast<int>(420 * x);
-        const int top = 610 + static_cast<int>(55 * std::sin(45 * x) * std::cos(5 * x));
+        const int top = 610 + static_cast<int>(55 * std::sin(38 * x) * std::cos(5 * x));
         page.Fill({left, top, left + 5, top + 5}, 0);
     }
     CWork work(page);

@@ -4,6 +4,7 @@
 #include "Recognition/Layout/DrawnGrids.h"
 #include "Recognition/Layout/FilePictures.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/Scribbles.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TableHeads.h"
 #include "Recognition/Page/Shapes.h"

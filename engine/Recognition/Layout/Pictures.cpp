@@ -230,37 +230,6 @@ bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture) {
            GetBlackShare(Checked(pixOpenBrick(nullptr, ink.get(), thickest, thickest)).get()) == 0;
 }
 
-VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes) {
-    constexpr std::size_t most = 4;  // more are a text written by hand
-    const int32_t resolution = page.resolution;
-    PIX* const binary = page.pix.binary.get();
-    const auto count = [](PIX* pix) {
-        l_int32 pixels = 0;
-        pixCountPixels(pix, &pixels, nullptr);
-        return pixels;
-    };
-    const auto isScribble = [&](const VObj::CRect& shape) {
-        if (Width(shape) < resolution / 2 || Width(shape) > 4 * resolution || Height(shape) < resolution / 8 ||
-            Height(shape) > std::min(Width(shape), resolution * 4 / 5)) {
-            return false;
-        }
-        const auto isHidden = [&](const VObj::CRect& other) {
-            return Height(other) > LeastLetterHeight(resolution) && other != shape && !Common(shape, other).IsEmpty();
-        };
-        const CPix ink = Cut(binary, shape);
-        if (GetBlackShare(ink.get()) > 0.2f || std::ranges::count_if(shapes, isHidden) > 3) {
-            return false;
-        }
-        const CPix lines = Checked(pixOpenCompBrick(nullptr, ink.get(), resolution / 5, 1));
-        const CPix down = Checked(pixOpenCompBrick(nullptr, ink.get(), 1, resolution / 5));
-        pixOr(lines.get(), lines.get(), down.get());
-        return count(lines.get()) * 2 < count(ink.get());
-    };
-    VObj::CArray<VObj::CRect> scribbles;
-    std::ranges::copy_if(shapes, std::back_inserter(scribbles), isScribble);
-    return scribbles.size() <= most ? scribbles : VObj::CArray<VObj::CRect>();
-}
-
 VObj::CInterval FindGutter(PIX* binary) {
     constexpr int32_t scale = 8;
     if (pixGetWidth(binary) * 10 < pixGetHeight(binary) * 11) {

@@ -27,9 +27,6 @@ bool MayBeLetters(const CStraightPage& page, const VObj::CRect& picture);
 /// Whether so much of the page is dark that it is a photo, or was photographed with much around it.
 bool MayBePhoto(const CStraightPage& page);
 
-/// Thin strokes that go on for long and are no straight lines, as those of signatures. The shapes are all of the page.
-VObj::CArray<VObj::CRect> FindScribbles(const CStraightPage& page, const VObj::CArray<VObj::CRect>& shapes);
-
 /// The middle of the empty strip between two pages on one picture, whose text is upright, and its ends; an empty
 /// interval when there is one page.
 VObj::CInterval FindGutter(PIX* binary);

@@ -1,5 +1,6 @@
 #include "Recognition/Layout/LayoutFinder.h"
 #include "Recognition/Layout/Pictures.h"
+#include "Recognition/Layout/Scribbles.h"
 #include "Recognition/Layout/SeenWords.h"
 #include "Recognition/Layout/TablesBeside.h"
 #include "Recognition/Layout/TurnedLines.h"
@@ -7,6 +8,7 @@
 #include "Recognition/Texts/TextComparison.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 /// What the layout finder does with scans: it looks for words by their shapes, and divides them as those of a file.
@@ -54,6 +56,11 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindLetters(const CThings& things, cons
                IsPunchHole(straight.pix.binary.get(), letter, straight.resolution) ||
                IsThinDrawing(straight.pix.binary.get(), letter, straight.resolution);
     });
+    for (const CSolid& solid : solids) {
+        if (solid.kind == CSolid::EKind::Scribble) {
+            std::ranges::copy(FindTouchedLetters(straight, solid.place, letters), std::back_inserter(letters));
+        }
+    }
     return letters;
 }
 
