@@ -1096,6 +1096,23 @@ TEST(Recognition, TakesSignaturesForPictures) {
     EXPECT_TRUE(signature->region->IncludesRect({170, 570, 560, 650}));
 }
 
+TEST(Recognition, ReadsWhatStandsBelowSignedLines) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Fill({150, 650, 900, 653}, 0);
+    page.Write("Signature of the owner", 150, 690);
+    for (int i = 0; i < 2000; ++i) {
+        const double x = i / 2000.0;
+        const int left = 200 + static_cast<int>(350 * x);
+        const int top = 622 + static_cast<int>(50 * std::sin(30 * x));  // down into the letters
+        page.Stamp({left, top, left + 6, top + 6}, Kavari::CBlockColor{0xC04020});
+    }
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), VObj::CString(Story) + "\nSignature of the owner");
+}
+
 TEST(Recognition, KeepsSlantedStampsAsPictures) {
     Tests::CDrawnPage page({1500, 1000});
     page.Write(Story, 150, 150);

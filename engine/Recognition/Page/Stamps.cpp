@@ -217,9 +217,11 @@ bool AreLettersDarker(const CInks& inks, const VObj::CRect& mark) {
 }
 
 /// Whether a stroke of the mark goes through a black letter and on above or below it, as nothing does that was printed
-/// together with it.
+/// together with it. What is black, as the letters and the line to sign on, cuts the stroke.
 bool LiesOverLetters(const CInks& inks, const VObj::CRect& mark) {
-    const VObj::CArray<VObj::CRect> strokes = FindShapes(Cut(inks.strokes.get(), mark).get());
+    const int32_t cut = std::max(inks.inch / 30, 1);
+    const CPix whole = Checked(pixCloseSafeBrick(nullptr, Cut(inks.strokes.get(), mark).get(), cut, cut));
+    const VObj::CArray<VObj::CRect> strokes = FindShapes(whole.get());
     const VObj::CArray<VObj::CRect> letters = FindShapes(Cut(inks.letters.get(), mark).get());
     return std::ranges::any_of(letters, [&](const VObj::CRect& letter) {
         if (Height(letter) < inks.inch / 25 || Height(letter) > inks.inch / 4 || Width(letter) > inks.inch / 2) {
