@@ -277,7 +277,10 @@ TEST(WordExport, LinesNeedNoMoreRoomThanOnThePage) {
 
 TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const auto document = VObj::Make<CExportedDocument>();
-    document->AddPage().AddParagraph(1, {{u"some letters of", 200, 300}, {u"two lines", 200, 350}});
+    auto& page = document->AddPage();
+    page.AddParagraph(1, {{u"some letters of", 200, 300}, {u"two lines", 200, 350}});
+    page.AddParagraph(2, {{u"a line alone", 200, 500}});
+    page.AddParagraph(3, {{u"wide lines that", 200, 600}, {u"follow it", 200, 700}});
     const auto params = MakeParams<Export::CWordParams>([&](auto& changed) {
         changed.layout = Word::Columns;
         changed.fonts = VObj::CreateObject<Fonts::ICachedFontServices>(u"FontSupport.CacheFontServices")
@@ -289,6 +292,8 @@ TEST(WordExport, LinesMakeRoomWhenSomebodyEnlargesTheirLetters) {
     const double size = std::stoi(docx.FindAll("w:sz").at(0)->Get("w:val")) * 10;  // in twentieths of a point
     constexpr double natural = 1.15;                                               // of the usual fonts
     EXPECT_NEAR(std::stoi(spacing.Get("w:line")) / 240. * natural * size, 50 * 1440 / 300, 5);
+    // Their room is below the letters, so it doesn't part them from what stands above.
+    EXPECT_NEAR(std::stoi(docx.FindAll("w:spacing").at(2)->Get("w:before")) + natural * size, 100 * 1440 / 300, 5);
 }
 
 TEST(WordExport, PlacedTextsRunAroundPictures) {

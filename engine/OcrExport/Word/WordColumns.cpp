@@ -525,7 +525,8 @@ int32_t CWordWriter::FitLines(const CParagraph& paragraph, CMeasures& measures) 
     }
     share = std::abs(share - 100) <= nearly ? 100 : share;
     const int32_t distance = usual * share / 100;
-    measures.top = std::max(measures.top + measures.lineDistance - distance, 0);
+    // Office programs put what wide lines have more than their font below the letters, close ones lose it above them.
+    measures.top = std::max(measures.top + measures.lineDistance - std::min(distance, usual), 0);
     measures.lineDistance = distance;
     return share;
 }
