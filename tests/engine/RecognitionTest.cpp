@@ -1097,15 +1097,16 @@ TEST(Recognition, TakesSignaturesForPictures) {
 }
 
 TEST(Recognition, ReadsWhatStandsBelowSignedLines) {
-    Tests::CDrawnPage page({1500, 1000});
+    Tests::CDrawnPage page({1200, 700});
     page.Write(Story, 150, 150);
-    page.Fill({150, 650, 900, 653}, 0);
-    page.Write("Signature of the owner", 150, 690);
-    for (int i = 0; i < 2000; ++i) {
-        const double x = i / 2000.0;
-        const int left = 200 + static_cast<int>(350 * x);
-        const int top = 622 + static_cast<int>(50 * std::sin(30 * x));  // down into the letters
-        page.Stamp({left, top, left + 6, top + 6}, Kavari::CBlockColor{0xC04020});
+    page.Fill({150, 550, 900, 553}, 0);
+    page.Write("Signature of the owner", 150, 590);
+    const auto getTop = [](int left) {  // of the stroke, which goes down into the letters
+        return 522 + static_cast<int>(50 * std::sin((left - 200) / 12.0));
+    };
+    for (int left = 200; left < 550; left += 6) {
+        const auto [top, bottom] = std::minmax(getTop(left), getTop(left + 6));
+        page.Stamp({left, top, left + 6, bottom + 6}, Kavari::CBlockColor{0xC04020});
     }
     CWork work(page);
     work.Analyze();
