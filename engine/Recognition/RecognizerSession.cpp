@@ -350,7 +350,8 @@ static VObj::COptional<CReadPart> ReadPart(const CRecognizerSession::CReading& r
     if (start == nullptr) {
         return std::nullopt;
     }
-    const CTextReader reader(*reading.params, reading.languages, covered.pix.get(), ink.get(), signs);
+    const CTextReader reader(*reading.params, reading.languages, covered.pix.get(), ink.get(), signs,
+                             [&](VObj::CUnicodeStringView word) { return engine->Knows(word); });
     for (CReadPlace place(*start, reading.mayRunToLeft); !place.Empty(tesseract::RIL_BLOCK);) {
         reader.AddBlock(place, part.text);
     }

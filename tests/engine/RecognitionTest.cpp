@@ -2640,6 +2640,16 @@ TEST(Recognition, NamesKeepAccentsInTextsOfAnotherLanguage) {
     }
 }
 
+TEST(Recognition, ReadsDamagedWordsAsTheDictionaryHasThem) {
+    Tests::CDrawnPage page({900, 300});
+    page.Write("Carry the shoes and turned", 100, 160);
+    page.Fill({350, 130, 355, 165}, 255);  // of the "o", a "c" is left
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_EQ(work.GetText(), "Carry the shoes and turned");
+}
+
 TEST(Recognition, ReadsFractions) {
     const VObj::CArray<VObj::CRect> two = {
         {325, 145, 333, 148}, {331, 147, 334, 152}, {328, 151, 332, 154}, {325, 153, 329, 158}, {324, 157, 334, 160}};

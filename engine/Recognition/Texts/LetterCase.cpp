@@ -85,4 +85,28 @@ void RestoreCase(const VObj::CArray<TextLayout::CRecognizedText*>& cells) {
     }
 }
 
+void RestoreFirstI(TextLayout::CRecognizedText& text) {
+    constexpr VObj::CUnicodeStringView tall = u"bdhkl";
+    constexpr int32_t fewest = 4;  // letters of an unknown word; nearly every shorter one is known
+    constexpr int32_t leastDifference = 2;
+    for (const TextLayout::CRecognizedWord& word : text.words) {
+        const auto first = static_cast<std::size_t>(word.begin);
+        if (text.text[first] != u'l' || word.end - word.begin < fewest ||
+            std::ranges::find(text.knownWords, word.begin) != text.knownWords.end()) {
+            continue;
+        }
+        const auto line = std::ranges::find_if(text.lines, [&](const auto& each) { return each.end >= word.end; });
+        VObj::CArray<int32_t> heights;
+        for (auto i = static_cast<std::size_t>(line->begin); i < static_cast<std::size_t>(line->end); ++i) {
+            if (i != first && tall.find(text.text[i]) != tall.npos) {
+                heights.push_back(Height(text.chars[i].rect));
+            }
+        }
+        if (!heights.empty() &&
+            TextLayout::MedianOf(std::move(heights)) - Height(text.chars[first].rect) >= leastDifference) {
+            text.text[first] = u'I';
+        }
+    }
+}
+
 }  // namespace Recognition

@@ -13,4 +13,8 @@ void RestoreCase(std::span<CReadLetter> word);
 /// Of a table's cells that hold a single letter: the other cells tell how high small ones are.
 void RestoreCase(const VObj::CArray<TextLayout::CRecognizedText*>& cells);
 
+/// An "I" without serifs is taken for an "l" where it begins a name, as "Iestyn". But in most fonts it is lower than
+/// the tall letters of its line.
+void RestoreFirstI(TextLayout::CRecognizedText& text);
+
 }  // namespace Recognition

@@ -52,7 +52,7 @@ bool IsBlankLost(const CReadWord& word, std::size_t next) {
     const char16_t behind = letters[next].text[0];
     const auto isMark = [](char16_t letter) {
         return TextLayout::IsMark(letter) && letter != u'%' && letter != u'\u20AC' && letter != u'\u00B7' &&
-               letter != u'\u00A7';
+               letter != u'\u00A7' && (letter < u'\u00BC' || letter > u'\u00BE');
     };
     const bool isInitial = before == u'.' && IsCapital(behind);  // as in "C. B."
     const bool isNextWord = before == u',' && TextLayout::IsLetter(behind);
@@ -91,6 +91,13 @@ bool IsEndOfAddress(const CReadWord& word) {
     return letters.size() > 3 && letters[0].text == u"@" && word.lastEnd &&
            static_cast<float>(letters[0].found.rect.left - *word.lastEnd) < 2 * word.blank &&
            std::adjacent_find(letters.begin() + 2, letters.end(), isPoint) != letters.end();
+}
+
+bool IsBehindMinus(const CReadWord& word, char16_t last) {
+    constexpr VObj::CUnicodeStringView dashes = u"-\u2212\u2013";
+    constexpr VObj::CUnicodeStringView beginnings = u"0123456789$\u00A3\u20AC";
+    return dashes.find(last) != dashes.npos && word.lastEnd && word.letters[0].IsOneOf(beginnings) &&
+           static_cast<float>(word.letters[0].found.rect.left - *word.lastEnd) < 0.35f * word.smallLetterHeight;
 }
 
 VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word) {

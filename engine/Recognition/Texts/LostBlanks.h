@@ -14,4 +14,7 @@ VObj::COptional<CReadLetter> FindLostStroke(const CReadWord& word);
 /// Whether the word before it goes on there, as "@mail.example", which has much room around its sign.
 bool IsEndOfAddress(const CReadWord& word);
 
+/// Whether an amount follows the minus that belongs to it, with less room than any blank has, as in "-$400".
+bool IsBehindMinus(const CReadWord& word, char16_t last);
+
 }  // namespace Recognition

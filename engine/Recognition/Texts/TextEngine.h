@@ -60,6 +60,8 @@ public:
     std::unique_ptr<tesseract::ResultIterator> Read(const Ocr::CProgress& progress);
     /// How sure it is of the words that it has read, in percent; 0 if there are none.
     int32_t GetConfidence() { return api.MeanTextConf(); }
+    /// Whether the dictionary of its first model has a word.
+    bool Knows(VObj::CUnicodeStringView word) const { return api.IsValidWord(VObj::ToUtf8(word).c_str()) != 0; }
     /// Only with the model of orientations. Nothing when there is no text.
     VObj::COptional<COrientation> DetectOrientation();
     /// Forgets the page.

@@ -2,6 +2,7 @@
 
 #include "Recognition/Page/Shapes.h"
 #include "Recognition/Texts/Figures.h"
+#include "Recognition/Texts/LetterCase.h"
 #include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LostBlanks.h"
 #include "Recognition/Texts/SmallShapes.h"
@@ -78,18 +79,45 @@ float GetDoubtLevel(Kavari::TSuspiciousHighlightLevel level) {
 }  // namespace
 
 CTextReader::CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel,
-                         PIX* pixels, PIX* binary, const CSigns& signsOfPage)
+                         PIX* pixels, PIX* binary, const CSigns& signsOfPage, CDictionary knownWords)
     : params(parameters),
       languages(languagesByModel),
       gray(pixels),
       ink(binary),
       signs(signsOfPage),
+      dictionary(std::move(knownWords)),
       doubtLevel(GetDoubtLevel(parameters.suspiciousHighlightLevel)) {}
 
 /// The engine may take the dots in a line of large letters for a line of their own, above the others.
 static bool AreDotsOfNextLine(const CReadPlace& place) {
     CReadPlace next = place;
     return next.Next(RIL_TEXTLINE) && CoversMost(GetRect(next, RIL_TEXTLINE), GetRect(place, RIL_TEXTLINE));
+}
+
+/// Whether two of the engine's lines are parts of one, as it takes what stands high in "T\u00B2 in s\u00B2" for a line.
+static bool AreOneLine(const VObj::CRect& first, const VObj::CRect& second) {
+    const int32_t common = std::min(first.bottom, second.bottom) - std::max(first.top, second.top);
+    return common * 2 > std::max(Height(first), Height(second));
+}
+
+static bool HasNextPart(const CReadPlace& line) {
+    CReadPlace next = line;
+    return next.Next(RIL_TEXTLINE) && AreOneLine(GetRect(line, RIL_TEXTLINE), GetRect(next, RIL_TEXTLINE));
+}
+
+/// In such a part, the engine may take the dot of an "i" for a word, above that of the next part.
+static bool IsDotOfNextPart(const CReadPlace& place) {
+    CReadPlace next = place;
+    next.Next(RIL_TEXTLINE);
+    const VObj::CRect dot = GetRect(place, RIL_WORD);
+    do {
+        const VObj::CRect word = GetRect(next, RIL_WORD);
+        if (word.left <= dot.left && dot.right <= word.right && Height(dot) * 2 < Height(word) &&
+            MiddleOf(dot).y < MiddleOf(word).y) {
+            return true;
+        }
+    } while (next.Next(RIL_WORD) && !next.IsAtBeginningOf(RIL_TEXTLINE));
+    return false;
 }
 
 /// How wide the blanks are in the line that begins there. Wider ones are gaps between columns.
@@ -110,17 +138,26 @@ static float MeasureBlank(const CReadPlace& place) {
                : std::min(static_cast<float>(TextLayout::MedianOf(std::move(blanks))), 0.7f * smallLetterHeight);
 }
 
+/// Whether the line that begins there is the next part of the last one.
+static bool GoesOnWith(const CReadPlace& place, const TextLayout::CRecognizedText& text) {
+    const VObj::CRect part = GetRect(place, RIL_TEXTLINE);
+    const int32_t gap = part.left - text.chars.back().rect.right;
+    return AreOneLine(text.lines.back().rect, part) && gap >= 0 && gap < 2 * Height(part);
+}
+
 void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const {
     bool isLineOpen = false;
     bool isLeftOut = false;
+    bool hasNextPart = false;
     float blank = 0;
     do {
         if (place.IsAtBeginningOf(RIL_TEXTLINE)) {
-            isLineOpen = false;
+            isLineOpen = isLineOpen && !text.chars.empty() && GoesOnWith(place, text);
             isLeftOut = AreDotsOfNextLine(place);
+            hasNextPart = HasNextPart(place);
             blank = MeasureBlank(place);
         }
-        if (!isLeftOut && !place.Empty(RIL_WORD)) {
+        if (!isLeftOut && !place.Empty(RIL_WORD) && !(hasNextPart && IsDotOfNextPart(place))) {
             if (!std::exchange(isLineOpen, true)) {
                 text.AddLine(GetRect(place, RIL_TEXTLINE));
             }
@@ -129,6 +166,7 @@ void CTextReader::AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text)
         }
     } while (place.Next(RIL_WORD) && !place.IsAtBeginningOf(RIL_BLOCK));
     RestoreCodes(text);
+    RestoreFirstI(text);
 }
 
 /// Whether another word begins with a letter, which is not the first one.
@@ -148,12 +186,14 @@ void CTextReader::AddWord(const CReadPlace& place, float blank, TextLayout::CRec
         word.look = MeasureLook(FindWholeStrokes(std::move(pixels), Cut(gray, word.rect).get()).get());
     }
     CorrectWord(word, signs.boxes);
+    RestoreKnownWord(word, dictionary);
     if (VObj::COptional<CReadLetter> stroke = FindLostStroke(word)) {
         text.AddWord(GetLanguage(place));
         text.words.back().look = word.look;
         AddLetters(std::span(&*stroke, 1), text);
     }
     const bool isJoined = params.flags.Has(Recognizer::TRecognizerFlag::OneWordPerLine) || IsEndOfAddress(word) ||
+                          (!text.text.empty() && IsBehindMinus(word, text.text.back())) ||
                           (!text.text.empty() && TextLayout::IsWithoutBlanks(text.text.back()) &&
                            TextLayout::IsWithoutBlanks(word.letters[0].text[0]));
     for (std::size_t begin = 0, end = 0; begin < word.letters.size(); begin = end) {

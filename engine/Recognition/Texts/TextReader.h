@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/Page/Leaders.h"
+#include "Recognition/Texts/MisreadWords.h"
 #include "Recognition/Texts/ReadWord.h"
 #include "Recognition/Texts/TickBoxes.h"
 
@@ -69,7 +70,7 @@ class CTextReader {
 public:
     /// Of the pixels that the engine had, the black ones tell where the letters are.
     CTextReader(const Recognizer::CRecognizerParams& parameters, const CModelLanguages& languagesByModel, PIX* pixels,
-                PIX* binary, const CSigns& signsOfPage);
+                PIX* binary, const CSigns& signsOfPage, CDictionary knownWords);
 
     /// Adds the block that the iterator stands on, which is left at the next one or at the end.
     void AddBlock(CReadPlace& place, TextLayout::CRecognizedText& text) const;
@@ -82,6 +83,7 @@ private:
     PIX* const gray;
     PIX* const ink;
     const CSigns& signs;
+    const CDictionary dictionary;
     /// From where on another reading of a letter makes it doubtful.
     const float doubtLevel;
 

@@ -1,0 +1,118 @@
+#include "Recognition/Texts/MisreadWords.h"
+
+#include <TextLayout/Letters.h>
+
+#include <algorithm>
+
+namespace Recognition {
+
+namespace {
+
+/// Puts another text in the place of some letters.
+struct CChange {
+    std::size_t begin = 0;
+    std::size_t count = 0;
+    VObj::CUnicodeString text;
+};
+
+/// A word without the marks around it.
+class CCore {
+public:
+    explicit CCore(const CReadWord& itsWord) : word(itsWord) {
+        const auto isLetter = [](const CReadLetter& letter) { return TextLayout::IsLetter(letter.text[0]); };
+        const auto first = std::ranges::find_if(word.letters, isLetter);
+        const auto last = std::find_if(word.letters.rbegin(), word.letters.rend(), isLetter).base();
+        begin = static_cast<std::size_t>(first - word.letters.begin());
+        end = std::max(begin, static_cast<std::size_t>(last - word.letters.begin()));
+    }
+
+    std::size_t GetLength() const { return end - begin; }
+    VObj::CUnicodeString GetText(const CChange& change = {}) const {
+        VObj::CUnicodeString text;
+        const std::size_t changeEnd = change.begin + change.count;
+        for (std::size_t i = begin; i < std::max(end, changeEnd); ++i) {
+            const bool isChanged = i >= change.begin && i < changeEnd;
+            text += !isChanged ? word.letters[i].text : i == change.begin ? change.text : VObj::CUnicodeString();
+        }
+        return text;
+    }
+    /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt. An "\u0153" is taken for "ce" or "oe".
+    VObj::CArray<CChange> FindJoined() const;
+    /// What else the engine finds possible. An accent was seen, so it stays. On faxes an "l" is taken for a bracket.
+    VObj::CArray<CChange> FindOthers() const;
+
+private:
+    const CReadWord& word;
+    std::size_t begin = 0;
+    std::size_t end = 0;
+};
+
+VObj::CArray<CChange> CCore::FindJoined() const {
+    VObj::CArray<CChange> changes;
+    for (std::size_t i = begin; i < end; ++i) {
+        const CReadLetter& letter = word.letters[i];
+        const bool isBeforeM = i + 1 < end && word.letters[i + 1].text == u"m";
+        if ((letter.text == u"m" && letter.MayBe(u"r", 20)) || (letter.text == u"r" && letter.MayBe(u"m", 50))) {
+            changes.push_back({i, letter.text == u"r" && isBeforeM ? std::size_t{2} : std::size_t{1}, u"rn"});
+        }
+        if (letter.IsOneOf(u"co") && i + 1 < end && word.letters[i + 1].text == u"e" &&
+            word.shapes.size() < word.letters.size()) {
+            changes.push_back({i, 2, u"\u0153"});
+        }
+    }
+    return changes;
+}
+
+VObj::CArray<CChange> CCore::FindOthers() const {
+    constexpr uint8_t leastQuality = 15;
+    constexpr VObj::CUnicodeStringView thin = u"}]|!";
+    VObj::CArray<CChange> changes;
+    for (std::size_t i = begin; i < std::min(end + 1, word.letters.size()); ++i) {
+        const CReadLetter& letter = word.letters[i];
+        if (letter.IsOneOf(thin)) {
+            changes.push_back({i, 1, u"l"});
+        }
+        for (const TextLayout::CReading& other : letter.others) {
+            const bool losesAccent = letter.text[0] > u'z' && other.text[0] <= u'z';
+            if (i < end && other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent) {
+                changes.push_back({i, 1, other.text});
+            }
+        }
+    }
+    return changes;
+}
+
+void Apply(const CChange& change, CReadWord& word) {
+    const auto first = word.letters.begin() + static_cast<std::ptrdiff_t>(change.begin);
+    first->text = change.text;
+    if (change.count == 2) {
+        first->found.rect = Joined(first->found.rect, first[1].found.rect);
+        word.letters.erase(first + 1);
+    }
+}
+
+}  // namespace
+
+void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
+    constexpr std::size_t fewest = 4;  // nearly every shorter one is a word or an abbreviation
+    const CCore core(word);
+    if (core.GetLength() < fewest) {
+        return;
+    }
+    const auto isUnknown = [&](const CChange& change) { return !dictionary(core.GetText(change)); };
+    VObj::CArray<CChange> changes = core.FindJoined();
+    const bool isKnown = word.isKnown || (!changes.empty() && dictionary(core.GetText()));
+    std::erase_if(changes, [&](const CChange& change) {  // "comers" is a word, too, but has one shape less
+        const bool isWhole = word.letters.size() + change.text.size() - change.count == word.shapes.size();
+        return (isKnown && !isWhole) || isUnknown(change);
+    });
+    if (changes.empty() && !isKnown && isUnknown({})) {
+        changes = core.FindOthers();
+        std::erase_if(changes, isUnknown);
+    }
+    if (changes.size() == 1) {
+        Apply(changes.front(), word);
+    }
+}
+
+}  // namespace Recognition
