@@ -2650,6 +2650,28 @@ TEST(Recognition, ReadsDamagedWordsAsTheDictionaryHasThem) {
     EXPECT_EQ(work.GetText(), "Carry the shoes and turned");
 }
 
+/// They look like others that it knows, but for a stroke or their place.
+TEST(Recognition, ReadsLettersAndSignsThatTheModelDoesNotKnow) {
+    Tests::CDrawnPage page({1500, 1000});
+    page.Write(Story, 150, 150);
+    page.Write("Pawel 4+2 rooms, 23 of 2 days", 200, 700);
+    for (const VObj::CRect& part :
+         {VObj::CRect(301, 689, 305, 692), {305, 686, 310, 689}, {310, 683, 314, 686}, {349, 703, 370, 706}}) {
+        page.Fill(part, 0);
+    }
+    page.Fill({200, 773, 205, 800}, 0);  // lower than a "b"
+    page.Write("estyn Bowen had 32 bottles of CO", 211, 800);
+    Tests::CDrawnPage lowered({40, 60});
+    lowered.Write("2", 8, 50);
+    lowered.Scale(0.6f);
+    pixRasterop(page.Get(), 849, 778, 24, 36, PIX_SRC, lowered.Get(), 0, 0);
+    CWork work(page);
+    work.Analyze();
+    work.Recognize();
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Pawe\u0142 4\u00B12 rooms"));
+    EXPECT_THAT(work.GetText(), testing::HasSubstr("Iestyn Bowen had 32 bottles of CO\u2082"));
+}
+
 TEST(Recognition, ReadsFractions) {
     const VObj::CArray<VObj::CRect> two = {
         {325, 145, 333, 148}, {331, 147, 334, 152}, {328, 151, 332, 154}, {325, 153, 329, 158}, {324, 157, 334, 160}};

@@ -14,7 +14,7 @@ namespace {
 
 /// In the order of the letters below, where a blank stands for those that are rare or can't be told from others: a
 /// tilde looks like two dots that have run into each other.
-enum EAccent : std::size_t { NoAccent, Acute, Grave, Circumflex, TwoDots, Caron, Tilde, Ring };
+enum EAccent : std::size_t { NoAccent, Acute, Grave, Circumflex, TwoDots, Caron, Tilde, Ring, Dot };
 
 /// Letters whose accents are frequent come first.
 constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4  \u00E5",
@@ -26,17 +26,18 @@ constexpr VObj::CUnicodeStringView Accented[] = {u"a\u00E1\u00E0\u00E2\u00E4  \u
                                                  u"O\u00D3\u00D2\u00D4\u00D6   ",
                                                  u"U\u00DA\u00D9\u00DB\u00DC  \u016E",
                                                  u"i\u00ED \u00EE\u00EF   ",
-                                                 u"y\u00FD  \u00FF   ",
+                                                 u"y\u00FD \u0177\u00FF   ",
+                                                 u"w  \u0175    ",
                                                  u"n\u0144   \u0148\u00F1 ",
                                                  u"c\u0107   \u010D  ",
                                                  u"s\u015B   \u0161  ",
-                                                 u"z\u017A   \u017E  ",
+                                                 u"z\u017A   \u017E  \u017C",
                                                  u"r    \u0159  ",
                                                  u"I\u00CD  \u00CF   ",
                                                  u"N\u0143   \u0147\u00D1 ",
                                                  u"C\u0106   \u010C  ",
                                                  u"S\u015A   \u0160  ",
-                                                 u"Z\u0179   \u017D  ",
+                                                 u"Z\u0179   \u017D  \u017B",
                                                  u"R    \u0158  "};
 constexpr std::ptrdiff_t FrequentCount = 8;
 
@@ -80,6 +81,15 @@ EAccent FindForm(PIX* letter, const VObj::CRect& mark) {
 bool IsDirtAbove(const VObj::CArray<VObj::CRect>& shapes, const VObj::CRect& body) {
     return shapes.size() == 2 && std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
                return shape.bottom <= body.top && Height(shape) * 5 < Height(body) && Width(shape) * 2 < Width(body);
+           });
+}
+
+/// As that of an "i": as wide as high, in the middle and near.
+bool IsDotAbove(const VObj::CArray<VObj::CRect>& shapes, const VObj::CRect& body) {
+    return shapes.size() == 2 && std::ranges::any_of(shapes, [&](const VObj::CRect& shape) {
+               return shape.bottom <= body.top && (body.top - shape.bottom) * 4 < Height(body) &&
+                      std::abs(Width(shape) - Height(shape)) * 3 <= Height(shape) && Height(shape) * 9 > Height(body) &&
+                      std::abs(MiddleOf(shape).x - MiddleOf(body).x) * 6 <= Width(body);
            });
 }
 
@@ -136,6 +146,9 @@ char16_t AddAccent(char16_t read, PIX* letter, bool isInName) {
         return read == u'\u00E9' ? u'e' : read;
     }
     EAccent accent = FindAccent(letter, shapes, body);
+    if (accent == NoAccent && isInName && all.size() > Dot && IsDotAbove(shapes, body)) {
+        return all[Dot];
+    }
     if (read == u'i' && accent == TwoDots) {
         const bool isWide = GetExtent(letter, 55, 75).GetWidth() * 2 > pixGetHeight(letter);
         return isWide ? u'\u00FC' : isInName ? u'\u00EF' : read;

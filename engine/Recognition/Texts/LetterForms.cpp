@@ -47,6 +47,11 @@ bool IsTick(PIX* letter) {
     return top.right >= 0 && top.left * 2 > width && middle.right * 10 < width * 9 && end.left + end.right < width;
 }
 
+/// The lower end of a "+" is its stem, and that of "\u00B1" a stroke as wide as the sign.
+bool HasStrokeBelow(PIX* letter) {
+    return GetExtent(letter, 90, 100).GetWidth() * 4 > pixGetWidth(letter) * 3;
+}
+
 /// It has one hole, in its middle, where other letters have a stroke.
 bool IsSectionSign(PIX* letter) {
     l_uint32 middle = 0;
@@ -54,10 +59,12 @@ bool IsSectionSign(PIX* letter) {
     return middle == 0 && CountHoles(letter) == 1;
 }
 
-/// Its stem goes on below the line, where a "u" has nothing.
+/// Its stem goes on below the line, where a "u" has nothing, and it is open above, where a "p" is round.
 bool IsMicro(PIX* letter) {
     const CExtent stem = GetExtent(letter, 80, 100);
-    return stem.right >= 0 && stem.right * 2 < pixGetWidth(letter);
+    const l_int32 width = pixGetWidth(letter);
+    const CPix middle = Cut(letter, {width * 2 / 5, 0, width * 3 / 5, pixGetHeight(letter) / 3});
+    return stem.right >= 0 && stem.right * 2 < width && middle != nullptr && GetBlackShare(middle.get()) == 0;
 }
 
 /// The tail of a curved apostrophe goes to the left. That of a typewriter's becomes thinner on both sides.
@@ -88,6 +95,18 @@ CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom) {
         }
     }
     return extent;
+}
+
+bool IsCrossedL(PIX* letter) {
+    const CExtent top = GetExtent(letter, 12, 24);
+    const CExtent upper = GetExtent(letter, 40, 52);
+    const CExtent lower = GetExtent(letter, 56, 70);
+    const CExtent stem = GetExtent(letter, 76, 88);
+    const int32_t room = std::max(stem.GetWidth() / 4, 1);
+    const bool isStem = stem.right >= 0 && stem.GetWidth() * 3 < pixGetHeight(letter) &&
+                        top.GetWidth() <= stem.GetWidth() + 1 && std::abs(top.left - stem.left) <= 1;
+    return isStem && upper.right - stem.right >= room && stem.left - lower.left >= room && lower.left < upper.left &&
+           lower.right < upper.right;
 }
 
 int32_t CountHoles(PIX* letter) {
@@ -131,6 +150,9 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
         case u'y':
         case u'Y':
             return alone != EAlone::Nothing && IsTick(letter) ? u'\u2713' : read;
+        case u'+':
+            return HasStrokeBelow(letter) ? u'\u00B1' : read;
+        case u'p':
         case u'u':
             return IsMicro(letter) ? u'\u00B5' : read;
         case u'\'':

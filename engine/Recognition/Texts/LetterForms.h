@@ -19,6 +19,9 @@ struct CExtent {
 };
 CExtent GetExtent(PIX* letter, int32_t top, int32_t bottom);
 
+/// Whether a stroke that rises to the right crosses a stem in its middle, as in "\u0142".
+bool IsCrossedL(PIX* letter);
+
 /// How many areas of ground a letter surrounds.
 int32_t CountHoles(PIX* letter);
 

@@ -38,6 +38,25 @@ void DropStrips(CReadWord& word) {
     });
 }
 
+/// The frame of a word may cut its last letter, as the raised figure of "s\u00B2", which goes on beside it then.
+void WidenCutEnd(CReadWord& word) {
+    const VObj::CRect& rect = word.rect;
+    if (word.shapes.empty() || word.shapes.back().right != rect.right) {
+        return;
+    }
+    VObj::CRect& last = word.shapes.back();
+    const CPix beside = Cut(word.ink, {rect.right, last.top, rect.right + 1, last.bottom});
+    if (beside == nullptr || GetBlackShare(beside.get()) == 0) {
+        return;
+    }
+    const auto reach = static_cast<int32_t>(word.blank / 2);
+    const VObj::CRect whole = {last.left, rect.top, rect.right + reach, rect.bottom};
+    const VObj::CArray<VObj::CRect> found = FindLetterShapes(word.ink, whole);
+    if (!found.empty() && found.front().left == last.left && found.front().right < whole.right) {
+        last = found.front();
+    }
+}
+
 /// In a wide gap behind a word the engine may see a line that isn't there.
 void DropLineInGap(CReadWord& word) {
     VObj::CArray<CReadLetter>& letters = word.letters;
@@ -133,7 +152,7 @@ void JoinDoubles(CReadWord& word) {
         const int32_t secondDistance = GetDistance(second, shapes[i]);
         const bool isOfNext = i + 1 < shapes.size() && GetDistance(second, shapes[i + 1]) * 2 < Width(shapes[i + 1]);
         const bool isOneBeside = !isOfNext && std::min(firstDistance, secondDistance) * 4 < Width(shapes[i]) &&
-                                 std::max(firstDistance, secondDistance) * 2 > Width(shapes[i]);
+                                 std::max(firstDistance, secondDistance) * 2 >= Width(shapes[i]);
         if (areCents || areThree || (areAlike && (isLow || (isOneBeside && !word.isKnown)))) {
             const bool isFirstBetter = !areCents && (isLow ? first.found.confidence > second.found.confidence
                                                            : firstDistance < secondDistance);
@@ -152,11 +171,11 @@ void JoinBothCases(CReadWord& word) {
     }
 }
 
-/// Behind an "f", some letters touch it or are one with it, as in "staff" and "first".
+/// Behind an "f" or a "t", some letters touch it or are one with it, as in "staff", "first" and "tin".
 void SplitLigature(CReadWord& word) {
     const VObj::CArray<CReadLetter>& letters = word.letters;
     VObj::CArray<VObj::CRect>& shapes = word.shapes;
-    const auto isPair = [&](std::size_t i) { return letters[i].text == u"f" && letters[i + 1].IsOneOf(u"filt"); };
+    const auto isPair = [&](std::size_t i) { return letters[i].IsOneOf(u"ft") && letters[i + 1].IsOneOf(u"filt"); };
     for (std::size_t i = 0; shapes.size() + 1 == letters.size() && i < shapes.size(); ++i) {
         const bool isWide = static_cast<float>(Width(shapes[i])) > 0.75f * word.smallLetterHeight;
         if (isPair(i) && isWide && static_cast<float>(Height(shapes[i])) > 1.2f * word.smallLetterHeight) {
@@ -283,6 +302,7 @@ void PlaceLetters(CReadWord& word) {
     word.shapes = FindLetterShapes(word.ink, word.rect);
     const bool runsToLeft = RunsToLeft(word);
     DropStrips(word);
+    WidenCutEnd(word);
     FindLetterBeside(word);
     DropLineInGap(word);
     DropLetterOfBullet(word);

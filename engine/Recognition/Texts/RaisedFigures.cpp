@@ -1,6 +1,7 @@
 #include "Recognition/Texts/RaisedFigures.h"
 
 #include "Recognition/Texts/Figures.h"
+#include "Recognition/Texts/LetterForms.h"
 #include "Recognition/Texts/LetterPictures.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
@@ -45,6 +46,12 @@ bool MayBeRaisedFigure(const VObj::CRect& rect, const CLineMeasure& line) {
            (line.base - rect.bottom) * 4 > line.height;
 }
 
+/// The "\u2082" of "CO\u2082" is taken for a comma, which is much smaller and begins lower.
+bool MayBeLoweredFigure(const VObj::CRect& rect, const CLineMeasure& line) {
+    return Height(rect) * 2 > line.height && Height(rect) * 4 < line.height * 3 && Width(rect) * 5 > Height(rect) * 2 &&
+           rect.bottom > line.base && (line.base - rect.top) * 4 > line.height;
+}
+
 /// How much of two pictures differs when both have the same size, in percent.
 int32_t Compare(const CLetterPicture& a, const CLetterPicture& b) {
     constexpr int32_t steps = 16;
@@ -82,12 +89,13 @@ VObj::CArray<CLetterPicture> TakeFigures(const VObj::CArray<CRecognizedText*>& t
     return figures;
 }
 
-/// 0 if none looks like that.
-char16_t FindFigure(const CLetterPicture& raised, const VObj::CArray<CLetterPicture>& figures) {
+/// The one of some figures that looks like that; 0 if none does.
+char16_t FindFigure(const CLetterPicture& raised, const VObj::CArray<CLetterPicture>& figures,
+                    VObj::CUnicodeStringView some) {
     int32_t least = 20;
     char16_t found = 0;
     for (const CLetterPicture& figure : figures) {
-        const int32_t difference = Compare(raised, figure);
+        const int32_t difference = some.find(figure.letter) != some.npos ? Compare(raised, figure) : least;
         if (difference < least) {
             least = difference;
             found = figure.letter;
@@ -102,38 +110,72 @@ char16_t ReadQuestionMark(const CRecognizedText& text, std::size_t letter) {
     return text.text[letter] == u'?' ? FindOtherReading(text, letter, u"0123456789", leastQuality) : u'\0';
 }
 
-/// Behind a unit as "m" or "km" it belongs to that.
-bool IsOfUnit(const CRecognizedText& text, std::size_t letter) {
+/// A unit or a variable has one letter or two, as "km" or "T"; the marks of notes stand behind longer words.
+bool IsBehindSymbol(const CRecognizedText& text, std::size_t letter) {
     std::size_t begin = letter;
-    while (begin > 0 && TextLayout::IsSmallLetter(text.text[begin - 1])) {
+    while (begin > 0 && TextLayout::IsLetter(text.text[begin - 1])) {
         --begin;
     }
-    return letter - begin >= 1 && letter - begin <= 2 && text.text[letter - 1] == u'm';
+    return letter - begin >= 1 && letter - begin <= 2;
+}
+
+/// A square or a cube, which the recogniser may take for a question mark; 0 if it is none. The figure may be known.
+char16_t ReadPower(const CRecognizedText& text, std::size_t letter, char16_t figure, PIX* ink) {
+    constexpr uint8_t likely = 50;
+    if (figure == u'2' || figure == u'3') {
+        return figure == u'2' ? u'\u00B2' : u'\u00B3';
+    }
+    const VObj::CRect& rect = text.chars[letter].rect;
+    const CPix pixels = FindOtherReading(text, letter, u"?", likely) != 0 ? Cut(ink, rect) : nullptr;
+    return pixels != nullptr ? CorrectByForm(u'?', pixels.get(), static_cast<float>(Height(rect)), EAlone::Nothing)
+                             : u'\0';
+}
+
+/// What a sign is that stands above its line, or below it; 0 if it is no figure.
+char16_t ReadSmallFigure(const CRecognizedText& text, std::size_t letter, const VObj::CArray<CLetterPicture>& figures,
+                         PIX* ink) {
+    constexpr VObj::CUnicodeStringView all = u"0123456789";
+    constexpr VObj::CUnicodeStringView powers = u"23";
+    const VObj::COptional<CLetterPicture> picture = TakePicture(ink, text.chars[letter].rect);
+    const auto find = [&](VObj::CUnicodeStringView some) {
+        return picture ? FindFigure(*picture, figures, some) : u'\0';
+    };
+    if (text.text[letter] == u',') {
+        const char16_t figure = IsBehindSymbol(text, letter) ? find(all) : u'\0';
+        return figure != 0 ? static_cast<char16_t>(u'\u2080' + (figure - u'0')) : u'\0';
+    }
+    if (IsBehindSymbol(text, letter)) {
+        const char16_t alike = find(powers);
+        return ReadPower(text, letter, alike != 0 ? alike : ReadQuestionMark(text, letter), ink);
+    }
+    const char16_t figure = find(all);
+    return figure != 0 ? figure : ReadQuestionMark(text, letter);
 }
 
 }  // namespace
 
 void RestoreRaisedFigures(const VObj::CArray<CRecognizedText*>& texts, PIX* ink) {
-    constexpr VObj::CUnicodeStringView taken = u"'\"*?!\u00B0\u00AE\u00B2\u00B3\u2018\u2019\u201C\u201D\u2122";
+    constexpr VObj::CUnicodeStringView taken = u"'\"*?!,\u00B0\u00AE\u00B2\u00B3\u2018\u2019\u201C\u201D\u2122";
     VObj::COptional<VObj::CArray<CLetterPicture>> figures;
     for (CRecognizedText* const text : texts) {
         for (const TextLayout::CRecognizedLine& line : text->lines) {
             VObj::COptional<CLineMeasure> measure;
             for (auto i = static_cast<std::size_t>(line.begin); i < static_cast<std::size_t>(line.end); ++i) {
                 char16_t& letter = text->text[i];
-                if (taken.find(letter) == taken.npos || !(measure || (measure = Measure(*text, line))) ||
-                    !MayBeRaisedFigure(text->chars[i].rect, *measure)) {
+                const bool mayBePower = IsFigure(letter) && IsBehindSymbol(*text, i);
+                if ((!mayBePower && taken.find(letter) == taken.npos) ||
+                    !(measure || (measure = Measure(*text, line)))) {
                     continue;
                 }
-                const VObj::COptional<CLetterPicture> picture = TakePicture(ink, text->chars[i].rect);
+                const VObj::CRect& rect = text->chars[i].rect;
+                if (letter == u',' ? !MayBeLoweredFigure(rect, *measure) : !MayBeRaisedFigure(rect, *measure)) {
+                    continue;
+                }
                 if (!figures) {
                     figures = TakeFigures(texts, ink);
                 }
-                const char16_t alike = picture ? FindFigure(*picture, *figures) : u'\0';
-                const char16_t figure = alike != 0 ? alike : ReadQuestionMark(*text, i);
-                if (figure != 0) {
-                    const bool isPower = (figure == u'2' || figure == u'3') && IsOfUnit(*text, i);
-                    letter = !isPower ? figure : figure == u'2' ? u'\u00B2' : u'\u00B3';
+                if (const char16_t figure = ReadSmallFigure(*text, i, *figures, ink)) {
+                    letter = figure;
                 }
             }
         }

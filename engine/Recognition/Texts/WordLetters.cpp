@@ -90,9 +90,12 @@ void RestoreBends(CReadWord& word) {
     }
 }
 
-/// An "\u00F3" is taken for a "d", as in "Zs\u00F3fia", and an "\u00E9" for a "&", which stands behind no small letter.
+/// An "\u00F3" is taken for a "d", as in "Zs\u00F3fia", or a "6", an "\u00E2" for a "d", too, and an "\u00E9" for a
+/// "&", which stands behind no small letter.
 char16_t FindBelowAccent(const CReadLetter& letter, char16_t last) {
     return letter.text == u"d" && letter.MayBe(u"o", 50)            ? u'o'
+           : letter.text == u"d" && letter.MayBe(u"a", 40)          ? u'a'
+           : letter.text == u"6" && TextLayout::IsLetter(last)      ? u'o'
            : letter.text == u"&" && TextLayout::IsSmallLetter(last) ? u'e'
                                                                     : letter.text[0];
 }
@@ -149,6 +152,18 @@ void RestoreStruckLetter(CReadWord& word) {
     }
 }
 
+/// Engines that don't know the "\u0142" of "Pawe\u0142" take it for an "l" or a "t".
+void RestoreCrossedL(CReadWord& word) {
+    for (CReadLetter& letter : word.letters) {
+        const bool mayBe = IsCapital(word.letters[0].text[0]) && letter.IsOneOf(u"ltLE") &&
+                           static_cast<float>(Height(letter.found.rect)) > 1.35f * word.smallLetterHeight;
+        const CPix pixels = mayBe ? Cut(word.ink, letter.found.rect) : nullptr;
+        if (pixels != nullptr && IsCrossedL(pixels.get())) {
+            letter.text = letter.IsOneOf(u"LE") ? u'\u0141' : u'\u0142';
+        }
+    }
+}
+
 /// An "I" without serifs is taken for a bar, and so is an "l". But bars reach far below the line.
 void RestoreBars(CReadWord& word) {
     char16_t last = 0;
@@ -183,7 +198,8 @@ void RestoreSmallL(CReadWord& word) {
         const char16_t next = i + 1 < word.letters.size() ? word.letters[i + 1].text[0] : u'\0';
         const bool isInWord = last > u'9' && !TextLayout::IsMark(last) && TextLayout::IsSmallLetter(next);
         const bool isLitre = last == u'/' && TextLayout::IsMark(next);
-        const bool isOfUnit = isLitre && i > 1 && TextLayout::IsSmallLetter(word.letters[i - 2].text.back());
+        const bool isOfUnit = isLitre && i > 1 && TextLayout::IsLetter(word.letters[i - 2].text.back()) &&
+                              TextLayout::IsSmallLetter(word.letters[0].text[0]);
         if ((word.letters[i].text == u"I" && (isInWord || isLitre)) || (word.letters[i].text == u"1" && isOfUnit)) {
             word.letters[i].text = u"l";
         }
@@ -226,6 +242,7 @@ void RestoreLetters(CReadWord& word) {
         RestoreAccents(word);
         RestoreCedillas(word);
         RestoreStruckLetter(word);
+        RestoreCrossedL(word);
         RestoreCapitalBars(word);
     }
     // Last, as they ask how the other letters go.
