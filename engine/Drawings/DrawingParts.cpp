@@ -41,6 +41,7 @@ private:
     void JoinParts();
     void JoinDrawings();
     void JoinOverlapping();
+    bool IsPartOfLarger(const CDrawnShape& shape);
     void FindLegends();
     bool IsLegend(const CPlace& legend, const CPlace& drawing);
     bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core);
@@ -148,6 +149,15 @@ void CPartFinder::JoinOverlapping() {
     }
 }
 
+/// Whether a shape reaches the edge of one that is drawn around it, as the spoke of a wheel does.
+bool CPartFinder::IsPartOfLarger(const CDrawnShape& shape) {
+    page.effort.Add(page.shapes.size());
+    return std::ranges::any_of(page.shapes, [&](const CDrawnShape& other) {
+        return other.kind == CDrawnShape::EKind::Drawing && Holds(Widened(other.place, 1), shape.place) &&
+               !Holds(Widened(other.place, -1), shape.place) && Area(other.place) > 4 * Area(shape.place);
+    });
+}
+
 /// Small marks with a name on their right. Bullets of lists are smaller.
 void CPartFinder::FindLegends() {
     constexpr double smallest = 4.5;
@@ -164,7 +174,7 @@ void CPartFinder::FindLegends() {
                    line.top < shape.place.bottom && shape.place.top < line.bottom &&
                    Width(line) < CPageTexts::LongestLabel * Height(line);
         });
-        if (name != page.texts.GetLines().end()) {
+        if (name != page.texts.GetLines().end() && !IsPartOfLarger(shape)) {
             legends.push_back({Joined(shape.place, *name)});
         }
     }

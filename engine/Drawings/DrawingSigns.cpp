@@ -165,6 +165,58 @@ bool HaveBoards(const std::vector<CDrawnShape>& shapes) {
            }) >= fewest;
 }
 
+/// Boxes that stand together, without those further away: a page may have two chess boards.
+std::vector<std::vector<CPlace>> DivideByRoom(std::vector<CPlace> boxes) {
+    constexpr double widest = 3;  // times a box, as an aisle between seats
+    std::vector<std::vector<CPlace>> groups;
+    while (!boxes.empty()) {
+        std::vector<CPlace> group{boxes.back()};
+        boxes.pop_back();
+        for (std::size_t i = 0; i < group.size(); ++i) {
+            const auto others = std::partition(boxes.begin(), boxes.end(), [box = group[i]](const CPlace& other) {
+                return RoomBetween(box, other) > widest * std::max(Width(box), Height(box));
+            });
+            group.insert(group.end(), others, boxes.end());
+            boxes.erase(others, boxes.end());
+        }
+        groups.push_back(std::move(group));
+    }
+    return groups;
+}
+
+/// Boxes of one size that stand together.
+std::vector<std::vector<CPlace>> FindAlikeBoxes(const std::vector<CDrawnShape>& shapes) {
+    constexpr double smallest = 7;
+    constexpr double same = 1.5;       // scans are not exact
+    constexpr std::size_t most = 400;  // maps have more of anything
+    std::vector<std::vector<CPlace>> sizes;
+    for (const CDrawnShape& shape : shapes) {
+        const CPlace& place = shape.place;
+        if (!IsBox(shape) || std::min(Width(place), Height(place)) <= smallest) {
+            continue;
+        }
+        const auto alike = std::ranges::find_if(sizes, [&](const std::vector<CPlace>& boxes) {
+            return std::abs(Width(boxes.front()) - Width(place)) < same &&
+                   std::abs(Height(boxes.front()) - Height(place)) < same;
+        });
+        if (alike == sizes.end()) {
+            if (sizes.size() == most) {
+                return {};
+            }
+            sizes.push_back({place});
+        } else if (alike->size() < most && std::ranges::none_of(*alike, [&](const CPlace& other) {
+                       return Touch(Widened(other, -same), place);
+                   })) {
+            alike->push_back(place);  // a ground and its frame are one
+        }
+    }
+    std::vector<std::vector<CPlace>> groups;
+    for (std::vector<CPlace>& boxes : sizes) {
+        std::ranges::move(DivideByRoom(std::move(boxes)), std::back_inserter(groups));
+    }
+    return groups;
+}
+
 }  // namespace
 
 void JoinDashes(std::vector<CDrawnShape>& shapes) {
@@ -251,32 +303,8 @@ std::vector<CPlace> FindBarCharts(const std::vector<CPlace>& bars, double leastR
 
 std::vector<CDrawing> FindRowsOfBoxes(const std::vector<CDrawnShape>& shapes, const std::vector<CPlace>& words) {
     constexpr std::size_t fewestRows = 3;
-    constexpr double smallest = 7;
-    constexpr double same = 1.5;       // scans are not exact
-    constexpr std::size_t most = 400;  // maps have more of anything
-    std::vector<std::vector<CPlace>> sizes;
-    for (const CDrawnShape& shape : shapes) {
-        const CPlace& place = shape.place;
-        if (!IsBox(shape) || std::min(Width(place), Height(place)) <= smallest) {
-            continue;
-        }
-        const auto alike = std::ranges::find_if(sizes, [&](const std::vector<CPlace>& boxes) {
-            return std::abs(Width(boxes.front()) - Width(place)) < same &&
-                   std::abs(Height(boxes.front()) - Height(place)) < same;
-        });
-        if (alike == sizes.end()) {
-            if (sizes.size() == most) {
-                return {};
-            }
-            sizes.push_back({place});
-        } else if (alike->size() < most && std::ranges::none_of(*alike, [&](const CPlace& other) {
-                       return Touch(Widened(other, -same), place);
-                   })) {
-            alike->push_back(place);  // a ground and its frame are one
-        }
-    }
     std::vector<CDrawing> found;
-    for (const std::vector<CPlace>& boxes : sizes) {
+    for (const std::vector<CPlace>& boxes : FindAlikeBoxes(shapes)) {
         if (boxes.size() < fewestRows * fewestRows ||
             CountRows(boxes, &CPlace::top, &CPlace::left, &CPlace::right) < fewestRows ||
             CountRows(boxes, &CPlace::left, &CPlace::top, &CPlace::bottom) < fewestRows) {

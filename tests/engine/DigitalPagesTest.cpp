@@ -799,6 +799,22 @@ TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
     EXPECT_TRUE(FindPictures(frame).empty());  // a box to tick
 }
 
+TEST_F(DrawingsOnDigitalPages, StandBesideNamesAndEachOther) {
+    const VObj::CString wheel =
+        "2 w 120 110 m 120 126.6 106.6 140 90 140 c 73.4 140 60 126.6 60 110 c 60 93.4 73.4 80 90 80 c 106.6 80 120 "
+        "93.4 120 110 c S 98 110 m 120 110 l 60 110 m 82 110 l 84 104 12 12 re S ";
+    const auto logo = FindPictures(wheel + Write("Wheels of Hexham", 134, 104, 16), {}, "\nWheels of Hexham");
+    ASSERT_EQ(logo.size(), 1u);
+    EXPECT_LT(logo.front().right, 130);
+    VObj::CString boards;
+    for (int i = 0; i < 50; i += 2) {
+        const int x = i % 5 * 12;
+        const int y = i / 5 % 5 * 12 + 50;
+        boards += std::to_string(x + (i < 25 ? 60 : 300)) + " " + std::to_string(y) + " 12 12 re f ";
+    }
+    EXPECT_EQ(FindPictures(boards).size(), 2u);
+}
+
 TEST_F(DrawingsOnDigitalPages, AreNotWhatBelongsToTexts) {
     for (const VObj::CString drawn : {
              "60 190 m 400 190 l S 60 277 100 1 re f",                       // a rule, and underlined words
