@@ -812,6 +812,24 @@ TEST(WordExport, TypedTextAloneHasTheUsualSize) {
     EXPECT_THAT(docx, HasSubstr("<w:sz w:val='22'/>"));
 }
 
+TEST(WordExport, BarcodesLookAsOnThePaperWherePicturesDo) {
+    const auto document = VObj::Make<CExportedDocument>();
+    auto& page = document->AddPage();
+    page.picture = MakePicture(page.size);
+    page.AddBlock(u"DocumentProcessing.BarcodeBlock", 1, {400, 340, 670, 600});
+    page.texts->SetBarcodeText(Tests::IdOf(1), u"4711");
+    for (const bool hasPictures : {false, true}) {
+        const auto params = Tests::MakeParams<Export::CWordParams>([&](auto& own) {
+            if (!hasPictures) {
+                own.pictures.reset();
+            }
+        });
+        const CXmlElement docx = Tests::ReadXml(Write(EFormat::Docx, params, *document)["word/document.xml"]);
+        EXPECT_EQ(docx.FindAll("pic:pic").size(), hasPictures ? 1u : 0u);
+        EXPECT_EQ(docx.text.find("4711") == std::string::npos, hasPictures);
+    }
+}
+
 TEST(WordExport, TextRunsAroundPicturesBesideIt) {
     const auto document = VObj::Make<CExportedDocument>();
     auto& page = document->AddPage({2480, 3508});

@@ -52,7 +52,7 @@ std::string DrawWords(const CLine& line, DocumentProcessing::ETurn turn) {
 CReadingRules GetBookReadingRules(const Export::CBookParams& params) {
     using TextLayout::ECharParam;
     CReadingRules rules;
-    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsPictures = rules.showsCodes = params.pictures.has_value();
     rules.keepsRunningTitles = false;
     rules.keepsColors = false;  // readers choose them, for the night, too
     rules.findsLinks = params.writesLinks;

@@ -94,7 +94,7 @@ CReadingRules CHtmlWriter::GetReadingRules(const Params& params) {
     const auto has = [&](THtmlExportOptions attribute) { return params.attributes.Has(attribute); };
     CReadingRules rules;
     rules.keepsLines = has(THtmlExportOptions::KeepLines);
-    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsPictures = rules.showsCodes = params.pictures.has_value();
     rules.keepsRunningTitles = has(THtmlExportOptions::KeepRunningTitles);
     rules.keepsColors = has(THtmlExportOptions::KeepTextAndBackgroundColor);
     rules.colorsCells = true;

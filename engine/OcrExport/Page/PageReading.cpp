@@ -344,7 +344,11 @@ private:
                 }
             }
         } else if (const auto barcode = VObj::As<TextLayout::ITextBarcode>(element)) {
-            AddPlainText(barcode->GetText(), read);
+            if (rules.showsCodes) {
+                read.content = EContent::Picture;
+            } else {
+                AddPlainText(barcode->GetText(), read);
+            }
         } else if (VObj::As<TextLayout::ITextPicture>(element)) {
             read.content = EContent::Picture;
         }

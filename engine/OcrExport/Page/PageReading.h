@@ -16,6 +16,8 @@ namespace OcrExport {
 struct CReadingRules {
     bool keepsLines = false;
     bool keepsPictures = true;
+    /// Barcodes are pictures, as people have them on their papers; programs want to know what they say.
+    bool showsCodes = false;
     bool keepsRunningTitles = true;
     bool keepsSeparators = false;
     /// Without those that belong to tables or underline a text.

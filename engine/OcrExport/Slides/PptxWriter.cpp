@@ -15,7 +15,7 @@ constexpr std::string_view SlideType = "application/vnd.openxmlformats-officedoc
 CReadingRules CPptxWriter::GetReadingRules(const Params& params) {
     CReadingRules rules;
     rules.keepsLines = params.attributes.Has(TPptExportOptions::KeepLines);
-    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsPictures = rules.showsCodes = params.pictures.has_value();
     rules.keepsRunningTitles = params.attributes.Has(TPptExportOptions::KeepRunningTitles);
     rules.keepsColors = params.attributes.Has(TPptExportOptions::KeepTextColor);
     rules.backgroundColors = params.backgroundColors;

@@ -64,7 +64,7 @@ CReadingRules CWordWriter::GetReadingRules(const Params& params) {
     const auto has = [&](TRtfExportOptions attribute) { return params.attributes.Has(attribute); };
     CReadingRules rules;
     rules.keepsLines = has(TRtfExportOptions::KeepLines) || params.layout == TRtfExportPageFormat::PageLayout;
-    rules.keepsPictures = params.pictures.has_value();
+    rules.keepsPictures = rules.showsCodes = params.pictures.has_value();
     rules.keepsRunningTitles = has(TRtfExportOptions::KeepRunningTitles);
     // What the filter lets through is kept, too: letters need the lines above signatures and under letterheads.
     rules.filtersSeparators = has(TRtfExportOptions::FilterSeparators);
