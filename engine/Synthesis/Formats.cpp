@@ -213,6 +213,19 @@ EAlignment CPageFormats::FindAlignment(const CParagraphFacts& paragraph, const C
     return std::ranges::all_of(paragraph.lines, isAtRight) ? EAlignment::Right : EAlignment::Left;
 }
 
+/// Whether a text above or below it begins where it does and ends elsewhere, as the lines of an address do: wherever
+/// their column ends, they are set from the left.
+bool CPageFormats::BeginsAsOthers(std::size_t index) const {
+    const CParagraphFacts& own = facts.paragraphs[index];
+    const auto isSuch = [&](std::size_t other) {
+        const CParagraphFacts& beside = facts.paragraphs[other];
+        return beside.text == own.text && std::abs(beside.GetLeft() - own.GetLeft()) < GetTolerance(own) &&
+               std::abs(beside.GetRight() - own.GetRight()) > 0.6 * own.GetSize();
+    };
+    return facts.TextOf(own).place == ETextPlace::Flow &&
+           ((index > page.beginParagraph && isSuch(index - 1)) || (index + 1 < page.endParagraph && isSuch(index + 1)));
+}
+
 void CPageFormats::FindIndents(const CParagraphFacts& paragraph, const CColumn& column,
                                CParagraphFormat& format) const {
     const double em = paragraph.GetSize();
@@ -238,7 +251,7 @@ CParagraphFormat CPageFormats::Find(std::size_t index, bool isItem) const {
     CParagraphFormat format;
     format.lineSpacing = spacing != 0 ? VObj::COptional<int32_t>(Round(spacing)) : std::nullopt;
     format.spaceBefore = Round(FindSpaceBefore(index, spacing));
-    format.alignment = isItem ? EAlignment::Left : FindAlignment(paragraph, column);
+    format.alignment = isItem || BeginsAsOthers(index) ? EAlignment::Left : FindAlignment(paragraph, column);
     if (format.alignment == EAlignment::Left) {
         FindIndents(paragraph, column, format);
     }

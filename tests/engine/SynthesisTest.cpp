@@ -592,6 +592,18 @@ TEST_F(Synthesis, AlignsSingleLinesBetweenTheMargins) {
     }
 }
 
+TEST_F(Synthesis, AlignsLinesThatBeginBelowEachOtherWhereverTheyEnd) {
+    constexpr VObj::CUnicodeStringView longest = u"Institute for Birds";
+    const Tests::CSetting setting{.right = 523};
+    double width = 0;
+    std::ranges::for_each(longest, [&](char16_t letter) { width += Tests::WidthOf(letter) * setting.size; });
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, VObj::CUnicodeString(longest) + u"\nHaarlem", {.left = 523 - width, .right = 523});
+    page.AddBlock(2, u"Dear Mrs Fox, we thank you for the long letter that came today.", {.left = 72, .right = 523});
+    Run();
+    EXPECT_EQ(Paragraph(1, 1).format.alignment, EAlignment::Left);
+}
+
 TEST_F(Synthesis, MakesLettersNoLargerThanTheirWordsAreWide) {
     const auto sizeOf = [&](double width) {
         document->pages.clear();
