@@ -1,5 +1,7 @@
 #include "Brisca/PdfTextLayer.h"
 
+#include "FontSupport/FontNames.h"
+
 #include <algorithm>
 #include <map>
 
@@ -134,6 +136,16 @@ void CPdfTextLayer::MakeBold(const CWord& word) {
         file.letters[i].font = static_cast<int32_t>(known - file.fonts.begin());
         if (known == file.fonts.end()) {
             file.fonts.push_back(std::move(font));
+        }
+    }
+}
+
+void CPdfTextLayer::SetFace(std::size_t font, TextLayout::EFace face) {
+    using enum TextLayout::EFace;
+    const VObj::CUnicodeString family = Fonts::GetFamilyName(file.fonts[font].name);
+    for (AuxInfo::CPdfFont& each : file.fonts) {
+        if (Fonts::GetFamilyName(each.name) == family) {
+            each.name = face == Serif ? u"Times New Roman" : face == Sans ? u"Arial" : u"Courier New";
         }
     }
 }

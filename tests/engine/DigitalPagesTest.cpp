@@ -961,6 +961,19 @@ TEST_F(DigitalPages, KnowTheFontsOfLettersThatAreDrawings) {
     }
 }
 
+/// A font that isn't there is shown as the file says that it looks.
+TEST_F(DigitalPages, HaveTheFacesThatOneSeesWhateverTheNamesOfTheirFonts) {
+    const std::string unknown =
+        "/Subtype /TrueType /BaseFont /NobodyKnows /FontDescriptor << /Type /FontDescriptor /FontName /NobodyKnows ";
+    for (const auto& [font, name] : {std::pair{unknown + "/Flags 32 >>", u"Arial"},
+                                     {unknown + "/Flags 33 >>", u"Courier New"},
+                                     {std::string("/Subtype /Type1 /BaseFont /Times-Roman"), u"Times-Roman"}}) {
+        Read({.content = Write(Story, 60, 260), .entries = Page, .font = font});
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+        EXPECT_EQ(text->GetParagraphs().front()->params.At(0).fontName, name);
+    }
+}
+
 TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
     Read({.content = Write(Story, 60, 260) + "2 Tr .5 w " + Write("Nobody learned to mend the clock.", 60, 120) +
                      "0 Tr " + Write("The children knew it.", 60, 90),

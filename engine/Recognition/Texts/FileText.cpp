@@ -1,6 +1,7 @@
 #include "Recognition/Texts/FileText.h"
 
 #include "Recognition/Page/Shapes.h"
+#include "Recognition/Texts/FileFaces.h"
 #include "Recognition/Texts/SmallShapes.h"
 #include "Text/LineLooks.h"
 
@@ -77,6 +78,7 @@ CFileText::CFileText(VObj::CPtr<AuxInfo::IPdfTextContent> fileLayer, const CStra
     FindStrays();
     TakeTurnedTexts();
     FindBoldWords();
+    NameFontsByLook(*layer, places, page.pix.binary.get());
 }
 
 bool CFileText::IsWanted(const Recognizer::CRecognizerParams& params) const {

@@ -1,0 +1,95 @@
+#include "Recognition/Texts/FileFaces.h"
+
+#include "FontSupport/FontFaces.h"
+
+#include <map>
+
+namespace Recognition {
+
+namespace {
+
+using TextLayout::EFace;
+using TextLayout::MedianOf;
+
+/// Of letters that are narrow in most faces, of such that are wide, and of low ones.
+constexpr std::u32string_view Narrow = U"il";
+constexpr std::u32string_view Wide = U"mwM";
+constexpr std::u32string_view Low = U"acemnorsuvwxz";
+
+/// What the letters of a font look like, in pixels.
+struct CFontLook {
+    /// How much room they take in their line.
+    VObj::CArray<int32_t> narrowRooms;
+    VObj::CArray<int32_t> wideRooms;
+    /// How wide the ink is of each of the narrow ones.
+    std::map<char32_t, VObj::CArray<int32_t>> strokes;
+    VObj::CArray<int32_t> heights;
+
+    void Add(char32_t letter, const VObj::CRect& place, PIX* binary);
+    EFace FindFace() const;
+};
+
+VObj::CSize MeasureInk(PIX* binary, const VObj::CRect& place) {
+    const CPix part = Cut(binary, place);
+    PIX* found = nullptr;
+    if (part == nullptr || pixClipToForeground(part.get(), &found, nullptr) != 0 || found == nullptr) {
+        return {};
+    }
+    const CPix ink(found);
+    return {pixGetWidth(ink.get()), pixGetHeight(ink.get())};
+}
+
+void CFontLook::Add(char32_t letter, const VObj::CRect& place, PIX* binary) {
+    constexpr std::size_t enough = 40;
+    const bool isNarrow = Narrow.find(letter) != Narrow.npos && narrowRooms.size() < enough;
+    const bool isLow = Low.find(letter) != Low.npos && heights.size() < enough;
+    const VObj::CSize ink = isNarrow || isLow ? MeasureInk(binary, place) : VObj::CSize();
+    if (isNarrow && ink.width > 0) {
+        narrowRooms.push_back(Width(place));
+        strokes[letter].push_back(ink.width);
+    }
+    if (isLow && ink.height > 0) {
+        heights.push_back(ink.height);
+    }
+    if (Wide.find(letter) != Wide.npos && wideRooms.size() < enough) {
+        wideRooms.push_back(Width(place));
+    }
+}
+
+/// Letters that all take the same room are those of a typewriter. Else "i" and "l" are as wide as their serifs, or as
+/// their strokes; one of them may have a bent foot.
+EFace CFontLook::FindFace() const {
+    if (!wideRooms.empty() && 10 * MedianOf(narrowRooms) > 9 * MedianOf(wideRooms)) {
+        return EFace::Monospaced;
+    }
+    int32_t width = INT32_MAX;
+    for (const auto& [letter, widths] : strokes) {
+        width = std::min(width, MedianOf(widths));
+    }
+    return width < 0.38 * MedianOf(heights) ? EFace::Sans : EFace::Serif;
+}
+
+}  // namespace
+
+void NameFontsByLook(AuxInfo::IPdfTextContent& layer, const VObj::CArray<VObj::CRect>& places, PIX* binary) {
+    constexpr std::size_t fewest = 8;
+    const AuxInfo::CPdfText& text = layer.GetText();
+    VObj::CArray<char> isTold;  // by its name, or else by letters that don't lean
+    std::ranges::transform(text.fonts, std::back_inserter(isTold), [](const AuxInfo::CPdfFont& font) {
+        return font.name.empty() || font.isItalic || Fonts::FindFaceOf(font.name) != EFace::Serif;
+    });
+    VObj::CArray<CFontLook> looks(text.fonts.size());
+    for (std::size_t i = 0; i < text.letters.size(); ++i) {
+        const auto font = static_cast<std::size_t>(text.letters[i].font);
+        if (isTold[font] == 0) {
+            looks[font].Add(text.letters[i].code, places[i], binary);
+        }
+    }
+    for (std::size_t i = 0; i < looks.size(); ++i) {
+        if (looks[i].narrowRooms.size() >= fewest && looks[i].FindFace() != EFace::Serif) {
+            layer.SetFace(i, looks[i].FindFace());
+        }
+    }
+}
+
+}  // namespace Recognition
