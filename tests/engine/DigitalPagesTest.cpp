@@ -989,6 +989,18 @@ TEST_F(DigitalPages, HaveBoldLettersWhereTheirFontHasNone) {
     EXPECT_EQ(areBold, (VObj::CArray<bool>{false, true, false}));
 }
 
+TEST_F(DigitalPages, HaveNoBoldLettersBesideLightOnes) {
+    Read({.content = Write(Story, 60, 260) + ".1 .3 .6 rg 60 40 360 100 re f 1 g " + Write(Story, 70, 120, 8),
+          .entries = Page});
+    for (const VObj::CPtr<IBlock>& block : layout->root->children) {
+        const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(block->id));
+        for (const auto& paragraph : text->GetParagraphs()) {
+            EXPECT_FALSE(
+                std::ranges::any_of(paragraph->params.GetRuns(), [](const auto& run) { return run.value.isBold; }));
+        }
+    }
+}
+
 TEST_F(DigitalPages, HaveTheLinesOfTheirTables) {
     // There is one below the head, and another above the sum.
     Read({.content = "60 251 200 .5 re 60 216 200 .5 re f " + Write("Article\nHammer\nSaw\nBoth", 60, 256) +

@@ -99,7 +99,7 @@ VObj::COptional<int32_t> CFileText::FindQuarters(const AuxInfo::CPdfWord& word) 
 }
 
 /// Where a font has no bold letters, programs paint its own thicker: they take half as much ink again as the same ones
-/// do elsewhere. What is too small to be measured looks as the word beside it.
+/// do elsewhere, on a ground as light or dark. What is too small to be measured looks as the word beside it.
 void CFileText::FindBoldWords() {
     const AuxInfo::CPdfText& text = layer->GetText();
     VObj::CArray<AuxInfo::CPdfWord> candidates;
@@ -107,16 +107,21 @@ void CFileText::FindBoldWords() {
         const AuxInfo::CPdfFont& font = text.fonts[static_cast<std::size_t>(text.letters[word.begin].font)];
         return !font.isBold && !font.name.empty();
     });
-    using CKey = std::pair<VObj::CUnicodeString, char32_t>;
+    using CKey = std::tuple<VObj::CUnicodeString, char32_t, bool>;
     std::map<CKey, VObj::CArray<double>> inks;
     VObj::CArray<double> own(text.letters.size());
+    const auto isOnDark = [this](const VObj::CRect& letter) {
+        l_uint32 corner = 255;
+        pixGetPixel(page.pix.gray.get(), letter.left, letter.top, &corner);
+        return corner < 128;
+    };
     const auto inksLike = [&](std::size_t i) -> VObj::CArray<double>& {
         const AuxInfo::CPdfLetter& letter = text.letters[i];
-        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code)];
+        return inks[CKey(text.fonts[static_cast<std::size_t>(letter.font)].name, letter.code, isOnDark(places[i]))];
     };
     for (const AuxInfo::CPdfWord& word : candidates) {
         for (std::size_t i = word.begin; i < word.end; ++i) {
-            own[i] = MeasureInk(places[i]);
+            own[i] = MeasureInk(i);
             inksLike(i).push_back(own[i]);
         }
     }
@@ -133,7 +138,7 @@ void CFileText::FindBoldWords() {
             ink += others.size() > 1 ? own[i] : 0;
             usual += others.size() > 1 ? others[others.size() / 4] : 0;
         }
-        constexpr double fewPixels = 100;
+        constexpr double fewPixels = 140;
         // Light letters on dark ground seem to have more.
         isBold = usual * Area({0, 0, Height(word.rect), Height(word.rect)}) > fewPixels
                      ? ink > 1.4 * usual && ink < 1.75 * usual
@@ -144,12 +149,17 @@ void CFileText::FindBoldWords() {
     }
 }
 
-/// The black pixels of a letter, without rules below it, against the square of its height.
-double CFileText::MeasureInk(const VObj::CRect& letter) const {
-    const double height = Height(letter);
-    const CPix part = Cut(page.pix.binary.get(), Widened(letter, 0, -Height(letter) / 4));
+/// The black pixels of a letter, without rules below it, against the square of its font's size. Arabic letters have
+/// another form beside each neighbour, so theirs say nothing.
+double CFileText::MeasureInk(std::size_t letter) const {
+    const AuxInfo::CPdfLetter& own = layer->GetText().letters[letter];
+    const double size = layer->GetText().fonts[static_cast<std::size_t>(own.font)].size * page.resolution / 1440.0;
+    const CPix part = Cut(page.pix.binary.get(), Widened(places[letter], 0, -Height(places[letter]) / 4));
+    const bool isArabic = own.code >= 0x600 && own.code < 0x780;
     l_int32 count = 0;
-    return part != nullptr && pixCountPixels(part.get(), &count, nullptr) == 0 ? count / height / height : 0;
+    return !isArabic && size > 0 && part != nullptr && pixCountPixels(part.get(), &count, nullptr) == 0
+               ? count / size / size
+               : 0;
 }
 
 void CFileText::TakeTurnedTexts() {

@@ -76,7 +76,7 @@ private:
     void AddBullets(AuxInfo::CPdfBlockText& block) const;
     void FindStrays();
     void FindBoldWords();
-    double MeasureInk(const VObj::CRect& letter) const;
+    double MeasureInk(std::size_t letter) const;
     /// Takes their words from the others.
     void TakeTurnedTexts();
 };
