@@ -242,11 +242,13 @@ VObj::CArray<std::size_t> CPdfTextLayer::Order(const CLine& line) const {
 }
 
 /// Whether there is a blank between two words. Others change their font or their direction. On pages that lie on their
-/// side the reader doesn't tell all blanks, but one sees them.
+/// side the reader doesn't tell all blanks, but one sees them; behind raised figures it tells some that aren't there.
 bool CPdfTextLayer::IsApart(const CWord& one, const CWord& other) const {
     const auto& [left, right] =
         std::minmax(one, other, [](const CWord& a, const CWord& b) { return a.rect.left < b.rect.left; });
-    return file.letters[left.end - 1].isBeforeBlank || (right.rect.left - left.rect.right) * 8 > HeightOf(left.rect);
+    const int32_t gap = right.rect.left - left.rect.right;
+    const int32_t height = std::max(HeightOf(left.rect), HeightOf(right.rect));
+    return gap * 8 > height || (file.letters[left.end - 1].isBeforeBlank && gap * 12 > height);
 }
 
 void CPdfTextLayer::StoreText(const CPdfBlockText& text, const VObj::CGuid& id,
@@ -283,7 +285,7 @@ TextLayout::CLineFont CPdfTextLayer::FindFont(const CPdfBlockText& block,
     const auto most = std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
     const double size = most != counts.end() ? most->first * resolution / 1440.0 : 0;
     const int32_t height = HeightOf(line.rect);
-    return {size <= height && height <= 2 * size ? size : 0,
+    return {4 * size <= 5 * height && height <= 2 * size ? size : 0,  // some fonts say that their letters are lower
             bold == 0 || bold == letters ? VObj::COptional<bool>(bold > 0) : std::nullopt};
 }
 

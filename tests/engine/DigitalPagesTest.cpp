@@ -445,6 +445,20 @@ TEST_F(DigitalPages, KnowBulletsThatAreLetters) {
               "\u2022 bread and cheese\n\u2022 some apples");
 }
 
+TEST_F(DigitalPages, HaveParagraphsThatReferToNotes) {
+    // The fonts of TeX say that their letters are lower than their size.
+    Read({.content = Write("The old clock on the wall had stopped long", 60, 260) +
+                     "BT /F 12 Tf 60 245 Td (ago, when the tower burnt) Tj /F 7 Tf 5 Ts (1) Tj 0 Ts /F 12 Tf (, and "
+                     "nobody in the) Tj ET " +
+                     Write("village knew how to mend it, but everybody", 60, 230) + Write("had an idea.", 60, 215),
+          .entries = Page,
+          .font = "/Subtype /TrueType /BaseFont /Helvetica /FontDescriptor << /Type /FontDescriptor /FontName "
+                  "/Helvetica /Flags 32 /Ascent 694 /Descent -194 >>"});
+    const auto text = VObj::As<TextLayout::IText>(data->texts->FindElement(layout->root->children.front()->id));
+    ASSERT_EQ(text->GetParagraphs().size(), 1u);
+    EXPECT_THAT(VObj::ToUtf8(text->GetParagraphs().front()->text), testing::HasSubstr("burnt1, and"));
+}
+
 TEST_F(DigitalPages, HaveListsBesideEachOther) {
     const char* const lists[2][5] = {{"Clothes", "scarf and shirt", "warm jumpers", "trousers", "coat"},
                                      {"At night", "sleeping bag", "mat", "torch", "one soft toy"}};
