@@ -909,6 +909,13 @@ TEST_F(PagesWithLetterMaps, HaveNoControlCharactersAndUsualBullets) {
     EXPECT_EQ(ReadWithMap("3 beginbfrange <20> <75> <0020> <76> <76> <f0b7> <77> <7a> <0077> endbfrange"), expected);
 }
 
+TEST_F(PagesWithLetterMaps, HaveBulletsOfFontsThatDontTellTheirLetters) {
+    EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <79> <0020> <7a> <7a> <0088> endbfrange",
+                          Write(Story, 60, 280) + Write("z", 60, 160, 9) + Write("bread and cheese", 85, 160) +
+                              Write("z", 60, 142, 9) + Write("some apples", 85, 142)),
+              Story + "\n\u2022 bread and cheese\n\u2022 some apples");
+}
+
 TEST_F(PagesWithLetterMaps, KeepTheMarksOfListsThatRunToTheLeft) {
     // One is drawn, the other one a small letter that is written first.
     EXPECT_EQ(ReadWithMap("2 beginbfrange <20> <60> <0020> <61> <7a> <05d0> endbfrange",
