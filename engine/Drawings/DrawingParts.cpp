@@ -23,7 +23,7 @@ public:
         AddGrids();
         JoinParts();
         FindLegends();
-        AddLabels();
+        std::ranges::for_each(drawings, [this](CDrawing& drawing) { AddLabels(drawing); });
         JoinOverlapping();
     }
 
@@ -44,6 +44,7 @@ private:
     bool IsPartOfLarger(const CDrawnShape& shape);
     void FindLegends();
     bool IsLegend(const CPlace& legend, const CPlace& drawing);
+    bool IsNearest(const CDrawing& drawing, const CPlace& place);
     bool IsLargerThanLabels(const CPageTexts::CText& text, const CPlace& core);
     bool IsCaption(const CPageTexts::CText& text, const CPlace& core);
     bool ReachesText(const CPlace& drawing, const CPlace& more);
@@ -51,7 +52,7 @@ private:
     bool IsHeading(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     static bool MayBeLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
     bool IsLabel(const CPageTexts::CText& text, const CPlace& drawing, const CPlace& core);
-    void AddLabels();
+    void AddLabels(CDrawing& drawing);
 };
 
 /// Whether a drawing would get into a table beside it if it took this, too.
@@ -63,14 +64,18 @@ bool CPartFinder::ReachesTable(const CPlace& drawing, const CPlace& more) {
 }
 
 /// Whether two of them are parts of one drawing: they overlap, or stand near each other with no text between them. The
-/// larger a drawing is, the further its parts lie apart, unless one knows how far.
+/// larger a drawing is, the further its parts lie apart, small ones most of all, as the moon from a house; unless one
+/// knows how far.
 bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
     const auto side = [](const CDrawing& drawing) { return std::min(Width(drawing.place), Height(drawing.place)); };
     const double room = RoomBetween(one.place, other.place);
     const bool isOver = room == 0 && !(one.isRaster && other.isRaster);
     const double larger = std::max(side(one), side(other));
     const double known = std::max(one.room, other.room);
-    const double near = std::max(known, std::min(3 * PartGap, std::max(larger / 4, std::min(larger, FlatDrawing))));
+    const bool isSmall =
+        8 * std::min(Area(one.place), Area(other.place)) < std::max(Area(one.place), Area(other.place));
+    const double most = isSmall ? std::min(5 * PartGap, larger / 3) : std::min(3 * PartGap, larger / 4);
+    const double near = std::max({known, most, std::min(larger, FlatDrawing)});
     const bool areInColumn = known == 0 && !IsFlat(one.place) && !IsFlat(other.place) &&
                              std::abs(one.place.left - other.place.left) < 1 &&
                              std::abs(one.place.right - other.place.right) < 1;  // each beside a text of its own
@@ -86,7 +91,9 @@ bool CPartFinder::AreOne(const CDrawing& one, const CDrawing& other) {
 bool CPartFinder::IsAlong(const CPlace& line, const CPlace& drawing) {
     const CPlace whole = Joined(line, drawing);
     const double longest = RoomBetween(line, drawing) < PartGap ? 2 : 1.1;
-    const bool isWithin = Width(whole) < longest * Width(drawing) || Height(whole) < longest * Height(drawing);
+    const bool isLevel = Width(line) > Height(line);
+    const bool isWithin = Width(whole) < (isLevel ? longest : 1.01) * Width(drawing) ||
+                          Height(whole) < (isLevel ? 1.01 : longest) * Height(drawing);
     return isWithin && page.texts.GetWords(whole).size() == page.texts.GetWords(drawing).size();
 }
 
@@ -143,6 +150,7 @@ void CPartFinder::JoinOverlapping() {
         const auto other = std::ranges::find_if(drawings, isOver);
         if (other != drawings.end()) {
             drawings[i].place = Joined(drawings[i].place, other->place);
+            AddLabels(drawings[i]);
             drawings.erase(other);
             i = SIZE_MAX;  // it may lie on others now
         }
@@ -183,11 +191,19 @@ void CPartFinder::FindLegends() {
 /// Names of what is drawn stand beside it or below each other within its height, or in a row within its width; the
 /// larger it is, the further away.
 bool CPartFinder::IsLegend(const CPlace& legend, const CPlace& drawing) {
-    const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)) / 2);
+    const double furthest = std::max(45.0, std::min(Width(drawing), Height(drawing)));
     const CPlace whole = Joined(legend, drawing);
     return !Holds(drawing, legend) && !IsFlat(drawing) && RoomBetween(legend, drawing) < furthest &&
            (Height(whole) < Height(drawing) + 1 || Width(whole) < Width(drawing) + 1) &&
            !ReachesTable(drawing, legend) && !page.texts.HaveLongLines(whole);
+}
+
+/// Whether no other drawing stands closer to a place, but for small ones, which may be parts of this.
+bool CPartFinder::IsNearest(const CDrawing& drawing, const CPlace& place) {
+    page.effort.Add(drawings.size());
+    return std::ranges::none_of(drawings, [&, room = RoomBetween(drawing.place, place)](const CDrawing& other) {
+        return 4 * Area(other.place) > Area(drawing.place) && RoomBetween(other.place, place) < room;
+    });
 }
 
 /// Labels of one drawing are hardly larger than each other. Only its title may be, in the middle above it.
@@ -297,38 +313,36 @@ bool CPartFinder::IsLabel(const CPageTexts::CText& text, const CPlace& drawing, 
 
 /// A small sign has none, and a line with marks on it has several: dates, or parts of a way. What is whole with its
 /// labels may still have a legend beside it.
-void CPartFinder::AddLabels() {
+void CPartFinder::AddLabels(CDrawing& drawing) {
     constexpr double lowest = 48;  // with a text above or below it, as the name below a signature is
     constexpr std::size_t fewest = 3;
-    for (CDrawing& drawing : drawings) {
-        const CPlace core = drawing.place;
-        bool isChanged = !drawing.isRaster;
-        while (std::exchange(isChanged, false)) {
-            page.effort.Add(page.texts.GetTexts().size() + legends.size());
-            std::vector<CPageTexts::CText> labels;
-            std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
-                return !drawing.isFramed && IsLabel(text, drawing.place, core);
-            });
-            const auto isBeside = [&](const CPageTexts::CText& label) {
-                return label.place.top < core.bottom && core.top < label.place.bottom &&
-                       (label.place.left < core.left || core.right < label.place.right);
-            };
-            if (std::ranges::any_of(labels, isBeside)) {
-                std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
-            }
-            const double side = std::min(Width(drawing.place), Height(drawing.place));
-            const bool hasSeveral = labels.size() >= fewest;
-            std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
-                const double size = std::min(label.lineHeight, Width(label.place));
-                return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
-            });
-            std::ranges::copy_if(legends, std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
-                return IsLegend(legend.place, drawing.place);
-            });
-            for (const CPageTexts::CText& label : labels) {
-                drawing.place = Joined(drawing.place, label.place);
-                isChanged = true;
-            }
+    const CPlace core = drawing.place;
+    bool isChanged = !drawing.isRaster;
+    while (std::exchange(isChanged, false)) {
+        page.effort.Add(page.texts.GetTexts().size() + legends.size());
+        std::vector<CPageTexts::CText> labels;
+        std::ranges::copy_if(page.texts.GetTexts(), std::back_inserter(labels), [&](const CPageTexts::CText& text) {
+            return !drawing.isFramed && IsLabel(text, drawing.place, core);
+        });
+        const auto isBeside = [&](const CPageTexts::CText& label) {
+            return label.place.top < core.bottom && core.top < label.place.bottom &&
+                   (label.place.left < core.left || core.right < label.place.right);
+        };
+        if (std::ranges::any_of(labels, isBeside)) {
+            std::erase_if(labels, std::not_fn(isBeside));  // then one knows where headings begin
+        }
+        const double side = std::min(Width(drawing.place), Height(drawing.place));
+        const bool hasSeveral = labels.size() >= fewest;
+        std::erase_if(labels, [&](const CPageTexts::CText& label) {  // upright ones are high, but narrow
+            const double size = std::min(label.lineHeight, Width(label.place));
+            return !hasSeveral && (4 * size >= side || (Height(core) < lowest && !isBeside(label)));
+        });
+        std::ranges::copy_if(legends, std::back_inserter(labels), [&](const CPageTexts::CText& legend) {
+            return IsLegend(legend.place, drawing.place) && IsNearest(drawing, legend.place);
+        });
+        for (const CPageTexts::CText& label : labels) {
+            drawing.place = Joined(drawing.place, label.place);
+            isChanged = true;
         }
     }
 }

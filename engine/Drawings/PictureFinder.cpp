@@ -68,6 +68,7 @@ private:
     static bool AreJoined(const CDrawnShape& one, const CDrawnShape& other);
     void FindDrawings();
     static bool IsFrame(const std::vector<CDrawnShape>& group, const CPlace& whole);
+    static bool LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group);
     void NoteBar(const CPlace& box);
     void AddDrawing(const std::vector<CDrawnShape>& group);
     void FindBars();
@@ -189,6 +190,14 @@ bool CPictureFinder::IsFrame(const std::vector<CDrawnShape>& group, const CPlace
            });
 }
 
+/// Whether what is drawn reaches over the edge of a box, as a car on a street does and a sign beside a text doesn't.
+bool CPictureFinder::LiesAcross(const CPlace& drawn, const std::vector<CDrawnShape>& group) {
+    return std::ranges::any_of(group, [&](const CDrawnShape& shape) {
+        return IsBox(shape) && Touch(Widened(shape.place, -PartGap), drawn) &&
+               !Holds(Widened(shape.place, PartGap), drawn) && !Holds(Widened(drawn, PartGap), shape.place);
+    });
+}
+
 void CPictureFinder::NoteBar(const CPlace& box) {
     constexpr std::size_t longestNumber = 2;  // with its unit
     const std::size_t words = texts.GetWords(box).size();
@@ -225,7 +234,8 @@ void CPictureFinder::AddDrawing(const std::vector<CDrawnShape>& group) {
         sure = whole;
     }
     constexpr std::size_t mostWords = 8;  // for a shape; a ground has more
-    const bool isMost = !sure || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4;
+    const bool isMost = !sure || Area(*sure) * 3 > Area(whole) || Width(*sure) * 5 > Width(whole) * 4 ||
+                        (LiesAcross(*sure, group) && texts.AreLabels(whole));
     const CPlace place = isMost ? whole : *sure;
     if (sure && (isRaster || texts.GetWords(place).size() <= mostWords * group.size())) {
         pictures.push_back({place, isRaster});

@@ -738,6 +738,16 @@ TEST_F(DrawingsOnDigitalPages, AreWholeWithTheirLabels) {
          "q 80 30 200 130 re W n 100 80 60 44 re S 113 98 m 113 108 123 108 123 98 c f 137 98 m 137 108 147 108 147 98 "
          "c f 160 100 m 185 100 185 70 210 70 c S .9 g 210 60 26 20 re f 0 g 210 60 26 20 re S Q ",
          {100, 176, 236, 240}},
+        {"a roof below the last line of a table, and the moon beside it",
+         "40 146 m 400 146 l S 100 60 m 150 130 l 200 60 l h S 222 100 m 222 112 234 112 234 100 c f ",
+         {100, 170, 234, 240}},
+        {"a sail with names far beside it",
+         "100 60 m 140 140 l 180 60 l h f 236 110 6 6 re f 236 94 6 6 re f " + Write("Wind", 247, 110, 8) +
+             Write("Sun", 247, 94, 8),
+         {100, 160, 265, 240}},
+        {"a car on the edge of a street",
+         ".9 g 100 70 200 70 re f 0 g 240 58 m 250 80 l 260 58 l h f " + Write("Lane", 130, 110, 8),
+         {100, 160, 300, 242}},
         {"a pale photo", "q 150 0 0 100 100 40 cm /I Do Q", {100, 160, 250, 260}},
         {"a photo in strips", "q 150 0 0 50 100 40 cm /I Do Q q 150 0 0 50 100 90 cm /I Do Q", {100, 160, 250, 260}},
     };
@@ -803,6 +813,10 @@ TEST_F(DrawingsOnDigitalPages, StandApartFromTablesAndOtherPictures) {
     const VObj::CString charts =
         "100 60 10 40 re 114 60 10 50 re 128 60 10 30 re f 165 60 10 20 re 179 60 10 60 re 193 60 10 30 re f ";
     EXPECT_EQ(FindPictures(charts).size(), 2u);
+
+    const VObj::CString withNames =
+        "60 60 m 100 140 l 140 60 l h f 150 100 6 6 re f 220 60 m 260 140 l 300 60 l h f " + Write("Wind", 160, 100, 8);
+    EXPECT_EQ(FindPictures(withNames).size(), 2u);
 }
 
 TEST_F(DrawingsOnDigitalPages, MayBeLogosOfLines) {
