@@ -1393,7 +1393,8 @@ TEST(Recognition, KeepsChartsWhole) {
         for (int i = 0; i < 5; ++i) {
             const int x = 300 + 220 * i;
             if (hasBars) {
-                page.Fill({x, 900 - 70 * i, x + 170, 1200}, 110);
+                page.Fill({x, 900 - 70 * i, x + 85, 1200}, 110);
+                page.Fill({x + 85, 930 - 70 * i, x + 170, 1200}, 180);
             }
             page.Write(std::to_string(2018 + i), x + 30, 1260);
             page.Write(std::to_string(20 * i), 160, 1200 - 140 * i);

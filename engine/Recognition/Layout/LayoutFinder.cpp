@@ -176,6 +176,15 @@ VObj::CArray<VObj::CRect> CLayoutFinder::FindSeenPictures(VObj::CArray<CTableGri
     return pictures;
 }
 
+/// Whether one can read what looks like a picture. A logo may look like a letter or two, but is made of more shapes.
+bool CLayoutFinder::IsHeadline(const VObj::CRect& picture) const {
+    const auto isPart = [&](const VObj::CRect& shape) {
+        return Height(shape) >= LeastLetterHeight(straight.resolution) && picture.IncludesRect(shape);
+    };
+    return MayBeLetters(straight, picture) && reader.MeasureReading(picture, 0) >= LegibleConfidence &&
+           std::ranges::count_if(shapes, isPart) < 2 * std::ssize(reader.Read({picture}).chars);
+}
+
 /// Pictures have lines that look like tables, and tables have dark cells: the larger one counts, and comes first. A
 /// table that fills what looks like a picture is the larger one, as that is only its tinted ground.
 VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
@@ -196,7 +205,7 @@ VObj::CArray<CLayoutFinder::CSolid> CLayoutFinder::FindTablesAndPictures() {
         candidates.push_back({grid.GetRect(), CSolid::EKind::Table, std::move(grid)});
     }
     for (const VObj::CRect& picture : pictures) {
-        if (filePictures || !MayBeLetters(straight, picture) || reader.MeasureReading(picture, 0) < LegibleConfidence) {
+        if (filePictures || !IsHeadline(picture)) {
             candidates.push_back({picture, CSolid::EKind::Picture});
         }
     }

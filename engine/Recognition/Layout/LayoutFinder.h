@@ -65,6 +65,7 @@ private:
     bool AreStrokes(const VObj::CRect& mark) const;
     VObj::CArray<CTableGrid> FindDrawnTables() const;
     VObj::CArray<VObj::CRect> FindSeenPictures(VObj::CArray<CTableGrid>& tables) const;
+    bool IsHeadline(const VObj::CRect& picture) const;
     VObj::CArray<CSolid> FindTablesAndPictures();
     CThings MakeThings(const VObj::CRect& part) const;
     void FindRules(CThings& things, const VObj::CRect& part) const;

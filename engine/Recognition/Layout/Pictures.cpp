@@ -164,7 +164,7 @@ bool IsPicture(const CStraightPage& page, const CGround& ground, const CDarkArea
 }
 
 /// Bars of a chart stand on one level, or begin below each other, and are as thick as each other. Photos may do so,
-/// too, but aren't even.
+/// too, but aren't even, nor made of even parts with straight edges.
 void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, int32_t resolution, CKnownPlaces& known) {
     const int32_t same = resolution / 50;
     const auto isEven = [&](const VObj::CRect& photo) {
@@ -172,7 +172,14 @@ void TakeBars(const VObj::CArray<VObj::CRect>& photos, const CGround& ground, in
         const VObj::CRect inner = Widened(photo, -edge, -edge);
         const CPix inside = Cut(ground.steps.get(), {inner.left / CGround::Scale, inner.top / CGround::Scale,
                                                      inner.right / CGround::Scale, inner.bottom / CGround::Scale});
-        return inside != nullptr && GetBlackShare(inside.get()) < 0.01f;
+        if (inside == nullptr) {
+            return false;
+        }
+        const int32_t straight = resolution / CGround::Scale / 4;
+        const CPix edges = Checked(pixOpenBrick(nullptr, inside.get(), 1, straight));
+        const CPix level = Checked(pixOpenBrick(nullptr, inside.get(), straight, 1));
+        pixOr(edges.get(), edges.get(), level.get());
+        return GetBlackShare(Checked(pixSubtract(nullptr, inside.get(), edges.get())).get()) < 0.01f;
     };
     const auto areAlike = [&](const VObj::CRect& one, const VObj::CRect& other) {
         return (std::abs(Width(one) - Width(other)) < same && std::abs(one.bottom - other.bottom) < same) ||

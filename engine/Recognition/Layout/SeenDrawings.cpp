@@ -73,26 +73,29 @@ bool CDrawingSeeker::IsKey(const VObj::CRect& shape) const {
 }
 
 /// Those of headings have others as tall beside them, and at most one or two inside. Bars of a chart may, too, but are
-/// wide and solid, and outlines of things are thin.
+/// wide and solid, and outlines of things are thin. Narrow bent ones beside each other are waves.
 bool CDrawingSeeker::IsLargeLetter(const VObj::CRect& shape) const {
     constexpr std::ptrdiff_t mostInside = 2;
     const int32_t width = Width(shape);
     const int32_t height = Height(shape);
+    if (height >= resolution) {
+        return false;
+    }
+    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
+    const bool isStroke = 4 * width < height && 12 * width > height;  // as "I"
+    const bool mayBeWave = 3 * width < height && share < 0.5f;
     const auto isInside = [&](const VObj::CRect& other) {
         return Height(other) >= LeastLetterHeight(resolution) && other != shape && shape.IncludesRect(other);
     };
     const auto isNext = [&](const VObj::CRect& other) {
         const int32_t gap = std::max(other.left - shape.right, shape.left - other.right);
-        return gap > -width / 4 && gap * 3 < height && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
-               Height(Common(shape, other)) * 2 > height;
+        const int32_t shift = std::abs(other.top - shape.top) + std::abs(other.bottom - shape.bottom);
+        const int32_t widest = shift * 10 < height ? height / 2 : height / 3;  // capitals may be spaced
+        return gap > -width / 4 && gap < widest && Height(other) * 2 > height && Height(other) * 2 < height * 3 &&
+               Height(Common(shape, other)) * 2 > height && !(mayBeWave && 3 * Width(other) < Height(other));
     };
-    if (height >= resolution || std::ranges::none_of(shapes, isNext) ||
-        std::ranges::count_if(shapes, isInside) > mostInside) {
-        return false;
-    }
-    const float share = GetBlackShare(Cut(page.pix.binary.get(), shape).get());
-    const bool isStroke = 4 * width < height && 12 * width > height;  // as "I"
-    return share > 0.14f && (share < 0.9f || isStroke);
+    return share > 0.14f && (share < 0.9f || isStroke) && std::ranges::any_of(shapes, isNext) &&
+           std::ranges::count_if(shapes, isInside) <= mostInside;
 }
 
 void CDrawingSeeker::FindLetters() {
@@ -164,7 +167,7 @@ void CDrawingSeeker::FindShapesOfDrawings(PIX* ground, int32_t scale) {
 bool CDrawingSeeker::IsTable(const CTableGrid& table) const {
     constexpr std::ptrdiff_t fewestBars = 3;
     constexpr double smallest = 7;
-    constexpr double near = 4;
+    constexpr double near = 2.5;
     const auto isOn = [&](double edge, const VObj::CArray<int32_t>& lines) {
         return std::ranges::any_of(lines,
                                    [&](int32_t line) { return std::abs(line * 72.0 / resolution - edge) < near; });
@@ -233,9 +236,11 @@ void CDrawingSeeker::RemoveBars() {
     });
 }
 
-/// They are as high as their font. What is huge and lies on something drawn is none, nor is a part of an upright line.
+/// They are as high as their font. What is huge and lies on something drawn is none, nor is a large sign that stands
+/// alone there, nor a part of an upright line.
 void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     constexpr double largest = 40;
+    constexpr double largestAlone = 20;
     VObj::CRect line = ofLine.front().rect;
     std::ranges::for_each(ofLine, [&](const CPiece& word) { line = Joined(line, word.rect); });
     line.bottom = static_cast<int32_t>(ofLine.front().baseline) + 1;
@@ -244,10 +249,11 @@ void CDrawingSeeker::AddWords(std::span<const CPiece> ofLine) {
     for (const CPiece& word : ofLine) {
         const CPlace place = ToPoints({word.rect.left, static_cast<int32_t>(word.baseline - 0.9 * size),
                                        word.rect.right, static_cast<int32_t>(word.baseline + 0.22 * size)});
+        const bool isHuge = isLarge || (word.letterCount == 1 && size > FromPoints(largestAlone));
         const auto isOver = [&](const CDrawnShape& shape) {
             const bool isUpright =
                 shape.kind == EKind::Line && Drawings::Height(shape.place) > 3 * Drawings::Width(shape.place);
-            return (isLarge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
+            return (isHuge || isUpright) && Touch(Drawings::Widened(shape.place, 1), place);
         };
         if ((!isLarge && word.letterCount > 1) || std::ranges::none_of(seen, isOver)) {
             words.push_back(place);
@@ -261,7 +267,7 @@ void CDrawingSeeker::FindWords() {
                            [this](const VObj::CRect& line) { return ToPoints(line); });
     const CPieces pieces = FindSeenWords(std::move(letters), resolution);
     const auto endsLine = [](const CPiece& word, const CPiece& next) {
-        return next.baseline != word.baseline || next.rect.left - word.rect.right >= word.size;
+        return next.baseline != word.baseline || next.rect.left - word.rect.right >= std::min(word.size, next.size);
     };
     for (auto begin = pieces.begin(); begin != pieces.end();) {
         const auto last = std::adjacent_find(begin, pieces.end(), endsLine);
