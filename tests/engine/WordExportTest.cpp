@@ -877,11 +877,18 @@ TEST(WordExport, WordsFarApartHaveTabsBetweenThem) {
     auto& page = document->AddPage();
     page.AddParagraph(1, {{u"White bread                    2.50", 200, 300}});
     page.AddParagraph(2, {{u"17:00      Opening", 200, 340}});
+    page.AddParagraph(3, {{u"Yours    faithfully", 200, 380}}, [](TextLayout::CParagraph& typed) {
+        TextLayout::CCharParams looks = typed.params.At(0);
+        looks.fontName = u"Courier New";
+        typed.params = {};
+        typed.params.Append(typed.GetLength(), looks);
+    });
     const std::string position = std::to_string(35 * 10 * 1440 / 300);  // where the price ends
     const auto word = MakeWordParams(Word::Columns);
     const std::string docx = Write(EFormat::Docx, word, *document)["word/document.xml"];
     EXPECT_THAT(docx, HasSubstr("<w:tabs><w:tab w:val='right' w:pos='" + position + "'/></w:tabs>"));
     EXPECT_THAT(docx, HasSubstr("White bread</w:t><w:tab/>"));
+    EXPECT_THAT(docx, Not(HasSubstr("Yours</w:t><w:tab/>")));
     EXPECT_THAT(docx, HasSubstr("<w:tab w:val='left' w:pos='" + std::to_string(11 * 10 * 1440 / 300) + "'/>"));
     EXPECT_THAT(Write(EFormat::Odt, word, *document)["content.xml"], HasSubstr("style:position='84pt'"));
     EXPECT_THAT(Write(EFormat::Rtf, word, *document)["file"], HasSubstr("\\tqr\\tx" + position + " "));

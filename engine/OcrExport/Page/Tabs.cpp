@@ -1,5 +1,6 @@
 #include "OcrExport/Page/Tabs.h"
 
+#include "FontSupport/FontFaces.h"
 #include "OcrExport/Page/Directions.h"
 
 #include <TextLayout/Letters.h>
@@ -38,6 +39,14 @@ static bool EndsBelowOthers(const CPage& page, const CLine& line, std::size_t be
            page.ToTwips(right - line.rect.right) * 2 < line.size * 3;
 }
 
+/// From which distance on words stand far apart, in letters as wide as they are high. On a typewriter, a full stop and
+/// the two blanks behind it leave more room than most gaps are wide.
+static double FindFarApart(const CParagraph& paragraph) {
+    const bool isTyped = !paragraph.runs.empty() &&
+                         Fonts::FindFaceOf(paragraph.runs.front().params.fontName) == TextLayout::EFace::Monospaced;
+    return isTyped ? 1.75 : 0.8;
+}
+
 VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t left, int32_t right) {
     const CLine& line = paragraph.lines.front();
     const bool isPlain = paragraph.lines.size() == 1 && paragraph.format.listLevel.value_or(-1) < 0 &&
@@ -54,12 +63,12 @@ VObj::CArray<CTabStop> AddTabs(const CPage& page, CParagraph& paragraph, int32_t
         bool isChanged = false;
     };
     const auto isBlank = [](const CWord& word) { return word.begin == word.end; };
+    const double farApart = FindFarApart(paragraph);
     VObj::CArray<CGap> gaps(1);
     std::size_t lastPiece = 0;
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const CWord& word = line.words[i];
         CGap& gap = gaps.back();
-        constexpr double farApart = 0.8;  // in letters as wide as they are high
         if (i > 0 && page.ToTwips(word.rect.left - line.words[i - 1].rect.right) > farApart * line.size) {
             gap.text += u'\t';
             gap.isChanged = true;
