@@ -111,7 +111,8 @@ VObj::CArray<EFace> CLetterClasses::FindFaces() const {
 }
 
 /// The size of half of a table's letters for each cell that seems to be about as large, since a few letters are
-/// measured badly; 0 for all else. Cells without small letters may have figures that are as low as these.
+/// measured badly; 0 for all else. Against small letters, the figures of some fonts are as low as these and those of
+/// others very high, so cells without small letters differ most.
 VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& faces) const {
     VObj::CArray<double> sizes(facts.paragraphs.size());
     const auto placeOf = [&](std::size_t i) { return facts.TextOf(facts.paragraphs[i]).place; };
@@ -129,8 +130,10 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
         const double usual = TextLayout::MedianOf(std::move(ofLetters));
         for (std::size_t i = begin; i < end; ++i) {
             const CLetterFacts& letters = facts.paragraphs[i].letters;
-            const double least = letters.heights.small == 0 ? 0.65 : 0.9;
-            if (isCell(i) && letters.fileSize == 0 && sizeOf(i) > least * usual && sizeOf(i) < 1.1 * usual) {
+            const bool hasSmall = letters.heights.small != 0;
+            const double least = hasSmall ? 0.9 : 0.65;
+            const double most = hasSmall ? 1.1 : 1.25;
+            if (isCell(i) && letters.fileSize == 0 && sizeOf(i) > least * usual && sizeOf(i) < most * usual) {
                 sizes[i] = usual;
             }
         }
@@ -138,26 +141,41 @@ VObj::CArray<double> CLetterClasses::FindCellSizes(const VObj::CArray<EFace>& fa
     return sizes;
 }
 
-/// A size that is known counts more than the measured one; 0 for none.
-int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double knownSize) {
-    const bool isBold = IsBold(letters, GetWeightShare(letters, face, knownSize));
-    const bool isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= LeastSlant;
-    constexpr int32_t fewLetters = 12;
-    const double size = knownSize != 0 ? knownSize : letters.GetSize(face);
+/// The nearest class of such letters, if it differs by less than a share of its size; -1 for none.
+int32_t CLetterClasses::FindNearest(const CLetterClass& letters, double share) const {
     int32_t nearest = -1;
-    const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
-    double least = isUnsure ? 0.12 : 0.07;
     for (std::size_t i = 0; i < classes.size(); ++i) {
         const CLetterClass& known = classes[i];
-        const double distance = std::abs(size / known.size - 1);
-        if (known.isBold == isBold && known.isItalic == isItalic && known.face == face && distance < least) {
+        const double distance = std::abs(letters.size / known.size - 1);
+        if (known.isBold == letters.isBold && known.isItalic == letters.isItalic && known.face == letters.face &&
+            distance < share) {
             nearest = static_cast<int32_t>(i);
-            least = distance;
+            share = distance;
         }
     }
+    return nearest;
+}
+
+/// A size that is known counts more than the measured one; 0 for none.
+int32_t CLetterClasses::Join(const CLetterFacts& letters, EFace face, double knownSize) {
+    CLetterClass own;
+    own.size = knownSize != 0 ? knownSize : letters.GetSize(face);
+    own.face = face;
+    own.isBold = IsBold(letters, GetWeightShare(letters, face, knownSize));
+    own.isItalic = letters.fileSize != 0 ? letters.isItalicInFile : letters.slant >= LeastSlant;
+    constexpr int32_t fewLetters = 12;
+    const bool isUnsure = letters.count < fewLetters && knownSize == 0 && letters.fileSize == 0;
+    double share = isUnsure ? 0.12 : 0.07;
+    if (knownSize != 0 && (own.isBold || own.isItalic)) {
+        // The sums of a table are as large as its other cells, whatever the headings of the page are.
+        const int32_t plain = FindNearest({own.size, face, false, false, std::nullopt, 0, false}, share);
+        own.size = plain >= 0 ? classes[static_cast<std::size_t>(plain)].size : own.size;
+        share = plain >= 0 ? 0.01 : share;
+    }
+    int32_t nearest = FindNearest(own, share);
     if (nearest < 0) {
         nearest = static_cast<int32_t>(classes.size());
-        classes.push_back({size, face, isBold, isItalic, std::nullopt, 0, false});
+        classes.push_back(own);
     }
     classes[static_cast<std::size_t>(nearest)].letterCount += letters.count;
     return nearest;

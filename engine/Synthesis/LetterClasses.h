@@ -67,6 +67,7 @@ private:
     bool IsBold(const CLetterFacts& letters, double weightShare = 1) const;
     VObj::CArray<EFace> FindFaces() const;
     VObj::CArray<double> FindCellSizes(const VObj::CArray<EFace>& faces) const;
+    int32_t FindNearest(const CLetterClass& letters, double share) const;
     int32_t Join(const CLetterFacts& letters, EFace face, double knownSize);
     void AlignFirstRows();
     void FindBody();

@@ -195,9 +195,12 @@ TRuns<CCharParams> CPageWriter::FormatLetters(const CParagraph& old, std::size_t
         role == EStyleRole::Heading || role == EStyleRole::TableHeading || role == EStyleRole::RunningTitle;
     const bool isTurned = text.place == ETextPlace::Turned;  // words are as high as they are long
     const bool hasWords = letterClass >= 0 && !hasFileFonts && !isOfOneLook && !isTurned;
-    const CWordLooks words =
-        hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale, IsBesideBold(index))
-                 : CWordLooks();
+    const CWordLooks words = hasWords ? FindWordLooks(old, paragraph, plan.GetClasses(), letterClass, page.scale,
+                                                      index == nextAfterBoldBeginning || IsBesideBold(index))
+                                      : CWordLooks();
+    if (hasWords && words.isBold.front() && !words.isBold.back()) {
+        nextAfterBoldBeginning = index + 1;
+    }
     const bool canBeItalic = looks.Wants(TFontFormatting::Italic) && !text.isItalicForbidden;
     const std::vector<ELevel> levels = looks.Wants(TFontFormatting::SubscriptsSuperscripts) && !isTurned
                                            ? FindLevels(old, text)

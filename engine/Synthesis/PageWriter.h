@@ -31,6 +31,8 @@ private:
     CDocumentStyles& styles;
     const CSynthesisParams& params;
     CDocumentColors colors;
+    /// The paragraph after one that begins with bold words, as its own first ones may then be, too.
+    std::size_t nextAfterBoldBeginning = SIZE_MAX;
 
     void WriteText(TextLayout::IText& text, std::size_t begin, std::size_t end);
     TextLayout::CParagraph Format(const TextLayout::CParagraph& old, std::size_t index, bool hasFileFonts);

@@ -557,6 +557,23 @@ TEST_F(Synthesis, ShortWordsAboveColumnsLookLikeTheOthersThere) {
     EXPECT_FALSE(Paragraph(1, 4).params.At(0).isBold);
 }
 
+/// The figures of some fonts are higher than their letters, and headings hardly larger than the bold sums.
+TEST_F(Synthesis, CellsOfATableAreOfOneSize) {
+    Tests::CComposedPage& heading = document->AddPage();
+    heading.AddBlock(1, u"What the repair of the old roof has cost", {.size = 11.6, .isBold = true});
+    heading.AddBlock(2, Body);
+    Tests::CComposedPage& page = document->AddPage();
+    page.AddBlock(1, u"Scaffolding and ladders");
+    page.AddBlock(2, u"8.60", {.size = 13});
+    page.AddBlock(3, u"Total", {.isBold = true});
+    page.AddBlock(4, u"8.60", {.size = 13, .isBold = true});
+    PutIntoTable(page, 2);
+    Run();
+    for (int number = 1; number <= 4; ++number) {
+        EXPECT_EQ(Paragraph(2, number).params.At(0).size, Paragraph(1, 2).params.At(0).size) << number;
+    }
+}
+
 TEST_F(Synthesis, AlignsTheNumbersOfAColumnAlike) {
     Tests::CComposedPage& page = document->AddPage();
     const Tests::CSetting setting{.alignment = EAlignment::Right, .left = 72, .right = 132};
@@ -626,6 +643,19 @@ TEST_F(Synthesis, FindsAShortBoldWordInASentence) {
     for (int32_t i = 0; i < paragraph.GetLength(); ++i) {
         EXPECT_EQ(paragraph.params.At(i).isBold, i >= 10 && i < 13) << i;
     }
+}
+
+TEST_F(Synthesis, ShortWordsAreBoldWhereTheTextBeforeBeginsSo) {
+    Tests::CComposedPage& page = document->AddPage();
+    page.BeginBlock(1);
+    page.AddParagraph(u"*Where?* In the hall behind the old church");
+    page.AddParagraph(u"*By?* The third of March, when we order the cake");
+    page.AddParagraph(u"By the way, there will be music and dancing");
+    page.EndBlock();
+    Run();
+    EXPECT_TRUE(Paragraph(1, 1, 1).params.At(0).isBold);
+    EXPECT_FALSE(Paragraph(1, 1, 1).params.At(4).isBold);
+    EXPECT_FALSE(Paragraph(1, 1, 2).params.At(0).isBold);
 }
 
 TEST_F(Synthesis, FindsBoldAndItalicWords) {
