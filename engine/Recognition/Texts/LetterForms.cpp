@@ -102,7 +102,7 @@ bool IsCrossedL(PIX* letter) {
     const CExtent upper = GetExtent(letter, 40, 52);
     const CExtent lower = GetExtent(letter, 56, 70);
     const CExtent stem = GetExtent(letter, 76, 88);
-    const int32_t room = std::max(stem.GetWidth() / 4, 1);
+    const int32_t room = std::max(stem.GetWidth() / 2, 2);
     const bool isStem = stem.right >= 0 && stem.GetWidth() * 3 < pixGetHeight(letter) &&
                         top.GetWidth() <= stem.GetWidth() + 1 && std::abs(top.left - stem.left) <= 1;
     return isStem && upper.right - stem.right >= room && stem.left - lower.left >= room && lower.left < upper.left &&
@@ -152,7 +152,6 @@ char16_t CorrectByForm(char16_t read, PIX* letter, float smallLetterHeight, EAlo
             return alone != EAlone::Nothing && IsTick(letter) ? u'\u2713' : read;
         case u'+':
             return HasStrokeBelow(letter) ? u'\u00B1' : read;
-        case u'p':
         case u'u':
             return IsMicro(letter) ? u'\u00B5' : read;
         case u'\'':

@@ -29,16 +29,15 @@ public:
     std::size_t GetLength() const { return end - begin; }
     VObj::CUnicodeString GetText(const CChange& change = {}) const {
         VObj::CUnicodeString text;
-        const std::size_t changeEnd = change.begin + change.count;
-        for (std::size_t i = begin; i < std::max(end, changeEnd); ++i) {
-            const bool isChanged = i >= change.begin && i < changeEnd;
+        for (std::size_t i = begin; i < end; ++i) {
+            const bool isChanged = i >= change.begin && i < change.begin + change.count;
             text += !isChanged ? word.letters[i].text : i == change.begin ? change.text : VObj::CUnicodeString();
         }
         return text;
     }
     /// "rn" is taken for an "m", an "r" or "rm", and the engine is in doubt. An "\u0153" is taken for "ce" or "oe".
     VObj::CArray<CChange> FindJoined() const;
-    /// What else the engine finds possible. An accent was seen, so it stays. On faxes an "l" is taken for a bracket.
+    /// What else the engine finds possible. An accent was seen, so it stays.
     VObj::CArray<CChange> FindOthers() const;
 
 private:
@@ -52,7 +51,8 @@ VObj::CArray<CChange> CCore::FindJoined() const {
     for (std::size_t i = begin; i < end; ++i) {
         const CReadLetter& letter = word.letters[i];
         const bool isBeforeM = i + 1 < end && word.letters[i + 1].text == u"m";
-        if ((letter.text == u"m" && letter.MayBe(u"r", 20)) || (letter.text == u"r" && letter.MayBe(u"m", 50))) {
+        if ((letter.text == u"m" && (!word.isKnown || letter.MayBe(u"r", 20))) ||
+            (letter.text == u"r" && letter.MayBe(u"m", 50))) {
             changes.push_back({i, letter.text == u"r" && isBeforeM ? std::size_t{2} : std::size_t{1}, u"rn"});
         }
         if (letter.IsOneOf(u"co") && i + 1 < end && word.letters[i + 1].text == u"e" &&
@@ -65,16 +65,12 @@ VObj::CArray<CChange> CCore::FindJoined() const {
 
 VObj::CArray<CChange> CCore::FindOthers() const {
     constexpr uint8_t leastQuality = 15;
-    constexpr VObj::CUnicodeStringView thin = u"}]|!";
     VObj::CArray<CChange> changes;
-    for (std::size_t i = begin; i < std::min(end + 1, word.letters.size()); ++i) {
+    for (std::size_t i = begin; i < end; ++i) {
         const CReadLetter& letter = word.letters[i];
-        if (letter.IsOneOf(thin)) {
-            changes.push_back({i, 1, u"l"});
-        }
         for (const TextLayout::CReading& other : letter.others) {
             const bool losesAccent = letter.text[0] > u'z' && other.text[0] <= u'z';
-            if (i < end && other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent) {
+            if (other.quality >= leastQuality && TextLayout::IsLetter(other.text[0]) && !losesAccent) {
                 changes.push_back({i, 1, other.text});
             }
         }
@@ -95,6 +91,7 @@ void Apply(const CChange& change, CReadWord& word) {
 
 void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
     constexpr std::size_t fewest = 4;  // nearly every shorter one is a word or an abbreviation
+    constexpr std::size_t fewestOfOthers = 5;
     const CCore core(word);
     if (core.GetLength() < fewest) {
         return;
@@ -106,7 +103,7 @@ void RestoreKnownWord(CReadWord& word, const CDictionary& dictionary) {
         const bool isWhole = word.letters.size() + change.text.size() - change.count == word.shapes.size();
         return (isKnown && !isWhole) || isUnknown(change);
     });
-    if (changes.empty() && !isKnown && isUnknown({})) {
+    if (changes.empty() && !isKnown && core.GetLength() >= fewestOfOthers && isUnknown({})) {
         changes = core.FindOthers();
         std::erase_if(changes, isUnknown);
     }

@@ -36,6 +36,17 @@ void RestoreForms(CReadWord& word) {
     }
 }
 
+/// The "\u00B5" of a unit, as "\u00B5g/l", is taken for a "p", which is round above.
+void RestoreMicro(CReadWord& word) {
+    VObj::CArray<CReadLetter>& letters = word.letters;
+    const bool mayBeUnit = letters.size() > 1 && letters[0].text == u"p" && letters[1].IsOneOf(u"AFVglms") &&
+                           (letters.size() == 2 || TextLayout::IsMark(letters[2].text[0]));
+    if (const CPix pixels = mayBeUnit ? Cut(word.ink, letters[0].found.rect) : nullptr) {
+        const char16_t form = CorrectByForm(u'u', pixels.get(), word.smallLetterHeight, EAlone::Nothing);
+        letters[0].text = form == u'u' ? u'p' : form;
+    }
+}
+
 /// A point is taken for a comma. But that reaches below the line and is higher than wide.
 void RestorePoints(CReadWord& word) {
     for (CReadLetter& letter : word.letters) {
@@ -235,6 +246,7 @@ void RestoreCapitalI(CReadWord& word) {
 void RestoreLetters(CReadWord& word) {
     if (word.arePlaced) {
         RestoreForms(word);
+        RestoreMicro(word);
         RestorePoints(word);
         RestoreDottedStems(word);
         RestoreBends(word);
