@@ -55,14 +55,6 @@ void RestorePounds(CReadWord& word) {
     }
 }
 
-/// The "S" of a code, as "S 112", is taken for a "$". But that is higher than figures.
-void RestoreFirstS(CReadWord& word) {
-    if (word.letters.size() > 1 && word.letters[0].text == u"$" && IsFigure(word.letters[1].text[0]) &&
-        Height(word.letters[0].found.rect) <= Height(word.letters[1].found.rect) + 1) {
-        word.letters[0].text = u"S";
-    }
-}
-
 /// An old-style "1" is taken for an "i" without its dot, which begins no word, or for an "I". But no capital is so much
 /// lower than the "k" of "1 kg".
 void RestoreOldOnes(CReadWord& word) {
@@ -251,7 +243,6 @@ void RestoreFigures(CReadWord& word) {
     if (word.arePlaced) {
         RestoreGrams(word);
         RestorePounds(word);
-        RestoreFirstS(word);
         RestoreOldOnes(word);
         RestoreRaised(word);
         RestoreZeros(word);
